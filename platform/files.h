@@ -42,7 +42,7 @@ struct SFileEntry {
 std::optional<std::vector<SFileEntry>> ReadFolder(std::u16string_view folder, std::u16string_view pattern = u"*",
                                                   std::vector<std::string>* nameless = nullptr);
 
-bool HasEntries(std::u16string_view folder); // also true if the folder cannot be read
+bool HasEntries(std::u16string_view folder); // also true if the folder exists, but cannot be read
 
 // Returns true if both paths lead to the same file or folder, whether or not it exists. A link to a file counts as a
 // file of its own.

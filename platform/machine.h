@@ -8,7 +8,8 @@
 // What the machine and its operating system say of themselves. A value is empty or 0 if they do not tell it.
 
 std::string GetHostSystemName();
-std::string GetHostNetworkAddress(); // hardware address of the first real adapter, in hexadecimal digits
+// Returns the hardware address of the first network adapter, by name, that has one. It is in hexadecimal digits.
+std::string GetHostNetworkAddress();
 u32 GetHostVolumeSerial();
 
 u64 GetFreeBytes(std::u16string_view folder); // how much a normal user may still write to the disk of the folder

@@ -6,7 +6,8 @@
 #include <string>
 #include <string_view>
 
-// Takes the first character off the text. Returns false, and takes nothing, if the bytes do not form one.
+// Takes the first character off the text, which must not be empty. Returns false, and takes nothing, if the bytes do
+// not form one.
 bool ReadUtf8(std::string_view& text, char32_t* character);
 void AppendUtf8(std::string& text, char32_t character);
 void AppendUtf16(std::u16string& text, char32_t character);

@@ -39,7 +39,7 @@ public:
     std::string Received;
     bool HasEnded = false;
     u32 Error = 0;                // one of the error numbers that players and scripts know
-    bool IsShort = false;         // the answer broke off before its announced end
+    bool IsShort = false;         // the answer broke off before its announced end; Error is 0 then
     bool IsFromOtherHost = false; // a redirect led to another host than the one that was asked
 };
 

@@ -26,8 +26,8 @@ class CNetFileTransferDownload : public CNetFileTransferNod {
 
     void AddSource(CNetIPSource& peer);
     void AddSourcesFromPeers(std::span<const CMwNodRef<CNetIPSource>> peers);
-    // Returns true if it is time to ask players again who did not have the file, because they may have it by now. The
-    // next pause begins with this call.
+    // Returns true if it is time to ask players again who did not have the file, because they may have it by now. If
+    // so, the next pause begins, which is twice as long.
     bool MustSearchAgain();
     void AddUrlSource(const CFastString& url, bool isFromPeer = false);
     void RemoveSources();
@@ -40,7 +40,8 @@ class CNetFileTransferDownload : public CNetFileTransferNod {
     void ProcessSources();
     CNetURLSource* FindNextUrlSource() const;
     void UpdateUrlSources();
-    void FallBackToPeers(); // when no web address is left to try, asks the players again who have told addresses
+    // If no web address is left to try, asks the players who have named one for the file itself.
+    void FallBackToPeers();
     void FinishWriting();
     void VerifyAndStore();
     void Finalise();
@@ -48,7 +49,7 @@ class CNetFileTransferDownload : public CNetFileTransferNod {
 
     bool IsNearlyFinished();
     void ApplyPriorityLevel(u8 level);
-    u32 GetUrlPriority() const { return PriorityLevel + 2000; } // the download comes after most others of the game
+    u32 GetUrlPriority() const { return PriorityLevel + 2000; } // most other web requests of the game go first
     SWebLimits GetUrlLimits(bool isOwn) const; // `isOwn`: for the content's own address, not one that peers tell
     void GetProgress(u32* done, u32* total) const;
 
@@ -113,7 +114,8 @@ private:
     std::deque<SWrite> m_Writes;
     std::unordered_set<const CNetIPSource*> m_Peers; // the players who have an entry in `Sources`
     u32 m_UrlRestartTime = 0, m_RestTime = 0;
-    // Players who do not have the file are asked again after m_SearchPause. m_SearchTime tells when that was last done.
+    // The pause in ms until players who did not have the file may be asked again, and when it began. Each pause is
+    // twice as long as the one before.
     u32 m_SearchPause = 30'000, m_SearchTime;
 
     // The player who has sent the latest bytes of the temporary file. After a wrong file, one player must give a whole

@@ -126,7 +126,7 @@ class CNetFileTransfer : public CMwNod {
     SChannels Send, Receive;
     u32 SendBudget = 0; // how many bytes may still be sent in this update, to all players together
     SNetTransferLimits Limits;
-    SSockAddr Address; // the address at which this player takes connections
+    SSockAddr Address; // the address at which this machine takes connections from other players
     u32 P2PKey;
     u8 PlayerUId = CNetFileTransferForm::kNoPlayer;
     bool IsServer = false, WaitForDownload = false;

@@ -13,7 +13,9 @@ class CNetFileTransferForm : public CNetNod {
         Request,       // asks for a file, again and again while it is queued
         Answer,        // tells that the file is queued, or refused
         TransferStart, // offers channels
-        SourceAnswer,  // answers TransferStart: accepts channels and says where the data shall begin, or accepts none
+        // answers TransferStart, and now and then Data: accepts channels and says where the data shall begin, or
+        // accepts none
+        SourceAnswer,
         Data,
         Completion,
         Locator, // tells the web address of the file

@@ -49,7 +49,8 @@ struct SNetFileTransferParams {
     u8 KindPriorityAvatar = 10, KindPriorityMap = 0, KindPriorityMapMod = 40, KindPriorityMapSkin = 20,
        KindPriorityTagSkin = 15, KindPriorityVehicleSkin = 30, KindPriorityUnknown = 50;
 
-    // Transfers open no further connections to players while the game's client has this many connections, of all kinds.
+    // Transfers open no further connections, except to the session's server, while the game's client has
+    // MaxClientConnections of any kind, or is still making MaxClientConnectionsInProgress.
     u32 MaxClientConnections = 50, MaxClientConnectionsInProgress = 10;
 
     // How many failures it takes until something is given up.
@@ -71,7 +72,7 @@ struct SNetFileTransferParams {
     // more than this time.
     u32 NearFinishedTime = 30000;
 
-    // Downloads from the web. The settings above are those for downloads from players.
+    // Downloads from the web.
     u32 UrlRestartDelay = 30000, UrlDownloadsAhead = 2, UrlQueuePositionLimit = 2;
     float UrlTimeFactor = 1.0;
 

@@ -81,7 +81,7 @@ class CNetIPSource : public CMwNod {
     u32 P2PKey;
     u32 DownloadRate = 0, UploadRate = 0;
     bool IsServer = false, IsUploadEnabled = true;
-    bool IsStranger = false; // the session does not name this player
+    bool IsStranger = false; // this is no player of the session, or not any more
     u8 PlayerUId = 255;      // 255: none
     CMwNodRef<CNetConnection> GameConnection, ConnectionFrom, ConnectionTo;
     u32 ConnectTimeOut = 0; // no attempt to connect is made before this time

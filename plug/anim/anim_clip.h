@@ -13,8 +13,9 @@ struct SPlugAnimClipParams {
     CMwId DifferenceFromClip;
     bool RootRotation = false, FootCasting = false, FootCentering = false;
     enum EAlignOffset : u32 { None, Cling, Water } AlignOffset = None;
-    CMwId VariantGroup;                   // not saved
-    u32 VariantGroupIndex = kNoAnimIndex; // the index of `VariantGroup`, which CreateCache finds
+    CMwId VariantGroup; // not saved
+    // the index of `VariantGroup` in the file's list VariantGroups, set by CreateCache
+    u32 VariantGroupIndex = kNoAnimIndex;
 
     void Archive(CClassicArchive& archive, u32 version);
 };
@@ -58,8 +59,8 @@ struct SPlugAnimJointGroup {
     void SetJointsFromMask(std::span<const u32> mask);
     bool AddJointSubtree(const CPlugSkel& skel, const CMwId& joint); // false when there is no such joint
     void BuildJointToGroup(const CPlugSkel& skel);
-    // Writes to `joints` the joints of `other` that have the same names. Writes nothing unless `joints` has as many
-    // places as the group has joints.
+    // Writes to `joints`, for each joint of the group, the joint of `other` that has the same name, or kNoJoint. Writes
+    // nothing unless `joints` has as many places as the group has joints.
     void MapJointGroupToSkel(const CPlugSkel& skel, const CPlugSkel& other, std::span<u16> joints) const;
 };
 

@@ -11,7 +11,7 @@ inline constexpr float kAnimKeyTolerance = 0.001f; // in seconds; keys that are 
 
 struct SPlugAnimJointIk;
 
-// Tension, continuity and bias are only kept for editors. Playing goes straight from one key to the next.
+// Tension, continuity and bias are only read and saved. Curves go straight from one key to the next.
 template <class V> struct SPlugAnimKeyTCB : SFastKey<V> {
     float Tension = 0, Continuity = 0, Bias = 0;
 };

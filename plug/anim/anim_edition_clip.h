@@ -37,7 +37,8 @@ struct SPlugAnimEditionClip {
     // The curves of a layer, and their keys.
     std::vector<CFastBufferKeyBase*> GetCurves(ELayer layer);
     std::vector<CFastBufferKeyBase*> GetChannelCurves(ELayer layer, u32 channel);
-    std::vector<float> GetKeyTimes(ELayer layer, u32 channel = 0) const; // the times of the first curve's keys
+    // Returns the times of the keys in the first curve of the channel, or of a layer without channels.
+    std::vector<float> GetKeyTimes(ELayer layer, u32 channel = 0) const;
     void RemoveKeysAt(ELayer layer, float time);
     void RemoveKeysIn(ELayer layer, float from, float to); // including keys at `from` and at `to`
     void ClearKeys(ELayer layer);

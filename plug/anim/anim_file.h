@@ -6,7 +6,7 @@
 
 class CSystemFid;
 
-// Clips that can be played in place of each other.
+// Clips that are meant to be played in place of each other. The engine only looks the group up, and never chooses.
 struct SPlugAnimVariantGroup {
     CMwId Name;
     std::vector<CMwId> ClipNames;

@@ -61,8 +61,8 @@ struct CPlugAnimNodeLocoGroup {
 
     SPlugAnimTransition Transition;
     std::vector<SPlugAnimLocoNode> LocoNodes;
-    std::vector<u32> TurnNodes;  // the indices of the first two nodes of type Turn
-    u32 IdleNode = kNoAnimIndex; // the place of the last node of type Idle
+    std::vector<u32> TurnNodes;  // the places in LocoNodes of the first two nodes of type Turn
+    u32 IdleNode = kNoAnimIndex; // the place in LocoNodes of the last node of type Idle
 
     void CreateCache(const CPlugAnimFile& file, CFastStringInt* log);
     void Archive(CClassicArchive& archive, u32 version);

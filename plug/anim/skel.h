@@ -60,7 +60,7 @@ class CPlugSkel : public CMwNod {
     // of animation files, because their records refer to joints by their places.
     EMwParamResult JointsSort();
     void CreateSetup3dsMaxBiped();
-    void SetSubtreeLod(const CMwId& joint, u8 lod); // sets the level of detail of all joints below `joint`
+    void SetSubtreeLod(const CMwId& joint, u8 lod); // sets the level of detail of all joints below `joint`, not its own
     // `source` is the rig that drives this skeleton. `targetToSource` has a joint of the rig for each joint here.
     void SetRetarget(const CPlugSkel& source, std::vector<u32> sourceToTarget, std::vector<u32> targetToSource);
 
@@ -87,8 +87,8 @@ class CPlugSkel : public CMwNod {
     CFastBuffer<u32> JointParentIndexs; // kNoJoint for a root
     CFastBuffer<GmIso4> RefGlobalJoints;
     std::vector<u8> JointLods;
-    // If the camera is further away than this, joints of level 1 are not animated. Without a value, all joints always
-    // are. Not saved.
+    // If the camera is further away than this, joints of level 1 are not animated. Without a value, they never are. Not
+    // saved.
     std::optional<float> LodDistance;
     std::vector<SPlugSkelSocket> Sockets;
     CMwNodRef<CPlugSkelSetup> Setup;

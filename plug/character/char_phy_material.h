@@ -13,8 +13,9 @@ class CPlugCharPhyMaterial : public CMwNod {
     void SetWalkMaxSlopeAngleDeg(float degrees);
     void SetSlideMaxSlopeAngleDeg(float degrees);
 
-    u8 MaterialId = 0;                       // these values hold on ground with this surface id
-    float WalkMaxSlopeCos, SlideMaxSlopeCos; // the least y of a ground's normal to walk, or to slide, on it
+    u8 MaterialId = 0; // these values hold on ground with this surface id
+    // the least y of a ground's normal to walk, or to slide, on it; nothing uses these values
+    float WalkMaxSlopeCos, SlideMaxSlopeCos;
     float MoveSpeedCoef = 1;
     float FrictionMax = -1, AccelMax = -1;
     float Blast = 1;

@@ -8,6 +8,7 @@ class TiXmlElement;
 // `folder`.
 
 // Replaces each <!--#include="Name.xml"!--> by the text of that file. If the file is missing, the comment stays.
+// Returns false only if the included files are too many or too large.
 bool AnimXmlExpandIncludes(std::u16string_view folder, CFastString& text, CFastStringInt* log);
 bool AnimXmlReadSections(const TiXmlElement& root, CPlugAnimFile& file, std::u16string_view folder,
                          const CPlugSkel* source, CFastStringInt* log);
