@@ -46,7 +46,7 @@ class CPlugFilePack : public CPlugFileFidContainer {
         std::vector<SRecord> Records;
     };
 
-    SSha256 Checksum = {}; // as the file states it; ReadPackHeaderChecksum tells whether it is true
+    SSha256 Checksum = {}; // the identifier that the file states; ReadPackHeaderChecksum also computes the true one
     SHeader Header;
     SIncludedPacksHeaders IncludedPacks;
 
