@@ -25,7 +25,9 @@ class CPlugFilePack : public CPlugFileFidContainer {
         CFastString AuthorExtraInfo;
         CFastStringInt Comment;
         CFastString Url;
-        CFastString UsageSubDir; // the folder for which the pack's files are meant
+        // The folder below the user's folder in which the pack's files are installed. In the pack of a title it is
+        // "TitlePack", which names no folder.
+        CFastString UsageSubDir;
         CFastString TitleId;
 
         void Archive(CClassicArchive& archive);
