@@ -15,7 +15,8 @@
 class CPlugFilePack : public CPlugFileFidContainer {
     MW_CLASS(CPlugFilePack, CPlugFileFidContainer)
 
-    static constexpr u32 kTitleStub = 8; // the pack describes a title without containing its files
+    // The pack has only the description and the pictures of a title, to show it to players who do not have the title.
+    static constexpr u32 kTitleStub = 8;
 
     struct SHeader {
         u32 Flags = 0;
