@@ -15,7 +15,8 @@
 class CPlugFilePack : public CPlugFileFidContainer {
     MW_CLASS(CPlugFilePack, CPlugFileFidContainer)
 
-    static constexpr u32 kTitleStub = 8; // the pack describes a title without containing its files
+    // The pack has only the description and the pictures of a title, to show it to players who do not have the title.
+    static constexpr u32 kTitleStub = 8;
 
     struct SHeader {
         u32 Flags = 0;
@@ -25,7 +26,9 @@ class CPlugFilePack : public CPlugFileFidContainer {
         CFastString AuthorExtraInfo;
         CFastStringInt Comment;
         CFastString Url;
-        CFastString UsageSubDir; // the folder for which the pack's files are meant
+        // The folder below the user's folder in which the pack's files are installed. In the pack of a title it is
+        // "TitlePack", which names no folder.
+        CFastString UsageSubDir;
         CFastString TitleId;
 
         void Archive(CClassicArchive& archive);
@@ -46,7 +49,7 @@ class CPlugFilePack : public CPlugFileFidContainer {
         std::vector<SRecord> Records;
     };
 
-    SSha256 Checksum = {}; // as the file states it; ReadPackHeaderChecksum tells whether it is true
+    SSha256 Checksum = {}; // the identifier that the file states; ReadPackHeaderChecksum also computes the true one
     SHeader Header;
     SIncludedPacksHeaders IncludedPacks;
 

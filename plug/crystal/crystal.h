@@ -86,8 +86,8 @@ public:
     bool SetPlaneGroup(CCrystalFaces faces);
     void ClearPlaneGroup(CCrystalFaces faces);
 
-    // Defined in crystal_extrude.cpp: separates or extrudes faces and edges. The new vertices lie on the old ones until
-    // the caller moves them.
+    // Separating and extruding faces and edges, defined in crystal_extrude.cpp. The new vertices lie on the old ones
+    // until the caller moves them.
     enum EFaceClass : u32 { kFaceSelected, kFaceNotSelected };
     enum EVertexClass : u32 { kVertexBorder, kVertexInside, kVertexOutside };
     // Marks each face with an EFaceClass, each vertex with an EVertexClass and each edge with an ECrystalEdgeClass.
@@ -105,7 +105,8 @@ public:
     CNewFaces QuadsToTriangles(CCrystalFaces faces);
     void InvertFaces(CCrystalFaces faces);
 
-    // Defined in crystal_copy.cpp. Copies get new vertices: one for each place, which they share.
+    // Defined in crystal_copy.cpp. CopyFaces and CopyEdges make new vertices. Vertices that lie at the same point get
+    // one common copy.
     CNewFaces CopyFaces(CCrystalFaces faces);
     std::vector<CCrystalEdge*> CopyEdges(CCrystalEdges edges);
     // These functions replace the content of `destination` by copies: of the faces and edges whose mark is 1, or of
@@ -113,9 +114,9 @@ public:
     void CopyMarkedTo(CCrystal& destination);
     void CopyByVerticesTo(CCrystal& destination, CCrystalVertices vertices);
 
-    // Defined in crystal_weld.cpp. Welding joins the open edges of a selection to other open edges whose ends are
-    // nearer than `limit`, and returns how many it has joined. It does nothing if an edge whose class is not kEdgeLoose
-    // is shorter than `limit`, because that edge would collapse.
+    // Defined in crystal_weld.cpp. Weld, WeldFaces and WeldEdges join the open edges of a selection to other open edges
+    // whose ends are nearer than `limit`, and return how many they have joined. They do nothing if an edge whose class
+    // is not kEdgeLoose is shorter than `limit`, because that edge would collapse.
     void MergeVertices(CCrystalVertex* keep, CCrystalVertex* old); // also deletes the faces and edges that collapse
     u32 Weld(float limit); // the selection: all edges with the ClassMark kEdgeOpenInside
     u32 WeldFaces(CCrystalFaces faces, float limit);
@@ -148,7 +149,8 @@ public:
     void BuildFromMesh(const GxMesh& mesh, std::span<const ECrystalFaceKind> kinds, bool createEdges);
     void BuildFromArrays(std::span<const SGxMeshVertex> vertices, std::span<const u32> cornerIndices,
                          std::span<const ECrystalFaceKind> kinds, bool createEdges);
-    // Reads or writes all but materials and the names of groups. For reading, the crystal must be new.
+    // Reads or writes the mesh, without its materials and the names of its groups. For reading, the crystal must be
+    // new.
     void Archive(CClassicArchive& archive);
 
     CCrystalList<CCrystalVertex> Vertices;

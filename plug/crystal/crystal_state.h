@@ -22,7 +22,7 @@ private:
     };
     struct SFace {
         ECrystalFaceKind Kind;
-        std::array<u32, 4> Corners; // for each slot of the face, the place of its vertex
+        std::array<u32, 4> Corners; // for each slot of the face, the index of its vertex in m_Positions
         s32 PlaneGroupId;
         u32 SmoothGroup, UvLayerCount;
         CMwNodRef<CPlugMaterial> Material;

@@ -25,7 +25,8 @@ struct SCrystalUvLayer {
     bool operator==(const SCrystalUvLayer&) const = default;
 };
 
-// A triangle or quad of a crystal. Seen from its front, its corners run counter-clockwise.
+// A triangle or quad of a crystal. Seen from its front, the corners that GetCornerAt returns for 0, 1, 2 and so on
+// follow each other counter-clockwise.
 struct SCrystalFace : SCrystalElement {
     static constexpr u32 kMaxUvLayers = 2;
     static constexpr s32 kNoPlaneGroup = -1;

@@ -28,7 +28,7 @@ public:
     void RestorePositions();
     void SwapBackPositions();
 
-    void JoinPartnerVertices(); // moves vertices on either side of the link so that each meets its partner
+    void JoinPartnerVertices(); // moves each vertex, its partner, or both, so that the two meet
 
     CCrystal* const OwnerCrystal;
     s32 Id = -1;

@@ -27,7 +27,8 @@ struct SFbxNode {
     const SFbxObject* Model;
     u32 Parent;
 };
-u32 FindFbxNode(std::span<const SFbxNode> nodes, std::string_view name); // the first node of that name, except the root
+// Returns the index of the first node of that name, or kNoFbxNode. The root does not count.
+u32 FindFbxNode(std::span<const SFbxNode> nodes, std::string_view name);
 
 // Returns the first entry of `owner` that is called `recordName` and has `text` as its first value, or null. `owner`
 // may be null.

@@ -53,7 +53,8 @@ class CPlugBitmap : public CPlug {
     // that kind cannot hold it.
     bool SaveImageToFile(std::u16string_view path) const;
 
-    // These give the bitmap a new image of its own. The pixels of a render target exist only on the graphics device.
+    // These functions give the bitmap a new image of its own, but InitAsCopyTarget keeps one that fits already. The
+    // pixels of render and copy targets exist only on the graphics device.
     void InitAsRenderTarget(u32 width, u32 height, bool hasAlpha, bool isNonPow2, EPixelUpdate update = kNoUpdate);
     void InitAsFloatRenderTarget(u32 width, u32 height, u32 nbComp, bool isNonPow2);
     void InitAsCopyTarget(u32 width, u32 height, bool wantsMips, const CPlugBitmap& source);
@@ -61,8 +62,8 @@ class CPlugBitmap : public CPlug {
                                   EPixelUpdate update = kNoUpdate); // all pixels are 0 at first; the caller fills them
     void SetGeneratedImage(const GmVec4& color, u32 width, u32 height, u32 nbComp = 4);
 
-    // Sets how the pixels are made. kRendered uses `render`. For the other kinds, except kNoUpdate, GetPixelRequest
-    // then returns an empty request.
+    // Sets how the pixels are made. With kRendered, a renderer draws what `render` says. With kCopied, kBlended and
+    // kWrittenByOwner, GetPixelRequest then returns a new request, which the caller fills.
     void SetPixelUpdate(EPixelUpdate update, CPlugBitmapRender* render = nullptr);
     EPixelUpdate GetPixelUpdate() const { return Render ? kRendered : m_PixelUpdate; }
     SPlugPixelRequest* GetPixelRequest() const { return m_PixelRequest.get(); }

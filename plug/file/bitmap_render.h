@@ -33,7 +33,8 @@ class CPlugBitmapRenderCamera : public CPlugBitmapRender {
     u32 Flags = 0, Flags2 = 0; // for the renderer
 };
 
-// Solids, drawn with one shader over a bitmap.
+// Tells a renderer to draw `Bitmap`, `Shader` (over the whole picture) and `Solids` (with their own shaders), each when
+// its trigger says so.
 class CPlugBitmapRenderSolid : public CPlugBitmapRender {
     MW_CLASS(CPlugBitmapRenderSolid, CPlugBitmapRender)
 

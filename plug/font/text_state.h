@@ -44,7 +44,7 @@ private:
     };
     SLook m_FirstLook;
     std::vector<SKept> m_Kept;
-    u32 m_LinkCount = 0; // how many links have begun or ended
+    u32 m_LinkCount = 0; // counts the codes that begin or end links; "$>" sets it back
 };
 
 CFastStringInt StripStyleCodes(std::u16string_view text);

@@ -17,7 +17,7 @@ struct SDecalReceiver {
     std::vector<u32> Indices;
 };
 
-// Returns a receiver for each visible tree, from `root` down, that takes decals. `location` places the space around
-// `root`. A shader takes decals through its first bitmap, with the texture coordinates that its sampler finds in the
-// mesh or generates.
+// Returns a receiver for each tree, from `root` down, that takes decals. A hidden tree takes none, but trees below it
+// may. `location` places the space around `root`. A shader takes decals through its first bitmap, with the texture
+// coordinates that its sampler finds in the mesh or generates.
 std::vector<SDecalReceiver> CollectDecalReceivers(CPlugTree& root, const GmIso4& location);

@@ -19,8 +19,8 @@ struct SPlugSprite {
     // in texture coordinates, added on each side of the cell; minus half a texel keeps out the neighbouring cells
     GmVec2 CellMargin = {};
 
-    // With a border, the picture is a frame of nine parts: the corners keep their size, the others stretch.
-    // in percent: how much of the texture two opposite borders take together
+    // How much of the texture two opposite borders take together, in percent. If either number is above 0, the picture
+    // is a frame of nine parts: the corners keep their size, the others stretch.
     u32 BorderPercentX = 0, BorderPercentY = 0;
     GmVec2 BorderSize = {}; // width of the left or right border, height of the top or bottom one
 

@@ -12,11 +12,10 @@ class CPlugTreeFrustum : public CPlugTree {
     CPlugTreeFrustum();
     CMwNodRef<CPlugTree> Copy(bool withGenerated) const override; // gives the copy its own grids, for other views
 
-    // Sets how many visuals share how many points along each side. There are 1 to 64 visuals, 2 to 256
-    // points in each, and at most 1024 points in all along each side. The number of points becomes a multiple of the
-    // number of visuals.
+    // Sets how many visuals share how many points along each side. Each side has 1 to 64 visuals with 2 to 256 points
+    // each, and at most 1024 points in all. The number of points becomes a multiple of the number of visuals.
     void ResetGrid(u32 visualsX, u32 visualsZ, u32 pointsX, u32 pointsZ);
-    void UpdateForView(SPlugTreeView& view) override; // hides the tree if no ground is in view
+    void UpdateForView(SPlugTreeView& view) override; // clears `view.IsShown` if no ground is in view
     void OnArchiveRead() override;
     float GetFarZ() const { return FarZ; }
 

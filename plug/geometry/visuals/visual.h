@@ -100,8 +100,10 @@ class CPlugVisual : public CPlug {
     // Triangles, as far as the visual has some: three indices for each.
     virtual u32 GetIndexCount() const { return 0; }
     virtual void CopyIndicesTo(u16*) const {}
-    virtual std::span<const u16> GetIndexArray() const { return {}; } // empty unless the visual is indexed
-    // The visual's own indices, or indices that it writes into `room`.
+    // The indices as the visual stores them, which are not three for each triangle in lines and strips. Empty unless
+    // the visual is indexed.
+    virtual std::span<const u16> GetIndexArray() const { return {}; }
+    // Returns three indices for each triangle: the visual's own list, or one that it writes into `room`.
     virtual std::span<const u16> GetTriangles(std::vector<u16>& room) const;
     std::vector<SPlugVisualFrame> GetFrames() const; // one frame with everything if there are no IndexRanges
     virtual void Inverse() = 0;                      // turns the surface inside out, if this kind of visual can do that
