@@ -68,7 +68,7 @@ struct SPlugModelMeshMaterial {
 
 struct SPlugModelMeshBlendTarget {
     float Weight = 0;
-    std::vector<GmVec3> Positions; // one per vertex of the shape
+    std::vector<GmVec3> Positions; // for each vertex of the shape, where it moves to
 };
 
 struct SPlugModelMeshBlendShape {
