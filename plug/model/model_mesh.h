@@ -68,7 +68,7 @@ struct SPlugModelMeshMaterial {
 
 struct SPlugModelMeshBlendTarget {
     float Weight = 0;
-    std::vector<GmVec3> Positions; // one per vertex of the shape
+    std::vector<GmVec3> Positions; // for each vertex of the shape, where it moves to
 };
 
 struct SPlugModelMeshBlendShape {
@@ -199,7 +199,7 @@ class CPlugModelMesh : public CMwNod, public SPlugModelMeshData {
     // Gives the corners of all polygons the normals, colours, UV layers and tangents that a format asks for, and
     // takes away the others. New ones have a default value.
     void SetPolyFormat(const SPlugModelMeshPolyFormat& format);
-    void RemapUvLayers(std::span<const u32> layers); // new layer i is the old layer layers[i] - 1
+    void RemapUvLayers(std::span<const u32> layers); // new layer i is the old layer layers[i], counted from 1
     // Computes tangents for the first three corners of each polygon. They are 0 if these corners have no area in the
     // texture.
     void ComputeTangents();
@@ -213,7 +213,7 @@ class CPlugModelMesh : public CMwNod, public SPlugModelMeshData {
     void AddPolygons(const CPlugModelMesh& from, const CIndexRuns& polygons);
     void AddSprites(const CPlugModelMesh& from, const CIndexRuns& sprites);
 
-    // Calls `call` with the number and the vertices of each polygon.
+    // Calls `call` with the index of each polygon and the indices of its vertices.
     template <class Do> void ForEachPolygon(Do call);
     // Calls `call` with each vertex index of the polygons, sprites and lines.
     template <class Do> void ForEachVertexIndex(Do call);

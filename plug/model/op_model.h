@@ -37,7 +37,7 @@ struct SPlugOpModelData {
     std::vector<CMwId> IdsC;
     std::vector<SPlugOpModelMesh> Meshes;
     std::vector<u32> MeshInstanceMeshes, MeshInstanceItems;
-    std::vector<u32> IdInstanceIds, IdInstanceItems; // IdInstanceIds are positions in IdsC
+    std::vector<u32> IdInstanceIds, IdInstanceItems; // positions in IdsC and in ItemIds
     std::vector<SPlugOpModelGroup> Groups;
     std::vector<SPlugOpModelValuePairs> ValuePairs;
     std::vector<u32> RootInstances; // positions in the lists of mesh instances

@@ -41,7 +41,7 @@ class CPlugTreeGenText : public CPlugTreeGenerator {
     // if there is room, rows that continue a line are indented, to look unlike new lines
     bool IndentsWrappedLines = false;
     bool DynamicGeometry = false;
-    // the box around the generated text; a single line is measured before it is squeezed into ClipLength
+    // the box around the generated text; a single line is measured before it is aligned and squeezed into ClipLength
     GmBoxAligned TextBox;
 
 private:

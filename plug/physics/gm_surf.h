@@ -64,7 +64,7 @@ protected:
     GmSurf(const GmSurf&) = default;
 };
 
-// Returns the surface id of a material, or the first id if the owner of the shape does not have that material.
+// Returns the surface id of a material, or that of concrete if the owner of the shape does not have that material.
 inline u8 SurfaceIdOf(std::span<const u8> ids, u32 material) { return material < ids.size() ? ids[material] : u8(0); }
 
 // A solid shape of one material.

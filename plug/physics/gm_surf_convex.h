@@ -16,7 +16,8 @@ public:
     void Rebuild() override;
 
     bool IsPrism = true;
-    float HalfWidth = 0.3f, HalfSide = 0.15f, Height = 1.8f; // the size of the prism, which stands on its origin
+    // The size of the prism, which stands on its origin. HalfSide is half the length of its sides along x and z.
+    float HalfWidth = 0.3f, HalfSide = 0.15f, Height = 1.8f;
 
     CFastBuffer<GmVec3> Vertices, FaceAxes, EdgeAxes;
     GmBoxAligned Box;

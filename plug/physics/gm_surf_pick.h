@@ -11,7 +11,7 @@ inline constexpr u32 kNothingPicked = 0xFFFFFFFF;
 struct SGmSurfPickResult {
     float Time = std::numeric_limits<float>::max(); // the distance along the ray; negative behind its origin
     GmVec3 Point;                                   // where the ray enters, or the nearest point if it passes by
-    s32 VertexIndex = -1;                           // for a mesh: the hit triangle's vertex nearest to Point
+    s32 VertexIndex = -1; // for a mesh: the vertex of the hit triangle that has the greatest weight at Point
 };
 
 struct SGmSurfPickItem : SGmSurfPlaced {

@@ -15,7 +15,7 @@ struct SGmRay {
 
 struct SGmSurfFilter {
     u8 IgnoredSurfaceId = 0xFF;
-    // Triangles are met from behind, too. Boxes and polyhedra always meet both sides.
+    // If set, triangles are also met from behind. Moving boxes and polyhedra always meet both sides.
     bool IsTwoSided = false;
 };
 

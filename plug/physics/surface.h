@@ -7,7 +7,7 @@
 
 // Returns a material that only tells what a surface is made of. Files name these materials by number.
 CPlugMaterial* GetDefaultSurfaceMaterial(ESurfaceId id);
-ESurfaceId GetSurfaceIdOf(const CPlugMaterial* material); // returns the first id if `material` is null
+ESurfaceId GetSurfaceIdOf(const CPlugMaterial* material); // returns Concrete if `material` is null
 
 // A shape to collide with, and the materials that say what its parts are made of.
 class CPlugSurface : public CPlug {
@@ -38,7 +38,8 @@ private:
 
     void ArchiveMaterials(CClassicArchive& archive);
     std::vector<u8> GetSurfaceIds() const; // returns one id for each material
-    // Takes a shape that was just read, once its materials have been read too.
+    // Takes a shape that was just read, once its materials have been read too. With `keepsSurfaceIds`, the triangles of
+    // a mesh keep the surface ids that the file gave them. Otherwise these follow from the materials.
     void AdoptSurf(CClassicArchive& archive, GmSurfRef surf, bool keepsSurfaceIds = false);
 
     GmSurfRef m_Surf;

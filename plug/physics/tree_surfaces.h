@@ -12,7 +12,8 @@ struct SPlugPlacedTree {
 // Returns null if there are none. A tree that is not collidable hides all below it.
 std::shared_ptr<GmSurfCompound> BuildSurfacesOfTrees(std::span<const SPlugPlacedTree> trees);
 
-// The surfaces of one tree whose parts will move, and the tree that each surface comes from.
+// The surfaces of one tree whose parts will move, and the tree that each surface comes from. `Surf` is null if there
+// are none.
 struct SPlugTreeSurfaces {
     std::shared_ptr<GmSurfCompoundInstance> Surf;
     std::vector<const CPlugTree*> Trees;

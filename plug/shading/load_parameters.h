@@ -31,7 +31,7 @@ struct SPlugShaderFlagChanges {
     // RenderFlags2.
     enum EOverride : u32 {
         kVIds = 1 << 0,
-        kShadowDepthBiasExtra = 1 << 1, // this bit is itself the new value of the flag
+        kShadowDepthBiasExtra = 1 << 1, // the flag becomes true with this bit, and false without it
         kIsDoubleSided = 1 << 2,
         kIsFogEyeZEnable = 1 << 3,
         kShadowRecvGrps = 1 << 4,
@@ -42,7 +42,7 @@ struct SPlugShaderFlagChanges {
         kShadowCasterDisable = 1 << 9,
         kAdditiveBlend = 3 << 26,
         kSortIndex = 1 << 28,
-        kIsInsideTunnel = 1 << 29, // this bit is itself the new value of the flag
+        kIsInsideTunnel = 1 << 29, // the flag becomes true with this bit, and false without it
         kNone = 1u << 31,
     };
 

@@ -26,7 +26,7 @@ struct SPlugVisualRay {
     bool IsOneSided = false;  // whether the ray only hits the fronts of triangles
     float MinDist = 0;
     // Builds a tree over the triangles, which pays when many rays are tested with the same visual. `MaxDist` only has
-    // an effect with this tree: boxes that are farther away are not searched.
+    // an effect with this tree: boxes that begin farther away are not searched. A hit can still lie beyond it.
     bool UseTriangleTree = false;
     float MaxDist = std::numeric_limits<float>::max();
 };
@@ -85,8 +85,8 @@ class CPlugVisual3D : public CPlugVisual {
     void SetVertexArray(CFastBuffer<SPlugVisual3DVertex> vertices); // also changes the number of vertices
     void FillVertexColor(const GmVec4& color);
     void RemapVertices(std::span<const u32> sources); // the new vertex i is the old vertex sources[i]
-    // Copies the vertices of `source` with their texture coordinates and tangents. Vertex i becomes vertex
-    // `targets[i]`, and is left out if that is 0xFFFF.
+    // Replaces the vertices of this visual by those of `source`, with their texture coordinates and tangents. Vertex i
+    // becomes vertex `targets[i]`, and is left out if that is 0xFFFF.
     void CopyTexCoordsFrom(CPlugVisual3D& source, std::span<const u16> targets = {});
     // Returns the next block of vertices, in the order that the indices count. `cursor` must be 0 for the first block.
     // The call that returns the last block sets it to -1.
@@ -124,7 +124,7 @@ class CPlugVisual3D : public CPlugVisual {
     std::optional<SPlugVisualPoint> FindTriangleInUvRect(const GmRect& rect, u32 layer, u32* cursor = nullptr) const;
     std::optional<SPlugVisual3DVertex> InterpolateAtUv(GmVec2 uv, u32 layer, u32* cursor = nullptr) const;
 
-    // These functions combine other visuals into this one, each as a sub-visual. MergeVisuals and InsertVisual return
+    // Other visuals can become parts of this one, its sub-visuals. MergeVisuals, InsertVisual and AppendVisual return
     // false, and change nothing, if that is impossible, for example because there would be more vertices than indices
     // can name, or because the skins do not fit together.
     virtual bool IsPackable() const { return false; } // whether the packer may combine visuals of this class
@@ -133,7 +133,8 @@ class CPlugVisual3D : public CPlugVisual {
     bool InsertVisual(const SPlugVisualMergeEntry& entry, u32 subVisual);
     bool AppendVisual(const SPlugVisualMergeEntry& entry) { return InsertVisual(entry, 0xFFFFFFFF); }
     void RemoveSubVisual(u32 subVisual);
-    // Adds the texture layers, normals, colours and tangents that `shader` needs and this visual lacks.
+    // Adds the texture layers, normals, colours and tangents that `shader` needs and this visual lacks. Does nothing if
+    // the visual has vertex streams.
     void AddTexCoordLayersForShader(const CPlugShader& shader);
 
     CPlugBlendShapes* GetBlendShapes() const;

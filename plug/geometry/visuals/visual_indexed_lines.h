@@ -54,8 +54,8 @@ class CPlugVisualIndexedLines : public CPlugVisualIndexed {
     struct SGridSteps {
         float Small = 1, Medium = 5, Major = 10;
     };
-    // Adds a grid perpendicular to `axis`, with lines at all multiples of `steps.Small`. Those at multiples of the
-    // other steps are brighter.
+    // Adds a square grid with sides of length `size`, perpendicular to `axis`. Its lines lie at multiples of
+    // `steps.Small`; those at multiples of the other steps are brighter.
     void AddGridLines(const GmVec3& center, u32 axis, const SGridSteps& steps, float size, const GmIso4& location = {});
 
 private:

@@ -31,9 +31,11 @@ class CPlugVisualIndexedTriangles : public CPlugVisualIndexed {
     void AddEllipse(GmVec2 halfSizes, const GmIso4& location, const GmVec4& color);
     void AddBox(const GmBoxAligned& box, const GmVec4& color, const GmIso4& location = {});
     void AddSphere(const SRound& sphere);
-    // Adds the part of a sphere around its pole at +z, out to `halfAngle`.
+    // Adds the part of a sphere around its pole at +z, out to `halfAngle` in radians. With `isClosed`, a flat disc
+    // closes it.
     void AddSector(const SRound& round, float halfAngle, const GmRect& texture, bool isClosed);
-    // Adds a cylinder along z, from 0 to `length`.
+    // Adds the side of a cylinder, without its ends. It reaches along z from 0 to `length`, in `stepCount` equal
+    // sections.
     void AddCylinder(const SRound& round, float length, u32 stepCount, bool hasBackFaces);
     void AddDirectionMarker(const GmIso4& location, const GmVec3& half, const GmVec4& color);
 

@@ -22,7 +22,7 @@ class CPlugVisualQuads : public CPlugVisual3D {
     void WriteQuad(const GmVec3& center, float width, float depth, const GmVec4& color, u32 firstVertex);
     void AddBoxFaces(const GmBoxAligned& box, const GmVec4& color);
     // Adds the outside of a body that consists of cells: a quad for each side of a full cell that has no full cell
-    // beside it. The cells follow each other along z, then y, then x.
+    // beside it. In `cells`, 0 is an empty cell; z runs fastest, x slowest.
     void AddCellFaces(std::span<const u8> cells, const GmNat3& gridSize, const GmVec3& cellSize, const GmVec3& origin,
                       const GmVec4& color);
 

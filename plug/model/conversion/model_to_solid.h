@@ -4,7 +4,8 @@
 #include "plug/model/convert_params.h"
 #include "plug/model/model.h"
 
-// Convert an imported model into what the engine shows. `error` gets what could not be converted.
+// Convert an imported model into what the engine shows. The result is never null, but lacks what could not be
+// converted: `error` or the log tells why.
 CMwNodRef<CPlugSolid> ConvertModelToSolid(const CPlugModel& model, const SPlugModelConvertParams& params,
                                           CFastStringInt* error);
 CMwNodRef<CPlugTree> ConvertModelTree(const CPlugModel& model, const SPlugModelConvertParams& params,

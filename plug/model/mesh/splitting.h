@@ -18,7 +18,7 @@ public:
     explicit CMeshSplitter(const CPlugModelMesh& mesh);
 
     // Returns one selection for each material slot, even if it is unused, then one for what has no material, if there
-    // is any. Lines go with the first slot.
+    // is any. Lines go with the first slot. If the mesh has only one slot or none, one selection holds everything.
     std::vector<SMeshSelection> SelectByMaterial() const;
 
     // Splits a selection into parts with fewer vertices than `limit`. A selection that fits stays whole.

@@ -22,7 +22,7 @@ class CPlugDecalModel : public CPlug {
     CMwNodRef<CPlugBitmap> SpriteBitmap3d;
     CMwId SpriteGroupId3d;
     bool RandomInstances = true;
-    float MaxAngleCos3d = 0.5f; // 60 degrees
+    float MaxAngleCos3d = 0.5f; // the cosine of the largest angle for decals that are not flat: 60 degrees
     CMwNodRef<CPlugBitmap> Icon;
     float ImpactSize = 0.1f;
     SFlags Flags;

@@ -7,7 +7,7 @@
 
 #include <array>
 
-// Scatters copies of a picture over the lens.
+// How copies of a picture are scattered over the lens, as dirt.
 class CPlugFxLensDirtGen : public CMwNod {
     MW_CLASS(CPlugFxLensDirtGen, CMwNod)
 

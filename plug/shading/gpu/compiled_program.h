@@ -5,7 +5,8 @@
 #include "core/id.h"
 #include "plug/shading/gpu/constants.h"
 
-// A parameter of a program: a value that the program takes by name, and the registers that hold it.
+// A parameter of a program: a value that the program takes by name. FirstRegister is its place in ParamValues, not a
+// register of the device.
 struct SGpuParam {
     // what a renderer does with the value before the program gets it
     enum EConversion : u32 { None, In01, Inverse, Rgb, Alpha };
@@ -48,7 +49,7 @@ struct SGpuCompiledProgram {
     CFastArray<SSamplerDecl> SamplerDecls;
     CFastArray<SLoad> Loads;
     CFastArray<SGpuParam> Params;
-    CFastBuffer<GmVec4> ParamValues;         // the default values of the parameters, by register
+    CFastBuffer<GmVec4> ParamValues;         // the default values of the parameters, each from its FirstRegister on
     u32 OpacitySampler = 0;                  // for pixel programs: the number of the sampler with the opacity
     u32 DeclaredUsage = 0, RemovedUsage = 0; // for vertex programs: bits of a vertex format
     CFastArray<u8> ByteCode;
