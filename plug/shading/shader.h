@@ -126,7 +126,9 @@ class CPlugShader : public CPlug {
     // Returns the values of the parameter `name`: a span for each program that has it.
     std::vector<std::span<GmVec4>> CollectPassGpuParams(CMwId name) const;
 
-    CPlugShader* GetCustomShader(ECustom index); // the variant for `index`; may be this shader itself, or null
+    // Returns the shader that stands in for this one in the pass `index`. That may be this shader itself. Returns null
+    // if there is none.
+    CPlugShader* GetCustomShader(ECustom index);
     // Loads the same file without the samplers `names`. Returns null if that gives this shader, if the shader has no
     // file or, with `requireAll`, if it lacks one of the samplers.
     CMwNodRef<CPlugShader> LoadVariantSkippingSamplers(std::span<const CMwId> names, bool requireAll) const;

@@ -4,7 +4,8 @@
 #include "plug/file/file.h"
 #include "system/file_fallback.h"
 
-// Reads samples from any place of a file, and zeros where there are none. The file must outlive the stream.
+// Reads the samples of a CPlugFileSnd from any position, in bytes, and zeros where there are none. The
+// CPlugFileSnd must outlive the stream.
 class CPlugSndStream {
 public:
     explicit CPlugSndStream(u32 size) : m_Size(size) {}
@@ -18,8 +19,8 @@ private:
     const u32 m_Size;
 };
 
-// Samples as a sound plays them: 8 bits unsigned, or 16 bits signed. They stay where they are until a stream reads
-// them.
+// The samples that a sound plays: 8 bits unsigned, or 16 bits signed. They need not be in memory: OpenStream can also
+// read them from the file.
 class CPlugFileSnd : public CPlugFile, public CSystemFileWithFallback {
     MW_CLASS(CPlugFileSnd, CPlugFile)
 
