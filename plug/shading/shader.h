@@ -121,7 +121,9 @@ class CPlugShader : public CPlug {
     // without programs is removed.
     void SetPassVertexShader(u32 passIndex, CPlugFileGPUV* program);
     void SetPassPixelShader(u32 passIndex, CPlugFileGPUP* program);
-    bool HasGpuParam(std::string_view param) const; // whether the load parameter `param` changes the programs
+    // Returns whether the load parameter `param` gives another variant of this shader. Only shaders of one pass can
+    // have such variants.
+    bool HasGpuParam(std::string_view param) const;
     bool UsesSpriteExpand() const;
     // Returns the values of the parameter `name`: a span for each program that has it.
     std::vector<std::span<GmVec4>> CollectPassGpuParams(CMwId name) const;
