@@ -25,10 +25,8 @@ class CPlugFileSnd : public CPlugFile, public CSystemFileWithFallback {
     MW_CLASS(CPlugFileSnd, CPlugFile)
 
     virtual std::unique_ptr<CPlugSndStream> OpenStream() = 0; // null if the samples cannot be read
-    virtual u32 GetStreamBufferSize() const
-    {
-        return 0;
-    }                                         // how many bytes to keep ready during playing; no code asks for it
+    // Returns how many bytes to keep ready while the file is played. No code calls this.
+    virtual u32 GetStreamBufferSize() const { return 0; }
     bool SaveToFid(CSystemFid& fid) override; // saves a sound that plays this file
     bool SaveAsWav(std::u16string_view path); // if this fails, the old file stays
 
