@@ -17,7 +17,7 @@ class CPlugMaterialFx : public CPlug {
     virtual CPlugMaterialFx* GetDynamicFx() { return nullptr; }
 };
 
-// Sets flags. Materials now have these flags themselves.
+// Sets flags of the trees that have the material. Materials now have these flags themselves: loading moves them there.
 class CPlugMaterialFxFlags : public CPlugMaterialFx {
     MW_CLASS(CPlugMaterialFxFlags, CPlugMaterialFx)
 

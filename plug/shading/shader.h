@@ -121,12 +121,16 @@ class CPlugShader : public CPlug {
     // without programs is removed.
     void SetPassVertexShader(u32 passIndex, CPlugFileGPUV* program);
     void SetPassPixelShader(u32 passIndex, CPlugFileGPUP* program);
-    bool HasGpuParam(std::string_view param) const; // whether the load parameter `param` changes the programs
+    // Returns whether the load parameter `param` gives another variant of this shader. Only shaders of one pass can
+    // have such variants.
+    bool HasGpuParam(std::string_view param) const;
     bool UsesSpriteExpand() const;
     // Returns the values of the parameter `name`: a span for each program that has it.
     std::vector<std::span<GmVec4>> CollectPassGpuParams(CMwId name) const;
 
-    CPlugShader* GetCustomShader(ECustom index); // the variant for `index`; may be this shader itself, or null
+    // Returns the shader that stands in for this one in the pass `index`. That may be this shader itself. Returns null
+    // if there is none.
+    CPlugShader* GetCustomShader(ECustom index);
     // Loads the same file without the samplers `names`. Returns null if that gives this shader, if the shader has no
     // file or, with `requireAll`, if it lacks one of the samplers.
     CMwNodRef<CPlugShader> LoadVariantSkippingSamplers(std::span<const CMwId> names, bool requireAll) const;

@@ -69,7 +69,7 @@ class CPlugShaderApply : public CPlugShaderGeneric {
     SAlphaBlendFlags AlphaBlendFlags;
     SDeferredFlags DeferredFlags;
     float BlendConstant = 1;
-    std::vector<u32> ShadowSamplerIndexes; // the samplers of the first four shadow maps
+    std::vector<u32> ShadowSamplerIndexes; // in BitmapApply: the samplers of the first four shadow maps
 
 protected:
     void UpdateBlendFlags() override;

@@ -2,7 +2,7 @@
 
 #include "plug/sound/audio.h"
 
-// How a place sounds: what its walls give back, and how much of each kind of sound they get.
+// How a place sounds: its reverberation, and how much of each kind of sound goes into the reverberation.
 class CPlugAudioEnvironment : public CPlugAudio {
     MW_CLASS(CPlugAudioEnvironment, CPlugAudio)
 

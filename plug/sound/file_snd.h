@@ -4,7 +4,8 @@
 #include "plug/file/file.h"
 #include "system/file_fallback.h"
 
-// Reads samples from any place of a file, and zeros where there are none. The file must outlive the stream.
+// Reads the samples of a CPlugFileSnd from any position, in bytes, and zeros where there are none. The
+// CPlugFileSnd must outlive the stream.
 class CPlugSndStream {
 public:
     explicit CPlugSndStream(u32 size) : m_Size(size) {}
@@ -18,15 +19,16 @@ private:
     const u32 m_Size;
 };
 
-// Samples as a sound plays them: 8 bits unsigned, or 16 bits signed. They stay where they are until a stream reads
-// them.
+// The samples that a sound plays: 8 bits unsigned, or 16 bits signed. They need not be in memory: OpenStream can also
+// read them from the file.
 class CPlugFileSnd : public CPlugFile, public CSystemFileWithFallback {
     MW_CLASS(CPlugFileSnd, CPlugFile)
 
     virtual std::unique_ptr<CPlugSndStream> OpenStream() = 0; // null if the samples cannot be read
-    virtual u32 GetStreamBufferSize() const { return 0; }     // how many bytes to keep ready while the file is played
-    bool SaveToFid(CSystemFid& fid) override;                 // saves a sound that plays this file
-    bool SaveAsWav(std::u16string_view path);                 // if this fails, the old file stays
+    // Returns how many bytes to keep ready while the file is played. No code calls this.
+    virtual u32 GetStreamBufferSize() const { return 0; }
+    bool SaveToFid(CSystemFid& fid) override; // saves a sound that plays this file
+    bool SaveAsWav(std::u16string_view path); // if this fails, the old file stays
 
     bool HasFormat() const { return FormatTag != 0; }
     u32 GetSampleCount() const { return HasFormat() && BlockAlign ? DataSize / BlockAlign : 0; } // the number of frames

@@ -251,7 +251,7 @@ class CPlugVehicleCarPhyTuning : public CPlugVehiclePhyTuning {
 
     CFastBuffer<CMwNodRef<CPlugVehicleCameraRace3Model>> CameraModels;
 
-    // Tools do not see the fields from here on. Nothing reads those that have a number for a name.
+    // Tools do not see the fields from here on. Nothing uses those that are called M..._Param..., such as M1_Param21.
     // First the fields of models 01 to 03. Later models use some of them.
     bool AirTiltControl = false;
     CCurveRef AirTiltTorqueFromTilt = MakeCurve({ { 0, 0 }, { 40, 0 }, { 60, 0.1f }, { 90, 0.3f } });

@@ -30,7 +30,8 @@ class CPlugVehiclePhyModel : public CMwNod {
     void OnCreate() override; // gives a new model one material for all surfaces
     void OnArchiveRead() override { UpdateCache(); }
 
-    // Call this after a change of the solid, the wheels or their layout. The solid itself stays as it is.
+    // Call this after a change of the solid, the wheels, their layout or the selected tuning's TireMaterial. The solid
+    // itself stays as it is.
     void UpdateCache();
     static constexpr u32 kSimplifiedWheelCount = 4;
     void SetSimplifiedWheels();

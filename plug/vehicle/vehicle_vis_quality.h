@@ -33,7 +33,7 @@ static_assert(sizeof(SPlugVehicleVertex) == 36 && sizeof(SPlugVehicleDamageVerte
 struct SPlugVehicleGlassPart {
     CMwId GlassName;
     CMwId OwnerPart = {}; // the part of the car with which the pane moves
-    s32 ShadedGeom = -1;  // the pane's index in the body's ShadedGeoms; -1: the body has no such pane
+    s32 ShadedGeom = -1; // the index in the body's ShadedGeoms of the geometry with the pane; -1: there is no such pane
     u32 FirstIndex = 0, IndexCount = 0;
 };
 

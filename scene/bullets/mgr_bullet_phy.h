@@ -18,7 +18,7 @@ struct SSceneBullet {
     u32 Index = 0; // the bullet's index in the manager's list
 };
 
-// The weapon of one body. The body moves it.
+// The weapon of one character. The code that moves the character must also move the gun.
 struct SSceneGun {
     static constexpr u32 kNoTarget = 0x0FF00000;
 

@@ -40,7 +40,8 @@ struct SSceneShotEvent : SSceneShotId {
     GmVec3 Vector, Normal;
     ESurfaceId SurfaceId = {};
 };
-// The offset from the point from which a character shoots to the weapon that is seen.
+// The offset from the point from which a character shoots to the weapon that is seen, along the axes of the world, and
+// how the character's view is turned.
 struct SSceneOwnerOffset {
     u8 Owner = 0;
     GmVec3 Offset;

@@ -5,7 +5,8 @@
 #include "plug/physics/surface_id.h"
 #include "scene/characters/trajectory.h"
 
-// The place to which a launcher sends characters, relative to the launcher.
+// The place to which a launcher sends characters: `Offset` is the way there from the launcher, along the axes of the
+// world.
 struct SCharJumpTarget {
     GmVec3 Offset;
     float Lift = 0;

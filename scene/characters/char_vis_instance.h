@@ -53,12 +53,14 @@ struct SCharVisInstance {
 
     explicit SCharVisInstance(CSceneMobil& mobil);
     u32 GetSkin() const { return SCharVisFlags(State).GetSkin(); }
-    const GmIso4* GetJoint(u16 joint) const; // relative to the character; null if there is no such joint
+    // Returns the place of a joint, relative to State.Pos and along the axes of the world. Returns null if there is no
+    // such joint.
+    const GmIso4* GetJoint(u16 joint) const;
     SAnimChar* GetAnimLink() const { return AnimManager ? AnimLink : nullptr; }
     void ReleaseAnimLink();
 
     SSceneCharVisState State;
-    SSceneCharVisState Previous;        // the state in the frame before
+    SSceneCharVisState Previous;        // State as the last UpdateSim has shown it
     const CMwNodRef<CSceneMobil> Mobil; // the character's sounds are attached to this mobil
     CMwNodRef<CSceneCharVisModelHandle> ModelHandle;
     CMwNodRef<CPlugCharPhyModel> PhyModel;
@@ -91,7 +93,7 @@ struct SCharVisInstance {
     SCharVisViewOffset View, PrevView;
     // How much of PrevView is still shown: 1 when State.State has just changed, and then less and less.
     float ViewBlend = 0;
-    GmVec3 JointOffset; // the offset from the view to the right hand
+    GmVec3 JointOffset; // from the point of view to the right hand, along the axes of the world
 
     std::shared_ptr<SSceneBeam> AttractorVisual; // the beam to an attractor, null if there is none
     std::array<CCharSoundSlot, kSoundCount> Sounds;

@@ -31,11 +31,11 @@ struct SAnimCharInputs {
     } Actions[2];
     u32 WallPushTime = kNoTime; // when the last push away from a wall began; a new value starts another push
     float WallPushYaw = kPi / 2;
-    u32 ForcedClip = 0, ForcedClipTime = 0; // ForcedClip is an index into the clips of OverrideBinding
+    u32 ForcedClip = 0, ForcedClipTime = 0; // ForcedClip is an index in the BakedClips of OverrideBinding's AnimFile
     float ForcedClipYaw = 0;
     float CameraDistance = 0;
     bool IsAiming = false, IsLooking = false, IsResting = false;
-    GmTransQuat Root;                         // moves and turns the whole pose, in the space of the character
+    GmTransQuat Root; // moves the whole pose along the axes of the world, and turns it around Pos
     SAnimFootTarget GroundContacts[kMaxFeet]; // used only without a collision zone
     float CenteringCoef = 0;
 };
@@ -87,7 +87,8 @@ struct SAnimCharDebug {
     std::vector<STrajectory> Trajectories;
 };
 
-// One animated character. CSceneMgrAnim turns Inputs into Output, which holds the place of each joint.
+// One animated character. CSceneMgrAnim turns Inputs into Output, which holds the place of each joint, relative to
+// Inputs.Pos and along the axes of the world.
 struct SAnimChar {
     static constexpr u32 kMaxLayers = 4;
 
@@ -104,7 +105,8 @@ struct SAnimChar {
     std::array<SAnimLayer, kMaxLayers> Layers;
     u32 LayerCount = 0;
     std::vector<SAnimBoneState> BoneStates;
-    // the places of the bones relative to the character, after the swinging bones have moved
+    // The places of the joints as in Output, but after the swinging bones have moved. Nothing shows them. Without
+    // swinging bones, they are not updated.
     std::vector<GmTransQuat> BonePose;
     std::unique_ptr<SAnimCharDebug> Debug;
     u32 Place = 0; // the character's index in the manager's list

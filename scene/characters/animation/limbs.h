@@ -10,8 +10,10 @@ void AnimReach(const SAnimStepContext& step, const SPlugSkelIkChain& chain, cons
                std::span<GmTransQuat> pose);
 
 struct SAnimFootFlags {
-    bool Casting = false;   // the feet stand on the ground below them, and come together where there is none
-    bool Centering = false; // the feet only come together where there is no ground; not needed with Casting
+    bool Casting = false; // the feet stand on the ground below them, and come together where there is none
+    // The feet come together where there is no ground, and elsewhere stay as the clips have them. Without effect if
+    // Casting is set.
+    bool Centering = false;
 };
 void AnimFootGroundIK(const SAnimStepContext& step, const CHmsCollZone* zone, SAnimFootFlags flags,
                       SAnimCharDebug* debug, std::span<GmTransQuat> pose);
@@ -22,6 +24,6 @@ struct SAnimWallPushSettings {
 };
 void AnimWallPush(const SAnimStepContext& step, const SAnimWallPushSettings& settings, u32 time,
                   std::span<GmTransQuat> pose);
-// Returns how strong a push is at `time`, from 0 to 1. It begins at `start`, is strongest `top` ms later, and is over
-// after `duration`.
+// Returns how strong a push is at `time`, from 0 to 1. It begins at `start`, is strongest `top` ms later, but at the
+// latest after half of `duration`, and is over after `duration`.
 float AnimPushProfile(u32 time, u32 duration, u32 start, u32 top);

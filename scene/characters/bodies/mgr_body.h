@@ -49,8 +49,8 @@ struct SBody {
     SSceneGun* Gun = nullptr;
 };
 
-// Characters that walk the graph of a map by themselves, and shoot at the players whom they see. Simulate makes only
-// one of them.
+// Characters that walk the graph of a map by themselves, and shoot at the players whom they see. There is never more
+// than one: Simulate only creates a body if there is none.
 class CSceneMgrBody : public CSceneManager {
     MW_CLASS(CSceneMgrBody, CSceneManager)
 
