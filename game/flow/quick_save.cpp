@@ -2,7 +2,6 @@
 
 #include "core/text/format.h"
 #include "game/application/ctn_app.h"
-#include "game/application/maps/load.h"
 #include "game/application/maps/map_facts.h"
 #include "game/application/replays.h"
 #include "game/application/translated.h"
@@ -55,8 +54,8 @@ static bool HoldsOnlyARun(CSystemFid& file)
 
 // Finds the file with the player's run on `map` by the id of the map, which the file holds. Maps of the same name have
 // a file each: "player_Bay", "player_Bay 2". If the player has saved a film over a run, the film stays, and the next
-// run gets a file of its own. Until then, the run comes from the film with the highest number. The same goes for the
-// run of a former player, whose profile had this name and was deleted. Deleted files leave gaps in the numbers.
+// run gets a file of its own. Until then, the run comes from the film with the highest number. Deleted files leave gaps
+// in the numbers.
 static CSystemFid* FindQuickSave(const CGameCtnApp& app, const CGameCtnChallenge& map, bool isToWrite)
 {
     constexpr std::u16string_view kEnding = u".Replay.kvz";
@@ -66,21 +65,19 @@ static CSystemFid* FindQuickSave(const CGameCtnApp& app, const CGameCtnChallenge
         name = first->FileName; // FindFid shortens names that are too long for the disk
     const size_t stem = name.size() - kEnding.size();
     const auto files = folder ? ListFiles(folder->GetFullDirName(), name.substr(0, stem) + u"*") : std::nullopt;
-    CSystemFid* kept = nullptr; // a film, or the run of a former player
+    CSystemFid* film = nullptr;
     for (const CFastStringInt& each : files.value_or(std::vector<CFastStringInt>())) {
         const size_t end = each.find_first_not_of(u" 0123456789", stem);
         // The game's own names have only a number behind the name of the map. Any other file belongs to another map, or
         // was named by the player.
         if (end == each.npos || each.substr(end) != kEnding) continue;
         CSystemFid* const file = UserFolders().FindFid(kAutosavesFolder, each);
-        if (!file) continue;
-        const SGameCtnReplaySummary& driven = ReplayRecordInfos().GetOrCreateReplayInfo(*file, false).Summary;
-        if (driven.Map.Id != map.Identifier.Id) continue;
-        const bool isOwn = driven.PlayerLogin.empty() || IsOwnLogin(app, driven.PlayerLogin);
-        if (isOwn && HoldsOnlyARun(*file)) return file;
-        if (!kept || std::pair(each.size(), each) > std::pair(kept->FileName.size(), kept->FileName)) kept = file;
+        if (!file || ReplayRecordInfos().GetOrCreateReplayInfo(*file, false).Summary.Map.Id != map.Identifier.Id)
+            continue;
+        if (HoldsOnlyARun(*file)) return file;
+        if (!film || std::pair(each.size(), each) > std::pair(film->FileName.size(), film->FileName)) film = file;
     }
-    if (!isToWrite) return kept;
+    if (!isToWrite) return film;
     const auto isTaken = [&name] {
         const CSystemFid* const file = UserFolders().FindFid(kAutosavesFolder, name);
         return file && file->Exists();

@@ -347,28 +347,6 @@ TEST_F(WholeTitle, AFilmOfTheBestRunStays)
     }
 }
 
-// A profile was deleted, and somebody with the same name makes a new one. The runs of the two must not be mixed up.
-TEST_F(WholeTitle, ANewPlayerOfTheSameNameHasOwnReplays)
-{
-    DriveOnOasis();
-    ASSERT_TRUE(RunUntil([&] { return Game->Menus->Menus->IsDisplayed; })) << GetState();
-    ASSERT_TRUE(Quit()) << GetState();
-    Close();
-    std::filesystem::remove(Environment.Files.Disk.Host / "user/Config/ann.Profile.Kvz");
-    Open();
-    ASSERT_TRUE(Launch()) << GetState();
-    PlayMap(MapInfoCache().FindByStrippedName(u"Oasis"));
-    ASSERT_TRUE(RunUntil([&] { return IsIn(CGameSwitcher::EMode::Playground); })) << GetState();
-    Frames(100); // so that this run is the slower one
-    ASSERT_TRUE(Drive()) << GetState();
-    const auto getTime = [](const char16_t* name) {
-        CSystemFid* const file = UserFolders().FindFid(kAutosavesFolder, name);
-        return file ? ReplayRecordInfos().GetOrCreateReplayInfo(*file, false).Summary.BestTime : kNoScore;
-    };
-    EXPECT_LT(getTime(u"ann_Oasis.Replay.kvz"), getTime(u"ann_Oasis 2.Replay.kvz"));
-    EXPECT_LT(getTime(u"ann_Oasis 2.Replay.kvz"), kNoScore);
-}
-
 namespace {
 
 // The films of a title, on a renderer that supports everything. The tests check what is drawn and heard.
