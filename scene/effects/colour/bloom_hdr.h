@@ -14,7 +14,8 @@ class CSceneFxBloomHdr : public CSceneFxCompo {
     // The mood of the map sets these values.
     static inline float s_BloomIntensity = 0.02f, s_StreaksIntensity = 0.02f, s_StreaksAttenuation = 0.7f;
     void ApplyStaticIntensities();
-    void SetIntensityCurve(CFuncKeysReal* curve); // takes a curve that gives the intensity for each brightness
+    // Sets the curve that gives the intensity for each brightness. Without a curve, it is always BloomIntensity.
+    void SetIntensityCurve(CFuncKeysReal* curve);
 
     float BloomIntensity = s_BloomIntensity;
     float StreaksIntensity = s_StreaksIntensity, StreaksAttenuation = s_StreaksAttenuation;
