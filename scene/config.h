@@ -12,7 +12,7 @@ class CSceneConfigVision : public CMwNod {
     void OnCreate() override { HmsConfig->OnCreate(); }
 
     void ApplyTo(CHmsViewport& viewport);
-    void Unapply(); // gives the viewport its usual configuration back
+    void Unapply(); // gives the viewport the configuration of the engine again
 
     const CMwNodRef<CHmsConfig> HmsConfig = new CHmsConfig;
 

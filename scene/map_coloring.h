@@ -6,7 +6,7 @@
 
 struct SSceneMapColoringState {
     float Hue = 0, Intensity = 0;
-    u16 EmblemIndex = 0; // the place of the emblem's file in SetEmblems
+    u16 EmblemIndex = 0; // the index of the emblem's file in the list that SetEmblems was given
     bool Mirror = false; // mirrors the emblem of a capturable zone
     bool operator==(const SSceneMapColoringState&) const = default;
 };

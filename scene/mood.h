@@ -11,7 +11,7 @@ class CSceneMood : public CMwNod {
 
     CMwId* GetIdPtr() override { return &Name; }
 
-    void ApplyToScene(CScene3d& scene) const; // leaves out lights whose sector `scene` lacks
+    void ApplyToScene(CScene3d& scene) const; // adds the lights to `scene`, but for those whose sector it lacks
     void SetFromMoods(const CSceneMoods& moods);
 
     struct SEntry {

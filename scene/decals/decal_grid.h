@@ -18,7 +18,7 @@ struct SDecalGrid {
 // Decals from many owners, one list after the other.
 template <class T> using SDecalLists = std::vector<std::span<const T>>;
 
-// Returns one array for each cell and model.
+// Puts the decals that share a cell and a model into one array. Returns these arrays.
 std::vector<CMwNodRef<CHmsDecalArray>> BuildDecalArrays(const SDecalLists<SPlugDecal2d>& lists, const SDecalGrid& grid);
 
 // Builds, below `root`, a tree for each cell that has decals. The tree of a cell has a child for each bitmap, or

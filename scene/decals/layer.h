@@ -48,10 +48,13 @@ struct SDecalLayer {
     void SetBitmapDecals(std::vector<SBitmapDecal> decals);
     void ClearBitmapDecals() { SetBitmapDecals({}); }
 
-    // The files of the models are named relative to `folder`. A missing file gets a model that stands in for it.
+    // Reads or writes the placed decals and `models`. For writing, `models` must hold the models of all decals, because
+    // a decal only stores the index of its model. The files of the models are named relative to `folder`. A missing
+    // file gets a model that stands in for it.
     void Archive(CClassicArchive& archive, CSystemFids& folder, std::vector<CMwNodRef<CPlugDecalModel>>& models);
 
-    std::vector<SPlugDecal2d> Decals2d; // ready to be drawn
+    // Further decals, beside the placed ones. They are drawn as they are.
+    std::vector<SPlugDecal2d> Decals2d;
     std::vector<SDecalDrawItem> Decals3d;
     bool IsVisible = true; // does not hide the decals: if false, OnLightmapChange leaves their light as it was
     const s32 Priority;

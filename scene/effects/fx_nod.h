@@ -18,7 +18,9 @@ class CSceneFxNod : public CMwNod {
     // effect is as it was. Effects that are always active stay on wherever they can be. Returns false if the effect
     // should change and cannot.
     bool SetIsActive(bool isWanted);
-    bool Update(); // switches the effect as IsWanted says; to be called when its answer may have changed
+    // Switches the effect as IsWanted says. To be called when the answer of IsWanted may have changed. Returns false if
+    // the effect should change and cannot.
+    bool Update();
     // Switches the effect without asking IsWanted. Returns false if it cannot be active.
     bool ApplyIsActive(bool isActive);
     bool GetIsActive() const { return IsActive; }

@@ -17,7 +17,7 @@ struct SLightningChannel {
     s64 Advance(s64 now, float minSeconds, float maxSeconds);
 
 private:
-    // Goes to the period with this number, and returns its length in ms.
+    // Sets `Period` and `State` for the period with this number, but not the limits. Returns its length in ms.
     s64 SetPeriod(s32 period, float minSeconds, float maxSeconds);
 };
 

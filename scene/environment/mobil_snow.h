@@ -40,7 +40,7 @@ private:
     GmVec3 GetRainAxis(const GmVec3& eye, u32 now) const;
     void Respawn(SParticle& particle, const SPlugTreeView& view, u32 now) const;
 
-    // The settings of `Kind`. All objects of this kind share them.
+    // Returns the settings of `Kind`, which all objects of this kind share. Returns null if `Kind` is None.
     SKind* GetSettings() const;
     float GetFarZ() const;
     void SetFarZ(float z);

@@ -38,7 +38,7 @@ struct SSceneDebugGraphSamples {
         GmVec4 Color;
     };
     std::array<SSample, kCount> Samples;
-    u32 Head = 0; // the place of the next sample
+    u32 Head = 0; // the index in `Samples` at which the next sample is written
 };
 
 // A part of the picture, placed by the cells of a grid that starts at the upper left of the picture.

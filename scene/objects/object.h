@@ -28,8 +28,8 @@ class CSceneObject : public CMwNod, public SMotionOwner {
     virtual void GetBBox(GmBoxAligned*) const {} // does nothing if the object has no box
     virtual SSceneLocation GetSceneLocation() const;
 
-    // The scene calls the next four functions when it adds or removes the object. `Scene` is set before the first call,
-    // and cleared after the last.
+    // When the scene adds the object, it calls AddToSector, then OnAddedToScene. When it removes the object, it calls
+    // RemoveFromSector, then OnRemovedFromScene. `Scene` is set before the first call, and cleared after the last.
     virtual void AddToSector(CSceneSector&, const GmIso4& /*location*/) {}
     virtual void OnAddedToScene();
     virtual void OnRemovedFromScene();

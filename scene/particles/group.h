@@ -49,7 +49,7 @@ public:
     void EmitOne(u32 time, const SSceneParticleEmitterState& state, SSceneParticleLink* link);
 
     bool Update(u32 time); // returns whether the group shows something
-    virtual void Reset();  // removes all particles
+    virtual void Reset();  // removes all particles that the group holds
 
     struct SMesh {
         SPlugVertexValues<const GmVec3> Positions;

@@ -203,7 +203,7 @@ struct SSceneParticleChainPart {
 };
 
 struct SSceneParticleChain {
-    u32 Head = 0;                              // the place of its tip, which follows the emitter
+    u32 Head = 0;                              // the index of its tip among its parts; the tip follows the emitter
     u32 Count = 0;                             // how many parts the chain has, its tip included
     const SSceneParticleLink* Owner = nullptr; // null: the chain can be given to another emitter
 };
@@ -220,7 +220,7 @@ private:
         float Radius;
         GmVec4 Color;
         bool IsAlive;
-        GmVec2 Slope; // the way from the previous part of the chain: along the chain, and outwards
+        GmVec2 Slope; // the direction from the previous part of the chain: x along the chain, y outwards
     };
 
     s32 AllocSlot(SSceneParticleLink* link) override;

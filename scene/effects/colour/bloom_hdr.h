@@ -11,10 +11,11 @@ class CSceneFxBloomHdr : public CSceneFxCompo {
     bool IsAlwaysActive() const override;
     bool CanBeActive() const override;
 
-    // The mood of the map sets these values.
+    // The mood of the map sets these values. ApplyStaticIntensities takes them over.
     static inline float s_BloomIntensity = 0.02f, s_StreaksIntensity = 0.02f, s_StreaksAttenuation = 0.7f;
     void ApplyStaticIntensities();
-    void SetIntensityCurve(CFuncKeysReal* curve); // takes a curve that gives the intensity for each brightness
+    // Sets the curve that gives the intensity for each brightness. Without a curve, it is always BloomIntensity.
+    void SetIntensityCurve(CFuncKeysReal* curve);
 
     float BloomIntensity = s_BloomIntensity;
     float StreaksIntensity = s_StreaksIntensity, StreaksAttenuation = s_StreaksAttenuation;

@@ -9,6 +9,6 @@ struct SFxGlare {
     GmVec2 Center{ 0.5f, 0.5f };
 };
 
-// Projects a sphere to the screen. With `quality` 0 only its centre is projected, with 1 to 3 also the ellipse that its
-// outline makes.
+// Projects a sphere to the screen. `center` is relative to the camera, along the camera's axes. With `quality` 0 only
+// the centre is projected, with 1 to 3 also the ellipse that the sphere's outline makes.
 SFxGlare ProjectGlare(const GmVec3& center, float radius, const GmFrustum& frustum, u32 quality);

@@ -11,7 +11,7 @@ struct SFxToneSettings {
     float KeyValue = 0.18f;                  // the brightness at which the exposure aims, unless a curve gives it
     float HalfLife = 0.2f;                   // the seconds after which half of the way to the right exposure is done
     float ExposureMin = -2, ExposureMax = 2; // in stops
-    u32 FilmCurve = 3;                       // 0 for none
+    u32 FilmCurve = 3;                       // the number of a preset of STmFilmCurve; 0 for none
 };
 
 // Turns an HDR picture into one for screens. The exposure follows what is seen, as eyes do. On devices that cannot draw
@@ -42,7 +42,9 @@ class CSceneFxToneMapping : public CSceneFxCompo {
     void SelectFilmCurve(u32 index);
     // returns the index of the film curve. It is not 0 on devices without HDR, because these need a curve
     u32 GetFilmCurve() const;
-    void SetKeyValueCurve(CFuncKeysReal* curve); // the curve gives the KeyValue for each mean brightness
+    // Sets the curve that gives the KeyValue for each mean brightness from 0 to 1. Without a curve, the KeyValue of the
+    // settings is used.
+    void SetKeyValueCurve(CFuncKeysReal* curve);
     void ResetAdaptation() { m_AdaptedFrame.reset(); }
 
     // Programs that come from files.

@@ -58,10 +58,12 @@ private:
     CMwNodRef<CPlugTreeFrustum> m_Tree;
     CMwNodRef<CSceneToySeaHouleTable> Houles = new CSceneToySeaHouleTable; // never null
     FidNodRef<CSceneToySeaHouleTable> HouleTable3, HouleTable4, HouleTable5, HouleTable6, HouleTable7;
-    float CoefMovTexture = 0; // how far the texture of the foam is shifted where there is no foam
+    float CoefMovTexture = 0; // how far the texture of the foam is shifted where there is no foam, in metres
     float MinTextureView = 1500, MaxTextureView = 3000; // the distances between which the foam fades
-    float CoefMinView = 0;                  // the part of the foam that is still seen beyond `MaxTextureView`
-    float Valtest1 = 0.6f, Valtest2 = 0.3f; // how fast foam goes, and how fast it comes, in each frame
+    float CoefMinView = 0; // the part of the foam that is still seen beyond `MaxTextureView`
+    // In each frame, the foam does this part of the way to its new strength: Valtest1 when it fades, Valtest2 when it
+    // grows.
+    float Valtest1 = 0.6f, Valtest2 = 0.3f;
     float UpdateGeomTimeMs = 0;
 
     CMwNodLink<CPlugShader> m_Shader;
