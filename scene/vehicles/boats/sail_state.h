@@ -24,7 +24,9 @@ class CBoatSailState : public CMwNod {
     void Unbind();
 
     EBoatSailType GetType() const { return Sail ? Sail->SailType : EBoatSailType::None; }
-    void SetSheet(bool isOnPort, float sheet); // `sheet` is from 0 (tight) to 1 (loose)
+    // Sets how far the sail may swing out: `sheet` is from 0 (tight) to 1 (loose). With `isOnPort`, the sail stands on
+    // the port side, because the wind comes from starboard.
+    void SetSheet(bool isOnPort, float sheet);
     float GetOptimalSailAngle(const SBoatWind& wind) const;
     float GetBoatSpeedCoef(const SBoatWind& wind) const;
     float GetHeelAngle(const SBoatWind& wind) const;
