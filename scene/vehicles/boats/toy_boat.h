@@ -41,7 +41,7 @@ class CSceneToyBoat : public CSceneToy {
 
     bool ReadState(const SSample& sample, const SSample* next, u64 nowNs, u32 format) override;
     bool ConsumeSample(const SSample& message, u32 format) override;
-    // Steers the boat as another player does. Returns false if the message is damaged.
+    // Takes over from a message how another player steers this boat. Returns false if the message is damaged.
     bool ApplyControlMessage(const SSample& message);
 
     // Changes the head sail. Only lowers it if `type` is None, or if the boat has no sail of this type. Returns false
