@@ -76,7 +76,8 @@ class CScene : public CMwNod, public SMotionScene {
     // managers of these classes, and of classes derived from them, are not created
     CFastArray<u32> ExcludedMotionManagerClasses;
     CSceneHelpers Helpers;
-    CFastBuffer<u8> FirstPersonOwners; // players through whose eyes a camera looks in this frame
+    // The players through whose eyes a camera looks in this frame. Empty in a scene without a CSceneMgrBulletVis.
+    CFastBuffer<u8> FirstPersonOwners;
 
 protected:
     // Takes over a sector that an old file names beside an object.
@@ -89,7 +90,7 @@ protected:
         if (listed) SetListed(list, *listed, &CSceneObject::m_PlaceInScene, isListed);
         return listed;
     }
-    // Removes everything that the scene holds. Derived classes call it first in their destructors.
+    // Removes the objects, managers and sectors of the scene. Derived classes call it first in their destructors.
     virtual void Clear();
 
 private:

@@ -28,7 +28,7 @@ class CScene3d : public CScene {
     CSceneFxNod* GetFxRoot() const;
     CSceneFxMgr* GetSceneFxMgr() const override;
     CSceneFx* GetSceneFx(u32 classId, CSceneFxNod** nod = nullptr) const;
-    void RefreshFx(); // to be called after the settings of the effects have changed
+    void RefreshFx(); // switches the effects anew, after the map or the display settings have changed
     void SetFxEnabled(bool isEnabled);
     bool GetFxEnabled() const { return m_IsFxEnabled; }
 

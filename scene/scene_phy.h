@@ -12,8 +12,8 @@ class CScenePhy : public CMwNod {
     // Replaces all managers by new ones, except MgrTrafficPhy, which is set by other code because it needs the lanes of
     // a map.
     void CreateManagers();
-    // Replaces the manager for collisions, characters or bullets by a new one. MgrDynamics and MgrVehiclePhy go on with
-    // a new collision zone.
+    // Replaces the manager for collisions, characters or bullets by a new one. MgrDynamics and MgrVehiclePhy use a new
+    // collision zone from then on, but the cars that exist lose their bodies.
     void CreateManager(u32 classId);
     void DeleteManager(u32 classId);
 

@@ -52,11 +52,14 @@ struct SScriptCompilationLog {
 
     const SScriptCompilationMessage* FirstError() const; // null if there is none
     bool HasErrors() const { return FirstError(); }
-    CFastString GetText() const; // one line for each message, then one about success or failure
+    // Returns one line for each message, and a last line. This says that the compilation has succeeded if there are no
+    // messages, and that it has failed if there are any, even if all are warnings.
+    CFastString GetText() const;
 };
 
 struct SScriptDependency {
-    CFastStringInt FileName; // the name that the including text uses for the file
-    u32 Depth;               // how deep the include is nested; 0 for the script itself and for what it extends
+    // the name that the including text uses for the file; for the script itself, the name of its file, or "Main"
+    CFastStringInt FileName;
+    u32 Depth; // how deep the include is nested; 0 for the script itself and for what it extends
     CSystemFid* File;
 };

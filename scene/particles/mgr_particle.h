@@ -35,10 +35,12 @@ class CSceneMgrParticle : public CSceneManager, private SMotionParticles {
     void Detach() override { Clear(), CSceneManager::Detach(); }
     void UpdateVis() override;
     void Update(u32 time);
-    void Clear(); // afterwards, owners may still give back their emitters and models
+    // Removes all particles and their groups, and shows nothing more until the next Attach. Owners may still give back
+    // their emitters and models.
+    void Clear();
 
-    // Creates a group for each kind of particles that the model has. This must come before the emitters, because an
-    // emitter only joins groups that exist.
+    // Creates a group for each kind of particles that the model has, unless the kind has one. This must come before the
+    // emitters, because an emitter only joins groups that exist.
     void AcquireModelGroups(const CPlugParticleEmitterModel& model);
     void ReleaseModelGroups(const CPlugParticleEmitterModel& model);
     SSceneParticleGroup* FindGroup(const CPlugParticleEmitterSubModel& subModel) const;
@@ -46,11 +48,13 @@ class CSceneMgrParticle : public CSceneManager, private SMotionParticles {
     SSceneParticleEmitter& CreateEmitterInstance(CPlugParticleEmitterModel& model); // the emitter is not active yet
     void DestroyEmitterInstance(SSceneParticleEmitter& emitter); // the emitter lasts until no particle follows it
 
-    // Do the work of a frame for one emitter at once. `time` may lie between two frames.
+    // SpawnEmitter emits at once what one emitter has to emit up to `time`, which may lie between two frames.
+    // UpdateEmitterChains moves the tips of the emitter's chains to where it is.
     void SpawnEmitter(SSceneParticleEmitter& emitter, u32 time);
     void UpdateEmitterChains(SSceneParticleEmitter& emitter, u32 time);
 
-    // Emit particles without an emitter. Strips and chains need one, so they show nothing.
+    // Emit particles without an emitter, but only into groups that AcquireModelGroups has created. Strips and chains
+    // need an emitter, so they show nothing.
     void EmitModel(const CPlugParticleEmitterModel& model, u32 time, const SSceneParticleEmitterState& state);
     void EmitModelAt(const CPlugParticleEmitterModel& model, u32 time, const GmVec3& position);
     void ShatterMesh(const CPlugParticleEmitterModel& model, u32 time, const SSceneParticleGroup::SMesh& mesh,

@@ -36,8 +36,8 @@ public:
     // the ring does not fit.
     bool AddRing(const STube& tube, bool isConnected);
     void AddTip(const GmVec3& position, const GmVec3& axis, const GmVec4& color);
-    void AddFrontFan(u32 tip); // adds the triangles from a tip to the ring that follows
-    void AddBackFan(u32 ring); // adds the triangles from a ring to the tip that follows
+    void AddFrontFan(u32 tip); // adds the triangles from the tip, which is vertex `tip`, to the ring after it
+    void AddBackFan(u32 ring); // adds the triangles from the ring that begins at vertex `ring` to the tip after it
 
     void WriteTo(CPlugVisualIndexedTriangles& visual, const CPlugShader* shader) const;
 

@@ -64,5 +64,5 @@ private:
     CPlugVisualSprite& m_Sprites;
 };
 
-// Moves smoke and filaments by one step, which does not depend on the length of a frame.
+// Moves smoke and filaments as far as they go in 25 ms, however long ago the last call was.
 void MoveVortexGroups(std::span<const std::unique_ptr<SSceneParticleGroup>> groups, u32 time);

@@ -8,7 +8,7 @@ struct SScenePickInfo {
     CHmsPicker::SResult Pick;
     CMwNodLink<CSceneSector> Sector;
     std::array<u32, 3> Extras = {}; // the `Extras` of SInput
-    bool HasPointerMoved = false;   // whether the player moved the pointer; false: only what lies below it has changed
+    bool HasPointerMoved = false; // whether the player moved the pointer; false: at most what lies below it has changed
 };
 
 // Tells mobils when the pointer comes, stays and goes. The viewport finds the mobil under the pointer, because it draws

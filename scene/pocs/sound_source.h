@@ -34,7 +34,7 @@ private:
 
     // Set by CSceneSoundManager: whether PlaySound has made this source, and what the source follows.
     bool m_IsOneShot = false;
-    bool m_IsUnheard = false; // the sound should have begun in the last frame, but has not
+    bool m_IsUnheard = false; // the sound had still to begin when CSceneSoundManager::UpdateVis last ran
     CMwNodLink<CSceneMobil> m_Mobil;
     const CSceneMobil* m_Listed = nullptr; // the mobil under which m_Followers lists this source
     std::weak_ptr<const GmIso4> m_Anchor;

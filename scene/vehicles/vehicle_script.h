@@ -27,7 +27,7 @@ private:
     // LetReal must declare a name first. For other names, GetReal gives 0, and SetReal does nothing.
     void GetReal(const CFastString& name, float& value);
     void SetReal(const CFastString& name, float value);
-    EMwParamResult LetReal(const CFastString& name, float value); // declares a name; fails if there is one already
+    EMwParamResult LetReal(const CFastString& name, float value); // fails if `name` is declared already
     float* FindReal(const CFastString& name);
 
     std::vector<std::pair<CFastString, float>> m_Reals;

@@ -21,7 +21,7 @@ public:
     bool IsRunning() const { return !m_Steps.empty(); }
     SStep GetStep() const { return IsRunning() ? m_Steps.front() : SStep(); }
     const CManoeuvre* GetManoeuvre() const; // null if no step runs, or if the crew has nothing to do in it
-    float GetProgress() const;              // how far the running step has come, from 0 to 1
+    float GetProgress() const;              // how far the running step has come, from 0 to 1; 1 if none runs
     // Returns the type of the sail that is to go up. If none is, returns that of the head sail, even while it is
     // lowered.
     EBoatSailType GetTargetType() const;

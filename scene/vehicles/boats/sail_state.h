@@ -24,7 +24,9 @@ class CBoatSailState : public CMwNod {
     void Unbind();
 
     EBoatSailType GetType() const { return Sail ? Sail->SailType : EBoatSailType::None; }
-    void SetSheet(bool isOnPort, float sheet); // `sheet` is from 0 (tight) to 1 (loose)
+    // Sets how far the sail may swing out: `sheet` is from 0 (tight) to 1 (loose). With `isOnPort`, the sail stands on
+    // the port side, because the wind comes from starboard.
+    void SetSheet(bool isOnPort, float sheet);
     float GetOptimalSailAngle(const SBoatWind& wind) const;
     float GetBoatSpeedCoef(const SBoatWind& wind) const;
     float GetHeelAngle(const SBoatWind& wind) const;
@@ -42,8 +44,8 @@ class CBoatSailState : public CMwNod {
     CMwId OptimalCurveSetId;
     float LegacySailAngle = 0; // the best angle of the sail by the rules of the old physics
 
-    // In radians from the middle of the boat: what the sheet asks for, where the sail and its boom are, and where they
-    // are seen.
+    // In radians from the middle line of the boat, and above 0 on the starboard side: what the sheet asks for, where
+    // the sail and its boom are, and where they are seen.
     float SheetTarget = 0, SailAngle = 0, BoomAngle = 0;
     float ShownSailAngle = 0, ShownBoomAngle = 0;
     ESheetSound SheetSound = Silent;

@@ -41,10 +41,12 @@ class CSceneToyBoat : public CSceneToy {
 
     bool ReadState(const SSample& sample, const SSample* next, u64 nowNs, u32 format) override;
     bool ConsumeSample(const SSample& message, u32 format) override;
-    // Steers the boat as another player does. Returns false if the message is damaged.
+    // Takes over from a message how another player steers this boat. Returns false if the message is damaged.
     bool ApplyControlMessage(const SSample& message);
 
-    bool RequestSail(EBoatSailType type); // changes the head sail, or lowers it for None; returns false if refused
+    // Changes the head sail. Only lowers it if `type` is None, or if the boat has no sail of this type. Returns false
+    // if the request is refused.
+    bool RequestSail(EBoatSailType type);
     CBoatSailState* FindSailState(EBoatSailType type) const;
     const CBoatMotion& GetMotionState() const { return m_Motion; }
     const SBoatRecord& GetRecord() const { return m_Current; } // the latest state that Step or ReadState has set

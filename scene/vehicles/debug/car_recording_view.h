@@ -30,7 +30,8 @@ struct SCarViewSettings {
     std::array<bool, 27> Forces; // one for each ECarForce
     bool DrawContacts = false, DrawFilteredContacts = true;
     bool DrawReplacements = false, DrawFilteredReplacements = true;
-    u32 DrawOnlyContact = kAll; // the number of a contact, or kAll
+    // Which contact of the drawn step is drawn, counted from 0. kAll: all of them.
+    u32 DrawOnlyContact = kAll;
 };
 
 // Draws what was recorded of a car into its scene.

@@ -84,7 +84,7 @@ struct SCarPhyState {
     bool NoEngine = false;
     bool AnySlipping = false;
 
-    // What counts while the car is in the air: its last contacts, and how it tilts.
+    // When the car last touched the ground and a wall, and how it tilts in the air.
     s64 LastGroundTime = -1, LastSideContactTime = -1, AirTiltStart = -1;
     GmVec3 StoredAngularVelocity;
     bool AirTiltStarted = false, AirTiltStopped = false;
@@ -104,7 +104,7 @@ struct SCarPhyState {
     float RpmRate = 0, TargetRpm = 0;
     bool WantsReverse = false;
 
-    // State of the gameplay models "02" to "06".
+    // State of the gameplay models "04" to "06".
     s64 LastSlipTime = -1, SlipStartTime = -1, SlipDuration = 0, LastSteerInputTime = -1;
     bool SteerInputWhileSlipping = false;
     u32 DriftState = 0;
@@ -149,7 +149,8 @@ public:
     std::span<SCarPhyWheel> GetWheels() { return { Wheels.data(), WheelCount }; }
     static bool IsDeepInWater(const CHmsCollZone& zone, const GmBoxAligned& box);
     bool HasAnyWheelContact() const;
-    SCarGround GetGroundUnder(const SCarPhyWheel& wheel) const; // all values are 1 if the ground has no material
+    // Returns the ground that the wheel touched last. All values are 1 if this ground has no material.
+    SCarGround GetGroundUnder(const SCarPhyWheel& wheel) const;
     std::optional<SCarGround> GetAverageGround(); // the mean below the wheels; empty if none touches the ground
     s32 IndexOf(const SCarPhyWheel* wheel) const { return wheel ? s32(wheel - Wheels.data()) : -1; }
     bool IsWheelDriving(const SCarPhyWheel& wheel) const { return PhyModel->IsWheelDriving(u32(IndexOf(&wheel))); }

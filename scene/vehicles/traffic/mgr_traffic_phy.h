@@ -41,14 +41,15 @@ class CSceneMgrTrafficPhy : public CMwNod {
 
     CMwNodRef<CSceneVehicleCar> VehiclePhyModel; // the template: all cars of the traffic are like it
     CMwNodRef<CPlugTrafficGraph> TrafficGraph;
-    // One for each lane. Null for a lane that leads nowhere.
+    // One for each lane. Null for a lane on which no traffic can drive.
     CFastBuffer<CMwNodRef<CPlugTrafficShapedTrajectory>> ShapedTrajectories;
 
 private:
     void PhysicallizeAll();
     void UnPhysicallizeAll();
     void ResetTraffic();
-    void CheckPointWholeTrafficFlow(); // remembers where the cars are now: the next reset puts them there again
+    // Stores in TrafficGraph how far the cars of each lane have come. From now on, a reset puts them there again.
+    void CheckPointWholeTrafficFlow();
 
     void AddItem(STrafficElem& elem);
     void RemoveItem(STrafficElem& elem);

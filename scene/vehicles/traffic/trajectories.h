@@ -18,6 +18,6 @@ GmTransQuat FitToGround(const CHmsCollZone& zone, const STrafficProbes& probes, 
 // Returns the way that cars take along a lane, fitted to the ground. Returns null if the lane leads nowhere.
 CMwNodRef<CPlugTrafficShapedTrajectory> BuildTrajectory(const CHmsCollZone& zone, const STrafficProbes& probes,
                                                         CPlugSpline3D& lane, bool isForward);
-// Returns the way along each lane, in the direction of its flow, or null.
+// Returns the way along each lane, in the direction of its flow. It is null for a lane on which no traffic can drive.
 std::vector<CMwNodRef<CPlugTrafficShapedTrajectory>>
 BuildTrajectories(const CHmsCollZone& zone, const STrafficProbes& probes, const CPlugTrafficGraph& graph);

@@ -20,7 +20,8 @@ u32 GetCarSampleSize(u32 recordKind); // without the parts that came off; 0 for 
 struct SCarSampleEvents {
     std::array<u8, 2> Materials{}; // the material that hit the body, and the one below the wheels
     std::array<u8, 3> Levels{};    // how hard the blows were to the front wheels, the rear wheels and the body
-    // Only compact samples use these: how many splashes and blows there were, and whether the last was a blow.
+    // Only compact samples use these: how many of the samples so far brought a splash or a blow, and whether the last
+    // such sample brought a blow.
     u8 ImpulseCount = 0;
     bool IsBlow = false;
 };

@@ -28,7 +28,8 @@ class CSceneMgrVehicleVis : public CSceneManager {
     void UpdateFromPhysics(u32 now, float dt); // CScenePhy calls this after each step
     void Update(u32 now, float dt);
 
-    // These functions keep a model in the scene, so that it is there before the first vehicle that shows it.
+    // AddModelHandle keeps a model in the scene until RemoveModelHandle, so that it is there before the first vehicle
+    // that shows it.
     void AddModelHandle(const CSceneVehicleVisModelHandle& handle);
     void RemoveModelHandle(const CSceneVehicleVisModelHandle& handle);
 

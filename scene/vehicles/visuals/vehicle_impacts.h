@@ -26,7 +26,7 @@ public:
     ELevel Body = kNone, FrontWheels = kNone, RearWheels = kNone;
     u8 BodyMaterial = 0, WheelMaterial = 0;
     GmVec3 Place;              // the mean place of the body's contacts, in the car's own space
-    u32 Time = 0;              // the time of the latest step
+    u32 Time = 0;              // the time of the latest step, or of the latest recorded sample with impacts
     ELevel StepLevels[3] = {}; // levels of the latest step alone: front wheels, rear wheels, body
 
 private:

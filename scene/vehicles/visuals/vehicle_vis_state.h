@@ -63,8 +63,7 @@ struct SVehicleVisState {
     std::array<GmTransQuat, kVehiclePartCount> PartPoses{}; // world places of the parts that came off
     std::array<bool, kPaneCount> BrokenPanes{};
 
-    // Each of these grows with its event, so that a comparison of two states shows whether the event happened between
-    // them.
+    // Each of these changes with its event: if it differs between two states, the event has happened between them.
     u32 HornCount = 1, ImpulseCount = 1;
     u8 TeleportCount = 0;
 };
