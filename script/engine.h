@@ -12,8 +12,8 @@ public:
     static CScriptEngine* Get(); // the engine of the program; null if it has none
 
     CScript* CompileScript(std::string_view text, SScriptCompilationParams params, SScriptCompilationLog* log);
-    // Lists the text itself and all texts that it extends or includes. The text itself is called "Main" if it has no
-    // file.
+    // Lists the text itself and the texts that it extends or includes, as ListScriptDependencies does. The text itself
+    // is called "Main" if it has no file.
     std::vector<SScriptDependency> GetScriptDependencies(std::string_view text, CSystemFid* file,
                                                          SScriptCompilationParams params) const;
     // Destroys the script and its contexts. Returns -1 if there is no such script.

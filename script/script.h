@@ -58,7 +58,7 @@ public:
     std::vector<SScriptPlace> Places = std::vector<SScriptPlace>(1);
     std::vector<CFastStringInt> Files;
     std::vector<SScriptPayload*> Constants;
-    // The types that operations refer to: their `Detail` is an index into this list.
+    // The types that operations refer to. If the Detail of an operation is a type, it is an index into this list.
     std::vector<const SScriptType*> DetailTypes;
     std::vector<const SMwMemberInfo*> Members;
     CScriptTypes Types;
@@ -79,6 +79,7 @@ public:
 std::unique_ptr<CScript> CompileScript(std::string_view text, const SScriptCompilationParams& params,
                                        SScriptCompilationLog* log);
 // Lists the text itself, the texts that it extends, then those that they include, each followed by its own includes.
-// Texts that are not found are left out, and so are included ones with errors.
+// Texts that are not found are left out, and so are included ones with errors. If the text itself cannot be parsed, it
+// is the only one in the list.
 std::vector<SScriptDependency> ListScriptDependencies(std::string_view text, CSystemFid* file,
                                                       const SScriptCompilationParams& params);

@@ -45,7 +45,7 @@ class CScriptSetting : public CMwNod {
 using CScriptSettings = std::vector<CMwNodRef<CScriptSetting>>;
 // Replaces the settings of `list` that have the same name and type as new ones, and adds the others.
 void MergeScriptSettings(CScriptSettings& list, const CScriptSettings& settings);
-// Returns copies of the settings that have another value in `reference`.
+// Returns copies of those `settings` that have another value in `reference`.
 CScriptSettings CollectChangedScriptSettings(const CScriptSettings& reference, const CScriptSettings& settings);
 // Removes the settings that the script does not have, and adds those that are missing, with their defaults. Without a
 // script, all are removed.

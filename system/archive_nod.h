@@ -43,6 +43,7 @@ public:
                               u32 options = kSaveForReading, bool ifChanged = false);
 
     // Both functions begin at the buffer's position. Files that the object refers to are named relative to `folder`.
+    // Without a folder, an object that refers to files on the disk cannot be saved.
     static bool SaveNodToBuffer(CClassicBuffer& buffer, CMwNod& nod, u32 options = kSaveForReading,
                                 CSystemFids* folder = nullptr);
     static CMwNodRef<CMwNod> LoadNodFromBuffer(CClassicBuffer& buffer, CSystemFids* folder = nullptr);
@@ -52,7 +53,8 @@ public:
     static std::vector<CMwNodRef<CSystemFid>> CollectFileDependencies(CSystemFid& fid,
                                                                       std::vector<CFastStringInt>* missing);
     static bool ReadHeaderOnly(CClassicBuffer& buffer, u32* classId, SSystemHeaderChunks* chunks);
-    static std::span<CSystemFid* const> GetLoadingFiles(); // the outermost file first, then those that it needs
+    // Returns the files that are being loaded now, the outermost first. Each is needed by the one before it.
+    static std::span<CSystemFid* const> GetLoadingFiles();
 
     // Files whose objects are of these classes may refer to each other in a ring. The last one then gets the object of
     // the first one before that is complete. The classes hold such references by links, which keep nothing alive.
@@ -128,7 +130,7 @@ private:
     std::unordered_map<const CMwNod*, u32> m_Places; // while writing: the number that each object has in the file
     std::vector<CMwNodRef<CMwNod>> m_Read;           // keeps objects alive while others that name them are read
     std::vector<SReference> m_References;
-    // the paths, below the data folder, of the folders to which the object refers
+    // while writing: the paths, below the data folder, of the folders to which the object refers
     std::vector<CFastStringInt> m_ReferencedFolders;
     u32 m_Depth = 0;
 

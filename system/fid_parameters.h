@@ -102,8 +102,9 @@ public:
     const s32 Value;
 };
 
-// Puts another file or object in the place of one. Without `replacement`, it says that nothing takes its place. The two
-// objects of a replacement are held, because otherwise a new object at the same address could be taken for one of them.
+// Puts another file or object in the place of one. Without `replacement`, it says that the original itself is used. The
+// two objects of a replacement are held, because otherwise a new object at the same address could be taken for one of
+// them.
 class CSystemFidParameters::SParam_Fid : public SParam {
 public:
     static constexpr u8 kKind = 2;
@@ -131,5 +132,5 @@ public:
 // A file that an object depends on.
 struct SFidDependency {
     CMwNodRef<CSystemFid> Fid;
-    bool IsNameOnly = false; // only the file matters to the object, not the parameters that it was loaded with
+    bool IsNameOnly = false; // only the file matters to the object, not the parameters with which that file was loaded
 };

@@ -27,7 +27,7 @@ int ComparePackedTimes(const SPackedDateTime& a, const SPackedDateTime& b);
 
 u32 DaysInMonth(u32 year, u32 month);
 // Returns the weekday of the first day of the month. Needs the weekday of `time`, which the functions that parse a text
-// do not set.
+// set to 0.
 u32 PackedTimeFirstWeekday(const SPackedDateTime& time);
 void PackedTimeToFirstOfMonth(SPackedDateTime& time);
 

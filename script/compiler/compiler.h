@@ -147,7 +147,8 @@ private:
     u32 MemberIndex(const SMwMemberInfo& member);
     void SetJump(u32 operation) { m_Script.Code[operation].To = m_JumpEnd = Here(); }
     void SetJumps(const std::vector<u32>& operations);
-    void Begin(const SNode* node); // begins an element: from now on, errors are reported at its place
+    // Begins an element. If the script fails in the operations that follow, it names the position of `node`.
+    void Begin(const SNode* node);
     // Adds an operation that records which element ran last, because other paths of the program join here.
     void KeepPlace();
 
@@ -256,7 +257,7 @@ private:
     SScriptCompilationLog* m_Log;
     std::vector<std::unique_ptr<CScriptParseTree>> m_Trees;
     const SNode* m_Root = nullptr;
-    u32 m_File = 0; // the file that the current element stands in
+    u32 m_File = 0; // an index in CScript::Files: the file that the current element stands in
     std::deque<SLibrary> m_Libraries;
     SLibrary* m_Library = nullptr; // the library that is being compiled
     std::vector<CFastStringInt> m_OpenIncludes;
@@ -288,7 +289,7 @@ private:
 
     std::vector<u32> m_FreePlain, m_FreeHeld, m_FreePairs;
     u32 m_Level = 0;
-    u32 m_JumpEnd = kAny; // the end of the jump that SetJump has set last
+    u32 m_JumpEnd = kAny; // the operation to which the jump leads that SetJump has set last
     u32 m_Weighed = 0;    // the first operation of this statement that no EOp::Weigh has counted yet
     // An index in CScript::Places: the element that has begun last when the next operation runs; 0 if only the run can
     // tell, kAny if no run gets there.

@@ -165,7 +165,7 @@ private:
     void Index(u32 first, u64* work) const;
 
     mutable u64 m_Taken = 0;
-    mutable std::vector<u32> m_Buckets; // places by the hashes of their keys; empty until they are needed
+    mutable std::vector<u32> m_Buckets; // a hash table with the indices of the keys; empty until it is needed
     mutable u32 m_Indexed = 0;
 };
 

@@ -3,5 +3,5 @@
 #include "platform/types.h"
 
 // Counts the work of engine objects while a script calls them, such as their searches. It counts like the script's own
-// work, and stops a script that asks for too much. Does nothing while no script runs.
+// work. If that gets too much, throws an SScriptFailure, which stops the script. Does nothing while no script runs.
 void CountScriptWork(u64 amount);

@@ -108,7 +108,7 @@ struct SScriptNode {
     bool HasEffects = false; // evaluating this node may change variables that were read earlier in the same expression
     u16 Depth = 1;
     u32 Size = 1;             // the number of nodes in its subtree, itself included
-    s32 Line = 0, Column = 0; // where the text of the node ends, or that of its first part
+    s32 Line = 0, Column = 0; // where the text of the node ends, or that of one of its parts
     union {
         s32 Integer = 0;
         float Real;

@@ -10,7 +10,7 @@ public:
     {
     }
 
-    // The rules in scanner.l call these functions.
+    // The scanner calls these functions: see scanner.l.
     void Advance(std::string_view matched);
     int Fail(std::string_view message); // returns the token for errors
     bool IsOver() const { return m_IsOver; }

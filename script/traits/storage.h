@@ -6,8 +6,9 @@ class CClassicArchive;
 
 enum class EScriptTraitKind : u8 { Local, Persistent, NetRead, NetWrite, Metadata };
 
-// ImportScriptType returns the same type as an object of the table `types`. ImportScriptValue returns a copy of the
-// value that has the type `imported`; the caller must release it.
+// ImportScriptType returns the same type as an object of the table `types`. ImportScriptValue returns a copy of `value`
+// for use with such a table: `type` is the type of `value`, and `imported` the same type in the table. The caller must
+// release the copy.
 const SScriptType* ImportScriptType(CScriptTypes& types, const SScriptType& type);
 SScriptSlot ImportScriptValue(const SScriptType& imported, const SScriptType& type, const SScriptSlot& value);
 bool AreSameScriptTypes(const SScriptType& a, const SScriptType& b);
@@ -31,7 +32,8 @@ public:
     // Adds a variable, or gives it another type and value. Returns false, and changes nothing, if that goes beyond the
     // limit.
     bool Set(const CFastString& name, const SScriptType& type, const SScriptSlot& value);
-    // Returns false, and leaves this storage empty, if there is too little memory.
+    // Takes over the variables and the Limit of `other`, in place of its own. Returns false, and leaves this storage
+    // empty, if there is too little memory.
     bool CopyFrom(const CScriptTraitStorage& other);
     void Clear();
     // With `isTyped`, changes the texts that it reads so that scripts can put them into pages: other players may have

@@ -35,7 +35,8 @@ class CSystemConfig : public CMwNod {
         m_Changes.push_back(change);
         return true;
     }
-    // Saves what has changed. The other settings in the file stay as they are: another program may have saved them.
+    // Saves the settings that Change has changed. The others in the file stay as they are, because another program may
+    // have saved them. If NeedsSave is set, saves all.
     void Flush();
     void SetProfileNameUnassigned() { ProfileName.clear(); }
 

@@ -13,7 +13,8 @@ public:
     using FContents = std::vector<CMwNodRef<CSystemPackDesc>>;
     enum EUse { BeforeChecksums, AfterChecksums };
 
-    CAuthorFiles(CSystemFid* file, bool isByOwner, FContents contents = {}) // `contents`: what the file was made with
+    // `isByOwner`: the files beside `file` count as those of its author. `contents`: what `file` was made with.
+    CAuthorFiles(CSystemFid* file, bool isByOwner, FContents contents = {})
         : m_IsByOwner(isByOwner), m_File(file), m_Contents(std::move(contents))
     {
     }
