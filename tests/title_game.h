@@ -223,7 +223,8 @@ struct STitleGame : STitleProgram {
         TitlesFolder = &Environment.Files->GetDataFolder()->GetOrCreateFolderByPath(u"Titles\\");
     }
     ~STitleGame() { Close(); }
-    CGameDrovaTitle::FileRef Attach(CMwNod& nod, const char16_t* name) const // as if `nod` came from the file `name`
+    // Makes `nod` the content of the file `name`, without saving it, and returns a reference to it.
+    CGameDrovaTitle::FileRef Attach(CMwNod& nod, const char16_t* name) const
     {
         Environment.Files->GetDataFolder()->AddFid(name).AttachNod(nod);
         CGameDrovaTitle::FileRef file;

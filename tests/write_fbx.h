@@ -67,5 +67,6 @@ std::vector<SFbxTestRecord> MakeFbxMesh(std::vector<double> vertices, const std:
                                         std::vector<SFbxTestRecord> more = {});
 std::vector<SFbxTestRecord> MakeFbxCube(double halfSize = 1, u32 uvLayerCount = 0);
 
-// Makes a torus of about `triangleCount` triangles, with normals and texture coordinates, in four materials.
+// Makes a scene with a torus of about `triangleCount` triangles, with normals and texture coordinates, in four
+// materials.
 std::vector<SFbxTestRecord> MakeFbxTorus(u32 triangleCount, u32 version);
