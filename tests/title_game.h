@@ -29,7 +29,7 @@ struct SAccount {
     ~SAccount() { CNetMasterServer::s_DefaultPort = 80; }
     SAccount(const SAccount&) = delete;
 
-    void SignIn(CGameDrovaSphere& game) const // signs in as if login and password were on the command line
+    void SignIn(CGameDrovaSphere& game) const // puts login and password on the game's command line, for its start
     {
         game.Config->NetworkLastUsedMSAddress = "127.0.0.1";
         game.Config->NetworkLastUsedMSPath = "/online_game";

@@ -104,10 +104,11 @@ class CSystemPackManager : public CMwNod {
     void RescanCache();
     static CFastStringInt MakeCacheFileName(const CFastStringInt& name, const SSha256& checksum);
 
-    // The shared files that a file was made with, see CMapContentsRecorder. Those that are gone are left out. With
-    // `isByUser`, files of the user that were changed since are returned as they are now, all others as they were.
+    // The shared files that a file was made with, see CMapContentsRecorder.
     using FContents = std::vector<CMwNodRef<CSystemPackDesc>>;
     void KeepContentsOfFile(const CSystemFid& file, const FContents& contents);
+    // Leaves out files that are gone. With `isByUser`, files of the user that were changed since are returned as they
+    // are now, all others as they were.
     FContents FindContentsOfFile(const CSystemFid& file, bool isByUser);
 
     // Locators are small files that lie where a shared file belongs, and tell its address. A locator list creates many
