@@ -34,8 +34,8 @@ CFastStringInt PathGetLastExtension(std::u16string_view path); // returns the ex
 std::vector<CFastStringInt> PathSplitExtensions(std::u16string_view path);
 
 CFastStringInt PathStripAllExtensions(std::u16string_view path);
-// Removes the extensions of the list, from its end, as long as the path ends with them: ".Solid.kvz" makes "Box" of
-// "Box.Solid.kvz", but leaves "Box.Solid".
+// Removes the extensions of the list one by one, the last one first, until the path does not end with the next: with
+// ".Solid.kvz", "Box.Solid.kvz" becomes "Box", "Box.Item.kvz" becomes "Box.Item", and "Box.Solid" stays.
 CFastStringInt PathStripExtensions(std::u16string_view path, std::string_view dottedList);
 void PathRemoveLastExtension(CFastStringInt& path);
 void PathEnsureExtension(CFastStringInt& path, std::string_view suffix);
@@ -51,7 +51,7 @@ bool NextPathComponent(std::u16string_view path, std::u16string_view* component,
 struct SPathMatch {
     bool Matches, HasFirstEnded, HasSecondEnded;
 };
-// Compares the folders, not the file names.
+// Compares the folders of two paths one by one, until one of the paths ends. File names do not count.
 SPathMatch PathComponentsMatch(std::u16string_view a, std::u16string_view b);
 
 void PathAppendFolder(CFastStringInt& path, std::u16string_view folder);

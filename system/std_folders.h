@@ -28,9 +28,9 @@ public:
     void Refresh(s32 kind, bool isWanted = false);
     // Returns the files in the order of their names. For kRoots, only the user's own files are listed.
     std::vector<CSystemFid*> ListFids(s32 kind, u32 classId, std::span<const u32> furtherClassIds = {});
-    // With `create`, a file that does not exist gets a file id in the user's folder.
+    // With `create`, returns a Fid in the user's folder for a file that does not exist.
     CSystemFid* FindFid(s32 kind, std::u16string_view path, bool create = false) const;
-    // A path that is neither in the user's folder nor in the data folder is looked up below the folders of
+    // A path that lies neither in the user's folder nor in the data folder counts as one below the folders of
     // `fallbackKind`.
     CSystemFid* FindFidByAbsolutePath(std::u16string_view path, s32 fallbackKind, bool create = false) const;
 

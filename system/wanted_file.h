@@ -6,7 +6,7 @@
 // separated by ';'. If the names begin with '*', or are ".", content that is a single file of the class fits under any
 // name.
 struct SSystemWantedFile {
-    // Accepts files of every class. The names must then contain their extensions.
+    // Finds files of every class, by names that contain their extensions. Content that is a single file never fits.
     static constexpr u32 kAnyClass = 0xFFFFFFFF;
 
     SSystemWantedFile(std::string_view names, u32 classId = kAnyClass);

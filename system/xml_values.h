@@ -13,7 +13,7 @@ bool XmlGetAttributeFloat(const TiXmlElement& element, const char* name, float* 
 bool XmlGetAttributeVec2(const TiXmlElement& element, const char* name, GmVec2* value);
 bool XmlGetAttributeVec3(const TiXmlElement& element, const char* name, GmVec3* value);
 bool XmlGetAttributeColor(const TiXmlElement& element, const char* name, GmVec3* rgb); // "ff8000"
-// an unknown text sets `value` to false
+// Returns true for an unknown text, too, and sets `value` to false.
 bool XmlGetAttributeBool(const TiXmlElement& element, const char* name, bool* value);
 bool XmlGetAttributeId(const TiXmlElement& element, const char* name, CMwId* id);
 enum class EXmlEnum { Found, Absent, Unknown };

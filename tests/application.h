@@ -36,7 +36,7 @@ struct SGameProgram {
         if (!Input->Init(&Window)) throw std::runtime_error(Input->ErrorText);
     }
 
-    // What a program does with its application before it starts.
+    // Gives the application its devices and settings, as a program does before it starts the application.
     void Equip(CGameApp& app)
     {
         app.Viewport = &Viewport;

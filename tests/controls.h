@@ -38,7 +38,7 @@ template <> inline constexpr u32 ClassIdOf<CTestControl> = 0x07FF1000;
 // Returns a font in which each character is as wide as it is high, and fills its square.
 CMwNodRef<CPlugFont> NewFont();
 
-// A scene with a frame for the controls, and the frames of the engine.
+// A scene with `Root`, which holds the controls of a test. `Frame` runs the engine for one frame.
 class ControlScene : public testing::Test {
 protected:
     ControlScene()

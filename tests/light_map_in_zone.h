@@ -29,8 +29,8 @@ protected:
         SPlugDeviceLevel::SetQuality(Device.Quality);
     }
 
-    // Adds an item, and returns its solid. The WriteTime of the solid is the number of the item, by which tests tell
-    // the items apart.
+    // Makes an item, which PlaceAll will add to the zone, and returns its solid. The WriteTime of the solid is the
+    // number of the item, by which tests tell the items apart.
     CPlugSolid& NewSolid(std::optional<SPlugPreLight> preLight = SPlugPreLight())
     {
         CPlugSolid& solid = *Items.emplace_back(StaticItemOf(NodeOf(RandomMesh(3), *Shader)))->GetSolid();

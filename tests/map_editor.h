@@ -130,7 +130,7 @@ struct SMapEditorStage {
         Frames(2);
         return Editor->TakeLog();
     }
-    void Click(const char* button) // runs what the interface binds to a button
+    void Click(const char* button) // runs a command of the editor, such as "ButtonUndoOnClick", as its buttons do
     {
         SMwMemberPath path;
         EXPECT_EQ(path.SetFromText(*Editor, button), 0u) << button;

@@ -23,7 +23,7 @@ inline void UpdateScene(CMapSceneQueues& queues)
     while (const auto block = queues.PopBlockToRemove()) block->SceneIndex = -1;
 }
 
-// Lists what the scene of a map will show: each block once.
+// Lists the blocks that wait to be added to the scene of a map. UpdateScene empties this queue.
 inline std::multiset<std::string> ListShown(const CGameCtnChallenge& map)
 {
     std::multiset<std::string> shown;

@@ -49,7 +49,7 @@ struct CTestPageHost : SGameDrovalinkHost {
     CFastStringInt GetHomeUrl() const override { return HomeUrl; }
 
     CFastStringInt HomeUrl;
-    // what pages can download, by address; other requests fail, or are cancelled
+    // what pages can download, by address; other requests fail, or count as cancelled if `IsCancelled` is set
     std::map<std::string, std::string> Documents;
     std::string Requests;
     bool IsSlow = false, IsCancelled = false;

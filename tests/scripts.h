@@ -9,7 +9,7 @@
 enum class EWeather : u32 { Sunny, Rainy };
 template <> inline constexpr SMwEnum EnumOf<EWeather> = { "Weather", { "Sunny", "Rainy" } };
 
-// An object for scripts to work with: it has members of all kinds that scripts know, one that scripts may not see, and
+// An object for scripts to work with: it has members of most kinds that scripts know, one that scripts may not see, and
 // some that they may not write.
 class CTestScripted : public CMwNod {
     MW_CLASS(CTestScripted, CMwNod)
@@ -50,7 +50,7 @@ template <> inline constexpr u32 ClassIdOf<CTestScripted> = 0x01FFC000;
 // Compiles a script, and returns the messages of the compiler, one per line.
 CFastString ScriptMessages(std::string_view text, SScriptCompilationParams params = { ClassIdOf<CTestScripted> });
 
-// What a script has logged, and the error that it has stopped with.
+// What a script has logged, and the error that has stopped it or kept it from being compiled.
 struct SScriptResult {
     CFastString Log, Error;
 };

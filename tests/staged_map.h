@@ -32,7 +32,7 @@ struct SStagedEnvironment : SMapEnvironment {
             Furnish(*model, other);
     }
 
-    // Saves a new map of the type Race into the player's folder of maps.
+    // Saves a new map of the type Race into the player's folder of maps. `path` has no extension.
     CMwNodRef<CGameCtnChallenge> SaveRaceMap(const CFastStringInt& path) const
     {
         const CMwNodRef<CGameCtnChallenge> map = NewMap();

@@ -11,7 +11,7 @@ public:
     CTemporaryFolder(const CTemporaryFolder&) = delete;
     ~CTemporaryFolder();
 
-    void Write(const std::string& name, std::string_view content = "") const; // creates the folders of the name
+    void Write(const std::string& name, std::string_view content = "") const; // also makes the folders in `name`
     std::string Read(const std::string& name) const;
     // names of the files and folders that lie directly in this one, as the host spells them, sorted
     std::vector<std::string> Names() const;

@@ -29,7 +29,7 @@ struct SAccount {
     ~SAccount() { CNetMasterServer::s_DefaultPort = 80; }
     SAccount(const SAccount&) = delete;
 
-    void SignIn(CGameDrovaSphere& game) const // signs in as if login and password were on the command line
+    void SignIn(CGameDrovaSphere& game) const // puts login and password on the game's command line, for its start
     {
         game.Config->NetworkLastUsedMSAddress = "127.0.0.1";
         game.Config->NetworkLastUsedMSPath = "/online_game";
@@ -223,7 +223,8 @@ struct STitleGame : STitleProgram {
         TitlesFolder = &Environment.Files->GetDataFolder()->GetOrCreateFolderByPath(u"Titles\\");
     }
     ~STitleGame() { Close(); }
-    CGameDrovaTitle::FileRef Attach(CMwNod& nod, const char16_t* name) const // as if `nod` came from the file `name`
+    // Makes `nod` the content of the file `name`, without saving it, and returns a reference to it.
+    CGameDrovaTitle::FileRef Attach(CMwNod& nod, const char16_t* name) const
     {
         Environment.Files->GetDataFolder()->AddFid(name).AttachNod(nod);
         CGameDrovaTitle::FileRef file;

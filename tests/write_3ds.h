@@ -4,7 +4,7 @@
 
 #include <string>
 
-// Small .3ds files for tests: everything in the coordinates of the file, where z points up.
+// A mesh in a small .3ds file for tests. Everything is in the coordinates of the file, where z points up.
 struct S3dsTestMesh {
     std::string Name;
     std::vector<GmVec3> Vertices;

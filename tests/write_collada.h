@@ -4,5 +4,6 @@
 
 #include <string>
 
-// Makes a torus of about `triangleCount` triangles, with normals and texture coordinates, in four materials.
+// Makes a file with a torus of about `triangleCount` triangles, with normals and texture coordinates, in four
+// materials.
 std::string MakeColladaTorus(u32 triangleCount);

@@ -6,7 +6,7 @@
 #include <variant>
 #include <vector>
 
-// Small FBX files for tests, in all the forms that programs write.
+// A record of an FBX file. WriteFbx makes small files of them for tests, in all the forms that programs write.
 struct SFbxTestRecord {
     using CValue =
         std::variant<s64, double, std::string, std::vector<double>, std::vector<s32>, std::vector<float>, char>;
@@ -67,5 +67,6 @@ std::vector<SFbxTestRecord> MakeFbxMesh(std::vector<double> vertices, const std:
                                         std::vector<SFbxTestRecord> more = {});
 std::vector<SFbxTestRecord> MakeFbxCube(double halfSize = 1, u32 uvLayerCount = 0);
 
-// Makes a torus of about `triangleCount` triangles, with normals and texture coordinates, in four materials.
+// Makes a scene with a torus of about `triangleCount` triangles, with normals and texture coordinates, in four
+// materials.
 std::vector<SFbxTestRecord> MakeFbxTorus(u32 triangleCount, u32 version);

@@ -80,7 +80,7 @@ private:
 
 bool XmlTextToNumber(std::string_view text, s64* number);
 
-// Functions for bindings, which read an element into a field: XmlText<&SItem::Name>.
+// XmlText, XmlFlag and XmlNumber are functions for bindings: XmlText<&SItem::Name> reads an element into this field.
 template <class T, class V> T XmlOwnerOf(V T::*);
 template <auto Field, class T = decltype(XmlOwnerOf(Field))> void XmlText(XmlReader& reader, T& target)
 {

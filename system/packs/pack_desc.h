@@ -60,15 +60,15 @@ class CSystemPackDesc : public CMwNod {
     // The checksum was named by a file that was read, so the author of that file had exactly these bytes.
     bool IsChecksumNamed = false;
     CMwNodRef<CSystemFids> Folder;    // where the file is or belongs
-    CMwNodRef<CSystemFid> LocatorFid; // the locator file that named the address
+    CMwNodRef<CSystemFid> LocatorFid; // the locator that has the file's address; null if there is none
     u32 Kind = 0;                     // what the file is for: a value of CSystemConfig::ETransfer, plus 1; 0: unknown
     bool IsLocked = false;            // counts as in use, so the file is never removed
     bool IsPreferred = false;
-    bool AutoUpdate = false;   // to be fetched again when it changes
+    bool AutoUpdate = false;   // to be fetched again when the file at `Url` changes
     bool IsRemoteOnly = false; // requests do not get the file if the manager has RestrictRemoteOnly
     bool IsValid = true, NeedsValidation = true;
     bool Option1 = true; // false: the file is an archive that cannot be read, so nobody needs to wait for it
-    bool Option2 = true; // calls OnContentMissing when the file is wanted, but is not here
+    bool Option2 = true; // false: requests do not call OnContentMissing, because other code asks for the download
 
 private:
     friend CSystemPackManager;

@@ -27,12 +27,12 @@ class CSystemPackManager : public CMwNod {
     // it.
     void SetStdFolders(const SSystemStdFolders& folders, s32 kind = SSystemStdFolders::kRoots);
 
-    // Prefers a file that is here, and among these one outside the cache.
+    // With `name`, only finds a file of that name. Prefers a file that is here, and among these one outside the cache.
     CSystemPackDesc* FindPackDescByChecksum(const SSha256& checksum, std::u16string_view name = {}) const;
     CSystemPackDesc* FindByName(std::u16string_view name, CFastString url = {}, bool anyFile = true) const;
     CSystemPackDesc* FindByFid(const CSystemFid* fid) const;
     std::vector<CSystemPackDesc*> CollectByFid(const CSystemFid& fid) const;
-    // Returns the descriptions with AutoUpdate that have an address and whose files lie outside the cache.
+    // Returns the descriptions with AutoUpdate that have an address and whose files lie or belong outside the cache.
     std::vector<CSystemPackDesc*> CollectAutoUpdate() const;
     bool IsInCacheFolder(const CSystemPackDesc& desc) const { return m_CacheFolder && desc.Folder == m_CacheFolder; }
     CSystemFid* FileUrlToFid(std::string_view url) const;
@@ -69,8 +69,9 @@ class CSystemPackManager : public CMwNod {
     // is null. If `names` begins with '*' or is ".", `desc` may also be a single file of the class.
     SResolved ResolveFidFromNames(CSystemPackDesc* desc, std::string_view names, u32 classId, bool checkValid = true);
     CSystemFids* ResolveFolderInPack(CSystemPackDesc* desc, std::string_view path, CSystemFids* defaultFolder);
-    // Returns the file, or `fallback` if it is not here. If there is a `fallback` and the file may still come,
-    // UpdateRequests tells `listener`, a CSystemFidListener, when it is here.
+    // Returns the file, or `fallback` if it is not here. Without a `fallback`, the file must have been found valid,
+    // unless RequireValidation is off. If there is a `fallback` and the right file may still come, UpdateRequests tells
+    // `listener`, a CSystemFidListener, when it is here.
     CSystemFid* RequestFid(CSystemPackDesc* desc, std::string_view names, u32 classId, CSystemFid* fallback = nullptr,
                            CMwNod* listener = nullptr);
     // Tells the listeners of RequestFid which of their files have come. With `releaseUnused`, archives of which nothing
@@ -97,16 +98,17 @@ class CSystemPackManager : public CMwNod {
     // If the cache is over its limit, deletes the files that were not used for longest. Files that are in use, or that
     // the user's own files need, stay.
     void TrimCache();
-    // Makes descriptions for files that have none: with `zipsOnly` for archives, otherwise for light maps. Deletes what
-    // interrupted downloads have left.
+    // Makes descriptions for files that have none: with `zipsOnly` for archives, otherwise for light maps. Without
+    // `zipsOnly`, also deletes what interrupted downloads have left.
     void ScanFolder(CSystemFids& folder, bool zipsOnly);
     void RescanCache();
     static CFastStringInt MakeCacheFileName(const CFastStringInt& name, const SSha256& checksum);
 
-    // The shared files that a file was made with, see CMapContentsRecorder. Those that are gone are left out. With
-    // `isByUser`, files of the user that were changed since are returned as they are now, all others as they were.
+    // The shared files that a file was made with, see CMapContentsRecorder.
     using FContents = std::vector<CMwNodRef<CSystemPackDesc>>;
     void KeepContentsOfFile(const CSystemFid& file, const FContents& contents);
+    // Leaves out files that are gone. With `isByUser`, files of the user that were changed since are returned as they
+    // are now, all others as they were.
     FContents FindContentsOfFile(const CSystemFid& file, bool isByUser);
 
     // Locators are small files that lie where a shared file belongs, and tell its address. A locator list creates many
@@ -118,7 +120,7 @@ class CSystemPackManager : public CMwNod {
     std::vector<CMwNodRef<CSystemPackDesc>> PackDescs;
     CFastStringInt CacheFileName = u"checksum.txt";
     bool IsChanged = false;        // SaveCache has to write the index again
-    bool RequireValidation = true; // files are not handed out before they were found valid
+    bool RequireValidation = true; // without a `fallback`, RequestFid only returns files that were found valid
     bool RestrictRemoteOnly = false;
 
     // Other code sets these functions, for example the file transfer.
@@ -141,7 +143,7 @@ private:
         SSha256 Checksum;
         CFastStringInt Name;
         bool IsMissing;
-        u32 Number = 0; // descriptions that were created earlier come first
+        u32 Number = 0; // descriptions of the same name that were created earlier come first
     };
     struct SIsNameLess {
         using is_transparent = void;
