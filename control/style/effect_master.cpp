@@ -100,7 +100,7 @@ void CControlEffectState::CopyFlagsTo(CPlugTree& display) const
     display.Flags.IsCollidable = false;
 }
 
-// The queue.
+// The queue of events whose effects have not begun.
 
 bool CControlEffectState::Unqueue(u32 event)
 {

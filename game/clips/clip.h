@@ -27,7 +27,7 @@ class CGameCtnMediaClip : public CGameMapCutScene {
     void ShiftAll(float delta);
     void ExtendKeepPlayingTracks(float time);
     void TransformPositions(const SMediaPlacement& place);
-    void RenumberGhosts(std::span<const s32> numbers); // see CGameCtnMediaBlock::RenumberGhosts
+    void RenumberGhosts(std::span<const s32> numbers); // gives the ghosts new numbers in all blocks
     void MoveWithMap(const GmNat3& cells, float squareSize, float squareHeight) override;
     void CollectFileRefs(std::vector<CMwNodRef<CSystemPackDesc>>& files) const override;
     void AddGhosts(std::span<const CMwNodRef<CGameCtnGhost>> ghosts) override;

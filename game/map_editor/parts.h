@@ -76,7 +76,7 @@ public:
     virtual void ChooseCards(CGameCtnBlock& block) = 0;
     virtual void ChooseDecals(CGameCtnBlock& block) = 0;
     virtual void EditProperty(CGameCtnBlock& block) = 0;
-    virtual void EditDecks() = 0; // edits the decks of the map's cards
+    virtual void EditDecks() = 0; // edits the map's decks of event cards
     virtual void Close() = 0;     // closes the dialog that is open
 
 protected:

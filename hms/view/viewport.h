@@ -112,7 +112,7 @@ class CHmsViewport : public CMwNod {
     bool WantsSecondCubeReflect = false;
 
     static inline bool s_IsDrawingDisabled = false;
-    static inline float s_DepthScale = 1; // factor for the distances by which levels of detail are chosen
+    static inline float s_DepthScale = 1; // below 1, models are drawn finer, as if they were nearer
     static inline float s_Aspect = 1;     // width divided by height, in the last frame
 
     SHmsDeviceState Device;

@@ -44,7 +44,7 @@ TEST(OpModel, StoresItsListsInSmallForms)
         05 00 00 00  06 00 00 00  00 00 00 00  08 00 00 00  09 00 00 00              // the items once more
         00 00 00 00  00 00 00 00  01 00 00 00                                        // no ids, a mesh
         00 00 00 00  01 00 00 00  0A 00 00 00  01 00 00 00
-        01 00 00 00  FF 01 10 20                                                     // the normal of the mesh
+        01 00 00 00  FF 01 10 20                                                     // one normal, packed
         00 00 00 00  00 00 00 00  00 00 80 3F  00 00 00 40                           // the range of the mesh's UVs
         03 00 00 00  00 00 00 00  FF FF FF FF  FF 7F FF 7F
         03 00 00 00  00 00 00 00 00 00  03 00 00 00  02 00 FE FF 01 00               // the corners of the mesh

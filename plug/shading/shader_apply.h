@@ -54,7 +54,7 @@ class CPlugShaderApply : public CPlugShaderGeneric {
 
     bool HasShadowPrograms() const;
     bool HasProjectorProgram() const;
-    // How the normals for a light map are found.
+    // Whether the passes of a light map must compute the normals, because the vertices have no fitting tangents.
     struct SLightMapNormals {
         bool MustBeComputed = false;
         CPlugBitmapApply* Sampler = nullptr; // the sampler for normals, or the one for colours, or null

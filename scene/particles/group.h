@@ -68,7 +68,8 @@ protected:
     virtual s32 AllocSlot(SSceneParticleLink*) { return kNoSlot; }
     // Writes a new particle. Returns until when it may follow its emitter.
     virtual u32 WriteParticle(u32, u32, const SSceneParticleEmitterState&, u32*) { return 0; }
-    virtual void JoinParticle(u32, SSceneParticleLink&) {} // joins a particle to its emitter, or to its strip
+    // Lets a new particle move with its emitter if the model says so, or continues the texture of its strip.
+    virtual void JoinParticle(u32, SSceneParticleLink&) {}
     virtual void Forget(const SSceneParticleLink&) {}
     virtual void WriteTip(const SSceneParticleLink&, u32) {} // writes the tip of a chain
     // Draws the particles as they are at that time. Returns how many are shown.

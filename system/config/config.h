@@ -51,7 +51,8 @@ class CSystemConfig : public CMwNod {
     // DisplaySafe is for the safe mode, and gets its values anew at every start
     CMwNodRef<CSystemConfigDisplay> Display, DisplaySafe;
 
-    u32 NetworkSpeed = 0, NetworkUploadRate = 0, NetworkDownloadRate = 0; // rates in bytes per second
+    u32 NetworkSpeed = 0;                               // which kind of connection; 0: custom
+    u32 NetworkUploadRate = 0, NetworkDownloadRate = 0; // in bytes per second
     bool NetworkUseProxy = false;
     CFastString NetworkProxyLogin, NetworkProxyPassword;
     u32 NetworkServerPort = 0, NetworkP2PServerPort = 0, NetworkClientPort = 0, NetworkServerBroadcastLength = 0;

@@ -34,8 +34,8 @@ public:
 
     // The results on a course, such as medals, are kept with its state, and restored with it.
     void LeaveCourse(); // keeps the results; call it before the map forgets them
-    // Call it when only the rules of the map have changed, before the map forgets its results. A call of OnRestored has
-    // to follow.
+    // Call it when only the rules of the map have changed, before the map forgets its results. They come back
+    // with the former rules. A call of OnRestored has to follow.
     void ChangeRules();
     // Gives the map the results that belong to the restored state. Call it after the map has forgotten its own results.
     void ReturnToCourse();

@@ -38,7 +38,9 @@ private:
     void ResetPackInfo();
     CMwRoutineOf<bool> AskForExistingPacks(); // returns false after telling the player why there is no answer
     void ShowExistingPacks();
-    CMwRoutineOf<bool> ConfirmLeavePack(); // returns whether the player may leave the current pack
+    // Saves the description of a title. For any other pack, asks whether changes may be lost; returns false if the
+    // player stays.
+    CMwRoutineOf<bool> ConfirmLeavePack();
 
     // The edited title. These functions are defined in edit_title.cpp.
     bool GetIsTitlePack() const { return m_TitleFile && m_Contents.Desc.Id.IsAssigned(); }

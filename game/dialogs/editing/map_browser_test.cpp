@@ -223,7 +223,8 @@ TEST_F(MapBrowser, TheSelectedMapIsReadAnewAtEachVisit)
     }
 }
 
-// The groups are World, Rocks, Seas and Winds. The card begins with the group that the player has chosen.
+// The groups are World, Rocks, Seas and Winds. The card lists them from the chosen one on, so
+// that this one is always the first.
 TEST_F(MapBrowser, RecordsAreThoseOfTheChosenGroup)
 {
     const CMwNodRef<CGameMasterServer> server = new CGameMasterServer;

@@ -10,7 +10,7 @@ void OpenMapEditor(CGameCtnApp& app); // opens the map editor that waits after a
 // Replaces the running editor by the one that `status` asks for. If there is none, the running editor goes on.
 void OpenNextEditor(CGameCtnApp& app, EEditorStatus status);
 void OpenCutSceneEditor(CGameCtnApp& app); // edits the clips that the user has chosen
-// Makes a media tracker that edits what `context` says, once it is the application's editor.
+// Makes a media tracker for `context`. The caller has to make it the application's editor.
 CMwNodRef<CGameCtnZizuzUzeveda> MakeMediaTracker(CGameCtnApp& app, CGameCtnZizuzUzevedaContext& context);
 // Opens the animation editor from the menus, and returns to them when it is closed. Defined in
 // game/flow/editing/animations.cpp.

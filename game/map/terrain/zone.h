@@ -38,7 +38,7 @@ class CGameCtnZone : public CMwNod {
     float VisualTopGroundHeight = 0;
     EZoneWaterType WaterType = EZoneWaterType::None;
     bool IsLargeZone = false;
-    u32 Height = kNoHeight;               // in levels, as many as its block model has
+    u32 Height = kNoHeight;               // how many levels its block model has
     u32 RaiseHeight = 0, LowerHeight = 0; // old frontiers: how far the ground rises or sinks there
     bool IsSetAside = false;              // the collection leaves this zone out
 };

@@ -21,7 +21,7 @@ SAnimGridPlace AnimGridAxisLookup(std::span<const float> values, float x)
 
 namespace {
 
-// Makes the root of a pose relative to the direction of the character, for as long as this object exists.
+// Makes the root of a pose relative to the character's RootOffset, for as long as this object exists.
 class CFacingFront {
 public:
     CFacingFront(const SAnimStepContext& step, std::span<GmTransQuat> pose)

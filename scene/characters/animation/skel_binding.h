@@ -14,9 +14,10 @@ struct SAnimLevelBinding {
         u16 Parent; // the index of the parent in Closure, or kNoJoint
     };
 
-    std::vector<u16> Tracks, Joints;    // both have the same length
-    std::vector<SClosureJoint> Closure; // `Joints` and the joints between them in the skeleton, parents first
-    u16 TrackCount = 0;                 // the number of tracks that a clip must have
+    std::vector<u16> Tracks, Joints; // both have the same length
+    std::vector<SClosureJoint>
+        Closure;        // `Joints`, and what lies between each and the next of them above it; parents first
+    u16 TrackCount = 0; // the number of tracks that a clip must have
 };
 
 // Tells how the clips of an animation file move a skeleton, which may have other joints, in another order. Later

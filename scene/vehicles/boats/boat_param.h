@@ -14,8 +14,8 @@ class CBoatParam : public CMwNod {
 
     ~CBoatParam() override;
     void OnArchiveRead() override;
-    // To be called before a boat sails. Returns false if a sail has no type, or if a key of its curves has no curve:
-    // `errorText` then names the key.
+    // To be called before a boat sails. Returns false if a sail has no type, or if a key of its curves has no curve.
+    // `errorText` names such a key.
     bool Prepare(CFastString* errorText);
 
     // GetBoatSpeedCoefFromHeel returns which part of its speed a boat keeps when it heels. GetTillerDeceleration

@@ -25,7 +25,7 @@ struct SCarViewSettings {
     bool DrawWheelCenters = false, DrawWheelRefs = false;
     bool DrawNormalEnv = false, DrawVehicleRef = false;
 
-    // Which of the recorded forces and contacts are drawn.
+    // Which of the recorded forces, impulses and contacts are drawn.
     bool DrawForces3d = true, DrawImpulses = false;
     std::array<bool, 27> Forces; // one for each ECarForce
     bool DrawContacts = false, DrawFilteredContacts = true;

@@ -26,7 +26,7 @@ private:
     void Resize(size_t count, const CSceneVehicleCar* model = nullptr);
     void Add(const GmIso4& location, const CSceneVehicleCar& model);
 
-    u32 m_Time = 0; // the time of the latest step
+    u32 m_Time = 0; // the time of the latest step of the physics
     float m_Period = 0;
     std::vector<SSnapshot> m_Snapshots;
     std::vector<CMwNodRef<CCar>> m_Shown;
