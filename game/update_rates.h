@@ -17,7 +17,7 @@ struct SNetUpdateRateSet {
     std::array<u32, kBandCount> Divisor = { 1, 2, 4, 10 };
 };
 
-// The update rates that the settings of a session give.
+// Update rates that can replace the usual ones. No code here sets them.
 struct SNetUpdateRateSettings {
     SNetUpdateRateSet Set1, Set2;
     bool HasStateSend = false;

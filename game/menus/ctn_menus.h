@@ -39,8 +39,8 @@ class CGameCtnMenus : public CMwNod {
     // Runs pages until there is something for the application to do, and returns that as a result. Each call begins
     // with `CurrentPage`, if that page can be shown again and nothing else is asked for.
     virtual CMwRoutineOf<EMenuResult> DoMenus() { return {}; }
-    // Leaves the present page or the open editor, because a link or another request leads elsewhere. Returns false if
-    // that is not possible now.
+    // Leaves the present page or the open editor, because a link or another request leads elsewhere. A running game
+    // goes on. Returns false without a profile, or while a painted skin is not saved.
     virtual bool ResumeMenus() { return true; }
     // Loads a Drovalink address into the player's page (`context` 1) or into the title's home page (6).
     virtual void ShowNetPage(u32 /*context*/, const SPageAddress&) {}

@@ -28,7 +28,8 @@ SSha256 ComputeFileDigest(const CSystemFid& file); // returns zeros if the file 
 SGameCtnAuthorInfo GetAuthorIdentity(const CGameCtnApp& app);
 bool IsOwnLogin(const CGameCtnApp& app, std::string_view login); // true: the player is the author with this login
 // Finds the files that the author of the map has meant. Keep the result while the map is read. The files around the map
-// count as the author's own if the author is the player, or has made the pack that the map lies in.
+// count as the author's own if the author has made the pack that the map lies in. Outside of packs, the author has to
+// be the player.
 CAuthorFiles FollowFilesOfMap(CSystemFid& map);
 // Gives the map an identity that no map had before.
 void SetNewIdentity(const CGameCtnApp& app, CGameCtnChallenge& map);

@@ -7,6 +7,6 @@
 CMwRoutine MenuProfile_AskGeneralHorn(CGameCtnApp& app);
 CMwRoutine MenuProfile_ChooseHorn(CGameCtnApp& app);
 
-// Returns true for a short mono sound, and for an archive that has one and is no skin.
+// Returns true for a short mono sound, and for an archive that has one named "Horn" and is no skin.
 bool IsValidHornFile(CSystemFid& file);
 void PlayHorn(const CGameCtnApp& app, CSystemFid& file); // does nothing if the file is no valid horn
