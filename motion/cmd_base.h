@@ -35,7 +35,7 @@ template <>
 inline constexpr SMwEnum EnumOf<EMotionWave> = { "EWave",
                                                  { "Sin", "Triangle", "Square", "SawTooth", "InverseSawTooth" } };
 
-// The time base of a player: where in its period the present lies, as the value of a wave from 0 to 1.
+// The time of a CMotionPlayer: where in its period it is now, as the value of a wave from 0 to 1.
 class CMotionCmdBase : public CMwCmd {
     MW_CLASS(CMotionCmdBase, CMwCmd)
 

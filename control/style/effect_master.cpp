@@ -72,10 +72,10 @@ static bool IsLoopingKind(u32 event) { return event == kEffectSleeping || event 
 CControlEffectState::CControlEffectState(CControlBase& control, CControlEffectMaster& master, bool hasCommand)
     : m_Control(control), m_Master(&master), m_Tree(new CPlugTree)
 {
-    m_Effects.resize(master.GetEventCount());
-    for (u32 event = 0; event < m_Effects.size(); ++event) {
+    m_EffectByEvent.resize(master.GetEventCount());
+    for (u32 event = 0; event < m_EffectByEvent.size(); ++event) {
         CControlEffect* const effect = master.EffectByEvent(event);
-        if (effect && effect->AcceptsControl(control)) m_Effects[event] = { effect, effect->NewParam(control) };
+        if (effect && effect->AcceptsControl(control)) m_EffectByEvent[event] = { effect, effect->NewParam(control) };
     }
     if (!hasCommand) return;
     m_Command = new CMwCmdFastCall(MwBind<&CControlBase::UpdateEffect>(control));
@@ -216,9 +216,9 @@ bool CControlEffectState::StartEffect(u32 event, u32 startTime, bool isLooping)
 {
     m_Event = event;
     m_Run = ERun::Ended;
-    if (event >= m_Effects.size() || !m_Effects[event].Param) return false;
+    if (event >= m_EffectByEvent.size() || !m_EffectByEvent[event].Param) return false;
     StopCurrent();
-    m_Current = &m_Effects[event];
+    m_Current = &m_EffectByEvent[event];
     m_Current->Effect->OnStart(m_Control, *m_Current->Param);
     m_IsLooping = isLooping;
     m_StartTime = startTime;

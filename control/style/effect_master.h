@@ -66,9 +66,9 @@ private:
     CControlBase& m_Control;
     const CMwNodRef<CControlEffectMaster> m_Master;
     CMwNodRef<CMwCmdFastCall> m_Command;
-    std::vector<SEffect> m_Effects; // one for each event
-    u32 m_Event = kEffectSleeping;  // the event that was chosen last, even if it has no effect
-    std::vector<SQueued> m_Queue;   // oldest first
+    std::vector<SEffect> m_EffectByEvent; // one for each event
+    u32 m_Event = kEffectSleeping;        // the event that was chosen last, even if it has no effect
+    std::vector<SQueued> m_Queue;         // oldest first
     ERun m_Run = ERun::Ended;
     SEffect* m_Current = nullptr;
     bool m_IsLooping = true;

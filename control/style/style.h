@@ -78,7 +78,7 @@ struct SControlStyleValues {
         FocusAreaMaterialFocused;
     float FocusAreaMinWidth = 0.1f, FocusAreaMinHeight = 0.1f;
     float FocusAreaXMargin = 0, FocusAreaYMargin = 0, FocusAreaZOffset = 0.001f;
-    // A model for a square of 1 x 1. It is drawn in place of the flat area if `SFocusArea::UseSolid` is set.
+    // Drawn behind a control in place of the flat area if `SFocusArea::UseSolid` is set. Made for 1 x 1.
     CMwNodRef<CPlugSolid> FocusAreaSolid;
     CMwNodRef<CPlugFont> Font;
     float FontHeight = 0.1f, FontRatioXY = 0.9f;

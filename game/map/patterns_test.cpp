@@ -41,8 +41,8 @@ TEST(Patterns, KnowSomeOfAllNeighbours)
 TEST(Patterns, HaveNumberedEdges)
 {
     EXPECT_EQ(PatternRowFind({ 1, 0, 1 }), kPatternRowCount);
-    EXPECT_EQ(Pattern3x3EdgeRowIndex(9, 0, 2), 1u); // this edge is read downwards: (0, 1, 1)
-    EXPECT_EQ(Pattern3x3EdgeRowIndex(9, 0, 3), 2u); // this edge is read from left to right: (1, 1, 0)
+    EXPECT_EQ(Pattern3x3EdgeRowIndex(9, 0, 2), 1u); // (0, 1, 1), read downwards, is row 1
+    EXPECT_EQ(Pattern3x3EdgeRowIndex(9, 0, 3), 2u); // (1, 1, 0), read from left to right, is row 2
     EXPECT_EQ(Pattern3x3FromEdgeRow(1, 0), (Pattern3x3{ 0, 0, 0, 0, 0, 1, 0, 0, 1 }));
     EXPECT_FALSE(Pattern3x3EdgeHasAny(Pattern3x3Get(9), 1));
 }

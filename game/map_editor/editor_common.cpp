@@ -167,7 +167,7 @@ MW_CLASS_TABLE(CGameCtnEditorCommon) = {
         USES(BlockEditor_OnCancelIcon, CancelIcon),
         USES(BlockEditor_OnSaveIcon, SaveIcon),
         USES(MacroDecalsEditor_OnSave, SaveMacroDecals),
-        USES(MacroDecalsEditor_OnCancel, CancelMacroDecals),
+        USES(MacroDecalsEditor_OnCancel, CancelSavingMacroDecals),
         ABSENT(SaveMacroBlockFromScript_OnSave),
         ABSENT(SaveMacroBlockFromScript_OnCancel),
         ABSENT(SaveChallengeFromScript_OnSave),

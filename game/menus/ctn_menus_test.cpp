@@ -59,7 +59,7 @@ TEST_F(CtnMenus, EachShowingHasItsOwnAnswer)
     const auto second = Menus->ShowDialog(vote, { .Unanswered = 6 });
     const auto third = Menus->ShowDialog(Menus->FindDialog("FrameMore"), { .Unanswered = 7 });
     EXPECT_EQ(*first, 72u);
-    EXPECT_EQ(*second, 6u); // the third dialog has taken the place of the second one
+    EXPECT_EQ(*second, 6u); // `Unanswered`, because the third dialog has replaced it
     EXPECT_FALSE(Menus->IsDialogFrameShown("FrameVote"));
     EXPECT_TRUE(Menus->RunAction("TestVote_OnResume"));
     EXPECT_EQ(*third, 75u);

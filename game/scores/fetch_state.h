@@ -23,5 +23,5 @@ struct SGameFetchState {
     SPackedDateTime ServerDate;
     u32 Kinds = 0;
     SPackedDateTime FetchDate; // UTC
-    u64 FailureTime = 0;       // a file time; 0: no failure. Not stored
+    u64 FailureTime = 0;       // when the last request failed, or 0; not stored
 };

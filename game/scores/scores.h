@@ -60,7 +60,7 @@ class CGameChallengeScores : public CMwNod {
     u32 Mode = 0;
     bool IsOfficial = false;
     SPackedDateTime FetchDate; // UTC
-    u64 FailureTime = 0;       // a file time; 0: no failure. Not stored
+    u64 FailureTime = 0;       // when the last request failed, or 0; not stored
     std::vector<SZone> Zones;
 };
 

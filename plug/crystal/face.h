@@ -46,7 +46,7 @@ struct SCrystalFace : SCrystalElement {
     // Returns the index of the new layer, or -1 if the face has kMaxUvLayers already.
     s32 AddUvLayer(const SCrystalUvLayer& layer);
     s32 AddDefaultUvLayer() { return AddUvLayer({}); }
-    void SetLayerUvs(u32 layer, std::span<const GmVec2> uvs); // fills the slots from 0 on
+    void SetLayerUvs(u32 layer, std::span<const GmVec2> uvs); // in the order of `Corners`
     void CopyUvs(const SCrystalFace& source);      // replaces all UV layers by those of `source`, slot by slot
     void CopyLookFrom(const SCrystalFace& source); // copies UV layers, smoothing group and material
 

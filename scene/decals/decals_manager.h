@@ -45,8 +45,9 @@ class CSceneDecalsManager : public CSceneManager {
     void SetLightmapValid() { SetLightmapState(Valid); }
     void SetLightmapInvalid() { SetLightmapState(Invalid); }
 
-    FDecalGenerator Generator; // makes decals from the materials of the scenery; if empty, only the layers have decals
-    GmVec3 BlockSize;          // the size of the map's blocks, which `Generator` needs
+    FDecalGenerator
+        Generator;    // makes decals from the materials of the scenery; if empty, only those of AddLayer are shown
+    GmVec3 BlockSize; // the size of the map's blocks, which `Generator` needs
 
 private:
     enum ELightmap : u32 { Invalid, Valid, Unknown };

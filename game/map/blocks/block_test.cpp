@@ -13,7 +13,7 @@
 
 namespace {
 
-// Returns in hex what a map of the collection 202 stores of a block, or "failed". If no author is stored, it is
+// Returns in hex what a map of the collection 202 stores of a block, or "failed". A missing author stands for
 // kMakerId.
 std::string SaveRecord(CGameCtnBlock& block, u32 version = CGameCtnBlock::kRecordVersion)
 {

@@ -31,7 +31,7 @@ void CGameCtnEditorDecals::SaveGroup()
     if (m_MapEditor) SaveMacroDecals(*m_MapEditor);
 }
 
-void CancelMacroDecals(CGameCtnEditorCommon& editor)
+void CancelSavingMacroDecals(CGameCtnEditorCommon& editor)
 {
     if (editor.App && editor.App->BasicDialogs) editor.App->BasicDialogs->HideDialogs();
 }

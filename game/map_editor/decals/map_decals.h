@@ -15,7 +15,7 @@ void ApplyCurrentDecal(CGameCtnEditorCommon& editor);
 // Save decals that the user has picked together as a file, with the picture that the user has taken of them.
 void AskSaveMacroDecals(CGameCtnEditorCommon& editor);
 void SaveMacroDecals(CGameCtnEditorCommon& editor); // under the name that the user has typed
-void CancelMacroDecals(CGameCtnEditorCommon& editor);
+void CancelSavingMacroDecals(CGameCtnEditorCommon& editor);
 
 // A block has objects to choose from, and each object has sets of decals that fit it. All are given by their indices in
 // the lists that the user sees. Without a set the object is bare.

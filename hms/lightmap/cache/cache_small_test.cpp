@@ -153,7 +153,7 @@ TEST(LightMapCacheSmall, BlocksAreStoredAtFullBrightnessAndComeBack)
     EXPECT_FALSE(small.DecodeDiffuse(bitmap)) << "not of the size that it claims";
     EXPECT_EQ(bitmap.Image.Get(), shown);
 
-    // To convert 100,000 large blocks would take half an hour, so the image stays as it is.
+    // DecodeDiffuse does not convert 100,000 large blocks: that would take half an hour.
     small.DiffuseSize.Height = 1024;
     small.Cache->Mapping.Entries.assign(100'000, { {}, 0, {}, { 2048, 2048 } });
     small.Cache->Mapping.Bytes.assign(100'000, 254);
