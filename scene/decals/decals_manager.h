@@ -45,8 +45,8 @@ class CSceneDecalsManager : public CSceneManager {
     void SetLightmapValid() { SetLightmapState(Valid); }
     void SetLightmapInvalid() { SetLightmapState(Invalid); }
 
-    FDecalGenerator
-        Generator;    // makes decals from the materials of the scenery; if empty, only those of AddLayer are shown
+    // Makes decals from the materials of the scenery. If empty, only those of AddLayer are shown.
+    FDecalGenerator Generator;
     GmVec3 BlockSize; // the size of the map's blocks, which `Generator` needs
 
 private:
