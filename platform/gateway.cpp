@@ -16,7 +16,6 @@ struct SLibrary {
     decltype(&FreeUPNPUrls) FreeUrls;
     decltype(&UPNP_AddPortMapping) Add;
     decltype(&UPNP_DeletePortMapping) Remove;
-    decltype(&UPNP_GetSpecificPortMappingEntry) Find;
 };
 
 const SLibrary* GetLibrary()
@@ -31,7 +30,6 @@ const SLibrary* GetLibrary()
         library.Find(s_Functions.FreeUrls, "FreeUPNPUrls");
         library.Find(s_Functions.Add, "UPNP_AddPortMapping");
         library.Find(s_Functions.Remove, "UPNP_DeletePortMapping");
-        library.Find(s_Functions.Find, "UPNP_GetSpecificPortMappingEntry");
         return library.IsWhole();
     }();
     return s_IsWhole ? &s_Functions : nullptr;
@@ -75,14 +73,6 @@ public:
     {
         return m_Library.Remove(Urls.controlURL, Data.first.servicetype, std::to_string(port).c_str(), protocol,
                                 nullptr) == UPNPCOMMAND_SUCCESS;
-    }
-    std::string FindClient(const char* protocol, u16 port) override
-    {
-        // the library writes up to so many characters, with the zero at the end
-        char client[16] = "", clientPort[6] = "", description[80] = "", isEnabled[4] = "", lease[16] = "";
-        const int result = m_Library.Find(Urls.controlURL, Data.first.servicetype, std::to_string(port).c_str(),
-                                          protocol, nullptr, client, clientPort, description, isEnabled, lease);
-        return result == UPNPCOMMAND_SUCCESS ? client : "";
     }
 
     UPNPUrls Urls = {};

@@ -12,9 +12,6 @@ public:
     virtual bool AddPortMapping(const char* protocol, u16 port, const std::string& client, u16 clientPort,
                                 const std::string& description) = 0;
     virtual bool RemovePortMapping(const char* protocol, u16 port) = 0;
-    // Returns the address of the machine to which the router forwards `port`. Empty if there is none, or the router
-    // does not say.
-    virtual std::string FindClient(const char* protocol, u16 port) = 0;
 };
 
 // The library behind these functions is loaded by the first call.

@@ -156,8 +156,7 @@ private:
     s64 m_ControlCount = 0, m_TextSize = 0; // `m_TextSize`: how many characters the page has taken from `Share->Text`
     std::unordered_map<CFastString, CMwNodRef<CSystemData>> m_Media; // by URL
     std::vector<CMwNodRef<CGameDrovalinkQuad>> m_Waiting;            // quads that wait for pictures
-    std::unordered_map<const CSystemData*, bool>
-        m_HasRoomFor; // for each loaded picture: does m_PictureBudget allow it?
+    std::unordered_map<const CSystemData*, bool> m_HasRoomFor; // for each loaded picture: is it within the budget?
     CPictureBudget m_PictureBudget;
     u32 m_AskTime = 0; // when missing pictures were last asked for, in ms
     bool m_HasDropped = false;

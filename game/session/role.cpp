@@ -88,7 +88,7 @@ static void MapPorts(CGameNetwork& session, bool on, bool isRenewal = false)
     for (const auto& [protocol, address] :
          { std::pair(CNetUPnP::Tcp, info.LocalTcp), { CNetUPnP::Udp, info.LocalUdp }, { CNetUPnP::Tcp, transfers } })
         if (!on)
-            session.UPnP->RemovePortMapping(protocol, address.Port, address);
+            session.UPnP->RemovePortMapping(protocol, address.Port);
         else if (isRenewal)
             session.UPnP->AddPortMapping(protocol, address.Port, address, CSystemEngine::kProductName);
         else

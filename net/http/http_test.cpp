@@ -338,26 +338,3 @@ TEST(NetUPnP, ARouterIsToldToLeadThePortHere)
            "<NewPortMappingDescription>Drova &amp; &lt;Sphere&gt;<" })
         EXPECT_NE(requests[1].find(expected), std::string::npos) << expected;
 }
-
-// Somebody else at home has started a server since, which now has the port.
-TEST(NetUPnP, APortOfAnotherMachineStaysThere)
-{
-    std::string client;
-    CScriptedWebServer router([&](const std::string& request) {
-        if (request.find("#GetSpecificPortMappingEntry") == request.npos) return AnswerAsRouter(request);
-        return WebAnswer("200 OK", "<s:Envelope><s:Body><u:GetSpecificPortMappingEntryResponse><NewInternalClient>" +
-                                       client + "</NewInternalClient><NewInternalPort>2350</NewInternalPort>"
-                                                "</u:GetSpecificPortMappingEntryResponse></s:Body></s:Envelope>");
-    });
-    CNetUPnP upnp(router.GetUrl() + "/description.xml");
-    ASSERT_TRUE(upnp.Init() && upnp.WaitUntilDone(10000));
-    for (const char* const owner : { "192.168.1.3", "127.0.0.1", "" }) {
-        client = owner;
-        router.TakeRequests();
-        EXPECT_TRUE(upnp.RemovePortMapping(CNetUPnP::Tcp, 2350, { kLoopbackAddress, 2350 }));
-        ASSERT_TRUE(upnp.WaitUntilDone(10000));
-        const std::vector<std::string> requests = router.TakeRequests();
-        ASSERT_FALSE(requests.empty());
-        EXPECT_EQ(requests.back().find("#DeletePortMapping") == std::string::npos, client == "192.168.1.3") << owner;
-    }
-}

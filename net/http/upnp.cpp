@@ -105,14 +105,11 @@ bool CNetUPnP::AddPortMapping(u32 protocol, u16 port, const SSockAddr& client, c
     return true;
 }
 
-bool CNetUPnP::RemovePortMapping(u32 protocol, u16 port, const SSockAddr& client)
+bool CNetUPnP::RemovePortMapping(u32 protocol, u16 port)
 {
     const char* const name = ProtocolName(protocol);
     if (!name || !m_IsAvailable) return false;
-    m_Worker->Tell([=](CHostGateway& gateway) {
-        const std::string present = client.Ip != 0 ? gateway.FindClient(name, port) : "";
-        if (present.empty() || present == SockAddrToString(client, false)) gateway.RemovePortMapping(name, port);
-    });
+    m_Worker->Tell([=](CHostGateway& gateway) { gateway.RemovePortMapping(name, port); });
     return true;
 }
 

@@ -23,8 +23,7 @@ class CNetUPnP : public CMwNod {
     bool SetPortMapping(u32 protocol, u16 port, const SSockAddr& client, const CFastString& description);
     // Does the same as SetPortMapping, but does not remove the port's earlier mapping.
     bool AddPortMapping(u32 protocol, u16 port, const SSockAddr& client, const CFastString& description);
-    // If `client` is given, the mapping stays if it leads to another machine by now.
-    bool RemovePortMapping(u32 protocol, u16 port, const SSockAddr& client = {});
+    bool RemovePortMapping(u32 protocol, u16 port);
     bool WaitUntilDone(u32 ms) const; // waits for the router's answers; returns false if they take longer than `ms`
 
 private:

@@ -23,7 +23,7 @@ public:
 private:
     void NoteWrong(const CFastString& origin, const CFastString& mistake);
 
-    std::map<CFastString, u32, std::less<>>
-        m_LastWrongTimes; // for each address, when its last wrong password came, in ms
+    // For each address, when its last wrong password came, in ms.
+    std::map<CFastString, u32, std::less<>> m_LastWrongTimes;
 };
 inline CNetPasswordThrottle g_PasswordThrottle;

@@ -15,8 +15,8 @@ struct SAnimLevelBinding {
     };
 
     std::vector<u16> Tracks, Joints; // both have the same length
-    std::vector<SClosureJoint>
-        Closure;        // `Joints`, and what lies between each and the next of them above it; parents first
+    // `Joints`, and what lies between each and the next of them above it; parents first.
+    std::vector<SClosureJoint> Closure;
     u16 TrackCount = 0; // the number of tracks that a clip must have
 };
 
