@@ -152,7 +152,7 @@ CMwNodRef<CPlugSolid2Model> CObjectImport::MakeSolid(const CPlugModel& model)
     if (isEmpty) error = kNothingToShow;
     if (!solid)
         Warn("this command lists the materials, and the UV layers (\"UV Maps\" in Blender) that they need: "
-             "TavokImporter Object /MaterialList");
+             "TavokImporter Object /MaterialList (an item can use those of Common and of its own collection)");
     if (!solid || isEmpty) {
         m_Message =
             FormatArgs(CClassicI18n::s_Instance.Translate(u"Failed to export file \"%1\":\n%2"), { m_Path, error });
