@@ -38,12 +38,12 @@ public:
     explicit CBrowserBlocker(const CGameCtnApp* app)
         : m_Browser(app && app->SystemOverlay ? app->SystemOverlay->GetDrovalinkBrowser().Get() : nullptr)
     {
-        if (m_Browser) m_Browser->SetBlocked(true);
+        if (m_Browser) m_Browser->UpdateEnabled(false);
     }
     CBrowserBlocker(const CBrowserBlocker&) = delete;
     ~CBrowserBlocker()
     {
-        if (m_Browser) m_Browser->SetBlocked(false);
+        if (m_Browser) m_Browser->UpdateEnabled();
     }
 
 private:

@@ -87,16 +87,10 @@ void CGameDrovalinkBrowser::BindFrame()
     SetControlVisible(m_Background.Get(), false);
 }
 
-void CGameDrovalinkBrowser::SetBlocked(bool isBlocked)
-{
-    m_IsBlocked = isBlocked;
-    UpdateEnabled();
-}
-
-void CGameDrovalinkBrowser::UpdateEnabled()
+void CGameDrovalinkBrowser::UpdateEnabled(bool isAllowed)
 {
     const SGameDrovalinkHost* const host = SGameDrovalinkHost::s_Current;
-    const bool isEnabled = !m_IsBlocked && Frame && host && host->AllowsBrowser();
+    const bool isEnabled = isAllowed && Frame && host && host->AllowsBrowser();
     if (std::exchange(Drovalink_Enabled, isEnabled) != isEnabled) ApplyVisibility();
 }
 

@@ -28,8 +28,7 @@ class CGameDrovalinkBrowser : public CMwNod, public SGameOverlayPanel {
     bool OnInputEvent(const SInputValue& event) override;
     CControlBase* GetBarFrame() const override;
 
-    void UpdateEnabled(); // disables the browser while it is blocked, or while the program does not allow it
-    void SetBlocked(bool isBlocked);
+    void UpdateEnabled(bool isAllowed = true); // enables or disables the browser, as `isAllowed` and the program say
     void OpenUrl(const CFastStringInt& url);
     bool OnLinkClicked(const SUrlLinkInfo& link); // false: the browser is disabled
     void GoHome();                                // also forgets the history
@@ -87,6 +86,5 @@ private:
     CMwNodRef<CSystemData> m_Music;
     CMwNodLink<CAudioSound> m_MusicSound; // belongs to the audio port
     u32 m_OpenSince = 0;                  // when the browser was opened, in ms; 0: it is closed
-    bool m_IsBlocked = false;
-    bool m_IsLeft = false; // Leave has closed the browser, and Return was not called yet
+    bool m_IsLeft = false;                // Leave has closed the browser, and Return was not called yet
 };

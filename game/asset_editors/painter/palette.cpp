@@ -160,7 +160,7 @@ static void SetBrowserEnabled(const CGameCtnMenus& menus, bool isEnabled)
     const CGameCtnApp* const app = menus.App.Get();
     CGameDrovalinkBrowser* const browser =
         app && app->SystemOverlay ? app->SystemOverlay->GetDrovalinkBrowser().Get() : nullptr;
-    if (browser) browser->SetBlocked(!isEnabled);
+    if (browser) browser->UpdateEnabled(isEnabled);
 }
 
 void CGameCtnPainter::WantHelpDialog()

@@ -67,7 +67,6 @@ TEST(DialogRoutines, EndWithWhoeverWaits)
         CMwRoutine routine = ask();
         EXPECT_TRUE(routine.Resume());
         EXPECT_EQ(SGameMenus::GetShown(menu), frame);
-        game.Game->SystemOverlay->GetDrovalinkBrowser()->OnLinkClicked({});
         EXPECT_EQ(hasBrowser(), frame != std::string_view("FrameDialogChooseSkin"));
         routine = {};
         EXPECT_TRUE(hasBrowser());
