@@ -74,13 +74,13 @@ TEST_F(Sharing, LinksLeadToNothingElse)
     Files.Disk.Write("elsewhere/Sign.dds", "sign");
     Link("Skins/Web/Key.dds", "user/Config/Key.dds");
     Link("Skins/Web/Far.dds", "elsewhere/Sign.dds");
-    create_hard_link(Files.Disk.Host / "user/Config/Key.dds", Files.Disk.Host / "user/Skins/Web/CaseDuplicate.dds");
+    create_hard_link(Files.Disk.Host / "user/Config/Key.dds", Files.Disk.Host / "user/Skins/Web/HardLink.dds");
     Link("Skins/Settings", "user/Config");
     Link("Skins/Project", "elsewhere");
     Link("Media", "elsewhere");
     EXPECT_EQ(GetSharing(Find("Skins/Web/Key.dds")), Never);
     EXPECT_EQ(GetSharing(Find("Skins/Web/Far.dds")), Never);
-    EXPECT_EQ(GetSharing(Find("Skins/Web/CaseDuplicate.dds")), Never);
+    EXPECT_EQ(GetSharing(Find("Skins/Web/HardLink.dds")), Never);
     EXPECT_EQ(GetSharing(Find("Skins/Settings/Key.dds")), Never);
     EXPECT_EQ(GetSharing(Find("Skins/Project/Sign.dds")), IfChosen);
     EXPECT_EQ(GetSharing(Find("Media/Sign.dds")), ByName);
