@@ -34,5 +34,5 @@ CFastStringInt FormatEntryValue(const SMwMemberPath::STarget& target, const void
 // Stores the value that `text` stands for. Where a number is expected, a text without one gives 0. Returns false for a
 // vector without three numbers, and for kinds that entries cannot show.
 bool ParseEntryValue(EMwParam kind, EEntryType type, const CFastStringInt& text, SMwParamValue* value);
-std::string_view
-GetEntryCharacters(EEntryType type); // the characters that can be typed; empty: all, or all of ASCII for Ascii7bit
+// Returns the characters that can be typed. Empty: all, or all of ASCII for Ascii7bit.
+std::string_view GetEntryCharacters(EEntryType type);

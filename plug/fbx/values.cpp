@@ -65,6 +65,7 @@ template <class Number, class T> void AppendNumbers(std::string_view bytes, bool
 // Unpacks an array piece by piece, so that it is never whole in memory in the form that the file has.
 template <class Use> void Unpack(std::string_view packed, u64 size, Use use)
 {
+    if (!size) return; // an empty array may come without packed bytes
     inflate_state stream;
     isal_inflate_init(&stream); // no checksums: files with wrong ones are accepted, and adding them up takes time
     stream.next_in = reinterpret_cast<u8*>(const_cast<char*>(packed.data()));

@@ -69,7 +69,7 @@ MW_CLASS_TABLE(CPlugMaterialCustom) = {
         }},
         {0x00C, kSaved, [](Self& custom, CClassicArchive& archive) {
             DoShortList(archive, &custom.SkipSamplers, 8);
-            for (SSamplerSkip& sampler : custom.SkipSamplers) {
+            for (SBitmapSkip& sampler : custom.SkipSamplers) {
                 sampler.Name.Archive(archive);
                 archive.DoBool(&sampler.Skip);
             }
@@ -151,7 +151,7 @@ void CPlugMaterialCustom::SetOwner(CPlugMaterial* owner)
     m_Owner = owner;
     if (!owner || !owner->GetBaseMaterial()) return;
     for (CMwId name : owner->GetBaseMaterial()->SkipSamplerIds)
-        if (!std::ranges::count(SkipSamplers, name, &SSamplerSkip::Name)) SkipSamplers.push_back({ name, true });
+        if (!std::ranges::count(SkipSamplers, name, &SBitmapSkip::Name)) SkipSamplers.push_back({ name, true });
 }
 
 bool CPlugMaterialCustom::SetBitmap(u32 index, CSystemFid& fid, bool checksSize)
@@ -198,7 +198,7 @@ CSystemFidParameters CPlugMaterialCustom::GetParameters() const
         if (value > 0)
             parameters.SetParam(CSystemFidParameters::SParam_Id(
                 CMwId(name), std::bit_cast<s32>(value), GetLoadParameterClasses(SPlugGpuParamSkipSampler::kKind)));
-    for (const SSamplerSkip& sampler : SkipSamplers)
+    for (const SBitmapSkip& sampler : SkipSamplers)
         if (sampler.Skip) parameters.SetParam(SPlugGpuParamSkipSampler(sampler.Name, true));
     for (const SBitmap& bitmap : Bitmaps) parameters.SetParam(SPlugParamBitmap(bitmap.Name, bitmap.Fid));
     for (const auto* list : { &GpuFxColors, &GpuFxReals })

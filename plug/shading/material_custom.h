@@ -15,7 +15,7 @@ class CPlugMaterialCustom : public CPlug {
         CMwId Name; // the name of a sampler
         CMwNodRef<CSystemFid> Fid;
     };
-    struct SSamplerSkip {
+    struct SBitmapSkip {
         CMwId Name;
         bool Skip = false;
     };
@@ -40,7 +40,7 @@ class CPlugMaterialCustom : public CPlug {
     // shader.
     static CMwNodRef<CPlugShader> LoadShader(CSystemFid& fid, const CPlugMaterialCustom* custom);
 
-    CFastArray<SSamplerSkip> SkipSamplers;
+    CFastArray<SBitmapSkip> SkipSamplers;
     CFastArray<SBitmap> Bitmaps;
     CFastArray<SGpuFx> GpuFxColors, GpuFxReals;
     std::vector<CMwNodRef<CSystemFid>> FuncShaderFids;

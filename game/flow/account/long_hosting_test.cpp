@@ -77,6 +77,14 @@ TEST_F(LongHosting, AServerRenewsItsSession)
     EXPECT_EQ(Count("LiveUpdate"), 1u);
 }
 
+// The master server has lost its sessions, and with them its list. Nobody can join a server that is not listed.
+TEST_F(LongHosting, AnEmptyServerIsListedAgain)
+{
+    Server.Answers["Connect"] = "<c><l>bob</l><s>S2</s><ip>80.1.2.3</ip></c>";
+    Pass(1);
+    EXPECT_EQ(Count("LiveUpdate"), 1u);
+}
+
 // A host that was signed in before keeps the key for its requests when the master server has no room for new players.
 TEST_F(LongHosting, AFullMasterServerKeepsWhoIsThere)
 {

@@ -136,7 +136,9 @@ void CGameMasterServer::RenewKeys()
         const FRequest request = opened.Server.Connect(opened.Server.Session);
         request->Read = [](const CGameMasterAnswer& answer) {
             CGameMasterServer& server = answer.Server;
-            if (const CFastString session = answer.Text("s"); !session.empty()) server.Session = session;
+            const CFastString session = answer.Text("s");
+            if (!session.empty() && std::exchange(server.Session, session) != session)
+                server.RequestLiveUpdate(); // with the former session, the server may have left the list
             if (const CFastString address = answer.Text("ip"); !address.empty()) server.ReturnedIP = address;
             server.m_Refusal.clear();
             server.ReadSignatures(answer);
