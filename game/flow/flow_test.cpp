@@ -209,9 +209,12 @@ TEST_F(GameFlow, TheBestRunStaysBesideTheMap)
     save();
     EXPECT_EQ(load(), 1800u) << "also when he has deleted a file before it";
 
-    map->MapName = CFastStringInt(100, u'\u4e2d'); // the name of its file is shortened, because disks take 255 bytes
-    save();
-    EXPECT_EQ(load(), 1800u);
+    // The name of the file is shortened, because disks take 255 bytes.
+    for (const CFastStringInt& name : { CFastStringInt(100, u'\u4e2d'), CFastStringInt(300, u'x') }) {
+        map->MapName = name;
+        for (int i = 0; i < 2; ++i) save();
+        EXPECT_EQ(load(), 1800u);
+    }
     App->CurrentPlayground = {};
 }
 

@@ -60,7 +60,7 @@ static CSystemFid* FindQuickSave(const CGameCtnApp& app, const CGameCtnChallenge
 {
     constexpr std::u16string_view kEnding = u".Replay.kvz";
     const CSystemFids* const folder = UserFolders().GetFolder(SSystemStdFolders::kOfUser, kAutosavesFolder);
-    CFastStringInt name = GetBestRunFileName(app, map.MapName);
+    CFastStringInt name = GetDefaultReplayName(app, map.MapName);
     if (const CSystemFid* const first = UserFolders().FindFid(kAutosavesFolder, name))
         name = first->FileName; // FindFid shortens names that are too long for the disk
     const size_t stem = name.size() - kEnding.size();
@@ -83,7 +83,7 @@ static CSystemFid* FindQuickSave(const CGameCtnApp& app, const CGameCtnChallenge
         return file && file->Exists();
     };
     for (u32 number = 2; isTaken(); ++number)
-        name = GetBestRunFileName(app, map.MapName + u' ' + FromUtf8(std::to_string(number)));
+        name = GetDefaultReplayName(app, map.MapName + u' ' + FromUtf8(std::to_string(number)));
     return UserFolders().FindFid(kAutosavesFolder, name, true);
 }
 

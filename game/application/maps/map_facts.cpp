@@ -8,10 +8,10 @@
 #include "system/fids.h"
 #include "system/paths.h"
 
-CFastStringInt GetBestRunFileName(const CGameCtnApp& app, std::u16string_view mapName)
+CFastStringInt GetDefaultReplayName(const CGameCtnApp& app, std::u16string_view mapName)
 {
     const CFastString player = app.Game.Profile ? app.Game.Profile->ProfileName : CFastString();
-    return PathSanitize(Widen(player) + u'_' + CFastStringInt(mapName) + u".Replay.kvz", 0);
+    return PathSanitize(Widen(player) + u'_' + CFastStringInt(mapName) + u".Replay.kvz", kPathLong);
 }
 
 CMwNodRef<CGameCtnCampaign> FindCampaignWithMap(const CGameCtnApp& app, const SGameCtnIdentifier& map)

@@ -8,7 +8,7 @@ class CGameCtnChallenge;
 class CGameCtnChallengeInfo;
 
 // Returns the file name for the player's best run on a map of this name.
-CFastStringInt GetBestRunFileName(const CGameCtnApp& app, std::u16string_view mapName);
+CFastStringInt GetDefaultReplayName(const CGameCtnApp& app, std::u16string_view mapName);
 
 // These functions search the campaigns of the current title. They compare identifiers, because the player may have the
 // same map in another file.

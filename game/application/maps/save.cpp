@@ -58,8 +58,8 @@ void FollowNewName(const CGameCtnApp& app, const CFastStringInt& formerName, con
 {
     const CSystemFids* const folder = UserFolders().GetFolder(SSystemStdFolders::kOfUser, kAutosavesFolder);
     if (!folder || formerName.empty()) return;
-    const CFastStringInt path = folder->GetFullDirName(), driven = path + GetBestRunFileName(app, formerName);
-    if (FileExists(driven)) CopyFileEnsuringFolder(driven, path + GetBestRunFileName(app, map.MapName), true);
+    const CFastStringInt path = folder->GetFullDirName(), driven = path + GetDefaultReplayName(app, formerName);
+    if (FileExists(driven)) CopyFileEnsuringFolder(driven, path + GetDefaultReplayName(app, map.MapName), true);
 }
 
 // Notes that the file now holds the present state of the map, and updates the lists of maps.

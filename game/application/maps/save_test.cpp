@@ -146,11 +146,11 @@ TEST_F(SaveChallengeTest, RecordsAreOfOneCourse)
 TEST_F(SaveChallengeTest, TheReplayOfAnotherMapOfThatNameStays)
 {
     const std::string folder = "user/Replays/Autosaves/";
-    Files.Disk.Write(folder + ToUtf8(GetBestRunFileName(*App, u"A")), "own");
-    Files.Disk.Write(folder + ToUtf8(GetBestRunFileName(*App, u"Gift")), "other");
+    Files.Disk.Write(folder + ToUtf8(GetDefaultReplayName(*App, u"A")), "own");
+    Files.Disk.Write(folder + ToUtf8(GetDefaultReplayName(*App, u"Gift")), "other");
     for (const auto& [name, kept] : { std::pair(u"Gift", "other"), { u"Mine", "other" } }) {
         EXPECT_TRUE(Run(SaveChallenge(*App, Map, { .Name = name, .IsSilent = true })));
-        EXPECT_EQ(Files.Disk.Read(folder + ToUtf8(GetBestRunFileName(*App, name))), kept);
+        EXPECT_EQ(Files.Disk.Read(folder + ToUtf8(GetDefaultReplayName(*App, name))), kept);
     }
 }
 

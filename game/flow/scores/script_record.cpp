@@ -13,7 +13,7 @@
 void StoreScriptRecord(const CGameCtnApp& app, const CGamePlaygroundScript::SSoloRecord& record)
 {
     const CGameCtnChallenge* const map = app.GetChallenge();
-    const CGamePlayerProfile* const player = app.Game.Profile.Get();
+    CGamePlayerProfile* const player = app.Game.Profile.Get();
     CGamePlayerProfileChunk_GameScores* const own = player ? player->GameScores.Get() : nullptr;
     const bool isOwn = record.Score->User && record.Score->User.Get() == app.Game.LocalPlayer.Get();
     if (!map || !own || !isOwn || !IsPlayMode(app.LocalGame.Kind)) return;
@@ -21,6 +21,7 @@ void StoreScriptRecord(const CGameCtnApp& app, const CGamePlaygroundScript::SSol
     if (!known || known->Medal >= u32(record.Medal)) return;
     known->Medal = u32(record.Medal);
     known->IsPending = true;
+    player->NeedsSave = true;
     if (CGameCtnChallengeInfo* const info = MapInfoCache().FindByUid(map->Identifier.Id))
         UpdateChallengeInfoLocalScores(app, *info);
 }
