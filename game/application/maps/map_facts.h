@@ -7,7 +7,7 @@ class CGameCtnApp;
 class CGameCtnChallenge;
 class CGameCtnChallengeInfo;
 
-// Returns the file name for the player's best run on a map of this name.
+// Returns the file name for the player's run on a map of this name, such as "ann_Bay.Replay.kvz".
 CFastStringInt GetDefaultReplayName(const CGameCtnApp& app, std::u16string_view mapName);
 
 // These functions search the campaigns of the current title. They compare identifiers, because the player may have the
