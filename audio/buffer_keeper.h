@@ -3,7 +3,7 @@
 #include "core/nod.h"
 #include "plug/sound/file_snd.h"
 
-// The samples of a sound file, ready to be played. They are dropped when no sound plays them any more, unless
+// The samples of a sound file, ready to be played. They are dropped when nothing uses them any more, unless
 // SetPlugSoundLoaded keeps them.
 class CAudioBufferKeeper : public CMwNod {
     MW_CLASS(CAudioBufferKeeper, CMwNod)

@@ -9,7 +9,7 @@ public:
     CAudioEngine() : CMwEngine(0x10) {}
     void Shutdown() override { Port = {}; }
 
-    // Returns null on servers and while assets are imported. A computer without sound has a silent port.
+    // Returns null in programs without sound, such as TavokImporter. A computer without sound has a silent port.
     static CAudioPort* GetPort()
     {
         const CMwEngineMain* const engines = CMwEngineMain::s_Instance;

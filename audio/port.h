@@ -20,13 +20,15 @@ class CAudioPort : public CMwNod {
     ~CAudioPort() override;
     virtual void ApplyConfig(const CSystemConfig& config);
 
-    // Creates a sound that does not play yet. Returns null if this port cannot play it, and for music without a file
-    // that can be decoded.
+    // Creates a sound that does not play yet. Returns null without a resource, and for music without a file that can be
+    // decoded.
     CAudioSound* CreateSound(CPlugSound* resource, EAudioBalanceGroup group, u32 audioGroupId = CAudioSound::kNoGroup,
                              bool allowLowQuality = false);
     void DestroySound(CAudioSound* sound);
     u32 NewAudioGroupId() { return m_NextAudioGroupId++; }
-    float GetDistance(const CAudioSound& sound) const; // from the nearest listener; 0 for a sound without a place
+    // Returns the distance from the nearest listener, or from the origin if nobody listens. Returns 0 for a sound
+    // without a place.
+    float GetDistance(const CAudioSound& sound) const;
 
     // One-shot sounds, which the caller starts and does not control any further.
     void PlayOneShot(CPlugSound* resource, u32 variant, EAudioBalanceGroup group, u32 audioGroupId, GmVec3 position,
@@ -110,7 +112,7 @@ protected:
     virtual std::unique_ptr<CAudioVoice> CreateVoice(CAudioSound& sound);
     virtual CMwNodRef<CAudioBufferKeeper> CreateKeeper(CPlugFileSnd& file);
     virtual u32 GetSourceCount() const { return 256; }
-    // Called in each frame with the room that a listener is in, or with null if no listener is in one.
+    // Called in each frame with the first AudioEnvironment that a listener has, or with null if none has one.
     virtual void UpdateEnvironment(const CPlugAudioEnvironment*, float /*seconds*/) {}
     // If `true`, Render() mixes the samples, for a capture or a fixed time. Otherwise the device plays them as time
     // passes.
@@ -160,7 +162,7 @@ private:
     void StepVariant(s32 step);
     struct SEditedFile {
         CMwNodLink<CPlugFileSnd> File;
-        // the recording with which StepVariant last replaced the content of `File`; null if it has not done so
+        // the recording that StepVariant last tried to write over `File`; null if there was none
         CMwNodLink<CSystemFid> Variant;
     };
     std::vector<SEditedFile> m_EditedFiles;

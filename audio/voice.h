@@ -15,11 +15,11 @@ struct SAudioTrack {
 struct SAudioVoiceMix {
     float Gain = 0, Pitch = 1;
     GmVec3 Position = {}, Velocity = {}; // from the listener: x to the left, z ahead
-    bool IsHeard = false; // false if the sound is silent, or if more important ones have all the device's sources
+    bool IsHeard = false;                // false if the sound is silent, or if too many others are more important
 };
 
-// Plays a sound. This base class is silent and only lets the time of the sound pass, as every voice does while more
-// important sounds have all the sources.
+// Plays a sound. This base class is silent and only lets the time of the sound pass, as every voice does while its
+// sound is not heard.
 class CAudioVoice {
 public:
     explicit CAudioVoice(CAudioSound& sound) : m_Sound(sound) {}

@@ -20,7 +20,7 @@ enum EControlCommand : u32 {
     kCommandCount,
 };
 
-// Base of everything that users see and work with in menus, dialogs and editors. A control stands in a 2D scene, draws
+// Base of everything that users see and work with in menus, dialogs and editors. A control stands in a scene, draws
 // itself into a tree with the look of its style, and may show or edit a member of another object.
 class CControlBase : public CSceneToy {
     MW_CLASS(CControlBase, CSceneToy)
@@ -134,7 +134,7 @@ class CControlBase : public CSceneToy {
     void OnPickLeave(const SScenePickInfo& info) override;
     GmVec3 GetPointerPosition() const;
     bool IsPicked() const;                       // whether the pointer is on it
-    static inline bool s_MuteFocusSound = false; // true while code moves the focus, and not the player
+    static inline bool s_MuteFocusSound = false; // true while a menu moves the focus by itself
 
     // Menus call these functions on any control. Cards override them in their own way.
     virtual void SetSelected(bool isSelected) { IsSelected = isSelected; }
@@ -247,4 +247,4 @@ template <class T> CMwNodRef<T> CreateControl() { return static_cast<T*>(CreateC
 // captures the focus neither gets it nor loses it.
 bool FocusControl(CControlBase& control, bool onlyIfNotRequested = false);
 void Unfocus(CControlBase* control);
-void UnfocusGone(CControlBase& control); // takes the focus from a control that is hidden or leaves its container
+void UnfocusGone(CControlBase& control); // takes the focus from a control that disappears

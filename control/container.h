@@ -66,7 +66,7 @@ class CControlContainer : public CControlBase {
     virtual CControlBase* FindNextFocusable(u32 direction);
     CControlBase* GetDeepestFocused();
     u32 GetFocusedIndex() const { return FindIndex(m_FocusedChild); }
-    virtual void OnFocusGone() {} // called on the root when the control with the focus hides or leaves its container
+    virtual void OnFocusGone() {} // called on the root when the control with the focus disappears
     bool HandleActionOrUrlLink(const SInputValue& event);
     bool OpenPressedLink(const SInputValue& event);
     virtual SControlLinksOwner* GetUrlLinks() const { return Parent ? Parent->GetUrlLinks() : nullptr; }

@@ -14,7 +14,8 @@ class CControlEntry : public CControlText {
     void Draw() override;
     void Clean() override;
     bool SetText(const CFastStringInt& text) override;
-    // Sets the text and the cursor, and gives the entry the focus, so that the user can go on typing.
+    // Sets the text and the cursor, and gives the entry the focus, so that the user can go on typing. If the entry
+    // is hidden, only its member gets the text.
     void SetText(const CFastStringInt& text, u32 cursor);
     CFastStringInt GetText() const override { return String; }
     CControlTextEdition* GetEdition() const { return m_Edition.get(); } // null while the entry is not edited

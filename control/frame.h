@@ -2,8 +2,8 @@
 
 #include "control/container.h"
 
-// The usual container. Each child has its own place in it. A child with a layout is also aligned within the frame's
-// box.
+// The usual container. Each child has its own place in it. Without IsBoxFromContent, a child with a layout is also
+// aligned within the frame's box.
 class CControlFrame : public CControlContainer {
     MW_CLASS(CControlFrame, CControlContainer)
 
@@ -17,7 +17,7 @@ class CControlFrame : public CControlContainer {
     void OnChildLocationChanged(CControlBase& child) override;
     void UpdateChildren() override;
 
-    // The place that a child was given in the frame. If the child has a Layout, that may show it elsewhere.
+    // The place that a child was given in the frame. Its layout or an effect may show it elsewhere.
     const GmIso4& GetChildPlace(u32 index) const { return ChildsRelativeLocations[index]; }
     void SetChildPlace(u32 index, const GmIso4& place);
 

@@ -54,7 +54,7 @@ private:
     GmVec2 m_From, m_To;    // how far the children are scrolled before the present scroll, and after it
     float m_Seconds = 0;
     u32 m_StartTime = 0;
-    std::optional<u32> m_EndTime; // when the last scroll ended; empty while one runs, and after one was stopped
+    std::optional<u32> m_EndTime; // `ScrollPeriod` counts from this time; if empty, no step begins
     std::optional<SAuto> m_Auto;
     std::vector<SHome> m_Homes;
     CMwNodRef<CMwCmdFastCall> m_Command;

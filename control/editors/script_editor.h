@@ -67,7 +67,7 @@ private:
     void DrawIfChanged();
 
     CFastStringInt m_Text;      // the edited text, as long as there is no m_Edition
-    CFastStringInt m_BoundText; // the text of the bound member when it was last read or written
+    CFastStringInt m_BoundText; // the text that was last set, read or written; the user may have changed it since
     bool ShowLineNumbers = true, m_IsTextReadOnly = false;
     std::unique_ptr<CControlTextEdition> m_Edition;
 };

@@ -33,7 +33,7 @@ class CControlTimeLine2 : public CControlBase {
         virtual void Copy(s32 track, s32 block, s32 key) = 0;    // copies what is selected
         virtual void Paste(s32 track, s32 block, s32 key) = 0;   // the indices name what was copied, not where it goes
 
-        u32 SnapRate = 0; // times snap to this many steps in a unit of time; 0: to none
+        u32 SnapRate = 0; // the present time and dragged keys snap to this many steps in a unit of time; 0: to none
 
     protected:
         SIo() = default;

@@ -36,7 +36,7 @@ class CControlGrid : public CControlContainer {
     bool ResizeTextWidth = false;         // has no effect
     bool ResizeTextHeight = false; // without UseTableLayout: shrinks labels and entries to the height of their texts
     float ForceColumnsUniformWidth = kAutomatic, ForceRowsUniformHeight = kAutomatic;
-    float HorizontalSkewOffset = 0, VerticalSkewOffset = 0; // how much further each cell stands than the one before
+    float HorizontalSkewOffset = 0, VerticalSkewOffset = 0; // without UseTableLayout: shift from each cell to the next
     CFastBuffer<float> ForceColumnsWidths{ kAutomatic };    // one for each column
     bool PagedGrid_Enable = false;
     u32 PagedGrid_NbLinesPerPage = 10, PagedGrid_FastPageStep = 10;

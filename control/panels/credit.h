@@ -15,7 +15,8 @@ class CControlCredit : public CControlFrame {
 
     // Returns false, and keeps the present text, if the document is damaged.
     bool LoadFromText(const CPlugFileText& file);
-    void LoadFromXml(const TiXmlElement& element); // a "block", or an element that contains some
+    // `element` contains the blocks, or is the first of them
+    void LoadFromXml(const TiXmlElement& element);
 
     void Start() { AnimEnabled = true; }
     void Stop() { AnimEnabled = false; }

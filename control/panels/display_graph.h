@@ -13,7 +13,8 @@ class CControlDisplayGraph : public CControlBase {
 
     CControlDisplayGraph();
     ~CControlDisplayGraph() override;
-    // The densities are rows and columns for 2 units of length. Both counts are rounded up to a power of two.
+    // The densities are rows and columns for 2 units of length. Both counts are rounded up to a power of two, and are
+    // at most 4096.
     static CMwNodRef<CControlDisplayGraph> CreateGraph(float width, float height, float rowDensity,
                                                        float columnDensity);
 
