@@ -42,7 +42,7 @@ class CControlContainer : public CControlBase {
     // Creates a control, but does not add it. Null if the type is unknown and nothing fits the member.
     CMwNodRef<CControlBase> CreateChild(const SNewControl& values);
     CMwNodRef<CControlBase> CreateControlByTypeName(std::string_view typeName);
-    // A container may override this, to have controls of its own kinds.
+    // Returns null if controls of this class cannot be made.
     virtual CMwNodRef<CControlBase> CreateControlOfClass(u32 classId);
 
     // The location of a child within the container. `box` is the child's box, if the caller knows it.
