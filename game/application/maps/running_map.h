@@ -45,7 +45,7 @@ private:
     bool HasChanged(CSystemPackDesc* content);
 
     CGameCtnApp& m_App;
-    const std::unique_ptr<CMapItems> m_Items; // the map's blocks and items that other players have made
+    const std::unique_ptr<CMapItems> m_Items; // the blocks and items that come with the map
     CMwNodRef<CScriptTraitsPersistent> m_PlayerVariables;
     CFastString m_Id; // the map's id, under which the player's variables are kept
     struct SShown {
