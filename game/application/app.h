@@ -28,7 +28,7 @@ class CGameApp : public CGameProcess {
     virtual void TerminateGame() { TerminateTarget(); }
     virtual void Shutdown();
     bool IsStarted() const { return bool(m_StateBeforeStart); }
-    virtual CMwRoutine InitAfterProfiles() { return {}; } // called at the start, after the player has chosen a profile
+    virtual CMwRoutine InitAfterProfiles() { return {}; } // called at the start, when there is a profile
 
     // Showing and hiding menus. A menu that is shown already stays as it is, and one HideMenu hides it.
     void ShowMenu(CGameMenu* menu, bool playSound);

@@ -98,7 +98,7 @@ class CGameCtnApp : public CGameApp {
     virtual CMwId GetCurrentTitleId() const; // the title that new maps belong to
     // Returns why a map cannot be raced from its start to its end, or an empty text if it can.
     virtual CFastStringInt CheckChallengePlayable(const CGameCtnChallenge& map) const;
-    virtual bool IsModeScriptAvailable() const; // whether the local game has a mode script
+    virtual bool IsModeScriptAvailable() const; // whether the local game has a mode script; false in editors
     virtual u32 GetMapSceneValue() const { return 8; }
     virtual u32 GetMapSceneValue2() const { return 0; }
     // The name of the input bindings that players use in the game. They are stored in the profile, and can build on

@@ -22,8 +22,8 @@ public:
     CMapItems(const CMapItems&) = delete;
     ~CMapItems();
 
-    // Adds blocks and items that a macroblock was made with, where the user has none of the same name. Returns false if
-    // nothing new was added.
+    // Adds blocks and items that a macroblock was made with, where the catalogue has none of the same name. Returns
+    // false if nothing new was added.
     bool Add(const std::vector<CMwNodRef<CSystemPackDesc>>& contents);
     // Returns the description with which a file came. Returns null if it came neither with the map nor with a
     // macroblock.
@@ -42,7 +42,7 @@ private:
         CMwNodRef<CSystemFid> Place;
         CMwNodRef<CSystemPackDesc> Content;
         bool IsOfUser;     // the user has this very file under the same path
-        bool IsForGaps;    // came with a macroblock: ignored if the user has a block or item of this name
+        bool IsForGaps;    // came with a macroblock: ignored if the catalogue has a block or item of this name
         bool IsPlacedHere; // false: another CMapItems has placed the file there
     };
     void Place(const CMwNodRef<CSystemPackDesc>& content, bool isForGaps);

@@ -14,8 +14,8 @@ CMwId GetCourseTag(const CGameCtnChallenge& map);
 // Returns the name of the map with the folders of its file. A saved map also keeps its ghosts under this name, because
 // other maps may have the same name in other folders.
 CFastStringInt GetNameWithFolders(const CGameCtnChallenge& map);
-// Copies the ghosts to the files that are named after `map`. Must be called after the map was saved, with the names
-// that it had before.
+// Copies the map's ghost to the files that are named after `map`. Must be called after the map was saved, with the
+// names that it had before.
 void KeepDefaultGhosts(std::u16string_view formerName, std::u16string_view formerNameWithFolders,
                        const CGameCtnChallenge& map);
 void DeleteInternalDefaultGhosts(); // must be called before another map is edited

@@ -29,7 +29,7 @@ public:
     CRunningMap(const CRunningMap&) = delete;
     ~CRunningMap();
 
-    // Adds the blocks and items of other players that a macroblock was made with, where the user has none of the same
+    // Adds the blocks and items of players that a macroblock was made with, where the catalogue has none of the same
     // name.
     void AddContents(const std::vector<CMwNodRef<CSystemPackDesc>>& contents);
 
