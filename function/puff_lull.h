@@ -8,7 +8,7 @@
 struct SPuffLullCell {
     GmVec2 Start;
     float Radius = 0;
-    float Strength = 0; // at the centre, the wind is multiplied by 1 + Strength
+    float Strength = 0; // at the centre, the wind is multiplied by 1 + Fade * Strength
     float Speed = 0;    // in tiles per ms
     u32 PeriodMs = 1;
 

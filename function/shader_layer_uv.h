@@ -50,8 +50,8 @@ class CFuncShaderLayerUV : public CFuncShader {
     float Angle = 0; // in degrees: the fixed angle by which TransLinearScaleRotate turns the texture
 
 private:
-    // All signal types keep their values in the same six words. "Base" and "NbSubTexture", for example, are the same
-    // word.
+    // All signal types share these six words for their values. "Base" and "NbSubTexture", for example, begin with the
+    // same word.
     template <class T> T Get(u32 word) const
     {
         std::array<u32, sizeof(T) / 4> words;
@@ -68,7 +68,7 @@ private:
     ESignalType GetSignalType() const { return Flags.SignalType; }
     float GetAngleStart() const { return Get<float>(2); }
     float GetAngleEnd() const { return Get<float>(3); }
-    // At least 1, because `m_Words` may still hold the parameters of another signal type.
+    // At least 1, because tools can set the same word to 0 under another name, such as "Base".
     u32 GetNbSubTexture() const { return std::max(m_Words[0], 1u); }
     u32 GetNbSubTexturePerLine() const { return std::max(m_Words[1], 1u); }
     u32 GetLineCount() const { return (GetNbSubTexture() - 1) / GetNbSubTexturePerLine() + 1; }

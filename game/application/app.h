@@ -28,7 +28,7 @@ class CGameApp : public CGameProcess {
     virtual void TerminateGame() { TerminateTarget(); }
     virtual void Shutdown();
     bool IsStarted() const { return bool(m_StateBeforeStart); }
-    virtual CMwRoutine InitAfterProfiles() { return {}; } // called at the start, after the player has chosen a profile
+    virtual CMwRoutine InitAfterProfiles() { return {}; } // called at the start, when there is a profile
 
     // Showing and hiding menus. A menu that is shown already stays as it is, and one HideMenu hides it.
     void ShowMenu(CGameMenu* menu, bool playSound);
@@ -42,7 +42,8 @@ class CGameApp : public CGameProcess {
     virtual bool IsMenuInputFirst() const { return false; }
 
     // The next functions handle links.
-    // Writes to `link` where the clicked one leads. Called while the control that holds the link still exists.
+    // Writes to `link` where a link leads that was clicked, or that is under the pointer. Called while the control that
+    // holds the link still exists.
     virtual void ResolveLink(const SUrlLinkInfo& clicked, SUrlLinkInfo* link);
     virtual bool ProcessLink(const SUrlLinkInfo&) { return true; } // false: called again in the next frame
     virtual void OnLinkJoinServer(const SGameServerRequest&) {}

@@ -78,7 +78,7 @@ class CGameCtnApp : public CGameApp {
 
     // Dialogs that can open over any screen: game/dialogs/player/
     void OnGraphicSettings() override;
-    void OpenMessenger(const CFastString& login) override; // begins a message to the player with this login
+    void OpenMessenger(const CFastString& login) override; // with a login, begins a message to this player
     bool IsMessengerAvailable() const override;
     void OnLinkMailTo(const CFastString& login) override;
 
@@ -98,7 +98,7 @@ class CGameCtnApp : public CGameApp {
     virtual CMwId GetCurrentTitleId() const; // the title that new maps belong to
     // Returns why a map cannot be raced from its start to its end, or an empty text if it can.
     virtual CFastStringInt CheckChallengePlayable(const CGameCtnChallenge& map) const;
-    virtual bool IsModeScriptAvailable() const; // whether the local game has a mode script
+    virtual bool IsModeScriptAvailable() const; // whether the local game has a mode script; false in editors
     virtual u32 GetMapSceneValue() const { return 8; }
     virtual u32 GetMapSceneValue2() const { return 0; }
     // The name of the input bindings that players use in the game. They are stored in the profile, and can build on
@@ -115,7 +115,8 @@ class CGameCtnApp : public CGameApp {
     virtual CMwNodRef<CGamePlaygroundModule> CreatePlaygroundModule() { return {}; }
     virtual void ResetModules();
 
-    // Dialogs of the menus: game/dialogs/. Without menus, they answer as if the player had cancelled or stayed offline.
+    // Dialogs of the menus: game/dialogs/, game/application/maps/dialogs.cpp. If the player has to be asked, but there
+    // are no menus, they answer as if the player had cancelled or stayed offline.
     struct SAccountChoice {
         bool CreatesNew = false, IsOffline = true; // if both are false, the player uses an existing account
     };
@@ -123,7 +124,8 @@ class CGameCtnApp : public CGameApp {
     virtual CMwRoutineOf<CMwNodRef<CGameCtnChapter>> DialogChooseCollection();
     virtual CMwRoutineOf<CFastStringInt> OnAction_ChooseAvatar(); // returns the avatar's name; empty: cancelled
     struct SProfileQuestion {
-        CFastStringInt NickName = {}; // if given, the dialog asks for a new profile at once, and proposes this name
+        // If given, there is nothing to choose: the player creates a profile, and this name is proposed.
+        CFastStringInt NickName = {};
         bool CanCancel = true, CanReconnect = false, CanDelete = false, CanAdd = false, CreatesInside = false;
     };
     struct SProfileAnswer {
@@ -215,7 +217,7 @@ class CGameCtnApp : public CGameApp {
     CMwNodRef<CGameCtnCatalog> GlobalCatalog;
     CFastBuffer<FidNodRef<CGameCtnCollection>> CollectionFids;
     CFastBuffer<FidNodRef<CMwNod>> AdditionalSkinsFids;
-    bool UseListedCollectionsOnly = false;           // true: the data folder is not searched for other collections
+    bool UseListedCollectionsOnly = false;           // true: the data folder is never searched for collections
     CMediaList MusicFids, ImageFids, SoundFids;      // what the user can choose from, also files of the game
     const std::unique_ptr<CGameCountries> Countries; // declared in game/application/content/countries.h
     CMwId VehicleCollection;
@@ -223,7 +225,7 @@ class CGameCtnApp : public CGameApp {
     const std::unique_ptr<CGameSkinnedMobils> Mobils; // see game/mobils/skinned_mobils.h
     CMwNodRef<CGameAdvertising> Advertising;
 
-    // If the file of a campaign is gone, there is null in the campaign's place.
+    // BaseOfficialCampaigns has null in the place of a campaign whose file is gone.
     CFastBuffer<CMwNodRef<CGameCtnCampaign>> BaseOfficialCampaigns, BaseDynamicCampaigns, OfficialCampaigns,
         DynamicCampaigns;
     // The campaign whose page the player opened, or whose map a link has started.

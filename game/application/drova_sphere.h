@@ -67,7 +67,7 @@ class CGameDrovaSphere : public CGameCtnApp, public SGameMenusPlatform {
     u32 GetMapSceneValue() const override;
     u32 GetMapSceneValue2() const override;
     bool OffersAllMaps() const override;
-    // The base class does these, and then the core is told.
+    // The base class does these. The core is told before the scene is destroyed, and after the other two.
     void CreateChallengeScene() override;
     void DestroyChallengeScene() override;
     void OnChallengeEntered() override;

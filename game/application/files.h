@@ -11,7 +11,7 @@ class CSystemFid;
 bool DeleteFileAndForget(CSystemFid& file);    // also makes the pack manager forget it
 bool DeleteFileAndRemoveFid(CSystemFid& file); // like DeleteFileAndForget; also removes it from the file tree
 
-bool IsWriteProtected(const CSystemFid& file); // whether the system protects the file, or it is not the user's own
+bool IsWriteProtected(const CSystemFid& file); // whether the file is read-only, in an archive, or not the user's own
 // Returns whether something new may take the place of a file. The player is asked, or told why not; if there is no file
 // yet, there is no question. `isItself` says that the file is the one that was opened: to save it again, the player
 // only has to press Enter.

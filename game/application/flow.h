@@ -26,8 +26,8 @@ public:
 
     std::shared_ptr<const EDialogAnswer> LoadingMessage; // the wait message while the game scans its content
 
-    // For a start without a player: the code that creates the application sets these values. The game quits when all is
-    // done.
+    // For a start without a player: the code that creates the application sets these values, except LastAverage. The
+    // game quits when all is done.
     CFastStringInt Replays; // replays to make videos of, separated by ";"
     struct SBench {
         bool IsWanted = false;
@@ -38,7 +38,7 @@ public:
 
     // What comes after a choice in the menus. NotHandled: RunMenuResult has to carry out the choice.
     enum class EMenuNext : u32 { NextResult, NotHandled, MainMenu, LocalPlay };
-    // Does what the player has chosen in the menus.
+    // Does what the player has chosen in the menus, or returns NotHandled.
     virtual CMwRoutineOf<EMenuNext> UpdateGame_ExecMenuResult(EMenuResult result);
 
     // The player's choices in the menus.
@@ -77,8 +77,8 @@ public:
     virtual void SetGameState(EGameState state); // other players see this state
 
     // Going online: game/flow/online.cpp, game/flow/account/. The first three functions return false if there is no
-    // master server, and the first two also if the player gives up. Only the master server's object tells whether the
-    // player is online now.
+    // master server. The first two also do so if the player gives up, and the third if ConnectToInternet has not
+    // reached the server. Only the master server's object tells whether the player is online now.
     virtual CMwRoutineOf<bool> ConnectToInternet(std::function<bool()> isCancelled);
     virtual CMwRoutineOf<bool> RegisterAccount();
     virtual CMwRoutineOf<bool> IdentifyOnInternet();
@@ -98,7 +98,7 @@ public:
 
     // The steps of a game on this machine, from the choice of the map back to the menus. See game/flow/local_play.cpp.
     struct SPlaylistPlace {
-        u32 Index = 0xFFFFFFFF; // the place in the playlist; at first none
+        u32 Index = 0xFFFFFFFF; // the place in the playlist; 0xFFFFFFFF: none yet
         bool Repeats = false;
     };
     virtual CMwRoutineOf<CMwNodRef<CGameCtnChallengeInfo>> ChooseNextPlaylistChallenge(SPlaylistPlace& place);

@@ -39,8 +39,9 @@ public:
     CSceneMobil* GetPointedControl() const;
 
     static constexpr u32 kNoTimeout = 0xFFFFFFFF;
-    CMwRoutine WaitUntilKeyPressed(u32 timeoutMs); // at a server, where nobody presses keys, it waits for the timeout
-    std::shared_ptr<void> HoldMenuKeys();          // the menus' keys are in force for as long as it is held
+    // At a server, where nobody presses keys, it waits for the timeout, or not at all if there is none.
+    CMwRoutine WaitUntilKeyPressed(u32 timeoutMs);
+    std::shared_ptr<void> HoldMenuKeys(); // the menus' keys are in force for as long as it is held
     bool IsRouting() const { return m_HasMenus || !m_KeyUsers.empty(); }
 
 private:

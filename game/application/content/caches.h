@@ -10,7 +10,7 @@ class CSystemFid;
 
 // What the program remembers of the files on the disk.
 
-bool UpdateUserFidCache(const CGameCtnApp& app); // true: the user's files have changed, and the cache was saved
+bool UpdateUserFidCache(const CGameCtnApp& app); // true: the cache was missing or out of date, and was saved
 void ScanLightMapCache();
 void RegisterNewFiles(std::span<CSystemFid* const> files); // adds new maps and replays to their lists
 

@@ -11,8 +11,8 @@ class CGameCtnArticle;
 class CSystemFid;
 class CSystemPackDesc;
 
-// The blocks and items that come with a map of another player, because the map's file has only their names. The map's
-// server tells which files these are. If the user plays alone, the map itself does: CGameCtnChallenge::CustomContents.
+// The blocks and items that come with a map, because the map's file has only their names. If the user is a guest on a
+// server, the server tells which files these are. Otherwise the map itself does: CGameCtnChallenge::CustomContents.
 // As long as this object lives, these blocks and items replace those that the user has under the same names. All their
 // files lie in kFolderOfMapItems, under the paths that they had where they were made, so that an item finds its mesh
 // there.
@@ -22,8 +22,8 @@ public:
     CMapItems(const CMapItems&) = delete;
     ~CMapItems();
 
-    // Adds blocks and items that a macroblock was made with, where the user has none of the same name. Returns false if
-    // nothing new was added.
+    // Adds blocks and items that a macroblock was made with, where the catalogue has none of the same name. Returns
+    // false if nothing new was added.
     bool Add(const std::vector<CMwNodRef<CSystemPackDesc>>& contents);
     // Returns the description with which a file came. Returns null if it came neither with the map nor with a
     // macroblock.
@@ -34,15 +34,16 @@ public:
 
 private:
     struct SExchange {
-        // `Guest` is an article that came with the map. `Own` is the user's article that it replaces, or null.
+        // `Guest` is an article that came with the map or with a macroblock. `Own` is the user's article that it
+        // replaces, or null.
         CMwNodRef<CGameCtnArticle> Guest, Own;
     };
     struct SFile {
         CMwNodRef<CSystemFid> Place;
         CMwNodRef<CSystemPackDesc> Content;
         bool IsOfUser;     // the user has this very file under the same path
-        bool IsForGaps;    // came with a macroblock: ignored if the user has a block or item of this name
-        bool IsPlacedHere; // false: the file was there already, placed by the CMapItems of the map that is being played
+        bool IsForGaps;    // came with a macroblock: ignored if the catalogue has a block or item of this name
+        bool IsPlacedHere; // false: another CMapItems has placed the file there
     };
     void Place(const CMwNodRef<CSystemPackDesc>& content, bool isForGaps);
     bool IsSame(const SFile& file, const CGameCtnArticle& own) const;

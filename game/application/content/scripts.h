@@ -21,8 +21,8 @@ CSystemFid* FindScriptFile(const CGameCtnApp& app, std::u16string_view context, 
 CMwNodRef<CPlugFileTextScript> LoadScriptFile(const CGameCtnApp& app, std::u16string_view context,
                                               std::u16string_view name);
 // Returns the path of a script without its ending, relative to the folder of the context if it lies there, or else to
-// "Scripts\". Returns nothing if there is no such script, or if `mustBeOfTitle` is set and the script is not in the
-// title's folder.
+// "Scripts\". Outside of "Scripts\", the path is `name`. Returns nothing if there is no such script, or if
+// `mustBeOfTitle` is set and the script is not in the title's folder.
 std::optional<CFastStringInt> GetScriptRelativeName(const CGameCtnApp& app, std::u16string_view context,
                                                     std::u16string_view name, bool mustBeOfTitle);
 // Lists the scripts in the folder `context` of "Scripts\", and in the title's folder in there. Leaves out all other

@@ -6,8 +6,9 @@ class CGameCtnChapter;
 class CSystemFid;
 class CSystemPackDesc;
 
-// Finds the skins of all articles and the music of all chapters. A skin belongs to the articles that name its folder.
-// Each chapter has a skin folder of its own, and music for races, the editor and replays, by the time of day.
+// Finds the skins of all articles and the music of all chapters. A skin belongs to the articles that name its folder,
+// or one above it. Each chapter has a skin folder of its own. Environments that can be edited also have music for
+// races, the editor and replays, by the time of day.
 void ScanSkinsAndMusics(CGameCtnApp& app);
 
 // Looks for the skins of one article again, because its folder may have changed.

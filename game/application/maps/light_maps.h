@@ -26,7 +26,8 @@ struct SLightMapRequest {
     bool MayCompute = true;                          // false: only stored results are shown
     bool KeepsBounces = false;                       // also stores the light after each bounce, to be looked at
 };
-// Lights the scene of the map. The player sees the progress and may cancel, which leaves the map without shadows.
+// Lights the scene of the map. The player sees the progress and may cancel. The map then has no shadows, unless there
+// is an earlier result.
 CMwRoutine HmsLightMapCompute(CGameCtnApp& app, CMwNodRef<CGameScene> scene, CMwNodRef<CGameCtnChallenge> map,
                               SLightMapRequest request);
 CMwRoutine HmsLightMapComputeCurrent(CGameCtnApp& app, SLightMapRequest request = {});

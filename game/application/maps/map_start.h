@@ -10,7 +10,7 @@ CMwRoutine StartChallengeMinimal(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> 
                                  SLightMapRequest lightMap = {});
 
 // Makes `map` the current map for an editor. Its terrain and clips are made from its blocks, and change with them from
-// now on. For players, they come ready from the map's file.
+// now on. For players, they come ready from the map's file if it holds them.
 void SetChallengeToEdit(CGameCtnApp& app, CGameCtnChallenge& map);
 
 // Does the same as StartChallengeMinimal for an editor or a playground, which begins next. `tips` are only for players.

@@ -29,7 +29,7 @@ public:
     CRunningMap(const CRunningMap&) = delete;
     ~CRunningMap();
 
-    // Adds the blocks and items of other players that a macroblock was made with, where the user has none of the same
+    // Adds the blocks and items of players that a macroblock was made with, where the catalogue has none of the same
     // name.
     void AddContents(const std::vector<CMwNodRef<CSystemPackDesc>>& contents);
 
@@ -45,7 +45,7 @@ private:
     bool HasChanged(CSystemPackDesc* content);
 
     CGameCtnApp& m_App;
-    const std::unique_ptr<CMapItems> m_Items; // the map's blocks and items that other players have made
+    const std::unique_ptr<CMapItems> m_Items; // the blocks and items that come with the map
     CMwNodRef<CScriptTraitsPersistent> m_PlayerVariables;
     CFastString m_Id; // the map's id, under which the player's variables are kept
     struct SShown {

@@ -16,8 +16,8 @@ public:
     explicit SGameCtnChallengeUndoStack(const CGameCtnApp& app) : m_App(app) {}
 
     void Reset(); // call it for a new current map; drops the states of another one
-    // Call it when another editor begins. It cannot undo the former steps, but can redo them until it changes
-    // something.
+    // Call it when an editor begins that must not undo the steps of the former one. It can still redo them until it
+    // changes something.
     void ResetCounts();
     void Clear();
 
