@@ -7,7 +7,7 @@ class CGameCtnApp;
 class CGamePlayerCameraSet;
 
 // Editors and playgrounds, as CGameSwitcher sees them. One runs at a time; the other may stay in the application
-// meanwhile. Only the last function of each, UninitEditor and Clear, takes the module apart.
+// meanwhile. Only UninitEditor and Clear take the module apart.
 
 // The base of CGameCtnEditor.
 class CGameEditorModule : public CMwNod {
@@ -53,7 +53,7 @@ public:
 
     virtual CGamePlayerCameraSet* GetCameraSet() const { return nullptr; }
 
-    // Settings of the player, which menus can change during the game.
+    // About the settings of the player, which can change during the game.
     virtual bool IsPlayedByMouse() const { return true; } // false: menus offer the settings of pads instead
     virtual void OnInputSettingsChanged() {}
     virtual void OnInterfaceSettingsChanged() {}

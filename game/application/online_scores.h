@@ -43,7 +43,7 @@ public:
 
     // The functions that save write a file only if something has changed.
     bool SaveCampaignScores();
-    // Returns false, and changes nothing, if there is no file, or if it is of another title.
+    // Returns false, and changes nothing, if there is no readable file of this title.
     bool LoadCampaignScores(const CFastString& title);
     bool SaveLadderScores();
     bool LoadLadderScores(const CFastString& title);

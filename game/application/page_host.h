@@ -13,7 +13,8 @@ class CGamePageHost final : public SGameDrovalinkHost {
 public:
     explicit CGamePageHost(CGameCtnApp& app) : m_App(app) { s_Current = this; }
 
-    // Follows a link to another page. Returns false if the browser is disabled at the moment.
+    // Handles a click on a link to another page. Returns false if the link needs the browser, but this is disabled at
+    // the moment.
     bool OpenPage(const SUrlLinkInfo& link);
 
     // Set by game/flow/account/friends.cpp, which knows the player's friends.
@@ -30,7 +31,7 @@ public:
     CMwRoutine AskForBuddy() override; // defined in game/dialogs/player/add_buddy.cpp
     void ShowCurMapCard() override;
     SMenus GetMenus() const override;
-    u32 GetGameWill() const override; // what the player has just chosen in the menus, as a number of EMenuResult
+    u32 GetGameWill() const override; // what the menus ended with, as a number of EMenuResult; 0: they go on
     CGameSystemOverlay* GetSystemOverlay() const override;
     bool AllowsBrowser() const override { return s_Web; }
     CFastStringInt GetHomeUrl() const override;

@@ -5,7 +5,7 @@
 #include <array>
 #include <optional>
 
-// Something that the menus will do, because a link, a downloaded document or a file from outside asked for it.
+// Something that the menus will do, because, for example, a link or a downloaded document asked for it.
 struct SGamePendingAction {
     enum EKind : s32 {
         PlayMap = 2,

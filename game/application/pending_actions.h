@@ -7,13 +7,13 @@ class CGameCtnApp;
 struct SGamePendingAction;
 struct SGameServerRequest;
 
-// Links, files, downloaded documents and tools can ask for something at any moment. The menus do it, or it is refused
-// with a reason, or it waits until the player has finished the current game or editor.
+// Links, files, downloaded documents and tools can ask for something at any moment. The menus do it, at once or when
+// the player has finished the current game or editor, unless it is refused.
 
 // Returns true while something is played, watched or edited, or about to be. Nothing else begins before its end.
 bool IsGameRunning(const CGameCtnApp& app);
-// Returns true if the menus have to do something that was asked for from outside, such as to follow a link. Code that
-// can lead back to the menus then does so at once.
+// Returns true if the menus have to do something that was asked for, such as to follow a link. Code that can lead back
+// to the menus then does so, but may ask the player first.
 bool HasPendingWork(const CGameCtnApp& app);
 // Drops the actions that wait for the menus. Called when the player has chosen to stay in the editor.
 void RefusePendingWork(CGameCtnApp& app);

@@ -12,8 +12,8 @@ struct SGameCtnMapOverrides;
 // The role in which somebody joins a game.
 enum class EGameRole : u8 { Player = 1, Spectator, Referee };
 
-// A request for a networked game. It comes from a link, the command line, a page, a tool or the card of a friend. The
-// menus load the title, then the session starts or joins the game.
+// A request for a networked game. It comes, for example, from a link, the command line, a tool or the card of a friend.
+// The menus load the title, then the session starts or joins the game.
 struct SGameServerRequest {
     enum EKind : u32 { None, Join, Start } Kind = None;
     bool IsLan = true;
@@ -45,7 +45,7 @@ public:
     virtual bool IsRunning() const { return false; } // true from the first step of the game's set-up
     // The mods and the music that the server has chosen for its maps. Null if it has chosen none.
     virtual const SGameCtnMapOverrides* GetMapOverrides() const { return nullptr; }
-    // The files that the map of the server needs. Null if the player is not a guest on a server.
+    // The files that the map of the server needs. Null unless the player is a guest on a server, during a round.
     virtual const std::vector<CMwNodRef<CSystemPackDesc>>* GetAnnouncedContents() const { return nullptr; }
 
 protected:

@@ -51,5 +51,5 @@ class CGameDrovaTitleCore : public CGameNod {
     CMwNodLink<CGameDrovaSphere> DrovaSphere; // null unless the core is attached
     FidNodRef<CMwNod> CollectionCommonFid;    // a collection that all titles with this core share
     CFastStringInt ModeScriptFolderName;      // below "Scripts\Modes\"
-    bool WithLocalMultiplayer = false;        // true: the core has its own menus for several players at one machine
+    bool WithLocalMultiplayer = false;        // false: the menus offer games in the LAN instead of local ones
 };

@@ -5,10 +5,10 @@
 
 class CGameCtnApp;
 
-// The profiles of this machine's players. Each lies in a file that other users of the computer cannot read. The file is
-// named after `ProfileName`.
+// The profiles of this machine's players. They are saved in files that other users of the computer cannot read, and
+// that are named after `ProfileName`.
 
-void LoadPlayerProfiles(CGameCtnApp& app); // the one that was used last comes first
+void LoadPlayerProfiles(CGameCtnApp& app); // the one that was saved last comes first
 std::vector<CFastString> ListUnreadableProfiles(const CGameCtnApp& app);
 CGamePlayerProfile* FindPlayerProfile(const CGameCtnApp& app, std::string_view name);
 CGamePlayerProfile* FindProfileOfNickName(const CGameCtnApp& app, const CFastStringInt& nickName);
@@ -17,7 +17,7 @@ CGamePlayerProfile* FindProfileOfNickName(const CGameCtnApp& app, const CFastStr
 CMwNodRef<CGamePlayerProfile> CreatePlayerProfile(CGameCtnApp& app, const CFastStringInt& nickName,
                                                   const CFastStringInt& avatarName = {});
 bool SavePlayerProfile(CGamePlayerProfile& profile); // also returns true for a profile that is never saved (`NoSave`)
-bool SaveChangedProfiles(const CGameCtnApp& app);    // saves the current profile, and others with unsaved changes
+bool SaveChangedProfiles(const CGameCtnApp& app);    // saves the current profile, and others that may have changed
 // Deletes the profile and its files. Does nothing for the current profile.
 void DeletePlayerProfile(CGameCtnApp& app, CGamePlayerProfile& profile);
 void RemoveUnsavedProfiles(CGameCtnApp& app);
@@ -25,10 +25,10 @@ void RemoveUnsavedProfiles(CGameCtnApp& app);
 // Makes `profile` the current one; null: nobody's profile is current then. Saves the former one.
 void SetCurrentProfile(CGameCtnApp& app, CGamePlayerProfile* profile);
 // Applies the current profile everywhere, also in a running game: input bindings, settings, script variables, scores,
-// campaigns, ranks, and how other players see this one. Call it when another profile becomes the current one, or when
-// the profile has changed: by a sign-in, a title, or what the player has done at another computer.
+// campaigns, ranks, and how other players see this one. SetCurrentProfile does this. Call it when the profile has
+// changed: by a sign-in, a title, or what the player has done at another computer.
 void ApplyCurrentProfile(CGameCtnApp& app);
-void SelectProfile(CGameCtnApp& app, CGamePlayerProfile& profile); // makes it the current one, also at the next start
+void SelectProfile(CGameCtnApp& app, CGamePlayerProfile& profile); // makes it the current one, also in the settings
 // Makes the profile current that the command line names. If there is none, creates one that is never saved.
 void CreateDefaultCurrentProfile(CGameCtnApp& app);
 CFastStringInt GetWishedNickName(const CGameCtnApp& app); // from the command line; empty: none

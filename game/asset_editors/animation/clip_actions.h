@@ -2,7 +2,7 @@
 
 #include "game/asset_editors/animation/editor_anim_clip.h"
 
-// An action of the clip editor that the user runs with a key or a click.
+// An action of the clip editor. The user runs it with a key or a click, unless its modifier is kNever.
 struct CGameEditorAnimClip::SAction {
     enum EModifier { kAny, kControl, kShift, kNoShift, kCapital, kNever };
 

@@ -9,8 +9,8 @@
 
 inline constexpr float kKeyGap = 0.002f; // the least time between a moved key and its neighbours, in seconds
 
-// Moves the keys at the time `from` in all curves to the time `to`, or as far as their neighbours allow. Returns their
-// new time.
+// Moves the keys at the time `from` in all curves to the time `to`, or as far as their neighbours and the start of the
+// clip allow. Returns their new time.
 float MoveKeys(std::span<CFastBufferKeyBase* const> curves, float from, float to);
 
 // Swaps left and right in a clip, but not in its auxiliary track. A second call swaps them back.

@@ -142,7 +142,7 @@ private:
         CPlugSolid2Model* Model = nullptr;
         u32 Clip = kNoAnimIndex;
         bool operator==(const SOpened&) const = default;
-    } m_Opened; // the file, the model and the clip that the clip editor has open
+    } m_Opened; // what UpdateClipEditor has last tried to open
     SGameEditorAnimClipOptions m_ClipOptions;
     std::shared_ptr<SUndoStack> m_UndoStack;
     std::optional<SCameraOrbitalKey> m_View; // the camera's orbit when the last clip was closed

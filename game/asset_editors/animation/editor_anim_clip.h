@@ -138,7 +138,7 @@ private:
     void UpdateJointList();
 
     // These functions are defined in clip_time_line.cpp.
-    bool IsAtRest() const; // returns false while the clip plays, or is shown without root motion
+    bool IsAtRest() const; // returns false while the clip plays, or RemoveRootMotion is set
     void UpdateKeyTimes();
     void ShowTimeLine() const;
     void MoveKey(u32 track, float from, float to);

@@ -3,8 +3,8 @@
 #include "game/asset_editors/animation/posing.h"
 #include "plug/physics/gm_surf_mesh.h"
 
-// The surface of a character in its present pose, in the character's own space. A click finds the joint that moves the
-// clicked vertex most.
+// The surface of a character in its present pose, in the character's own space. `VertexJoints` has, for each vertex,
+// the joint that a click there finds.
 struct SPosedSkin {
     // `joints` are the places of the joints of `skel`, in the space of the character. The model may have its joints in
     // another order.

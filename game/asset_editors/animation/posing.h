@@ -14,9 +14,9 @@ struct SBodyContact {
     std::array<bool, kLimbCount> Limbs = {};
 };
 
-// Poses a character by a drag of some of its joints. Pinned joints stay where they are, and walls hold the limbs that
-// run into them. If the body cannot go further, it stays in the last pose that was possible. Each change counts from
-// the beginning of the drag. The way of Move is in the space of the character.
+// Poses a character by a drag of some of its joints. Pinned limbs stay where they are unless they are dragged, and
+// walls hold the limbs that run into them. If the body cannot go further, it stays in the last pose that was possible.
+// Each change counts from the beginning of the drag. The way of Move is in the space of the character.
 class CAnimPosing {
 public:
     using FFindContact = std::function<SBodyContact(const SPlugAnimPose&)>;

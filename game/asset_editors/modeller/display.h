@@ -42,7 +42,7 @@ private:
     // The objects below belong to m_Mobil.
     CPlugTree* m_Root = nullptr;
     CPlugShader* m_LineShader = nullptr;
-    // the lines of the mesh; a new visual begins when the last one is full
+    // the visuals for lines; a new one begins when the last one is full
     std::vector<CPlugVisualIndexedLines*> m_Lines;
     std::vector<CPlugVisualIndexedTriangles*> m_Faces;
     CPlugVisualIndexedLines* m_Axes = nullptr;

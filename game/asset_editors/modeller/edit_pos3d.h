@@ -36,7 +36,7 @@ class CGameEditPos3D : public CMwNod {
     void BindToEdge(const GmVec3& from, const GmVec3& to);
     void LeaveEdge() { m_Edge.reset(); }
 
-    bool OnInputEvent(const SInputValue& event); // returns true if the event was meant for the cursor
+    bool OnInputEvent(const SInputValue& event); // returns true if no other code should get the event
     void ReleaseKeys() { m_HeldKeys = 0; }
     void Update(); // once a frame
 

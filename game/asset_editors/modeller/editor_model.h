@@ -98,7 +98,8 @@ class CGameEditorModel : public CMwNod {
     CMwNodRef<CGameEditorTexCoords> GameEditorTexCoords; // while texture coordinates are edited
     CCrystalVertex* ToolVertex = nullptr;                // the vertex from which the tool draws or merges
     CMwNodRef<CPlugCrystal> Crystal;
-    CFastStringInt CurrentErrorMessage; // what is wrong with the element that was clicked last
+    // What is wrong with the element that was clicked last; empty after a click with Ctrl.
+    CFastStringInt CurrentErrorMessage;
 
 private:
     friend struct SModellerCommands;

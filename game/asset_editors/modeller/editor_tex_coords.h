@@ -22,7 +22,7 @@ class CGameEditorTexCoords : public CMwNod {
     void SetBitmap(CPlugBitmap* bitmap);
     void SetUvs(std::vector<GmVec2*> points, std::span<const CTriangle> triangles); // clears the selection
 
-    bool OnInputEvent(const SInputValue& event); // returns true if the event was meant for the panel
+    bool OnInputEvent(const SInputValue& event); // returns true if no other code should get the event
     void Update();                               // called once in each frame
     bool IsBusy() const { return m_Pan || (m_Gizmos && m_Gizmos->IsBusy()); }
     bool IsPointerOverPanel() const;
@@ -39,7 +39,7 @@ class CGameEditorTexCoords : public CMwNod {
 private:
     struct SRect {
         GmVec2 GetSize() const { return Max - Min; }
-        bool IsUsable() const; // returns false if the rectangle is empty, or so large that floats cannot hold its size
+        bool IsUsable() const; // returns false if the rectangle is too small or too large to be shown
         GmVec2 Min, Max;
     };
     static GmVec2 Map(GmVec2 point, const SRect& from, const SRect& to);

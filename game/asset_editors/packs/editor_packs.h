@@ -30,7 +30,7 @@ private:
     enum class EAction { None, Leave, CreateNew, EditExisting, AddFile, Preview, ListContents, Create, Test };
     template <EAction Action> void Do() { m_Action = Action; }
 
-    // These functions work on the card that has the editor's controls.
+    // The card with the editor's controls, and questions to the player and the master server.
     CControlBase* FindControl(const char* name) const;
     void ShowCard();
     void ShowFrames(std::initializer_list<std::string_view> shown);

@@ -7,16 +7,17 @@ class CGameCtnPainterSetting;
 class CPaintSurfaces;
 class CPlugBitmapApply;
 
-// Applies tools to the texture. The shaders for this come with the game, and the canvas finds their samplers and
-// constants by name. A tool whose shader is missing does nothing.
+// Applies tools to the texture. The shaders come with the game, except that of Multiply, and the canvas finds their
+// samplers and constants by name. A tool whose shader is missing does nothing.
 class CPaintCanvas {
 public:
     CPaintCanvas(CPaintSurfaces& surfaces, CGameCtnPainterSetting& setting, CPlugTree& model);
     CPaintCanvas(const CPaintCanvas&) = delete;
     ~CPaintCanvas(); // the model shows its own texture again
 
-    void SetMask(CMwNodRef<CPlugFileImg> image); // where it is white, the tools paint; null: everywhere
-    void SetImage(CPlugBitmap* image);           // the image that brush and sticker paint
+    // The tools other than Multiply only paint where `image` is white, or everywhere if it is null.
+    void SetMask(CMwNodRef<CPlugFileImg> image);
+    void SetImage(CPlugBitmap* image); // the image that brush and sticker paint
     void SetFading(CPlugBitmap* fading);
     const CPlugFileImg* GetImage() const; // returns the image that brush and sticker paint; null if there is none
     bool IsPainted(const CPlugTree& tree) const;

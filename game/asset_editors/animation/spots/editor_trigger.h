@@ -31,7 +31,8 @@ class CGameEditorTrigger : public CMwNod {
 
     const CFastBuffer<SPlugAnimPhasedClipRef>& GetTriggers() const { return m_Triggers; }
     void SetTriggers(std::span<const SPlugAnimPhasedClipRef> triggers);
-    GmIso4 GetCurrentLocation() const; // the location of the trigger that was selected last, or else of the first one
+    // Returns the location of the trigger that was selected last, else that of the first one, else that of the item.
+    GmIso4 GetCurrentLocation() const;
     void ArchiveState(CClassicArchive& archive);
 
     bool OnInput(const SInputValue& event); // returns true if the input was meant for the triggers
