@@ -2,13 +2,13 @@
 
 #include "game/clips/block.h"
 
-// Base classes of blocks, by which clip players and editors tell the kinds apart.
+// Base classes of blocks. Clip players and editors tell some kinds apart by them.
 
 class CGameCtnMediaBlockCamera : public CGameCtnMediaBlock {
     MW_CLASS(CGameCtnMediaBlockCamera, CGameCtnMediaBlock)
 };
 
-// Changes what the camera of another block shows.
+// Changes what the camera shows.
 class CGameCtnMediaBlockCameraEffect : public CGameCtnMediaBlock {
     MW_CLASS(CGameCtnMediaBlockCameraEffect, CGameCtnMediaBlock)
 };

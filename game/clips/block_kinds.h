@@ -20,7 +20,7 @@ struct SMediaBlockKind {
     const char16_t* Name; // to be translated
     GmColor Color;        // the colour of such blocks on the time line
     SMediaBlockPanel Panel;
-    u32 ExclusiveClassId = kNone; // editors keep all blocks of this class in one track
+    u32 ExclusiveClassId = kNone; // if a track has blocks of this class, editors add others only to such a track
     bool IsHidden = false;        // the editor does not offer it for insertion
 };
 

@@ -13,7 +13,7 @@ struct SMediaBlockServices {
 };
 inline SMediaBlockServices g_MediaBlockServices;
 
-CMwNodRef<CPlugFileImg> LoadMediaImage(CSystemPackDesc* file); // null if there is no file, or if it must not be shown
+CMwNodRef<CPlugFileImg> LoadMediaImage(CSystemPackDesc* file); // null if there is no picture that may be shown
 // These return copies of the default picture and the default sound in the game's resources. In the copy, the content of
 // `file` takes the place of the default one if it may be shown. They return null if the resources have no such default.
 CMwNodRef<CPlugBitmap> MakeMediaPicture(CSystemPackDesc* file);

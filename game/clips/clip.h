@@ -21,7 +21,7 @@ class CGameCtnMediaClip : public CGameMapCutScene {
     u32 AddTrackSorted(CGameCtnMediaTrack* track);
     void RemoveTrack(u32 index);
     void AppendTracksFrom(const CGameCtnMediaClip& other); // the tracks are shared, not copied
-    void SortTracks(); // sorts them by the kind of their blocks, in the order in which editors show the kinds
+    void SortTracks(); // sorts them by the kind of their first blocks: times come first, ghosts last
 
     void CropAll(float min, float max);
     void ShiftAll(float delta);
@@ -36,7 +36,8 @@ class CGameCtnMediaClip : public CGameMapCutScene {
     CFastStringInt Name;
     CFastBuffer<CMwNodRef<CGameCtnMediaTrack>> Tracks;
     u32 LocalPlayerGhostId = kNone; // the number of the ghost that is the local player; 0 and 1 are the first ghost
-    CFastString ConfigScript;       // a script that runs before the clip plays
+    // A script that runs before a clip viewer plays the clip, but not if the clip is one of a group.
+    CFastString ConfigScript;
     float StereoSepMax = 0.2f;
     // What the places in a clip file are relative to. Older files do not say so.
     enum class EOrigin : u32 { Unknown, World, Start, Podium, Cell } Origin = EOrigin::Unknown;

@@ -18,7 +18,7 @@ class CGameCtnMediaClipGroup : public CGameMapCutScene {
     // no cells at all, or else kNone. Leaves out the clip `ExcludedClipIndex`.
     u32 FindTriggeredClip(const GmNat3& cell) const;
 
-    // How a map or a macroblock is put into another one: mirrored and turned within its own size, then moved.
+    // How cells are placed in a map: mirrored and turned within the box `Size`, then moved by `Cell`.
     struct SPlacement {
         GmNat3 Cell;
         u32 Dir = 0;

@@ -20,8 +20,8 @@ class CGameCtnMediaClipPlayer : public CMwNod {
     void SetViewportRect(const GmRect& rect); // a part of the screen, which reaches from -1 to 1
     void SetClip(CGameCtnMediaClip* clip);
     void SetEndTime(float time) { m_EndTime = time; }
-    // The callback is called in each frame from the end of the clip on, if AutoAdvance is set. It may stop or release
-    // the clip player.
+    // While the clip plays forwards and AutoAdvance is set, the callback is called in each frame from the end of the
+    // clip on. It may stop or release the clip player.
     void SetEndCallback(SMwBound<void> callback) { m_EndCallback = callback; }
     void SetLocalPlayerGameMobilId(u32 id);
 

@@ -12,7 +12,7 @@ template <auto... Members, class Key> void BlendMembers(Key& key, const Key& a, 
 }
 inline float EaseFactor(float t) { return t * t * (3 - 2 * t); } // starts and ends slowly
 
-// Removes the keys outside of a stretch of time. New keys at the cuts keep the values inside as they were.
+// Removes the keys outside of a stretch of time. New keys at the cuts hold the values of these moments.
 template <class Key, class F> void CropKeys(CFastBufferKey<Key>& track, float min, float max, F getKeyAt)
 {
     CFastBuffer<Key>& keys = track.Keys;
@@ -25,8 +25,8 @@ template <class Key, class F> void CropKeys(CFastBufferKey<Key>& track, float mi
     if (isCutAfter && (keys.empty() || keys.back().Time < max)) keys.push_back(last);
 }
 
-// A block whose values change from key to key. A key needs Time as its first member, and the method Archive. It also
-// needs SetInterpolated, which blends two keys, unless the block has its own GetKeyAt.
+// A block whose values change from key to key. A key needs Time as its first member. It also needs SetInterpolated,
+// which blends two keys, unless the block has its own GetKeyAt, and the method Archive if the block uses ArchiveKeys.
 template <class Key, class Base = CGameCtnMediaBlock> class CGameCtnMediaBlockKeyed : public Base {
 public:
     // Returns the values at a time. Before the first key and after the last one they are those of that key, and without

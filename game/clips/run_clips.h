@@ -35,5 +35,5 @@ struct SMediaReplay {
     std::vector<SMediaTriggerHit> Hits = {};
 };
 // Makes a clip of the runs. It also shows copies of the map's clips: the one that always plays, and those in
-// `replay.Hits`.
+// `replay.Hits`, except the last ones if all together are too large.
 CMwNodRef<CGameCtnMediaClip> CreateClipFromReplay(const SMediaReplay& replay, SMediaClipParts parts);

@@ -28,7 +28,8 @@ class CCardGridDialog : public CGameMenusPart {
         u32 Rows = 0, Columns = 0; // 0: as the menu sets them
         u32 First = 0;             // the page with this card is shown first
     };
-    // DialogCardGridLocal returns the answer of a button, or kFirstCard plus the index of the picked card.
+    // DialogCardGridLocal returns the answer of a button, or kFirstCard plus the index of the picked card. Without
+    // cards, it returns kOk at once.
     static constexpr u32 kFirstCard = 0x10000;
     static CMwRoutineOf<u32> DialogCardGridLocal(CMwNodRef<CGameCtnMenus> menus, SCards cards);
 

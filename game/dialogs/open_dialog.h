@@ -32,7 +32,8 @@ private:
     CGameCtnMenus::CAnswer m_Answer;
 };
 
-// Disables the in-game browser when it is created, and enables it again when it is destroyed.
+// Disables the in-game browser when it is created. When it is destroyed, it enables the browser again, if the program
+// allows that.
 class CBrowserBlocker {
 public:
     explicit CBrowserBlocker(const CGameCtnApp* app)

@@ -11,8 +11,7 @@ struct SMediaBloomHdrKey {
     float Intensity = 0.01f, StreaksIntensity = 0.01f, StreaksAttenuation = 0.7f;
 };
 
-// Makes those parts of the picture glow that are brighter than the screen can show, and draws the glow out into
-// streaks.
+// Sets how strongly the bright parts of the picture glow, and how their glow is drawn out into streaks.
 class CGameCtnMediaBlockBloomHdr : public CGameCtnMediaBlockKeyed<SMediaBloomHdrKey> {
     MW_CLASS(CGameCtnMediaBlockBloomHdr, CGameCtnMediaBlock)
 

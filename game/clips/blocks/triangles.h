@@ -23,7 +23,7 @@ class CGameCtnMediaBlockTriangles : public CGameCtnMediaBlockKeyed<SMediaShapeKe
 
     CFastBuffer<GmVec4> VertexColors; // one for each vertex
     CFastBuffer<GmNat3> Triangles;
-    // If EditPlaneEnabled is set, editors add vertices in this plane.
+    // If EditPlaneEnabled is set, editors add the vertices of a 3D shape in this plane.
     bool EditPlaneEnabled = true;
     GmVec3 EditPlaneNormal{ 0, 0, 1 }, EditPlaneOrigin;
 

@@ -6,7 +6,7 @@
 
 class CGamePlayerCameraSet;
 
-// Shows the race through one of the game's own cameras, which follows a player of the clip.
+// Shows the race through one of the game's own cameras, such as one that follows a player of the clip.
 class CGameCtnMediaBlockCameraGame : public CGameCtnMediaBlockRange<CGameCtnMediaBlockCamera> {
     MW_CLASS(CGameCtnMediaBlockCameraGame, CGameCtnMediaBlockCamera)
 

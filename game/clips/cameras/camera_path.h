@@ -14,7 +14,8 @@ class CGameCtnMediaBlockCameraPath : public CGameCtnMediaBlockTiedCamera<SMediaP
 
     SMediaPathKey GetKeyAt(float time) const override;
     void OnKeysChanged() override { IsPathDirty = true; }
-    // Moves the keys between the first and the last one in time, so that the camera flies at an even speed.
+    // Moves the keys between the first and the last one in time, so that the camera flies at an even speed if all keys
+    // have the same Weight.
     void EvenOutSpeed();
 
     // For all path cameras: a turn of the camera makes a stretch of the path count as longer, by up to `s_OrientWeight`

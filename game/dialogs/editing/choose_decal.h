@@ -19,7 +19,7 @@ class CDecalDialog : public CGameMenusPart {
         u32 SolidVariant = kNone, Type = kNone, Density = kNone, Variant = kNone;
     };
     using FDone = std::function<void(bool isAccepted, const SChoice& choice)>;
-    // If `isShort`, the dialog only asks for type and density.
+    // If `isShort`, the dialog only asks for type and density, and offers all of them.
     CGameCtnMenus::CAnswer DialogEditorSelectDecal_Show(CGameCtnBlock& block, bool isShort, FDone done);
     const SChoice& GetChoice() const { return m_Choice; }
 

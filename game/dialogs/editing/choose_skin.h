@@ -6,7 +6,8 @@
 
 #include <functional>
 
-// Lets the player pick one of the skins of an article, name it, remove it, or add one from the web.
+// Lets the player pick one of the skins of an article, or add one from the web. While a skin is edited, the player can
+// also name its file, and remove skins.
 class CSkinDialog : public CGameMenusPart {
     MW_PART(CSkinDialog, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
@@ -14,14 +15,15 @@ class CSkinDialog : public CGameMenusPart {
 
     struct SQuestion {
         CMwNodRef<CGameCtnArticle> Article;
-        // The skin that is selected at first: zeros for the default skin, no value for the current one.
+        // The skin that is selected at first, unless `Edited` is set: zeros for the default skin, no value for the
+        // current one.
         std::optional<SSha256> Skin = {};
         CMwNodRef<CSystemPackDesc> Edited = {}; // if set, the player chooses a file for this skin
         bool AllowsAdd = true;
         // Whether to save the skin as DDS; the player can change this only if it has a value.
         std::optional<bool> SavesAsDds = {};
         // Shows the skin that has the index `skin` in the article's `SkinPackDescs`. Called when the dialog opens, when
-        // the player selects another skin, and with the former one if the player cancels.
+        // the selection or the list of skins changes, and with the former skin if the player cancels.
         std::function<void(u32 skin)> Preview = {};
         // Returns true for extensions of files that the player may add. If it is not set, all files may be added.
         std::function<bool(std::u16string_view extension)> AcceptsExtension = {};

@@ -18,8 +18,8 @@ class CMapBrowser : public CGameMenusPart {
     using CMaps = std::vector<CMwNodRef<CGameCtnChallengeInfo>>;
     const CMaps& GetSelection() const { return m_Selection; } // in the order of the player's choice
     void ClearSelection();
-    // Makes the selected maps those of the next server. Called whenever the player selects or unselects maps, because a
-    // tool may start a server at any time.
+    // Makes the selected maps those of the next server, if they are chosen for one. Called whenever the player selects
+    // or unselects maps, because a tool may start a server at any time.
     void SetServerMaps();
     CMaps ExtraMaps; // listed after the others if `Menus.ChallengeChoice` has `UseExtraList`
 
@@ -53,7 +53,7 @@ private:
     void SetFilter(const CFastStringInt& text);
 
     // Selects a map. If several maps can be selected, it unselects a map that is selected already. Returns false if the
-    // map cannot be played.
+    // maps are for a server, and players could not fetch this one.
     bool Select(CGameCtnChallengeInfo& map);
     void SelectAll(bool isSelected);
     bool AreAllSelected() const;

@@ -2,8 +2,8 @@
 
 #include "game/files/game_fid.h"
 
-// Finds the maps whose name or id contains a text. The search runs again at each letter that the player types, so the
-// names and ids of all maps lie side by side in one string.
+// Finds the maps whose name or id contains a text. The names and ids of all maps lie side by side in one string, which
+// makes the search fast.
 class CMapSearch {
 public:
     CMapSearch() = default;

@@ -20,7 +20,7 @@ private:
     const CTypedPassword m_Password{ m_Typed.OnlineAccount_Pass }, m_Confirmation{ m_Typed.OnlineAccount_PassConfirm };
 };
 
-// What the player is shown about an account, in order to write it down.
+// An account whose login and password the player can copy from a dialog.
 struct SOnlineAccountInfo {
     CFastStringInt Title;
     CFastString Login, Password;

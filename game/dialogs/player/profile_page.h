@@ -15,13 +15,13 @@ struct SGameAccountPage {
 };
 
 // The page of the player's profile: name, account, how others see the player, the player's zone and groups. The player
-// changes copies of the account data, which the application takes over when the player leaves the page. The description
-// and the club link are changed at once.
+// changes copies of the name, the mail address and the zone, which the application takes over when the player leaves
+// the page. Some other data, such as the description, is changed at once.
 class CProfilePage : public CGameMenusPart {
     MW_PART(CProfilePage, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
 
-    void MenuProfile_PrepareEdit(); // fills the page with what the profile holds
+    void MenuProfile_PrepareEdit(); // fills the page with the present data of the account
     SGameAccountPage FindChanges() const;
     void RefreshOwnPlayerCard();
 
