@@ -3,7 +3,7 @@
 #include "control/base.h"
 #include "control/style/style.h"
 
-// Base of controls that show a text. A control without a size takes the size of its first text.
+// Base of controls that show a text. A control without a size takes one from its first text.
 class CControlText : public CControlBase {
     MW_CLASS(CControlText, CControlBase)
 
@@ -21,7 +21,7 @@ class CControlText : public CControlBase {
 
     float ClipLength = -1; // above 0: the greatest width; a single line is squeezed into it, several wrap
     ETextMode TextMode = ETextMode::Default;
-    s32 MaxLine = -1;                 // the number of lines shown; 0: all, -1: the text has a single line
+    s32 MaxLine = -1;                 // the most lines that are shown; 0: all, -1: the text has a single line
     bool IndentsWrappedLines = false; // indents the rest of lines that wrap
     CMwNodRef<CPlugTree> LinkTree;    // the highlights of links, made by their SControlLinksOwner
 

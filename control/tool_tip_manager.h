@@ -2,7 +2,7 @@
 
 #include "core/nod.h"
 
-// The state of the tool tip that an interface shows. So far there is none to keep.
+// The state of a tool tip. So far there is none to keep.
 class CControlToolTipManager : public CMwNod {
     MW_CLASS(CControlToolTipManager, CMwNod)
 

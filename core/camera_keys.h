@@ -3,7 +3,7 @@
 #include "core/gm/gm.h"
 
 // The places and lenses of cameras, as films, games and thumbnails store them. There are three ways to place a camera.
-// Each can be turned into a location, whose axes are right, up and forward.
+// Each can be turned into a location, whose y axis points up and whose z axis points forward.
 
 struct SCameraLens {
     void SetInterpolated(const SCameraLens& a, const SCameraLens& b, float t);

@@ -17,7 +17,7 @@ template <class T> T ReadField(CClassicArchive& archive)
     return value;
 }
 
-// Handlers for chunks that need only one line, in which "it" is the object. RUNS takes code, STORES a list of fields.
+// Short handlers for chunks, in which "it" is the object. RUNS takes code, STORES a list of fields.
 #define RUNS(...) []([[maybe_unused]] Self& it, CClassicArchive& archive) { __VA_ARGS__; }
 #define STORES(...) RUNS(DoFields(archive, __VA_ARGS__))
 // The same as RUNS, for a chunk that begins with its "version". Nothing runs if that is newer than `newest`.

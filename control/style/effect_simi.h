@@ -33,8 +33,8 @@ class CControlEffectSimi : public CControlEffect {
     GmVec4 ModulateColor(const SParamEffect& param, const GmVec4& color, float x) const override;
 
     SValue Sample(float seconds, SKeySpan* span) const; // quick if `span` still has its value from the last call
-    void InsertKey();                                   // adds a key between the current one and the next
-    void RemoveKey();                                   // removes the current key, unless only two keys are left
+    void InsertKey();                                   // adds a key beside the current one
+    void RemoveKey();                                   // removes the current key if there are more than two
 
     CFastBufferKey<SKeyVal> Keys;
     bool Centered = true;       // turns and scales about the middle of what is shown

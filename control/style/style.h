@@ -39,13 +39,13 @@ struct SControlTextColors {
     void Archive(CClassicArchive& archive);
 };
 
-// How a text looks. Palette colours, and the font of a style that has none, come from a style sheet.
+// How a text looks. Palette colours, and the font of a style without one of its own, come from a style sheet.
 struct SControlTextLook : SControlTextColors {
     CPlugFont* Font = nullptr;
     float Height = 0, RatioXY = 0;
 };
 
-// A text as a control wants it drawn. `Box` is empty for a text that starts at the control's place.
+// A text as a control wants it drawn. `Box` is empty for a text that stands at the control's place.
 struct SControlText {
     ETextMode Mode = ETextMode::Normal;
     CFastStringInt Text = {};
@@ -59,13 +59,13 @@ struct SControlText {
     bool IndentsWrappedLines = false;                       // indents the further rows of lines that wrap
 };
 
-// The icon that a button or an enumeration shows, beside its text or without it.
+// An icon that a control shows, beside its text or without it.
 struct SControlTextIcon {
     EControlDisplayType DisplayType = EControlDisplayType::TextAndIcon;
     CFuncEnum* Icons = nullptr; // null: the icons of the control's style
     u32 State = kIconNormal;
     CMwId IconId = {};
-    u32 SubIcon = 0; // which cell of the icon's picture is shown
+    u32 SubIcon = 0; // which of the icon's cells is shown
     bool IsButton = true;
     bool KeepPlacement = false; // does not move the picture to the place of the text
 };
@@ -120,9 +120,9 @@ class CControlStyle : public CPlug, public SControlStyleValues {
     CMwId* GetIdPtr() override { return &Id; }
     void OnCreate() override;
 
-    CMwNodRef<CControlStyle> Clone() const; // the copy has no id, and keeps its present look under any style sheet
+    CMwNodRef<CControlStyle> Clone() const; // the copy has no id, and keeps its present colours under any style sheet
     void BakeStyleSheet(const CControlStyleSheet* sheet = nullptr);
-    // Takes palette colours, and a font that the style lacks, from `OwningSheet`.
+    // Takes palette colours, and the font if the style has none of its own, from `OwningSheet`.
     SControlTextLook GetTextLook(ETextMode mode) const;
     SControlTextLook GetTextLook(ETextMode mode, const CControlStyleSheet* sheet) const;
     void CopyLabelTextAttributes();
@@ -140,7 +140,8 @@ class CControlStyle : public CPlug, public SControlStyleValues {
     void BuildFocusArea(CMwNodRef<CPlugTree>* tree, CControlBase& control, const SFocusArea& area) const;
 
     CMwId Id;
-    // The sheet that found the style last. It gives the style palette colours, and a font if the style lacks one.
+    // The sheet that found the style last. It gives the style palette colours, and a font if the style has none of its
+    // own.
     CMwNodLink<CControlStyleSheet> OwningSheet;
 
 private:

@@ -55,7 +55,7 @@ public:
     // The keys and the button that are held while an event comes.
     struct SHeld {
         bool Control = false, Shift = false, Pointer = false;
-        bool IsOnText = false; // whether the pointer is on the text, also where letters stand out of the area
+        bool IsOnText = false; // whether a click is on the control, also where letters stand out of the area
         static SHeld Now();
     };
 

@@ -17,8 +17,8 @@ struct SUrlLinkInfo {
     bool IsPost = false; // the link sends `PostData`; with `IsPostDataFile`, the content of the file of that name
     CFastStringInt PostData = {};
     bool IsPostDataFile = false;
-    // The host of the page whose script opens the link, if the user has not clicked. Such a link can only lead on to
-    // another page.
+    // The host of the page whose script opens the link, if no click or key of the user has led to it. Such a link can
+    // only lead on to another page.
     std::optional<CFastString> Author = {};
 };
 

@@ -4,7 +4,7 @@
 #include "core/nod.h"
 #include "core/text/text.h"
 
-// Script blocks of old files. They are read so that the files load, but they never run and are never saved.
+// Script blocks of old files. They are read so that the files load, but they never run, and their content is not saved.
 class CMwCmdBlock : public CMwNod {
     MW_CLASS(CMwCmdBlock, CMwNod)
 };

@@ -14,7 +14,7 @@ enum EMwMoment : u32 {
     kMomentTimeBase = 18,
     kMomentFunctions = 19,
     kMomentMovement = 20,
-    kMomentHover = 21, // tells each control whether the pointer is on it
+    kMomentHover = 21, // tells each control that has the focus whether the pointer is on it
     kMomentMainLoop = 22,
     kMomentUpdate = 23, // the day's clock, movers, pointer picking, dialogs and whatever else changes by itself
     kMomentSend = 24,

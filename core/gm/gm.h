@@ -233,7 +233,7 @@ struct GmQuat {
     // Turns about x by `b`, then about z by `c`, then about y by `a`. These are the axes of the world, which do not
     // turn.
     GmQuat& SetFromEuler(float a, float b, float c);
-    GmVec3 GetEuler() const; // returns the a, b and c of SetFromEuler
+    GmVec3 GetEuler() const; // returns the a, b and c of SetFromEuler, if c is less than a quarter turn either way
 
     GmQuat& SetFromMat3(const GmMat3& rot);
     GmQuat& SetFromTwoVectors(const GmVec3& from, const GmVec3& to); // takes unit vectors; opposite ones give no turn
