@@ -2,7 +2,7 @@
 
 #include "core/text/text.h"
 
-// Who made a map or a replay, as its file says.
+// The player who has made a file, such as a map or a replay.
 struct SGameCtnAuthorInfo {
     void Archive(CClassicArchive& archive);
     bool operator==(const SGameCtnAuthorInfo&) const = default;

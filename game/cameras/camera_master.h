@@ -72,9 +72,9 @@ private:
     u32 CurrentCam = kNoCam;
     bool IsSwitching = false;
 
-    // The two sides of a switch between cameras. During the switch, `CurrentCam` is the destination already.
+    // The two sides of a switch. During the switch, `CurrentCam` or `FixedDesc` is the destination already.
     SSide m_From, m_To;
-    SCameraDesc m_SwitchDesc; // during a switch, the view between those of the two cameras
+    SCameraDesc m_SwitchDesc; // during a switch, the view between those of the two sides
     bool m_IsChained = false; // the switch began during another one, at a view that moves along with the former camera
     SCameraDesc m_ChainStart;
     GmVec3 m_ChainOffset;

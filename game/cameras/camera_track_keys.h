@@ -3,8 +3,8 @@
 #include "core/camera_keys.h"
 
 // A key of a camera in a cut scene: where the camera stands, and to which players it is tied. `Anchor` and `Target` are
-// the numbers of these players' ghosts. The functions take the locations of the two, or null if there is no such
-// player.
+// the numbers of these players: 0 is the local player, then follow the ghosts. The functions take the locations of the
+// two, or null if there is no such player.
 struct SCameraTrackKey {
     static constexpr s32 kNobody = -1;
 
@@ -38,7 +38,7 @@ struct SCameraPathKey : SCameraTrackKey {
     bool operator==(const SCameraPathKey&) const = default;
 
     float Weight = 1;
-    GmQuat Orientation; // the rotation by the angles; set by UpdateOrientation
+    GmQuat Orientation; // the rotation by the angles
 };
 
 enum class ECameraInterp : u32 { None, Hermite, Linear, FixedTangent };

@@ -5,8 +5,8 @@
 
 struct SCameraUser;
 
-// Looks down on a point of the map that is being edited. The user turns and drags the camera, and scrolls at the border
-// of the screen. The camera glides to where the editor sends it.
+// Looks at a point of the map or the object that is being edited. The user turns and drags the camera, and in the map
+// editor also scrolls at the border of the view. StartAutoPan lets the camera glide to another point.
 class CGameControlCameraEditorOrbital : public CGameControlCamera {
     MW_CLASS(CGameControlCameraEditorOrbital, CGameControlCamera)
 
@@ -23,8 +23,8 @@ class CGameControlCameraEditorOrbital : public CGameControlCamera {
     CGameControlCameraEditorOrbital() { Fov = 60; }
     void Update(u32 timeMs, float period) override;
     bool OnInputEvent(const SInputValue& event) override;
-    // Starts scrolling when the pointer comes to the border of the view. In free look, the editor calls `OnInputEvent`
-    // instead.
+    // Starts scrolling when the pointer comes to the border of the view. In free look, the map editor calls
+    // `OnInputEvent` instead.
     virtual void OnPointerMove(const SInputValue& event);
 
     void SetLimits(const SLimits& limits); // the first call also places the camera

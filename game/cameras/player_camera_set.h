@@ -7,7 +7,8 @@ inline const CMwId kCameraFree("CameraFree"), kCameraFirstPerson("CameraFirstPer
     kCameraThirdPerson("CameraThirdPerson"), kCameraSpectator("CameraSpectator"),
     kCameraThirdPersonTop("CameraThirdPersonTop");
 
-// The cameras of a player or spectator. They all follow the same object. `AlternateCam` can take over under water.
+// The cameras of a player or spectator. Those that follow an object all follow the same one. `AlternateCam` can take
+// over under water.
 class CGamePlayerCameraSet : public CMwNod {
     MW_CLASS(CGamePlayerCameraSet, CMwNod)
 
@@ -22,11 +23,11 @@ class CGamePlayerCameraSet : public CMwNod {
     void SwitchTo(u32 index, u32 durationMs = kDefaultDuration);
     void ResetAll();
 
-    // Makes all cameras follow the object `mobilId`, updates `cam`, and returns its view. `cam` need not be the current
-    // camera. The next `Update` skips it, because it is up to date.
+    // Sets the object to follow, updates `cam`, and returns its view. `cam` need not be the current camera. The next
+    // `Update` skips it, because it is up to date.
     SGameCameraState ShowPlayer(CGameControlCamera& cam, u32 mobilId, u32 timeMs, float period);
     void Update(u32 timeMs, float period);
-    // `state` must hold the view of `CamsMaster`. If `AlternateCam` takes over, its view replaces that one.
+    // `state` must hold the view that is to be shown. If `AlternateCam` takes over, its view replaces that one.
     void GetCameraState(SGameCameraState* state);
     bool OnInputEvent(const SInputValue& event) { return CamsMaster->OnInputEvent(event); }
 

@@ -3,8 +3,8 @@
 #include "control/frame.h"
 #include "core/nod_link.h"
 
-// A control of a card, which is found by its name. It shows a member of the card, or runs an action. Controls that the
-// screen lacks are left out. The name begins with the kind of the control: "EntryName", "ButtonRemove", "EnumMedals".
+// A control of a card, which is found by its name. It can show a member of the card, or run an action. Controls that
+// the screen lacks are left out. The name begins with the kind of the control, as in "EntryName" or "ButtonRemove".
 struct SGameCardChild {
     enum EVisibility : u8 { Shown, Hidden, AsItIs };
     using FAction = void (CGameControlCard::*)();

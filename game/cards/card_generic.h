@@ -9,7 +9,7 @@ class CGameControlCardGeneric : public CGameCardOf<CControlListItem> {
 
     CGameControlCardGeneric();
     void SetDisplayedNod(CMwNod* nod) override;
-    void OnUseOwnDataChanged(bool usesOwnData) override; // the card's own data starts as a copy of the shown item
+    void OnUseOwnDataChanged(bool usesOwnData) override; // the card's own data starts as a copy of the item, if any
     bool SetText(const CFastStringInt& text) override;
     CControlListItem& GetOwnData() const { return *m_OwnData; }
 

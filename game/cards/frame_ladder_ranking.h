@@ -4,7 +4,7 @@
 #include "control/label.h"
 #include "game/cards/grid_card.h"
 
-// The rankings of a ladder in a frame of a menu. The menu says which card belongs to which ranking, and fills the grid.
+// The rankings of a ladder in a frame of a menu. The caller names the card of each ranking, and fills the grid.
 class CGameControlFrameLadderRanking : public CMwNod {
 public:
     using FNameType = CMwNodCall<CMwNod*, CFastString*>;

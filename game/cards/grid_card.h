@@ -11,8 +11,8 @@
 class CGameControlGridCard : public CGameControlGrid {
     MW_CLASS(CGameControlGridCard, CGameControlGrid)
 
-    // Removes the objects of the grid, and adds `nods` if they are given. Later changes without `update` are only seen
-    // after a call of UpdateFromDatas.
+    // Removes the objects of the grid, and adds `nods` if they are given. Call UpdateFromDatas after later changes
+    // without `update`.
     void Setup(u32 dataMode, CGameControlCardManager* manager);
     template <class List> void Setup(u32 dataMode, CGameControlCardManager* manager, const List& nods);
     void SetDataMode(u32 mode) override; // also removes all objects

@@ -64,8 +64,8 @@ class CGameCtnMediaBlock : public CMwNod {
     virtual void OnKeysChanged() {}
 
     virtual void TransformPositions(const SMediaPlacement&) {}
-    // Blocks refer to players by the numbers of their ghosts in the clip. `numbers` holds the new number for each old
-    // one, or -1 if that ghost is gone.
+    // Blocks refer to players by numbers: see SMediaBlockContext::GetEntryLocation. `numbers` holds the new number for
+    // each old one, or -1 if that ghost is gone.
     virtual void RenumberGhosts(std::span<const s32> /*numbers*/) {}
     virtual void CollectFileRefs(std::vector<CMwNodRef<CSystemPackDesc>>&) const {}
 

@@ -61,7 +61,7 @@ private:
     template <EPaintMode Mode> bool IsMode() const { return m_Tool.Mode == Mode; }
     template <EPaintMode Mode> void SelectMode(const bool&) { SetPainterMode(Mode); }
     void UpdateFading();
-    bool HasImage() const; // whether an image to paint with is selected
+    bool HasImage() const; // true if the tool is a brush or a sticker that has an image or a text
     float GetScale() const;
     void SetScale(const float& scale);
     void SetShininess(const float& shininess);

@@ -3,8 +3,8 @@
 #include "core/gm/gm_frustum.h"
 #include "core/gm/gm_mat4.h"
 
-// How the painter lays images onto the model. The matrices turn points of the model into points of the image, whose
-// middle is at 0.
+// How the painter lays images onto the model. A projection turns points of the model into points of a plane, and
+// SPaintImage::GetMatrix turns these into points of the image, whose middle is at 0.
 
 // An image, and where it lies on the plane from which it is projected.
 struct SPaintImage {
@@ -28,8 +28,8 @@ GmMat4 GetBrushProjection(const GmFrustum& view, const GmIso4& modelToCamera);
 GmMat3 GetStickerAxes(const GmVec3& normal);
 // Moves the sticker along the surface without spinning it about the normal.
 void MoveSticker(GmIso4* sticker, const GmVec3& position, const GmVec3& normal);
-// Turns the sticker so that its up axis is an axis of the model: the one that is nearest to the top of the image.
-// `angle` is how far the image is turned on the sticker.
+// Turns the sticker on the surface, so that its top points as far as possible along an axis of the model: the one that
+// is nearest to the top of the image. `angle` is how far the image is turned on the sticker.
 void AlignSticker(GmIso4* sticker, float angle, const GmMat3& model);
 GmMat4 GetStickerProjection(const GmIso4& sticker, const GmIso4& model);
 // Returns the angle between the tops of the sticker and of the camera's picture once both look the same way.

@@ -13,7 +13,7 @@ class CHmsSolidVisCst_Dynamic;
 class CSystemPackDesc;
 enum class EHmsVisKind : u32;
 
-// The model that is painted, alone in a scene, and the cameras that look at it: the player's, and one for its icon.
+// The model that is painted, in its surroundings, and the cameras that look at it: the player's, and one for its icon.
 class CPaintScene {
 public:
     CPaintScene(CGameCtnApp& app, CHmsPaintDevice& device, CGameCtnPainterSetting& setting,
@@ -21,7 +21,7 @@ public:
     CPaintScene(const CPaintScene&) = delete;
     ~CPaintScene();
 
-    bool Load(CGameCtnArticle& article, CSystemPackDesc& skin); // call it once; false: there is nothing to paint on
+    bool Load(CGameCtnArticle& article, CSystemPackDesc& skin); // call it once; false: the skin cannot be painted
     void Update(u32 timeMs, float period);                      // called in each frame
 
     CSceneCamera& GetCamera() const;

@@ -9,7 +9,7 @@ class CControlColorChooser2;
 class CControlSlider;
 class CGameControlGridCard;
 
-// The page around the painter. Each tool has controls of its own; most of them show members of the painter.
+// The page around the painter. The tool decides which controls are seen; most of them show members of the painter.
 class CPaintScreen {
 public:
     CPaintScreen(CControlContainer& page, CMwNod& painter);
@@ -24,7 +24,7 @@ public:
     void ShowToolTip() const; // shows the tooltip of the control that has the focus
     static void ShowLibrary(CGameControlGridCard* grid, const SPaintLibrary& library);
 
-    // These functions return null if the page has no such control.
+    // The getters return null if the page has no such control.
     CGameControlGridCard *GetImages() const, *GetMasks() const;
     CControlColorChooser2* GetChooser() const;
     CControlColorChooser* GetTeamChooser(u32 team) const;

@@ -11,14 +11,15 @@ class CSystemPackDesc;
 
 // Returns the folder of a vehicle's skins, relative to the user's folder.
 CFastStringInt GetSkinFolder(const CGameCtnArticle& article);
-// Returns the file for a skin of this name, in the folder of the skin `other`. The file need not exist.
+// Returns the file for a skin of this name, in the folder of the skin `other`, or in GetSkinFolder if `other` does not
+// lie below it. The file need not exist.
 CSystemFid* GetFileForSkin(const CGameCtnArticle& article, const CSystemPackDesc& other, CFastStringInt name);
 
 // Returns the picture as a TGA file, or as a DDS file, which is compressed and has smaller versions. Returns nothing if
 // that fails.
 std::vector<u8> EncodeSkinPicture(const CPlugFileImg& picture, bool isDds);
 
-// A picture for a skin. It replaces the skin's file called `Name`, also if that file has another extension.
+// A picture for a skin. It replaces the skin's picture called `Name`, also if that has another extension.
 struct SSkinPicture {
     CFastStringInt Name;
     std::vector<u8> Content;
@@ -33,11 +34,11 @@ struct SSkinContent {
 // Returns nothing if the file of the skin is missing or damaged, or if the skin lacks one of the two pictures.
 std::optional<SSkinContent> ReadSkin(CSystemPackDesc& skin, const CFastString& texture);
 
-// Writes the skin with other pictures. A pack becomes an archive that contains the pack. The target stays as it was if
-// anything fails.
+// Writes the skin with other pictures. A pack becomes an archive that contains the pack. Returns false if anything
+// fails.
 bool WriteSkin(const SSkinContent& former, CSystemFid& target, std::span<const SSkinPicture> pictures);
 bool IsPack(CSystemFid& file); // returns true for a pack, which cannot be changed
 
-// Call this after a skin was written over another one. The skin is read anew, and vehicles that had the former one get
-// the new one.
+// Call this after a skin was written over another one. The skin is read anew, and the player's vehicles that had the
+// former one get the new one.
 void OnSkinReplaced(CSystemFid& file);

@@ -14,8 +14,8 @@ struct SPaintPicture {
     CMwNodRef<CPlugBitmap> Bitmap = new CPlugBitmap;
 };
 
-// The texture while it is painted. All its pixels stay on the device: the target is what was painted so far, and the
-// model shows the output, which is the target with the tool over it. Former targets are kept for undo.
+// The texture while the device paints it: the target is what was painted so far, and the model shows the output, which
+// is the target with the tool over it. The last targets are kept for undo.
 class CPaintSurfaces {
 public:
     static constexpr u32 kMaxUndos = 3;

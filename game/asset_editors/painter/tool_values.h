@@ -8,7 +8,8 @@ class CGameCtnPainterSetting;
 enum class EPaintMode : u32 { Fill, Brush, Sticker, Layer, Team, None };
 template <> inline constexpr SMwEnum EnumOf<EPaintMode> = { "", { "Fill", "Brush", "Sticker", "Layer" } };
 
-// The values with which the current tool paints. Each tool keeps its values for the next time that it is used.
+// The values with which the current tool paints. Tools keep some of them, such as the shininess, for the next time that
+// they are used.
 struct SPaintToolValues {
     void SetMode(EPaintMode mode);
     bool HasImage() const { return Mode == EPaintMode::Brush || Mode == EPaintMode::Sticker; }

@@ -15,7 +15,7 @@ struct SGameSkinChooserPreview {
     bool Debug = false, Helpers = false, KeysHelp = false, Collision = false;
     bool Night = false, Visual = true;
     bool Turntable = true;
-    u32 TurntableTime = 0; // how long ago the present turn of the table began, in ms
+    u32 TurntableTime = 0; // how far the present turn of the table has come, in ms
 
     // Only for vehicles.
     u32 Quality = 2;

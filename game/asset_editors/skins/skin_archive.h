@@ -8,7 +8,7 @@ bool IsSkinDraft(CSystemFid& skin);
 bool HasSkinSources(CSystemFid& draft); // whether it contains pictures as artists save them
 
 // Writes "Red.zip" beside "#Red.zip", with textures instead of the pictures. What cannot become a texture is copied as
-// it is. `shading` is multiplied into the pictures of its size. Returns null if nothing was written. Then an older copy
-// stays.
+// it is. `shading` is multiplied into those pictures that have its size and an alpha channel. Returns null if nothing
+// was written. Then an older copy stays.
 CSystemFid* ExportSkinAsDds(CSystemFid& draft, const CPlugFileImg* shading);
 void MultiplyImage(CPlugFileImg& image, const CPlugFileImg& shading); // both images must be in Bgra, and of one size

@@ -42,8 +42,8 @@ class CGameMenuSkinChooser : public CMwNod {
     CGameCtnArticle* GetArticle() const; // returns the article of the current vehicle; null if there is no vehicle
     CSystemPackDesc* GetSkin() const;
     std::vector<SGameVehicleSkin> GetChoices() const;
-    // Returns an error text if the name of the skin's file begins with '#', but the file contains no TGA picture.
-    // Otherwise returns an empty text.
+    // Returns an error text if the skin is a draft, as IsSkinDraft tells, but contains no TGA picture. Otherwise
+    // returns an empty text.
     static CFastStringInt CheckSkinArchive(CSystemPackDesc* skin);
     CFastStringInt TakeMessage() { return std::exchange(m_Message, {}); }
 

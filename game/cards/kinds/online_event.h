@@ -21,7 +21,7 @@ private:
     bool HasDrovaCode() const { return !GetOf<&CGameNetOnlineEvent::DrovaCode>().empty(); }
 };
 
-// Shows a piece of news, and how many replies it has. Players can reply if the news allows that.
+// Shows a piece of news, and how many replies it has. The button for a reply is only seen if the news allows that.
 class CGameControlCardNetOnlineNews : public CGameCardOf<CGameNetOnlineNews> {
     MW_CLASS(CGameControlCardNetOnlineNews, CGameControlCard)
 

@@ -3,8 +3,7 @@
 #include "game/cards/card.h"
 #include "game/profile/profile.h"
 
-// Shows a player's profile on this machine. The nickname can be typed into the card; other code sets the callbacks that
-// do everything else.
+// Shows a player's profile on this machine. The nickname can be typed into the card, and callbacks do the rest.
 class CGameControlCardProfile : public CGameCardOf<CGamePlayerProfile> {
     MW_CLASS(CGameControlCardProfile, CGameControlCard)
 
