@@ -32,7 +32,7 @@ constexpr u32 GetScriptAccess(const SMwMemberInfo& member)
 
 // Part of a member's access: the member refuses null. In a list, each element does.
 inline constexpr u32 kNeverNull = 0x100;
-// Part of a member's access: the list always has as many elements as other lists that belong to it. Its elements can be
+// Part of a member's access: the list has as many elements as other lists that belong to it. Its elements can be
 // changed, but none can be added or removed.
 inline constexpr u32 kFixedLength = 0x200;
 // Part of a member's access: the enumeration refuses numbers that have no name.
