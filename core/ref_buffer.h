@@ -4,7 +4,7 @@
 #include "core/id.h"
 #include "core/nod_link.h"
 
-// A node that a list holds or, without UseAddRefRelease, only points at.
+// A node that a list holds, or only points at.
 struct SMwRefBufferItem {
     SMwRefBufferItem(CMwNod* nod = nullptr, bool isHeld = true) : Nod(nod), Held(isHeld ? nod : nullptr) {}
     CMwNodLink<CMwNod> Nod;

@@ -25,7 +25,7 @@ class CMwStatsValue : public CMwNod {
     u32 GetMaxSamples() const { return m_Samples.GetMaxCount(); }
     u32 GetSampleCount() const { return u32(m_Samples.size()); }
 
-    // Returns the results. They are computed anew if samples have changed, but not if only the settings below have.
+    // Returns the results. They are computed anew after AddSample and Clear, but not if only settings have changed.
     const SResults& Compute();
     CFastString BuildReport();
     void Log();

@@ -36,7 +36,7 @@ class CFuncPlug : public CFunc {
     float Phase = 0; // from 0 to 1: the part of a cycle by which motions with this function run ahead of the clock
     bool AutoCreateMotion = true;
     bool RandomizePhase = false;
-    CMwId InputVal; // if set, this one of the FuncInputValues replaces the place in the cycle
+    CMwId InputVal; // in functions of shaders: the one of the FuncInputValues that replaces the place in the cycle
 };
 
 class CFuncShader : public CFuncPlug {

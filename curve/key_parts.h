@@ -3,7 +3,7 @@
 #include "core/archive.h"
 #include "core/buffer_column.h"
 
-// Files and tools see each part of the keys as a list of its own, beside that of the times.
+// Files hold each part of the keys as a list of its own, beside that of the times. Tools see some of these lists.
 
 template <auto Part> void DoKeyPart(CClassicArchive& archive, auto& keys)
 {

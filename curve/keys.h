@@ -26,8 +26,8 @@ class CFuncKeys : public CFunc {
     }
 
     static constexpr u32 kNoKey = 0xFFFFFFFF;
-    // Inserts an empty key and returns its index. It replaces a key at almost the same time. Returns kNoKey if the time
-    // is not a valid number.
+    // Inserts an empty key and returns its index. It replaces a key at the same time or, between the first key and the
+    // last one, at almost the same time. Returns kNoKey if the time is not a valid number.
     u32 InsertKeyTime(float time);
     void AddKey(float time); // adds a key at the end, even if `time` is out of order
     void RemoveKey(u32 index);
@@ -102,7 +102,7 @@ CCurveRef ScaledCurve(const CCurveRef& curve, float timeFactor, float valueFacto
 inline CCurveRef FlatCurve(float value) { return MakeCurve({ { 0, value } }); }
 inline float EvaluateCurve(const CCurveRef& curve, float time) { return curve ? curve->Evaluate(time) : 0; }
 
-inline constexpr double kKmhPerMps = 3.6; // speeds are in m/s, but some curves and old files have km/h
+inline constexpr double kKmhPerMps = 3.6; // speeds are in m/s, but some curves and files have km/h
 struct SOldNumber {                       // reads a single number, which older files have in place of this curve
     CCurveRef& Curve;
     void Archive(CClassicArchive& archive);
@@ -112,7 +112,7 @@ class CFuncKeysNatural : public CFuncKeysOf<SFastKey<u32>> {
     MW_CLASS(CFuncKeysNatural, CFuncKeys)
 };
 
-// Each key has a list of reals, and all lists have the same length.
+// Each key has a list of reals. In files, all lists have the same length.
 class CFuncKeysReals : public CFuncKeysOf<SFastKey<std::vector<float>>> {
     MW_CLASS(CFuncKeysReals, CFuncKeys)
 

@@ -20,7 +20,7 @@ inline constexpr SMwEnum EnumOf<EFuncPathDrawMode> = { "CFuncKeysPath::EPathDraw
                                                        { "Line", "BSpline", "BSplineTension", "BSplineBias",
                                                          "BezierSpline", "BetaSpline", "Hermite" } };
 
-// A curved way through poses. Sprites can follow it.
+// A way through poses. DrawMode decides how it curves.
 class CFuncKeysPath : public CFuncKeysTransQuat {
     MW_CLASS(CFuncKeysPath, CFuncKeysTransQuat)
 

@@ -17,7 +17,7 @@ class CFuncLight : public CFuncPlug {
     virtual void Apply(float x, GxLight& light, CFuncStateRef& state) = 0;
 
     EFuncLightType FctType = EFuncLightType::Sinus;
-    float FlickPeriod = 0.1f; // in seconds: how long CFuncLightColor flashes at the beginning of each cycle
+    float FlickPeriod = 0.1f; // in seconds: how long a CFuncLightColor of the type Flick flashes in each cycle
     u32 FlickCount = 2;
 };
 
@@ -40,5 +40,5 @@ class CFuncLightIntensity : public CFuncLight {
     void Apply(float x, GxLight& light, CFuncStateRef& state) override;
 
     float Intensity0 = 0, Intensity1 = 1;
-    float FlickerDuration = 0.02f; // the longest time between two changes of the light, as a part of the period
+    float FlickerDuration = 0.02f; // for Flick: the longest time between two changes, as a part of the period
 };

@@ -37,5 +37,6 @@ float GmSegmentSegmentDistanceSquared(const GmSegment& a, const GmSegment& b, fl
                                       float* atB = nullptr);
 // Returns false if the spheres only touch, or do not meet.
 bool GmSphereSphereIntersect(const GmSphere& a, const GmSphere& b, GmCircle* cut);
-// Finds the points in which the circle meets the plane. Returns how many there are.
+// Finds the points in which the circle meets the plane. Returns how many there are, or 0 if the circle lies in the
+// plane.
 u32 GmCirclePlaneIntersect(const GmCircle& circle, const GmPlane& plane, std::span<GmVec3, 2> points);

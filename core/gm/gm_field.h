@@ -53,8 +53,8 @@ private:
     CFastArray<SCell> m_Cells;
 };
 
-// A field that is packed into a tree, which halves the grid by x and y in turn. A large area of equal cells takes only
-// one leaf.
+// A field that is packed into a tree, which halves the grid by x and y in turn. One leaf can stand for a large area of
+// equal cells.
 class GmField2Packed final : public GmField2Base {
 public:
     GmField2Packed(u8 depth, std::vector<u32> nodes, u32 countX, u32 countY);

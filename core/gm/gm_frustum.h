@@ -42,7 +42,7 @@ struct GmFrustum {
     bool operator==(const GmFrustum&) const = default;
 };
 
-// The planes that bound what is seen: those of a frustum, and up to four more.
+// The planes that bound what is seen: those of a frustum, with room for four more.
 struct GmFrustumPlanes {
     std::array<GmPlane, 10> Planes;
     std::array<GmVec3, 10> AbsNormals; // how far a box reaches along each normal: Dot(AbsNormal, HalfDiag)

@@ -50,11 +50,12 @@ public:
     static constexpr u32 kMaxPower = 9;
     using Visitor = std::function<bool(GmOctreeCell&)>; // returns true to visit the cells below, too
 
-    // The finest grid has 2^x, 2^y and 2^z cells along the axes, with x, y and z from `powers`.
+    // The finest grid has 2^x, 2^y and 2^z cells along the axes, with x, y and z from `powers`, but at most kMaxPower.
     GmLooseOctree(const GmNat3& powers, const GmBoxAligned& box) { Build(powers, &box); }
     virtual ~GmLooseOctree() = default;
 
     // Makes a new grid for the same objects, by default just around them. Anything else that the cells hold is lost.
+    // Does nothing if there is neither a box nor an object.
     void Build(const GmNat3& powers, const GmBoxAligned* box = nullptr);
     void Clear();
     // Places the object by `box`, or else by its own box. If its owner is in the tree already, the former entry is
@@ -79,7 +80,7 @@ public:
     // Visits the place `key` itself, and then what lies below it.
     void DescendFrom(GmOctreeKey key, const Visitor& visit) const;
 
-    // Mark the cells that a change has touched, for the code that computes light.
+    // Mark the cells that a change has touched.
     void MarkSubtreeVisible(GmOctreeKey key);
     void MarkVisibleInBox(const GmBoxAligned& box);
     bool HasMarkedSubtree = false;

@@ -25,7 +25,7 @@ private:
 
     const double m_Reach, m_CellSize;
     std::vector<SPoint> m_Points;
-    // The last point of each list. The points of a cell are in one list, which cells far away may share.
+    // The last point of each list. The points of a cell are in one list, which other cells may share.
     std::vector<u32> m_Lasts;
     std::vector<u32> m_Found;
 };

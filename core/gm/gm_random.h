@@ -2,8 +2,9 @@
 
 #include "platform/types.h"
 
-// Numbers from a to b, both included. However far these lie apart, there are only 32768 different numbers. The same
-// state always gives the same sequence: stored models, replays and simulations rely on it.
+// Numbers from a to b, both included. However, there are only 32768 different numbers: of a longer range of integers,
+// some never come, and b is one of these. The same state always gives the same sequence: stored models, replays and
+// simulations rely on it.
 float GmRandRealSeeded(u32* state, float a, float b);
 s32 GmRandIntSeeded(u32* state, s32 a, s32 b);
 

@@ -10,7 +10,7 @@ bool IsRealValid(float x);                                             // neithe
 float ClampReal(float x, float low, float high);                       // NaN gives `low`
 inline u8 UnitToByte(float x) { return u8(ClampReal(x, 0, 1) * 255); } // 0.5 gives 127
 float WrapRealToRange(float x, float low, float high);                 // high itself wraps to low
-float AngleLerp(float a, float b, float t); // turns the shorter way; the result lies in [-pi, pi)
+float AngleLerp(float a, float b, float t); // turns the shorter way if |a - b| < 3 pi; the result lies in [-pi, pi)
 float AcosClamped(float x);
 bool SafeDivide(float* quotient, float a, float b); // returns false if the quotient would get too large
 

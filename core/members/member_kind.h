@@ -22,7 +22,7 @@ bool AddValue(EMwParam kind, void* to, const void* value);
 bool SubValue(EMwParam kind, void* to, const void* value);
 
 enum class ETextFor {
-    Users, // for people to read: digits stand in groups, and real numbers are rounded
+    Users, // for people to read: a single integer has its digits in groups, and real numbers are rounded
     Files, // all digits, so that reading the text gives the same value
 };
 bool HasText(EMwParam kind);

@@ -23,7 +23,7 @@ public:
     void PushIdKey(CMwId id) { PushIdKey(id, id.Value); }
     void PushIdKey(CMwId id, u32 place) { Entries.push_back({ SEntry::IdKey, nullptr, id.Value, place }); }
 
-    // Returns 0, or the number of the first part of the text that leads nowhere, such as 2 for "Pos.q". The path is
+    // Returns 0, or the number of the part of the text where the search has failed, such as 2 for "Pos.q". The path is
     // empty then. With `nod`, the text may also name members of the actual classes of the nodes on the way, not only of
     // the declared ones. If the text ends with "count", "add" or "remove" of a list, the path ends at the list, and the
     // caller handles that word.
@@ -57,7 +57,8 @@ enum EMwParamResult : int {
 
 inline CFastString MwMethodErrorText;
 
-// Set by a member's setter if it refuses the value. The write then answers kParamNotPossible.
+// Set by the functions that set a member, add to it or remove from it, if they refuse. A change by a path then returns
+// kParamNotPossible.
 inline bool g_MwIsValueRefused = false;
 
 // When a path writes a value into a node of a list, the list's owner gets this event from that node, with the id of the

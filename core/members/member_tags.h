@@ -6,7 +6,7 @@
 inline constexpr u32 kNotInTextFiles = kForTools & ~0x400000;
 // The tags of a member with which editors begin a new group.
 inline constexpr u32 kStartsGroup = kForTools | 0x4;
-// The tags of a member that tools may change, and scripts only read.
+// The tags of a member that scripts may only read, even if tools may change it.
 inline constexpr u32 kReadByScripts = kForScripts | 0x1;
 
 // A part of a member's tags, for a text that other players may have typed. Scripts get such a text in a changed form,
@@ -32,11 +32,11 @@ constexpr u32 GetScriptAccess(const SMwMemberInfo& member)
 
 // Part of a member's access: the member refuses null. In a list, each element does.
 inline constexpr u32 kNeverNull = 0x100;
-// Part of a member's access: the list always has as many elements as other lists that belong to it. Its elements can be
+// Part of a member's access: the list has as many elements as other lists that belong to it. Its elements can be
 // changed, but none can be added or removed.
 inline constexpr u32 kFixedLength = 0x200;
 // Part of a member's access: the enumeration refuses numbers that have no name.
 inline constexpr u32 kNamesOnly = 0x400;
-// Part of a member's access: the list holds each node once. If a node of the list is written to another element, it
-// moves there, and the nodes between shift by one.
+// Part of a member's access: if a node of the list is written to another element, it moves there, and the nodes between
+// shift by one.
 inline constexpr u32 kEachOnce = 0x800;

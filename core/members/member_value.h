@@ -2,12 +2,11 @@
 
 #include "core/text/text.h"
 
-// The forms in which CMwMemberValueWriter and CMwMemberValueReader write and read the fields of plain records, for
-// states that are sent or kept in great numbers. Only the fields that differ from the former state need to be written.
+// The forms in which CMwMemberValueWriter and CMwMemberValueReader write and read the fields of plain records.
 enum class EMemberValues {
     Tags,  // "<name>value</name>", to be read by people
-    Bytes, // binary, each value in 1, 2 or 4 bytes
-    Bits,  // binary, each value in the number of bits that the caller gives
+    Bytes, // binary, each number in 1, 2 or 4 bytes
+    Bits,  // binary, each number or character in as many bits as the caller says
 };
 
 class CMwMemberValueWriter {
