@@ -59,8 +59,7 @@ class CGameDrovalinkPage : public CMwNod {
     // Counts `count` new controls in place of `former` ones. Returns false, and counts nothing, if there would be too
     // many: the controls must not be added then.
     bool ReserveControls(u32 count, u32 former = 0);
-    // Counts a text that has changed, by its former and its present size. Returns false if there is too much text in
-    // all.
+    // Counts a changed text by its former and its present size. Returns false if there is too much text in all.
     bool TakeText(size_t former, size_t present);
     CPageReading& GetReading() { return m_Reading; }
     u32 AddElement(CGameDrovalinkControl& element);

@@ -24,8 +24,8 @@ private:
     size_t m_First = 0;
 };
 
-// What the pages of a game mode and of the server's tools share, however many they are, and however often they change.
-// Any other page has a budget of its own. What a page has taken of controls, texts and pictures is free again once the
+// What all pages of a game server or of a plug-in share, however many they are, and however often they change. A page
+// from the web has a budget of its own. What a page has taken of controls, texts and pictures is free again once the
 // page is gone.
 class CPageBudget {
 public:

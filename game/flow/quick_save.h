@@ -5,8 +5,7 @@
 
 class CGameCtnApp;
 
-// The solutions of puzzles: runs of the player that the map editor saves and loads. There is one for each player and
-// map, in a file of its own.
+// The player's run on the current map. The editor of puzzles saves it as the solution, in a file of its own.
 
 // Return the player's run in the replay of the current game or, with `isFormer`, in the former replay.
 CMwNodRef<CGameCtnGhost> FindPlayerBestGhost(const CGameCtnApp& app, bool isFormer);
