@@ -9,7 +9,7 @@
 class CGameMenu;
 enum class ENetHttpContext : u32;
 
-// Provides the documents, pictures, sounds and films of pages. They come from the web or from installed packs.
+// Provides the documents, pictures, sounds and films of pages.
 class SGameDrovalinkWeb {
 public:
     // The pictures, sounds and films that pages use. `FindSystemData` returns null for an address that is new. The page
@@ -25,14 +25,14 @@ public:
         CFastStringInt PostData = {};
         bool IsPostDataFile = false; // `PostData` is the name of a file whose content is sent
         bool HasDialogs = false;     // dialogs tell the player that the request takes time, and why it has failed
-        // The player has not asked for the document: it may only be shown, and must not cost anything.
+        // The document may only be shown: it cannot start actions, and must not cost anything.
         bool IsPageOnly = false;
         // The server of the page whose script has opened the address by itself. Without a value, the player or the
         // program has chosen the address: see SPageAddress.
         std::optional<CFastString> Author = {};
     };
-    // Either the document is there, or it has failed. If neither is true, the player has cancelled the request, or the
-    // address led to an action instead of a document.
+    // Either the document is there, or it has failed. If neither is true, the request was cancelled, or the address led
+    // to an action instead of a document.
     struct SDocument {
         CMwNodRef<CGameDrovaNetResource> Resource;
         bool HasFailed = false;

@@ -52,15 +52,14 @@ class CGameDrovalinkPage : public CMwNod {
     const CFastString& GetMusicUrl() const { return m_MusicUrl; }
     bool HasBackground() const { return m_HasBackground; }
 
-    // The elements of the page call these functions.
+    // These functions are mostly for the elements of the page.
     u32 GetVersion() const { return m_Params.Version; }
     // Returns the unit of the attributes "sizen" and "posn".
     float GetUnit() const { return GetVersion() == 0 ? 1 / 64.0f : 0.01f; }
-    // Counts `count` new controls in place of `former` ones. Returns false, and counts nothing, if the pages of this
-    // author would have too many: the controls must not be added then.
+    // Counts `count` new controls in place of `former` ones. Returns false, and counts nothing, if there would be too
+    // many: the controls must not be added then.
     bool ReserveControls(u32 count, u32 former = 0);
-    // Counts a text that the script changes, by its former and its present size. Returns false if there is too much
-    // text in all.
+    // Counts a changed text by its former and its present size. Returns false if there is too much text in all.
     bool TakeText(size_t former, size_t present);
     CPageReading& GetReading() { return m_Reading; }
     u32 AddElement(CGameDrovalinkControl& element);
@@ -72,7 +71,8 @@ class CGameDrovalinkPage : public CMwNod {
     void AddPlayerList(CGameDrovalinkPlayerList& list);
     void ReadDico(const TiXmlElement& dico) { m_Dictionary.ReadDico(dico); }
     const CFastString* FindText(const CFastString& key) const { return m_Dictionary.Find(key); }
-    // Ids are never forgotten, so pages can only add a limited number. Beyond that, a new name gets an unassigned id.
+    // Ids are never forgotten, so pages can only add a limited number. Beyond that, a new name gets an unassigned id,
+    // and so does a very long one.
     CMwId GetNameId(const CFastString& name);
     CMwNod* FindInStyleSheet(const CFastString& name); // finds a style or a card by its name
 
@@ -92,11 +92,11 @@ class CGameDrovalinkPage : public CMwNod {
     void AddEvent(EDrovalinkEvent type, CGameDrovalinkControl* element, u32 key = 0);
     void FollowPointer();                   // tells the script which element the pointer or the focus has reached
     bool OpenScriptLink(SUrlLinkInfo link); // false: not allowed, or only after a click or key of the player
-    // Asked before a page covers the game, opens something, costs money or speaks to others. Returns true once after a
+    // Asked before a page does what the player must have wanted, such as opening a link. Returns true once after a
     // click or a key in this page, and always for pages of the program.
     bool TakeUserAction();
     bool MayTakeKeys(); // may an entry that the script opens take the focus?
-    // whether the page may invite others in the player's name; empty until the player was asked
+    // whether the page may add and invite friends in the player's name; empty until the player was asked
     std::optional<bool> MayInvite;
     CXmlScriptManager& GetXml() const;
     CNetScriptHttpManager& GetHttp() const;
@@ -162,7 +162,7 @@ private:
     bool m_HasDropped = false;
 
     CFastString ScriptText;
-    std::map<CFastStringInt, CFastString> m_Libraries; // the texts that the page's script can include, by name
+    std::map<CFastStringInt, CFastString> m_Libraries; // the texts in the page that its script can include, by name
     bool m_IsScriptChanged = false;
     CScript* m_Script = nullptr; // the script engine owns the script and its context
     CScriptExecutionContext* m_ScriptContext = nullptr;

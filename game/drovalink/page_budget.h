@@ -24,16 +24,17 @@ private:
     size_t m_First = 0;
 };
 
-// What all pages of one author share, however many they are, and however often they change. A game server counts as one
-// author. What a page has taken of controls, texts and pictures is free again once the page is gone.
+// What all pages of a game server or of a plug-in share, however many they are, and however often they change. A page
+// from the web has a budget of its own. What a page has taken of controls, texts and pictures is free again once the
+// page is gone.
 class CPageBudget {
 public:
     // `isTimed` is set for pages from somebody else's server, which get little time. A game mode that runs here uses
     // the elements of its pages at once, so these cannot wait.
     explicit CPageBudget(bool isTimed = false) : IsTimed(isTimed) {}
 
-    s64 Controls = 0;                 // how many controls the open pages of this author have
-    s64 Text = 10'000'000;            // characters that scripts may still add to the texts of the documents
+    s64 Controls = 0;                 // how many controls the open pages have
+    s64 Text = 10'000'000;            // characters that may still be added to the texts of the documents
     CRateLimit Requests{ 50, 1 };     // web requests of scripts, to any site
     CRateLimit Downloads{ 2000, 10 }; // downloads of pictures, sounds and films
     const std::shared_ptr<CFileBudget> Pictures = std::make_shared<CFileBudget>(0, CFileBudget::kMinBytes);

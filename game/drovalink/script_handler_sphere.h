@@ -62,9 +62,8 @@ private:
     void SubPageReload();
 
     const bool m_IsOfProgram;
-    // `m_MusicVolume`: the volume that pages of other people have set for the music. `m_FormerSubPage`: the subpage
-    // that was open before they changed it. Without a value, they did not change it. Both changes end when the handler
-    // is destroyed.
+    // What the handler undoes when it is destroyed, if pages of other people have changed it. `m_MusicVolume`: the
+    // volume that they have set for the music. `m_FormerSubPage`: the subpage that was open before.
     std::optional<float> m_MusicVolume;
     std::optional<SPageAddress> m_FormerSubPage;
     static inline bool s_AddsPlayerInfos = false; // has no effect, but scripts may use it

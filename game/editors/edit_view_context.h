@@ -21,12 +21,13 @@ struct SGameEditViewContext {
     GmVec2 ScreenToNormalized(GmVec2 point) const;
     bool IsCursorInView(GmVec2* point) const; // also returns true for a cursor on the edge of the view
 
-    // Except in 2D, the functions below need a camera.
+    // Except in 2D, the functions below need a camera. Without one, only GetCursorRay may be called.
     struct SRay {
         GmVec3 Origin, Direction;
     };
     SRay GetPickRay(GmVec2 point) const;
-    std::optional<SRay> GetCursorRay() const; // empty if the cursor is outside the view, or the camera is missing
+    // Returns nothing if the cursor is outside the view, or if a camera is needed and missing.
+    std::optional<SRay> GetCursorRay() const;
     GmFrustum GetFrustum() const;
     GmIso4 GetViewIso() const; // leads from the world's space into that of the camera; in 2D, both are the same
     GmMat4 GetViewProjectionMatrix() const;

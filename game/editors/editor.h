@@ -18,7 +18,9 @@ struct SSceneHelperDrawSet;
 enum class EEditorStatus : u32 {
     Running,
     Test = 3,
-    TestWithParameter = 4, // a validation run if CGameCtnEditorCommon::ExitParameter is 3; otherwise the editor goes on
+    // Begins a validation run if CGameCtnEditorCommon::ExitParameter is 3 and the editor is not that of puzzles.
+    // Otherwise the editor goes on.
+    TestWithParameter = 4,
     Save = 5,
     SaveInOwnFile = 6,
     SavePuzzle = 8,

@@ -6,8 +6,8 @@
 class CPlugShaderApply;
 class CPlugVisual3D;
 
-// A translucent body with outlined edges that an editor shows in its scene: a cursor, a selection, a zone. Faintly it
-// is also seen through the map. Its owner fills it whenever the body changes.
+// A translucent body with outlined edges that an editor shows in its scene: a cursor, a selection, a zone. Its owner
+// fills it whenever the body changes.
 class CGameOutlineBox : public CMwNod {
     MW_CLASS(CGameOutlineBox, CMwNod)
 

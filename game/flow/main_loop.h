@@ -6,7 +6,7 @@
 
 using EMenuNext = CGameFlow::EMenuNext;
 
-// Carries out what the player has chosen in the menus.
+// Carries out what the player has chosen in the menus, unless CGameFlow::UpdateGame_ExecMenuResult does so.
 CMwRoutineOf<EMenuNext> RunMenuResult(CGameCtnApp& app, EMenuResult result); // defined in game/flow/menu_results.cpp
 
 CMwRoutine QuitGame(CGameCtnApp& app); // never returns

@@ -5,10 +5,9 @@
 
 class CGameCtnApp;
 
-// The player's best run on the current map. It lies in a file of its own, one for each player and map, and shows that
-// the map can still be solved.
+// The player's run on the current map. The editor of puzzles saves it as the solution, in a file of its own.
 
-// Return the best run of the current game or, with `isFormer`, of the one before it.
+// Return the player's run in the replay of the current game or, with `isFormer`, in the former replay.
 CMwNodRef<CGameCtnGhost> FindPlayerBestGhost(const CGameCtnApp& app, bool isFormer);
 CMwNodRef<CGameCtnGhost> FindBestGhost(const CGameCtnApp& app, const CGamePlayerInfo& player, bool isFormer);
 CMwRoutine QuickSavePlayerBestGhost(CGameCtnApp& app, bool isFormer, bool isTold);

@@ -6,7 +6,7 @@
 
 bool HasPlayerFinished(const CGameCtnApp& app); // whether a player at this machine has reached the finish in this game
 
-// After a race on a known map, records the best run of each player at this machine. Returns the result to show, if
+// After a race on a known map, keeps the new records of the players at this machine. Returns the result to show, if
 // there is one.
 std::optional<SPlaygroundResult> StoreRunResult(CGameCtnApp& app);
 // Takes the time of a run that was driven to validate an edited map as the author's time. The run shows that others can

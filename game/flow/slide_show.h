@@ -13,7 +13,7 @@ struct SGameSlide {
 };
 // Lists the slides of a folder: its replays, each with the picture of the same name, or all pictures if there is no
 // replay. A file with tags in its name, as in "a#Rand,Fr.dds", is only shown if `tag` is one of them. "Rand" is no such
-// tag: of the files that have it, one is drawn at random.
+// tag: of the replays that have it, one is drawn at random, and so is one of the pictures.
 std::vector<SGameSlide> ListSlides(CSystemFids& folder, std::u16string_view tag = {});
 
 // Returns the opacity of a picture that has been shown for `time`.

@@ -3,8 +3,8 @@
 #include "control/layout.h"
 #include "core/text/xml_tree.h"
 
-// Functions that read attributes of pages. The value stays as it was if the attribute is absent or makes no sense, or
-// if its number is beyond a million, because nothing is drawn there.
+// Functions that read attributes of pages. Those with an output leave it as it was if the attribute is absent or makes
+// no sense, or if its number is beyond a million.
 bool ReadPageReals(const TiXmlElement& element, const char* name, std::span<float> values); // false when absent
 bool ReadPageReal(const TiXmlElement& element, const char* name, float* value);
 bool ReadPageNatural(const TiXmlElement& element, const char* name, u32* value);

@@ -51,8 +51,8 @@ protected:
     bool ReserveLines(const CFastStringInt& text);
     CFastString ReadAttributeOrText(const TiXmlElement& node, const char* name, const char* key) const;
 
-    // Elements of old tables know fewer kinds of links. If an element has both an action and a link, a click runs the
-    // action; only for an icon of an old table, it follows the link.
+    // Elements of old tables know fewer kinds of links. If a click could both run an action and follow a link, it runs
+    // the action; only for an icon of an old table, it follows the link.
     enum EActivation { kElement, kOldText, kOldIcon };
     void BindActivation(const TiXmlElement& node, EActivation kind = kElement);
     bool IsActive(const TiXmlElement& node, EActivation kind) const;

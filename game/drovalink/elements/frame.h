@@ -10,8 +10,8 @@ class CGameDrovalinkFrame : public CGameDrovalinkControl {
 
     enum class EControlType : u32 { Audio, Entry, FileEntry, Frame, Label, Quad, Video }; // scripts use these names
 
-    // `pageDepth` is the z position of the frame on the whole page, because the limits for z hold for the page as a
-    // whole.
+    // `pageDepth` is the z position of the frame on the whole page, plus the `PosZ` of the page. It is needed because
+    // the limits for z hold for the page as a whole.
     CGameDrovalinkFrame(CGameDrovalinkPage& page, const TiXmlElement* node, const SDrovalinkFormat& format,
                         CGameDrovalinkFrame* parent, float pageDepth);
     ~CGameDrovalinkFrame() override;
@@ -26,7 +26,7 @@ class CGameDrovalinkFrame : public CGameDrovalinkControl {
     CGameDrovalinkControl* GetFirstChild(const CFastString& controlId) const;
     void UnloadChild(CGameDrovalinkControl& child);
 
-    // The page calls these functions while it reads the elements inside the frame.
+    // CPageReading calls these functions while it reads the elements inside the frame.
     void ReadChild(const TiXmlElement& node);
     void EndReading();
 

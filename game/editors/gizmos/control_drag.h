@@ -15,7 +15,9 @@ public:
     void SetEnabled(bool isEnabled);
     bool IsEnabled() const { return m_IsEnabled; }
     bool IsDragging() const { return m_IsDragging; }
-    bool OnInput(const SInputValue& event); // true if the event began, ended or cancelled a drag
+    // Returns true if the event began, ended or cancelled a drag, and for the second event of the Escape key that has
+    // cancelled it.
+    bool OnInput(const SInputValue& event);
 
     CMwNodCall<EGameControlDrag, const GmVec3&> OnDrag;
 

@@ -5,8 +5,8 @@
 #include "game/editors/gizmos/control_selection.h"
 
 // The gizmos that an editor embeds to select objects of a view and to move or turn them. The keys 1 to 3 choose one of
-// these modes. The owner of the gizmos tells them what can be selected and, in each frame, where the edited object is.
-// It hands them all inputs, and does what the calls of the three controls ask for.
+// these modes. The owner of the gizmos tells them what can be selected, and where the edited object is. It hands them
+// all inputs, and does what the calls of the three controls ask for.
 class CGameControlEdit : public CMwNod {
 public:
     explicit CGameControlEdit(const SGameEditViewContext& view) : View(view) {}
@@ -17,8 +17,10 @@ public:
     void SetMode(EMode mode);
     EMode GetMode() const { return m_Mode; }
     bool IsBusy() const { return Selection.IsDragging() || Move.IsDragging() || Rotate.IsDragging(); }
-    bool OnInput(const SInputValue& event); // returns true if the event was meant for a gizmo
-    u32 GetHoveredIndex() const;            // the id of the object under the pointer; kNothingPicked over a gizmo
+    bool OnInput(const SInputValue& event); // returns true for events that begin, end or cancel a drag or a selection
+    // Returns the id of the object under the pointer. Returns kNothingPicked over a handle, during a drag, and in the
+    // mode Rotate.
+    u32 GetHoveredIndex() const;
     // Draws the gizmos. `visuals` must cover the view from -1 to 1.
     void Draw(const SSceneHelperDrawSet& visuals, const SGameControlStyle& style) const;
 

@@ -24,7 +24,7 @@ public:
 
     // FacingCamera has no handles: the user drags a selected object itself, in the plane that the camera sees best.
     enum class EKind : u32 { OneSided, Centred, FacingCamera } Kind = EKind::Centred;
-    float Size = 0.15f; // length of an arrow in the view, whose edges are at -1 and 1
+    float Size = 0.15f; // distance from the centre to the tip of an arrow, in the view, whose edges are at -1 and 1
     float PlaneScale = 0.5f;
 
 private:

@@ -2,8 +2,8 @@
 
 #include "game/application/ctn_app.h"
 
-// These functions add downloaded files to those of the user. They return false if that fails, after a message, or if
-// the player keeps the file that is there: then all stays as it was.
+// These functions add downloaded files to those of the user. Those with a result return false if that fails, after a
+// message, or if the player keeps the file that is there.
 
 struct SDownloadedMap {
     CMwNodRef<CSystemFid> File;

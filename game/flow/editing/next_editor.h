@@ -2,7 +2,7 @@
 
 #include "game/editors/editor.h"
 
-// Switches between the editors of the current map.
+// Opens editors, and switches between those of the current map.
 
 class CGameCtnZizuzUzevedaContext;
 

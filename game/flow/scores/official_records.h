@@ -15,7 +15,7 @@ struct SPlaygroundResult {
     CMwNodRef<CGameCtnChallengeInfo> Map; // null if the map came with a replay, and is not in the lists of maps
     u32 FormerRecord, Record;
     EMedal FormerMedal, Medal;
-    bool HasSkillPoints = false; // the run has earned skill points, which the summary shows instead of a medal
+    bool HasSkillPoints = false; // the summary shows skill points instead of a medal; so far, no code sets this
     bool HasCustomRankings = false, IsNetworkGame = false;
 };
 CMwRoutine ShowPlaygroundResult(CGameCtnApp& app, SPlaygroundResult result);

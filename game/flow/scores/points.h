@@ -13,7 +13,7 @@ class CGameCtnCampaign;
 void SetPlayerRanking(CGameCtnChallengeInfo& map, const CGameCtnChallengeInfo::SRanking& ranking);
 
 // These functions compute the player's scores from the medals and the ranks on the maps. The Update functions return
-// false if nobody is signed in, or if the scores of the campaign have not come yet.
+// false if they cannot do so, for example because the scores of the campaign have not come yet.
 u32 CountRankedMedals(const CGameCtnCampaign& campaign, u32 kind);
 bool UpdateCampaignMedalScores(CGameCampaignsScoresManager& scores, const CGameCtnCampaign& campaign);
 
