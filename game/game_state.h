@@ -31,7 +31,7 @@ enum EGameState : u32 {
     kNetPreparing = 0x400,
     kNetPlaying = 0x800,
     kNetRoundEnd = 0x1000,
-    kNetTitleSync = 0x2000, // this and the next two are for titles that run the rounds themselves
+    kNetTitleSync = 0x2000, // no code here sets this state and the next two, but other programs may
     kNetTitlePlaying = 0x4000,
     kNetTitleRoundEnd = 0x8000,
 };

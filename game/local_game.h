@@ -35,8 +35,8 @@ constexpr bool IsEditMode(ELocalGame kind) // true for kinds that edit a map: th
 // that nothing of an earlier choice stays.
 struct SMapChoice {
     CMwNodRef<CGameCtnChallengeInfo> Map = {}; // null if none was chosen: a new one is made, or a replay brings its own
-    // The campaign in which the map was chosen, or null. The map is played by the campaign's mode, or else by the
-    // title's.
+    // The campaign in which the map was chosen, or which has this map; or null. In solo games, the map is played by the
+    // campaign's mode, or else by the title's.
     CMwNodRef<CGameCtnCampaign> Campaign = {};
     ELocalGame Kind = kNoLocalGame;
 };

@@ -15,5 +15,5 @@ CMwRoutine RunStartUp(CGameCtnApp& app);
 // Asks a player who has stayed offline, or has left the account, whether to sign in. Returns true if the player is
 // online.
 CMwRoutineOf<bool> SignInFromMenus(CGameCtnApp& app);
-// Signs in a server that has an account whenever it is not online. It never returns.
+// Tries now and then to sign in a server that has an account, but is not online. It never returns.
 CMwRoutine SignInServer(CGameCtnApp& app);

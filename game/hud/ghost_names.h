@@ -8,13 +8,13 @@ class CGamePlayer;
 class CGameScene;
 class CMwCmdFastCall;
 
-// Labels in the scene of a game or of an editor: the names of the ghosts and of the drivers, each above its owner.
+// Labels in the scene of a game or of an editor: the names of the ghosts and of `Drivers`, each above its owner.
 class CGhostNames : public CGameHud3d {
 public:
     CGhostNames(CGameScene& game, CGameCamera& camera, CPlugFont* font);
     ~CGhostNames() override;
 
-    std::vector<CMwNodLink<CGamePlayer>> Drivers; // the players whose names are shown; the owner sets it in each frame
+    std::vector<CMwNodLink<CGamePlayer>> Drivers; // the players whose names are shown; games set them in each frame
 
 private:
     struct SName {

@@ -24,7 +24,7 @@ struct SHud3dSettings {
     float LineWidthRatio = 0.001f, GaugeYPos = -1.2f, GaugeHeight = 0.005f, GaugeWidth = 0.05f;
     u32 VisibilityFadeDuration = 1000, VisibilityTestPeriod = 500; // ms
 
-    float AimMargin = 0, LabelScale = 0.015f; // `LabelScale` times DisplaySize is the width of icons
+    float AimMargin = 0, LabelScale = 0.015f; // `LabelScale` times DisplaySize is the width of icons before `Scaling`
     bool DoOcclusionTest = false;
     float OccludedAlpha = 0.3f;
     struct SScaling {
@@ -33,8 +33,8 @@ struct SHud3dSettings {
     std::optional<SScaling> Scaling; // how icons shrink or grow with the distance; without it, all have the same size
 };
 
-// Labels over the players of a scene and over what editors and scripts mark: a name, pictures and up to three gauges.
-// The derived class calls Update in each frame, and shows the overlay.
+// Labels over the players and ghosts of a scene, and over what editors mark. A label can have a name, pictures and up
+// to three gauges. The derived class calls Update in each frame, and shows the overlay.
 class CGameHud3d : public CMwNod {
     MW_CLASS(CGameHud3d, CMwNod)
 
@@ -78,7 +78,7 @@ private:
 };
 
 // The places of a label's parts on the screen. x runs from -1 at the right edge to 1 at the left one, y from -1 at the
-// bottom to 1 at the top. Heights are multiplied by kAspect, so that squares look square.
+// bottom to 1 at the top. The heights of pictures are multiplied by kAspect, so that squares look square.
 struct SHud3dLayout {
     static constexpr float kAspect = 16 / 9.f;
 

@@ -30,8 +30,8 @@ struct SHud3dMarker {
     void Reset(const GmBoxAligned& box);
 
     struct SPlace {
-        // `ExtraOpacity` is a further factor for the icon. With DoOcclusionTest, it is lower while something hides the
-        // object.
+        // `ExtraOpacity` is a further factor for the icon. With DoOcclusionTest, it is OccludedAlpha while something
+        // hides the object, unless the marker's Visibility is OnScreen.
         float Opacity = 1, ExtraOpacity = 1;
         float Size = 1;
         GmVec2 Anchor; // the point above which the label stands: on the screen, from -1 to 1; x grows to the left

@@ -2,7 +2,7 @@
 
 #include "game/hud/ui_config.h"
 
-// What players are told once, with a picture and a sound.
+// What players are told once. It may have a picture and a sound.
 struct SGameUINotice {
     CFastStringInt Text;
     CFastString AvatarLogin;
@@ -48,11 +48,11 @@ class CGamePlaygroundUIConfigMgr : public CMwNod {
     // Takes a difference that SendUI has sent. Returns false if it is damaged, or builds on a state that this player
     // does not have.
     bool ReceiveUI(const SGameUIDifference& difference);
-    void QueueNotice(SGameUINotice notice); // shown by the next frame of the interface, which empties the list
+    void QueueNotice(SGameUINotice notice); // shown by the next frame of the interface, if that comes within 5 s
     void ForgetAnswers(CMwId layer);        // forgets what players have answered to the layer
     // Changes what the local player sees, on top of what the mode's script sets. `flags`: bits of SGameUIValues::EFlag
     // to be set as well. `scoreTable` is 0 to leave the table of scores as it is, 1 to show it only by the player's
-    // key, and more to hide it.
+    // key, if at all, and more to hide it.
     void SetLocalOverrides(u32 flags, u32 scoreTable);
 
     void ResetAll();

@@ -38,7 +38,7 @@ inline constexpr SMwEnum EnumOf<EUISound> = {
                   "PlayersRemaining", "Custom1",       "Custom2",          "Custom3",      "Custom4" }
 };
 
-// What a mode's script has set for one player's screen, or for all. A value that is still the default was not set.
+// What a mode's script has set for one player's screen, or for all. A default value counts as not set.
 struct SGameUIValues {
     // These values stand for nobody and for anybody. A certain player is named by the id of that player's first mobil.
     static constexpr u32 kNobody = 0x0FF00000, kAnybody = 0xFFFFFFFF;
@@ -102,8 +102,9 @@ struct SGameUIValues {
     u32 Flags = 0;
 };
 
-// Returns what a player sees: each value that is set for this player, and otherwise the one for all players. Flags and
-// ForceSpectator count if they are set in either.
+// Returns what a player sees: each value that is set for this player, and otherwise the one for all players. Values
+// that belong together, such as BigMessage and its sound, are taken together. Flags and ForceSpectator count if they
+// are set in either.
 SGameUIValues MergeUIValues(const SGameUIValues& own, const SGameUIValues& all);
 
 // Reads or writes the values as the server sends them. Writing cuts texts that are too long, and brings numbers into

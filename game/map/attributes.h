@@ -49,7 +49,7 @@ private:
     void HasAttribute(const CFastString& name, bool& result) { result = FindAttribute(name); }
 };
 
-// Where the players of a team start.
+// Where players start. No code here uses `Team`.
 class CGameAttributesStartPoint : public CGameAttributes {
     MW_CLASS(CGameAttributesStartPoint, CGameAttributes)
 

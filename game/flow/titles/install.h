@@ -13,11 +13,11 @@ struct STitleFiles {
 // its answer.
 CMwRoutineOf<STitleFiles> UpdateAndInstallFilesForTitle(CGameDrovaSphere& app, CGameDrovaSphere::FTitle& title,
                                                         bool isSilent, bool asksForNewer = true);
-CMwRoutine FetchTitlesOfStations(CGameDrovaSphere& app); // fetches the titles that are missing on this machine
+CMwRoutine FetchTitlesOfStations(CGameDrovaSphere& app); // fetches those that are stored online, but not here
 // adds the files to the lists of maps, replays and blocks
 void RegisterFilesOfTitle(CGameDrovaSphere& app, const STitleFiles& files);
 
 // Fetches the title's pack if its author has published a newer one on another computer. Returns false if that could not
-// be fetched, or if the master server does not tell which one is the last. After the author has cancelled, the master
-// server's LastError is kNetCancelled.
+// be fetched, or if the author is online, but the master server does not tell which one is the last. After the author
+// has cancelled, the master server's LastError is kNetCancelled.
 CMwRoutineOf<bool> FetchPackOfOtherComputer(CGameDrovaSphere& app, CMwId title);

@@ -7,7 +7,7 @@
 void SortTitles(CGameDrovaSphere& app); // also shows the sorted titles in the menus
 void AddTitlesFromPacks(CGameDrovaSphere& app);
 // Adds the title of a pack, in place of a known title with the same id. Returns false if the pack has no title, or if
-// it only shows a title whose real pack is known.
+// it only shows a title, and the real one is known.
 bool AddTitleFromPack(CGameDrovaSphere& app, CPlugFilePack& pack);
 CMwId GetCollectionId(const CGameDrovaSphere& app, const CGameDrovaTitle::FileRef& collection);
 CGameDrovaSphere::FTitle FindTitleOfCollection(const CGameDrovaSphere& app, CMwId collection);

@@ -8,8 +8,8 @@
 
 using FTitle = CGameDrovaSphere::FTitle;
 
-// Loads a title. `title` is replaced if a newer pack holds another version of it. If the title cannot be played, tells
-// the player and returns false. Then no title is loaded, not even the former one.
+// Loads a title. `title` is replaced if another pack has taken the place of its own. If the title cannot be played,
+// tells the player and returns false. Then no title is loaded, not even the former one.
 CMwRoutineOf<bool> LoadAndSetupDrovaTitle(CGameDrovaSphere& app, FTitle& title);
 // `scansMedia` is false if the caller looks for the user's media afterwards
 CMwRoutine UnloadAndTeardownDrovaTitle(CGameDrovaSphere& app, bool scansMedia = true);
@@ -22,6 +22,6 @@ void UnloadTitle(CGameDrovaSphere& app, bool scansMedia = true);
 // Puts the campaign of `file` in the place of the title's own, until the next title is set up. If the file does not
 // exist, the title's own campaign comes back. If it holds something else, nothing changes.
 void SetStartupCampaign(CGameDrovaSphere& app, CSystemFid& file);
-// Marks the articles that come with the game or the title. The user's other articles can be built with and played, too,
-// but lists show them as custom ones.
+// Marks the articles that come with the game or the title, or all articles if no title is loaded. The user's other
+// articles can be built with and played, too, but lists show them as custom ones.
 void UpdateArticleAvailability(const CGameDrovaSphere& app);

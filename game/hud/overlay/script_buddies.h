@@ -64,7 +64,8 @@ private:
 template <>
 inline constexpr SMwEnum EnumOf<CGameScriptBuddiesEvent::EType> = { "EType", { "Message", "PresenceChange" } };
 
-// The friends of the signed-in player as the platform's scripts see them, and the chat with them, which is kept open.
+// The friends of the signed-in player as the platform's scripts see them, and the chat with them. It is kept open while
+// DesiredConnectionStatus is Online.
 class CGameScriptBuddiesManager : public CMwNod {
     MW_CLASS(CGameScriptBuddiesManager, CMwNod)
 

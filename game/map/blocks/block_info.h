@@ -67,7 +67,8 @@ class CGameCtnBlockInfo : public CGameCtnCollector {
     const CFastString& GetStatsText();
     const CFastStringInt& GetStatsTextWide() { return GetStatsText(), m_StatsTextWide; }
 
-    // Create the objects that show the block in a scene. Null if the variant has none.
+    // Create the objects that show the block in a scene, or null if the variant has none. AttachHelperTrees adds copies
+    // of the helper objects to `mobil` instead.
     CMwNodRef<CSceneMobil> CreateMobilInstance(bool isGround, u32 variant, u32 slot, u32 entry) const;
     CMwNodRef<CSceneMobil> CreateHelperMobil(bool isGround, u32 variant, bool isVisible) const;
     void AttachHelperTrees(CSceneMobil& mobil, bool isGround, u32 variant, bool isVisible,

@@ -14,7 +14,7 @@ class CGameCtnChapter : public CMwNod {
     static CMwNodRef<CGameCtnChapter> CreateForCollectionId(CMwId collectionId); // makes a chapter that has no file
     static CMwId ReadCollectionIdFromFid(CSystemFid* fid); // returns an unassigned id if the file is no collection
     CMwNodRef<CMwNod> LoadCollection() const;              // null if the loading fails
-    // The order of chapters in menus.
+    // The order in which players are offered the environments for a new map.
     static bool CompareBySortIndex(const CGameCtnChapter& a, const CGameCtnChapter& b)
     {
         return a.Header.SortIndex < b.Header.SortIndex;

@@ -55,7 +55,7 @@ class CGameCtnCollection : public CMwNod {
     bool IsGroundOnlyZone(const CGameCtnZone* zone) const;
     CMwNodRef<CGameCtnBlockInfoClip> GetClipBlockInfo(CMwId zoneId, bool useDefault) const;
 
-    // Each flat zone has a frontier that leads to it from the void.
+    // Each flat zone in use has a frontier that leads to it from the void.
     static CFastString MakeVoidFrontierName(CMwId zoneId) { return "VoidTo" + zoneId.GetText(); }
     static CMwId MakeVoidFrontierId(CMwId zoneId) { return CMwId(MakeVoidFrontierName(zoneId)); }
     CGameCtnZoneFrontier* FindVoidFrontier(CMwId zoneId) const { return FindFrontierZone(MakeVoidFrontierId(zoneId)); }
@@ -83,7 +83,8 @@ class CGameCtnCollection : public CMwNod {
     // no chapter, or if it is empty.
     void BuildArticleLists();
     CGameCtnArticle* FindBlockInfoArticle(const SGameCtnIdentifier& ident) const; // ignores the author
-    // These functions load the object of an article. Null if there is no such article, or if the object does not load.
+    // The next five functions return the object of an article, and load it unless `onlyIfLoaded` is set. Null if there
+    // is no such article, or if the object does not load.
     CMwNodRef<CGameCtnBlockInfo> FindBlockInfo(const SGameCtnIdentifier& ident) const;
     CMwNodRef<CGameCtnMacroBlockInfo> FindMacroBlockInfo(const SGameCtnIdentifier& ident) const;
     CMwNodRef<CGameCtnBlockInfo> GetBlockInfo(u32 index) const;
@@ -101,7 +102,7 @@ class CGameCtnCollection : public CMwNod {
     // Gives the blocks and items of a macroblock their models. If one of these is missing, no block or item gets a
     // model, and the function returns false.
     bool ConnectMacroBlock(CGameCtnMacroBlockInfo& macroBlock);
-    void DisconnectMacroBlocks(); // disconnects all macroblocks that are loaded
+    void DisconnectMacroBlocks(); // disconnects the loaded ones of ArticleMacroBlockInfoList
     bool DoesBlockCastShadow(const CGameCtnBlock& block) const;
     bool TerrainBlocksCastShadows() const;
 
