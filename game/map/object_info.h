@@ -50,8 +50,8 @@ class CGameCtnObjectInfo : public CGameCtnCollector {
     GmVec3 GridOffset;
     CMwNodRef<CGameAttributes> BaseAttributes;
 
-    // The solid that all copies of this item on maps share. game/scene/stage/item_look.h makes it when the first one is
-    // shown.
+    // The solid that all copies of this item on maps share, if the item's mesh is a CPlugSolid2Model.
+    // game/scene/stage/item_look.h makes it.
     struct SLook {
         CMwNodLink<CMwNod> Model;        // the model from which Solid was made
         CSystemFidParameters Parameters; // the load parameters that Solid was made with
@@ -70,5 +70,6 @@ struct SCubeRatio {
     bool IsAMultiple = false, IsBMultiple = false;
     GmVec3 Ratio;
 };
-// Returns false if neither cube is a multiple of the other. For equal cubes it returns true and leaves `ratio` empty.
+// Returns false if neither cube is a multiple of the other, or if one is flat. For equal cubes it returns true and
+// leaves `ratio` empty.
 bool CompareCubeSizes(const GmVec3& a, const GmVec3& b, SCubeRatio* ratio);

@@ -3,8 +3,8 @@
 #include "core/members/member_tags.h"
 #include "core/text/user_text.h"
 
-// Declares a member that gives scripts the path of another script, such as "Skarnvelde\Race". Its backslashes stay,
-// because scripts compare the path with others.
+// Declares a member that gives scripts the path of another script, such as "Skarnvelde\Race". The backslashes between
+// its parts stay, because scripts compare the path with others.
 #define SCRIPT_NAME(name, value)                                                                                       \
     VALUE(CFastStringInt, name, .Access = kRead, .Tags = kReadByScripts,                                               \
           .Get = { [](CMwNod& nod, SMwParamValue& out) {                                                               \

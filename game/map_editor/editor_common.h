@@ -72,14 +72,14 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     virtual void StartEditing(const SGameCtnEditorSetup& setup);
     virtual void BuildInterface();
     // Takes over what a player has built on the same map before. Returns false if that does not fit this map, or if
-    // this is not the puzzle editor.
+    // this is the free editor.
     virtual bool LoadBlocksFromMap(CGameCtnChallenge&) { return false; }
 
     // Does what an event asks of the cursor. Each kind of editor decides what that is.
     virtual void HandleEditEvent(SGameCtnEditEvent&) {}
-    // CommitChange must follow each change of what stands on the map, of its looks or of its rules, whichever dialog or
-    // tool has made it: it marks the map as changed, and adds a step for undo. After a change of the Looks alone, the
-    // map stays validated. After one of the Rules, it is validated if it has been driven by the new rules before.
+    // Dialogs and tools call CommitChange after a change that undo is to take back: it marks the map as changed, and
+    // adds a step for undo. After a change of the Looks alone, the map stays validated. After one of the Rules, it is
+    // validated if it has been driven by the new rules before.
     enum class EChange { Course, Rules, Looks };
     void CommitChange(EChange change = EChange::Course);
     void MarkChanged(EChange change); // like CommitChange, but adds no step for undo
@@ -96,15 +96,16 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
                                                bool noDestruction);
     CGameCtnBlock* PlaceBlock(CGameCtnBlockInfo& model, const GmNat3& cell, u32 dir, bool noDestruction = false,
                               u32 mobilVariant = CGameCtnBlock::kNone); // kNone: any variant
-    // With `records`, classic blocks that are removed along with this one come back where they still fit.
+    // With `records`, classic blocks that are removed along with this one come back where they still fit, unless
+    // RemoveRectGroup has removed them.
     virtual bool RemoveBlock(CGameCtnBlock& block, bool records);
     virtual bool RemoveRectGroup(CGameCtnBlock& block);
     // Places one block, with `withPillars` also its pillars, on the ground as it is. If `place` names no variant, the
     // block gets the one that fits.
     virtual CGameCtnBlock* PlaceBlockAt(CGameCtnBlockInfo& model, CGameCtnBlockSkin* skin,
                                         const CGameCtnBlock::SPlace& place, bool fixesNeighbours, bool withPillars);
-    // Place and remove just one block and, if asked for, its pillars: for undo, for terrain, and where a block changes
-    // its shape. Its neighbours only adapt to that when FixTransitions is called, which `fixesNeighbours` does at once.
+    // Place and remove just one block and, if asked for, its pillars, as undo does. Its neighbours only adapt to that
+    // when FixTransitions is called, which `fixesNeighbours` does at once.
     virtual CGameCtnBlock* PlaceBlockRaw(CGameCtnBlockInfo& model, CGameCtnBlockSkin* skin,
                                          const CGameCtnBlock::SPlace& place, bool withPillars);
     virtual bool RemoveBlockRaw(CGameCtnBlock& block, bool fixesNeighbours, bool withPillarsBelow);
@@ -154,7 +155,8 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     void SyncModelFromInterface(EInventory page);
     void ShowChoice(EInventory page, const CGameCtnCollector* model); // shows in the inventory that `model` is selected
     void OnArticleChosen();                                           // the user has chosen an article in the interface
-    // the model that the cursor would place: a block, or all of a macroblock as one; null if it places neither
+    // the model that the cursor places in the modes Block, Terraform, Macroblock and CopyPaste, all of a macroblock as
+    // one block; null in other place modes
     CGameCtnBlockInfo* GetCurrentArticle() const;
     CGameCtnBlockInfo* GetMacroblockArticle() const;
     // the model whose icon is made: the macroblock to save, or the edited block
@@ -175,7 +177,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     using CGameCtnEditor::GetInputPort;
 
     void SetCursorLevel(u32 level);
-    void UpdateGrid(); // shows the grid as IsGridVisible says, and moves it to the cursor's level
+    void UpdateGrid(); // shows or hides the grid, and moves it to the cursor's level
 
     const EMapEditor Kind;
     const u8 Features;
@@ -203,11 +205,12 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     float MouseMoveDist = 0;
     bool IsCursorMovedByKeys = true; // false: the mouse moves the cursor
     bool IsDraggingBox = false;
-    SGameCtnSubCell DragFrom, DragTo;      // the corners of the box that the user drags
-    CMwNodLink<CGameCtnBlock> PickedBlock; // the block under the mouse or the cursor, while GetModes().IsPicking()
+    SGameCtnSubCell DragFrom, DragTo; // the corners of the box that the user drags
+    // the block under the mouse or the cursor, if it can be picked, while GetModes().IsPicking()
+    CMwNodLink<CGameCtnBlock> PickedBlock;
     CMwNodLink<CGameCtnAnchoredObject> PickedItem;
-    // The part of the screen that the cursor's box covers: X across, and Z upwards. The whole screen reaches from -1 to
-    // 1.
+    // The part of the screen that the cursor's box took up when keys last moved it: X across, and Z upwards. The whole
+    // screen reaches from -1 to 1.
     float CameraTargetMinX = 0, CameraTargetMaxX = 0, CameraTargetMinZ = 0, CameraTargetMaxZ = 0;
     float CameraAngle = 0;
 

@@ -28,7 +28,7 @@ public:
     virtual void SetShown(bool isShown) = 0;
     virtual void Update() = 0;              // to be called in each frame
     virtual void OnModesChanged() = 0;      // shows the buttons, the inventory and the tools of the new modes
-    virtual void OnValidationChanged() = 0; // called when the map has been validated, or no longer is
+    virtual void OnValidationChanged() = 0; // shows whether the map is validated
     virtual bool OnInputEvent(const SInputValue& event) = 0;
     virtual bool HasFocus() const = 0;
     virtual bool IsDialogShown() const = 0; // whether one of the screen's own dialogs is open
@@ -36,7 +36,7 @@ public:
     virtual void ToggleBlockRotation() = 0;
     virtual void EditSnapCamera() {} // lets the user choose where the picture of the map is taken
     // Shows the icon that `camera` sees, with the buttons of its dialog; null hides it. Returns false if the screen
-    // lacks that.
+    // lacks that, or shows the picture of the map there.
     virtual bool ShowIcon(CSceneCamera* /*camera*/) { return false; }
 
     virtual bool HasArticles(EInventory page) const = 0;

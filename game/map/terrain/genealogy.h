@@ -6,7 +6,7 @@
 #include "game/map/terrain/zone.h"
 
 // The stack of zones below one column of a map: the frontiers that lead from the void to the ground, and the zone that
-// the column shows. Files hold the ids alone; the collection, whose zones these are, finds them again.
+// the column shows. Files name the zones by their ids; the collection, whose zones these are, finds them again.
 class CGameCtnZoneGenealogy : public CMwNod {
     MW_CLASS(CGameCtnZoneGenealogy, CMwNod)
 

@@ -20,7 +20,7 @@ inline bool IsCompatibleGenealogyRelation(EGenealogyRelation relation)
 bool IsSameGenealogyStep(const CGameCtnZoneGenealogy& a, const CGameCtnZoneGenealogy& b, u32 step);
 u32 GetCommonPrefixLength(const CGameCtnZoneGenealogy& a, const CGameCtnZoneGenealogy& b);
 bool HasSameZones(const CGameCtnZoneGenealogy& a, const CGameCtnZoneGenealogy& b);
-// Returns whether two columns have the same zones, and show the same piece in the same direction.
+// Returns whether two columns have the same zones and look the same.
 bool IsSameGenealogy(const CGameCtnZoneGenealogy& a, const CGameCtnZoneGenealogy& b);
 
 // CompareGenealogies compares all steps from the void. CompareGenealogyTails looks for the last step of one column in

@@ -89,7 +89,7 @@ class CGameCtnZoneFrontier : public CGameCtnZone {
     CMwNodLink<CGameCtnZoneFlat> ParentZone, ChildZone; // the zones with these ids, once the collection is loaded
     s32 ParentToChildHeightChange = 0;
     s32 BlockYOffsetFromParent = 0;
-    bool IsLegacyHeightPending = true; // true until the file that is being read has told a height change
+    bool IsLegacyHeightPending = true; // true until a file has told the height change, in the new or the old way
     bool FrontierParentBorder_AcceptPylons = false;
     bool FrontierChildBorder_AcceptPylons = false;
     bool FrontierTransitionMiddle_AcceptPylons = false;

@@ -3,8 +3,7 @@
 #include "game/map_editor/placement/placement.h"
 
 // Edits a variant of a block model on the map: its cubes, the clips that connect it to others, and the pylons that hold
-// it up. After each change the block is placed anew. A change that is not possible is refused with a message. When
-// this ends, the map is as it was before.
+// it up. After each change the block is placed anew. At the end it is removed from the map.
 class CBlockEditor {
 public:
     CBlockEditor(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model); // places the model at Placement->PreviewPlace

@@ -49,7 +49,7 @@ private:
     } m_Light;
 };
 
-// Shows the icon to the user. Without a screen, or if the screen lacks the dialog, the icon is saved at once.
+// Shows the icon to the user. If no screen can show it, the icon is saved at once.
 void BeginIconCapture(CGameCtnEditorCommon& editor);
 void RotateIcon(CGameCtnEditorCommon& editor);
 void SaveIcon(CGameCtnEditorCommon& editor); // then the user chooses a file for the macroblock, if the icon is for one

@@ -14,7 +14,7 @@ struct SGameCtnCursorFeedback {
     bool Erase = false;
     bool Multi = false; // true while the user edits the model of a block
     bool CopyPaste = false;
-    bool Shown = false; // the user still has blocks of this model in stock
+    bool Shown = false; // false if the user has no blocks of this model left
     bool CanPlace = false;
     bool CanJoin = false; // the road that the user places can join the road or slope that stands there
 };
@@ -43,11 +43,11 @@ class CGameCtnCursor : public CMapEditorCursor {
         u32 VariantIndex = CGameCtnBlockInfoVariant::kNone;
         u32 Dir = kNorth;
     };
-    bool SetTarget(STarget target); // false if neither the target nor its place has changed
+    bool SetTarget(STarget target); // false if the same target is already drawn at this place
     void SetCheckColor(const SGameCtnCursorFeedback& feedback);
 
-    // These functions fit the cursor's box to what it covers. A model that is larger than the map gets the box of one
-    // cell.
+    // The functions down to SetBoxFromObject fit the cursor's box to what it covers. A model that is larger than the
+    // map gets the box of one cell.
     void UpdateBlockBox(const GmNat3& mapSize, bool withTerrain);
     void UpdateColumnBox(u32 bottom, u32 height);
     void UpdateTerrainBox();

@@ -13,8 +13,8 @@ struct SGameEditViewContext;
 // Where the mouse points. This follows from the camera alone.
 SGameEditViewContext GetEditedView(const CGameCtnEditorCommon& editor); // the result has no camera if the game has none
 constexpr GmNat3 kBesideMap{ 0, 0xFFFFFFFF, 0 };
-// Returns the cell on a level. Beyond the border of the map that is the last cell before it or, if the mouse points
-// further away than the map is wide, kBesideMap.
+// Returns the cell on a level, or on level 1 if `level` is 0. Beyond the border of the map that is the last cell before
+// it. Returns kBesideMap if the mouse points further away than the map is wide, or away from this level.
 SGameCtnSubCell GetCellUnderMouse(const CGameCtnEditorCommon& editor, u32 level);
 
 // What the mouse points at. This is known from the last picture, so without a renderer there is nothing.

@@ -22,7 +22,7 @@ struct SDecalPlane {
 std::vector<SBitmapDecal> LoadBitmapDecals(const SDecalPlane& plane, const std::vector<SDecalPlacement>& set,
                                            float density = 1);
 // Returns the set with the edited `decals`. Decals of `former` that were not edited stay as they were, and so do those
-// that LoadBitmapDecals left out.
+// that cannot be placed.
 std::vector<SDecalPlacement> StoreBitmapDecals(const SDecalPlane& plane, const std::vector<SBitmapDecal>& decals,
                                                const std::vector<SDecalPlacement>& former);
 // Removes sprites that stand nearer than `distance` to an earlier one that stays. The distance counts in U and V of the

@@ -10,8 +10,8 @@ class CBitmapFloor;
 struct SDecalTemplate;
 struct SSceneHelperDrawSet;
 
-// Places, changes and removes decals on the scenery, or on a bitmap that is laid out below the camera. What the user
-// asks for waits until the next frame.
+// Places, changes and removes decals on the scenery, or on a bitmap that is laid out below the camera. An EAction that
+// the user asks for waits until the next frame.
 class CGameCtnEditorDecals : public CMapEditorTool {
     MW_CLASS(CGameCtnEditorDecals, CMwNod)
 
@@ -53,7 +53,7 @@ class CGameCtnEditorDecals : public CMapEditorTool {
 
     CMwNodRef<CGameCtnDecalsBrush> BrushPlace, BrushModify;
     CFastStringInt StatusText; // tells the user what the brush holds, or that saving has failed
-    bool IsDirty = false;      // the set has changed since it was last stored
+    bool IsDirty = false;      // decals were edited since the map last got them
 
     // What the user can ask for. `s_Actions` has a row for each, in the same order.
     enum class EAction : u32 {

@@ -12,7 +12,7 @@ struct SGameCtnIdentifier;
 void ShowDecalPages(CGameCtnEditorCommon& editor);
 void ApplyCurrentDecal(CGameCtnEditorCommon& editor);
 
-// Save decals that the user has picked together as a file, with the picture that the user has taken of them.
+// Saving decals that the user has picked together as a file, with the picture that the user has taken of them.
 void AskSaveMacroDecals(CGameCtnEditorCommon& editor);
 void SaveMacroDecals(CGameCtnEditorCommon& editor); // under the name that the user has typed
 void CancelSavingMacroDecals(CGameCtnEditorCommon& editor);

@@ -8,8 +8,8 @@
 
 class CGameCtnEditorCommon;
 
-// The inventory, from which the user chooses: pages with the articles of the environment. Directories open in two
-// panels beside the pages. A screen that lacks frames or lists shows less, but the articles are there all the same.
+// The inventory, from which the user chooses: pages with articles, such as blocks. Directories open in panels beside
+// the pages. A screen that lacks frames or lists shows less, but the articles are there all the same.
 class CEditorInventory : public CMwNod {
 public:
     static constexpr u32 kPageCount = 8;

@@ -15,8 +15,8 @@ struct SItemPlacement {
     u32 PivotIndex = 0;
 };
 
-// Places an item. Returns null if it cannot stand there. With `snaps`, it is linked to the items whose boxes touch its
-// own.
+// Places an item. Returns null if it cannot stand there. With `snaps`, it is linked to the items whose boxes touch and
+// fit its own.
 CGameCtnAnchoredObject* PlaceAnchoredObject(CGameCtnEditorCommon& editor, CGameCtnObjectInfo& model,
                                             const SItemPlacement& place, CGameCtnAnchoredObject* linked = nullptr,
                                             bool snaps = false);
