@@ -36,8 +36,9 @@ GmQuat& GmQuat::SetFromEuler(float a, float b, float c)
 GmVec3 GmQuat::GetEuler() const
 {
     const float e = w * z + x * y;
-    if (e - 0.5f > -1e-5f) return { -2 * std::atan2(x, w), 0, kPi / 2 };
-    if (e + 0.5f < 1e-5f) return { 2 * std::atan2(x, w), 0, -kPi / 2 };
+    const float twice = std::atan2(2 * x * w, w * w - x * x);
+    if (e - 0.5f > -1e-5f) return { twice, 0, kPi / 2 };
+    if (e + 0.5f < 1e-5f) return { -twice, 0, -kPi / 2 };
     return { std::atan2(2 * (w * y - z * x), 1 - 2 * (y * y + z * z)),
              std::atan2(2 * (w * x - z * y), 1 - 2 * (z * z + x * x)), std::asin(2 * e) };
 }

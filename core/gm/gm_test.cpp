@@ -111,10 +111,9 @@ TEST(Places, MirroredAtAPlane)
 
 TEST(Turns, QuaternionsAndMatricesAgree)
 {
-    // The last three turn by nearly 180 degrees, each mainly about another axis.
-    const GmVec3 eulers[] = {
-        { 0.3f, 0.5f, -0.4f }, { 0.1f, 0.2f, 1.5f }, { 0.2f, 3, 0.1f }, { 3, 0.1f, 0.2f }, { 3, 3, 0 }
-    };
+    // Three turn by nearly 180 degrees, each mainly about another axis. The last two are a quarter turn to the side.
+    const GmVec3 eulers[] = { { 0.3f, 0.5f, -0.4f }, { 0.1f, 0.2f, 1.5f }, { 0.2f, 3, 0.1f },    { 3, 0.1f, 0.2f },
+                              { 3, 3, 0 },           { 2, 0, kPi / 2 },    { 0.3f, 0, -kPi / 2 } };
     for (const auto& [a, b, c] : eulers) {
         SCOPED_TRACE(a);
         const GmQuat turn = GmQuat().SetFromEuler(a, b, c);
