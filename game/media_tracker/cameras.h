@@ -11,7 +11,7 @@ class CGameCtnZizuzUzeveda;
 struct SEditorHelperDrawContext;
 
 // The cameras through which the editor of cut scenes shows a clip: the clip's own ones, or a free one. With mouse and
-// keys the user moves the free camera, the selected key of a camera, or a text on the screen.
+// keys the user moves the free camera, the selected key of a camera, or a text or an image on the screen.
 class CTrackerCameras : SCameraKeyOwner {
 public:
     explicit CTrackerCameras(CGameCtnZizuzUzeveda& editor);

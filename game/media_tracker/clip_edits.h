@@ -15,9 +15,9 @@ float GetNewBlockEnd(const CGameCtnMediaTrack& track, float start);
 // Stretches `block` to the time from `start` to `end`, and inserts it. Returns its place in the track, or kNone if it
 // does not fit.
 u32 InsertBlock(CGameCtnMediaTrack& track, CGameCtnMediaBlock& block, float start, float end);
-void ShortenBlockToFit(CGameCtnMediaTrack& track, u32 block); // makes the block end before the next one
+void ShortenBlockToFit(CGameCtnMediaTrack& track, u32 block); // shortens the block if it reaches into the next one
 
-// These functions cut a part off. What is left looks as it did before.
+// These functions cut a part off. CutBlockBefore and CutClipBefore let ghosts go on from where they are at `time`.
 void CutBlockBefore(CGameCtnMediaBlock& block, float time);
 void CutBlockAfter(CGameCtnMediaBlock& block, float time);
 void CutClipBefore(CGameCtnMediaClip& clip, float time); // what was at `time` is at 0 afterwards
@@ -30,6 +30,6 @@ bool HasKeyNear(const CGameCtnMediaBlock& block, float time); // whether a key i
 bool CanRemoveKey(const CGameCtnMediaBlock& block, u32 key);
 void RemoveInnerKeys(CGameCtnMediaBlock& block); // removes all keys but the first and the last one
 // Return the key after or before `key`. The first key follows the last one. If `key` is negative, return the nearest
-// key after or before `time`.
+// key after or before `time`, or the outermost key if there is none.
 u32 GetNextKey(const CGameCtnMediaBlock& block, s32 key, float time);
 u32 GetPreviousKey(const CGameCtnMediaBlock& block, s32 key, float time);

@@ -21,7 +21,7 @@ enum class EFxColorsZ : u32 { Near, Far };
 template <> inline constexpr SMwEnum EnumOf<EFxColorsZ> = { "", { "|FxColors|Near", "|FxColors|Far" } };
 
 // The editor of cut scenes (the media tracker). It edits a single clip, or the clips of a group one after the other. A
-// clip player shows the edited clip and keeps the present time. Most of what the user does is one of 45 commands:
+// clip player shows the edited clip and keeps the present time. Much of what the user does is one of 45 commands:
 // buttons and keys queue them, and the next frame runs them. Long tasks interrupt the run of the editor: see tasks.h.
 class CGameCtnZizuzUzeveda : public CGameCtnEditor {
     MW_CLASS(CGameCtnZizuzUzeveda, CGameCtnEditor)
@@ -94,13 +94,14 @@ class CGameCtnZizuzUzeveda : public CGameCtnEditor {
     void RemoveTrack(s32 track);
     void InsertNewBlock(s32 track, u32 kind);
     void InsertKey();
-    void OnClipChanged(); // updates the clip player, and marks the map as modified
+    void OnClipChanged(); // updates the clip player, and marks the map as modified if the clip belongs to it
     // Adds the ghosts of imported `tracks` to the numbered ones, so that the cameras in these tracks still look at
     // them.
     void TakeGhostsOf(std::span<const CMwNodRef<CGameCtnMediaTrack>> tracks);
     // Shows the selected ghost anew, after a change of its name, skin or lights.
     void ReattachGhost();
-    // Fits the length of the selected sound block to the time for which its sound plays.
+    // Fits the length of the selected sound block to the time for which its sound plays, as far as the next block
+    // allows. If the sound loops, the block keeps its length.
     void OnSoundChanged();
     void MarkModified() const;
     void ReloadClip(); // loads the clip into the clip player, together with the ghosts of GhostList

@@ -5,6 +5,6 @@
 
 class CGameCtnMediaContext;
 
-// Shows `picture` over the whole view until the user presses a key. Returns false if that key is Escape: the user does
-// not want the picture.
+// Shows `picture` over the view until the user presses a key. Returns false if that key is Escape: the user does not
+// want the picture.
 CMwRoutineOf<bool> PreviewPicture(CMwNodRef<CGameCtnMediaContext> context, CMwNodRef<CPlugBitmap> picture);

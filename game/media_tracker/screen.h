@@ -11,7 +11,7 @@ class CScene2d;
 struct SMediaBlockPanel;
 
 // The screen of the editor of cut scenes: buttons, entries, lists and the time line. They come from a file, and any of
-// them may be missing. All that they show follows from the editor's state.
+// them may be missing.
 class CTrackerScreen {
 public:
     explicit CTrackerScreen(CGameCtnZizuzUzeveda& editor);

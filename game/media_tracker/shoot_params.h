@@ -19,7 +19,7 @@ class CGameCtnMediaShootParams : public CMwNod {
     u32 GetFps() const { return VideoFps > 0 ? VideoFps : 1; }
 
     u32 VideoFps = 60;
-    float Duration = 0; // in seconds; 0: a video up to the end of the clip, or a picture of one moment
+    float Duration = 0; // in seconds; 0: a whole video, or a picture of one moment
     u32 SizeX = 1920, SizeY = 1080;
     bool Hq = true;
     u32 HqSampleCountPerAxe = 1;

@@ -35,7 +35,7 @@ class CGameCtnMediaBlockEditorTriangles : public CGameCtnMediaBlockEditor {
 
 private:
     enum class EMode { MoveVertices, CreateTriangles, DeleteVertices };
-    // What undo and redo restore. The keys are part of it, because they can be added and removed, too.
+    // What undo and redo restore. The keys are part of it, because they hold the positions of the vertices.
     struct SShape {
         CFastBuffer<SMediaShapeKey> Keys;
         CFastBuffer<GmVec4> Colors;
@@ -90,7 +90,7 @@ private:
     std::optional<GmVec3> m_Base; // new vertices lie on the line through this point along m_Axis
     u32 m_Axis = 1;
     std::vector<SShape> m_Undo, m_Redo;
-    // The slider that has made the last change. All changes that it makes in a row are one step for undo.
+    // The slider that has made the last change. All changes of one drag are one step for undo.
     ESlider m_Slider = ESlider::None;
     CMwNodLink<CControlContainer> Frame;
 };

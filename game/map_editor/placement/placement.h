@@ -57,14 +57,14 @@ struct SMapPlacement {
     bool IsInternal = false; // the editor itself places a block, whatever the rules say
 
     CellKeys* CellsToClear = nullptr;                      // see CCellRemovalBatch
-    SGameCtnChallengeUndoStack::FChanges MapExtrasChanges; // what has changed in SMapExtras since the last undo step
+    SGameCtnChallengeUndoStack::FChanges MapExtrasChanges; // what CMapExtrasRecorder has noted since the last undo step
     bool IsRecordingMapExtras = false;                     // a CMapExtrasRecorder, or undo, is under way
     u32 RoadHints = 0;                                     // how often the user was told how to draw a road
 };
 
 inline CMapGrid& GetGrid(const CGameCtnEditorCommon& editor) { return *editor.Challenge->Grid; }
 u32 GetCursorDir(const CGameCtnEditorCommon& editor);
-// Returns whether users cannot change the ground that came with the map. In puzzles they only add the ground that is in
+// Returns whether users cannot remove the ground that came with the map. In puzzles, they only draw ground that is in
 // stock.
 inline bool IsGroundFixed(const CGameCtnEditorCommon& editor)
 {
@@ -107,10 +107,9 @@ SPillarColumn GetPillarColumn(const CMapGrid& grid, const CMapGrid::SPlacedVaria
 // Returns a place in `cell` that leaves the variant and the look open: they are chosen when a block is placed there.
 CGameCtnBlock::SPlace AnyVariantAt(const CGameCtnEditorCommon& editor, const GmNat3& cell, u32 dir);
 // Fills a rectangle on the level of the second corner: middle, edges and corners are pieces of their own. Returns false
-// if the rectangle is thinner than two cells or leaves the map.
+// if the rectangle is thinner than two cells or leaves the map, or if the environment does not list `model`.
 bool PlaceBlockRect(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model, const GmNat3& from, const GmNat3& to);
-// Removes the blocks in the cells that `model` would take up in `cell`. That is what the user deletes while the cursor
-// shows a block. Returns false if there was nothing to remove.
+// Removes the blocks in the cells that `model` would take up in `cell`. Returns false if none was removed.
 bool RemoveOverlappedBlocks(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model, const GmNat3& cell, u32 dir);
 void ClearCells(CGameCtnEditorCommon& editor, const CMapGrid::SPlacedVariant& placed); // makes room for a new block
 CGameCtnBlock* PlacePreviewBlock(CGameCtnEditorCommon& editor);
@@ -144,8 +143,8 @@ struct SRectGroup {
     GmNat3 Min, Max;
 };
 std::optional<SRectGroup> GetRectGroupBounds(const CMapGrid& grid, const CGameCtnBlock& piece);
-// Removes the items and lanes in the cells of removed blocks. If one CCellRemovalBatch exists within another, the outer
-// one does so at its end for both.
+// Removes the items and lanes in the cells of removed blocks, except in puzzles. If one CCellRemovalBatch exists within
+// another, the outer one does so at its end for both.
 class CCellRemovalBatch {
 public:
     explicit CCellRemovalBatch(CGameCtnEditorCommon& editor);
@@ -165,7 +164,7 @@ void OnOffZoneChanged(CGameCtnEditorCommon& editor); // shows the map's off-zone
 bool RestoreBlocks(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state);
 
 // These functions adapt the blocks beside a change. MarkBlockDirty and MarkClipsDirty note their cells; FixTransitions
-// gives them the clips and the shapes of roads that fit.
+// gives them the clips and the shapes of roads that fit, and removes blocks that do not fit.
 void MarkBlockDirty(CGameCtnEditorCommon& editor, const CGameCtnBlock& block, bool isPlaced);
 // like MarkBlockDirty, but FixTransitions then only places clips there, and changes no other blocks
 void MarkClipsDirty(CGameCtnEditorCommon& editor, const CGameCtnBlock& block);

@@ -63,5 +63,5 @@ CMwNodRef<CGameCtnZoneGenealogy> GetCommonGround(const CMapGrid& grid, std::span
 CMwNodRef<CGameCtnAutoTerrain> MakeAutoTerrain(const CGameCtnZoneGenealogy& column, const CGameCtnZoneGenealogy& common,
                                                const GmInt3& offset);
 // Gives `ground` to each column whose ground block takes up one of the cells. Cells above or below that block do not
-// count. Returns false if there is no such column, or if `ground` does not fit the neighbours.
+// count. Returns false if there is no such column, or if `ground` cannot be placed there.
 bool TerraformCells(CGameCtnEditorCommon& editor, std::span<const GmNat3> cells, const CGameCtnZoneGenealogy& ground);

@@ -5,7 +5,7 @@
 #include <optional>
 #include <unordered_map>
 
-// Builds on the map for a script. Calls that cannot do what they are asked return false, or null, and change nothing.
+// Builds on the map for a script. Calls for cells outside the map change nothing.
 class CPluginBuilding : public CMwNod {
     MW_PART(CPluginBuilding, CGameCtnEditorPluginScriptHandler)
 

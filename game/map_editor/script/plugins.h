@@ -14,7 +14,7 @@ public:
     explicit CMapEditorPlugins(CGameCtnEditorCommon& editor);
     ~CMapEditorPlugins() override;
 
-    void Start(); // from now on, the scripts run in each frame, until End is called
+    void Start(); // starts the scripts, which run until End is called
     void End();
     void AddEvent(CGameCtnEditorPluginScriptEvent::EType type); // all scripts get the event when they run next
 

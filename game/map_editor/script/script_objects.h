@@ -13,7 +13,7 @@ class CGameCtnEditorCommon;
 CMwId GetAnchorDataId(const GmNat3& cell);
 CMwId GetAnchorDataIdOfItem(u32 index);
 
-// An item on the edited map, for scripts.
+// An item on the edited map, for scripts. No member gives them such an object at present.
 class CGameCtnEditorScriptAnchoredObject : public CMwNod {
     MW_CLASS(CGameCtnEditorScriptAnchoredObject, CMwNod)
 

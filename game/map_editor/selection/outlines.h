@@ -12,16 +12,17 @@ inline constexpr u32 GmNat3::*kCellAxes[] = { &GmNat3::x, &GmNat3::y, &GmNat3::z
 
 constexpr GmColor kBlueOutline{ 0.05f, 0.05f, 0.17f };
 
-// The box that is drawn with the mouse. For ground, it reaches from the lowest to the highest level that changes.
+// The box that the user draws. For ground, it reaches down to the lowest ground inside.
 struct SDraggedBox {
     SGameCtnSubCell Min, Max;
 };
 SDraggedBox GetDraggedBox(const CGameCtnEditorCommon& editor);
 void ShowDraggedBox(CGameCtnEditorCommon& editor); // hides the box while both corners are the same
 
-// outlines the selected cells or, in the modes Skin, Cards and BlockProperty, the blocks that the user can click
+// outlines the selected cells in the mode CopyPaste, and the blocks that the user can click in the modes Skin, Cards
+// and BlockProperty
 void ShowSelection(CGameCtnEditorCommon& editor);
-// outlines the cells that a script has marked, unless the script hides them
+// outlines CGameCtnEditorCommon::CustomSelectionCoords, unless a script hides them
 void ShowCustomSelection(CGameCtnEditorCommon& editor);
 void ShowUnderground(CGameCtnEditorCommon& editor); // outlines all cells below the ground
 

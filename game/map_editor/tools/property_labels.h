@@ -5,8 +5,8 @@
 class CGameCtnBlock;
 class CGameCtnEditorCommon;
 
-// While the properties of blocks are edited, a label over each block that is a waypoint tells its tag, and its order if
-// it has one.
+// While the properties of blocks are edited, a label over each block that has a tag as a waypoint tells this tag, and
+// the order if there is one.
 class CPropertyLabels {
 public:
     explicit CPropertyLabels(const CGameCtnEditorCommon& editor); // `editor` must have a scene and a camera

@@ -9,9 +9,8 @@ struct SCutSceneGhosts {
     bool ForClips = false, ForGroups = false; // whether there is a ghost for single cut scenes, and for groups of them
 };
 
-// The dialog for the cut scenes of the edited map. The code that opens it carries out the answer: it opens the editor
-// of cut scenes, or asks the player and then calls DialogEditCutScenes_RemoveClip or
-// DialogEditCutScenes_RemoveClipGroup.
+// The dialog for the cut scenes of the edited map. The code that opens it carries out the answer. It asks the player
+// before it calls DialogEditCutScenes_RemoveClip or DialogEditCutScenes_RemoveClipGroup.
 class CCutScenesDialog : public CGameMenusPart {
     MW_PART(CCutScenesDialog, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;

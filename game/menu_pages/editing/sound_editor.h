@@ -32,6 +32,6 @@ private:
     CFastBuffer<CMwNodRef<CSystemFid>> SoundsToEdit;
     CMwNodLink<CAudioPort> m_Port;
     CMwNodLink<CAudioSound> m_Preview;
-    CMwNodLink<CControlGrid> m_Grid; // the list, and two columns with the values of a sound
+    CMwNodLink<CControlGrid> m_Grid; // the list of sounds, and beside it the values of one of them
     CGameTask m_Task;
 };
