@@ -35,8 +35,8 @@ struct SGameCtnBakedClips {
     GmNat3 Coord;
 };
 
-// Mods and music that a server or a title gives to maps: to those that have none of their own, or to all if they are
-// forced.
+// Mods that a server or a title gives to maps, and music that a server gives: to those that have none of their own, or
+// to all if they are forced.
 struct SGameCtnMapOverrides {
     struct SMod {
         CMwId Collection;
@@ -114,7 +114,7 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     void MarkIncomplete();
     bool IsIncomplete() const { return m_IsIncomplete; }
     // Set by the code that changes, loads or saves the map.
-    bool IsModified = false;       // changed since it was loaded or saved; silent saves do not count
+    bool IsModified = false;       // the map has changed since it was loaded or saved; silent saves do not count
     bool IsCourseModified = false; // the course has changed, so that older runs tell nothing about the map
     SSha256 FileDigest = {};       // the digest of the map's file when it was last loaded or saved; zeros: none
     struct SCopy {

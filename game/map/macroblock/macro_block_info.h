@@ -10,7 +10,7 @@
 
 class CGameCtnBlockInfoVariant;
 
-// A piece of a map that was cut out and can be placed again as if it were one block. All cells are counted from its
+// A piece of a map that was cut out and can be placed again as if it were one block. Its cells are counted from its
 // corner. It knows the models of its blocks and items by name: a collection connects them, which lasts until one of the
 // models, or the collection, goes.
 class CGameCtnMacroBlockInfo : public CGameCtnCollector {
