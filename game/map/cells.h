@@ -92,8 +92,8 @@ struct SGameCtnGrid {
         return WorldToCell(location.Transl, mapSize);
     }
     bool IsWorldInGrid(const GmVec3& position, const GmNat3& mapSize) const;
-    // Adds the cell of `position` to `cells`, and the neighbours that are nearer to it than `margin`, which is measured
-    // in cells. Neighbours may lie outside the map.
+    // Adds the cell of `position` to `cells`, and the neighbours on the same level that are nearer to it than `margin`,
+    // which is measured in cells. Neighbours may lie outside the map.
     void CellsTouched(const GmVec3& position, std::vector<GmNat3>& cells, const GmNat3& mapSize, float margin) const;
 
     // Returns the location of a block that faces `dir` so that its cells begin at `cell`, however the block is turned.

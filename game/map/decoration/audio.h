@@ -32,7 +32,7 @@ class CGameCtnDecorationAudio : public CMwNod {
     ~CGameCtnDecorationAudio() override;
 
     CPlugSound* GetSound(u32 index, EAudioBalanceGroup* group) const; // null for none
-    // These sounds exist on the audio port, if there is one, while the decoration is current.
+    // Most sounds exist on the audio port, if there is one, while the decoration is current.
     void CreateAudioSounds() { CreateReadySounds(Sounds, AudioSounds); }
     void DestroyAudioSounds() { DestroyReadySounds(AudioSounds); }
 

@@ -35,8 +35,8 @@ struct SGameCtnBakedClips {
     GmNat3 Coord;
 };
 
-// Mods and music that a server or a title gives to maps: to those that have none of their own, or to all if they are
-// forced.
+// Mods that a server or a title gives to maps, and music that a server gives: to those that have none of their own, or
+// to all if they are forced.
 struct SGameCtnMapOverrides {
     struct SMod {
         CMwId Collection;
@@ -70,7 +70,7 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     void SetDecoration(CGameCtnDecoration* decoration); // also activates `decoration`, unless the map has it already
     // The decoration that the map asks for, even while another one stands in for it.
     const SGameCtnIdentifier& GetDecorationIdentifier() const;
-    CFastString GetMoodName() const; // the name of the decoration, as users see it
+    CFastString GetMoodName() const; // the name of the decoration as users see it, or else its id
     void SetAuthorInfo(const SGameCtnAuthorInfo& author);
     void SetPassword(const CFastString& password); // "*****" counts as none
     // Returns the map's file from the folders of the kind `folderKind`. Its path there consists of `prefix`, the map's
@@ -80,8 +80,8 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     // are exported to be validated.
     CMwNodRef<CGameCtnChallenge> CloneWithoutMedia();
     // Updates the entry of `fid` in the list of maps or, if `fid` is null, that of the file from which the map comes.
-    // Returns the entry. If there is none, adds one if `create` is set, and returns null otherwise. See
-    // game/map/lists/.
+    // Returns the entry; for a map without a file, this is the one with its id. If there is none, adds one if `create`
+    // is set, and returns null otherwise. See game/map/lists/.
     CGameCtnChallengeInfo* UpdateMapInfo(CSystemFid* fid = nullptr, bool create = false);
 
     // What kind of game the map is for, and the results that players have to reach.
@@ -103,8 +103,8 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     // usable decoration is missing. Baked blocks can be computed from the other blocks, but files hold them too. With
     // `useBaked`, those of the file are used.
     void InitChallenge(const SGameCtnMapOverrides& overrides, bool useBaked);
-    // Removes what InitChallenge has added, including Collection and Decoration. With `releaseBlocks`, the map also
-    // loses its blocks.
+    // Removes the map's grid, and with it Collection and Decoration. With `releaseBlocks`, the map also loses its
+    // blocks.
     void ClearBlocks(bool releaseBlocks);
     void RebuildBakedBlocks();
     void ReleaseBlockStock(); // empties BlockStock; called if a map of the simple editor is loaded for another use
@@ -114,7 +114,7 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     void MarkIncomplete();
     bool IsIncomplete() const { return m_IsIncomplete; }
     // Set by the code that changes, loads or saves the map.
-    bool IsModified = false;       // whether the map was changed since it was loaded or saved
+    bool IsModified = false;       // the map has changed since it was loaded or saved; silent saves do not count
     bool IsCourseModified = false; // the course has changed, so that older runs tell nothing about the map
     SSha256 FileDigest = {};       // the digest of the map's file when it was last loaded or saved; zeros: none
     struct SCopy {
@@ -132,7 +132,8 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     bool HasSkinnableBlocks() const;
     bool RemoveAnchoredObject(const CGameCtnAnchoredObject* item); // returns false if the map does not have it
     void UpdateCheckpointCoords();
-    // Returns false for clips, pylons and the flat ground of the base zone, which follow from the other blocks.
+    // Returns false for blocks that follow from the others: clips, pylons, and flat ground of the base zone that has no
+    // special properties.
     bool IsBlockKeptWhenBaked(const CGameCtnBlock& block) const;
     CGameCtnZoneGenealogy* GetTerrainCell(u32 x, u32 z) const; // null outside the map, and before the map has terrain
     SGameCtnDeck* GetDeckByName(std::string_view name);
@@ -147,7 +148,8 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     FPacks CollectPacks(const SGameCtnMapOverrides& overrides = {}) const;
     struct SDependencies {
         FPacks Packs;
-        // The files of items and of players' own blocks that the catalogue knows, and players' files that these need.
+        // The files of items and of players' own blocks that the catalogue knows, and players' files that these need
+        // and that may be shared.
         std::vector<CMwNodRef<CSystemFid>> Files;
     };
     using CMwNod::CollectDependencies;
@@ -188,7 +190,7 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     bool NeedUnlock = false;
     CFastStringInt MapName, Comments;
     SGameCtnAuthorInfo Author;
-    GmVec2 MapCoordOrigin, MapCoordTarget; // places on the map of the world: longitude and latitude
+    GmVec2 MapCoordOrigin, MapCoordTarget; // places on the map of the world
     u32 CopperPrice = 0;
     SGameCtnThumbnailCamera ThumbnailCamera;
     CFastBuffer<u8> ThumbnailJpeg;

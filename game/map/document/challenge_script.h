@@ -19,7 +19,7 @@ class CGameCtnChallengeScript : public CMwNod {
     const CScript* GetScript() const { return m_Script; }
 
 private:
-    // Does nothing, because no map's script has ever started a clip.
+    // Does nothing: the script of a map cannot start a clip.
     bool StartClip(const CFastStringInt&) { return false; }
 
     CMwNodLink<CGameCtnChallenge> Map;

@@ -2,7 +2,7 @@
 
 #include "core/class_info.h"
 
-// Whether a map is finished, and where it belongs. The kinds before InProgress are those of old games.
+// Whether a map is finished, and where it belongs. The kinds that begin with "Old" are those of old games.
 enum class EMapKind : u32 {
     EndMarker,
     OldCampaign,

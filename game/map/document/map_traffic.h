@@ -10,7 +10,7 @@
 struct SGameCtnMapTraffic {
     SGameCtnMapTraffic();
 
-    // These functions do nothing without a path or an item.
+    // The first three functions do nothing if the path, the zone or the item is null.
     void AddTrafficPathSpline(CPlugSpline3D* spline, CGameCtnChallengeTrafficElemDesc& elem, CGameCtnObjectInfo* item);
     void AddTrafficPathSquares(CPlugTrafficPathSquares* squares, CGameCtnChallengeTrafficElemDesc& elem,
                                CGameCtnObjectInfo* item, const SGameCtnGrid& grid);

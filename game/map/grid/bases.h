@@ -22,8 +22,8 @@ public:
         s32 Base = kNoBase;
     };
     const std::vector<SBase>& GetBases() const { return m_Bases; }
-    // Waypoints without the starts. Turret generators have a list of their own. `Base` is kNoBase for blocks that
-    // belong to no base.
+    // Waypoints, but not those that are only a start. Turret generators have a list of their own. `Base` is kNoBase for
+    // blocks that belong to no base.
     const std::vector<SMember>& GetWaypointBlocks() const { return m_WaypointBlocks; }
     const std::vector<SMember>& GetTurretGenerators() const { return m_TurretGenerators; }
 

@@ -15,7 +15,7 @@
 class CGameCtnChallenge;
 
 // A map while it is played or edited: which block stands in each cell, the ground below, the pieces that close open
-// sides, and the pylons that hold up what is in the air. At first, all this is made from the map's list of blocks.
+// sides, and the pylons that hold up what is in the air. At first, all this is made from the blocks of the map.
 // Later, blocks come and go by the functions of this class. `Scene` holds what the scene has yet to show.
 class CMapGrid {
 public:
@@ -77,7 +77,7 @@ public:
     float GetGroundOffset() const { return m_Cells.GroundY; }
     GmNat3 WorldToCoord(const GmVec3& position) const { return m_Cells.WorldToCell(position, m_Size); }
     bool IsWorldPosInMap(const GmVec3& position) const { return m_Cells.IsWorldInGrid(position, m_Size); }
-    // Returns the cell at the position, and neighbours that are very near to the position.
+    // Returns the cell at the position, and neighbours on the same level that are very near to the position.
     std::vector<GmNat3> WorldToCoordCandidates(const GmVec3& position) const;
     GmVec3 CoordToWorld(const GmNat3& cell) const { return m_Cells.CellCenterToWorld(cell); }
     // Returns the lowest corner of the cell. GetGroundOffset is not yet added to its height.
@@ -191,7 +191,7 @@ public:
     CMapBases Bases;
     CMapSceneQueues Scene;
     // Hides the ground in the cells of a new block, or what covers it there, so that an editor can show the new block.
-    // All this stays hidden until ShowHiddenBlocks.
+    // All this stays hidden until ShowHiddenBlocks. Hides no roads, and nothing if the new block changes the ground.
     void HideBlocksUnderVariant(const CGameCtnBlockInfo& model, u32 groundVariantIndex, const GmNat3& cell, u32 dir);
     void ShowHiddenBlocks();
     // Shows or hides marks for editors: `show` is for those where blocks connect, `showConstruction` for those that

@@ -4,5 +4,5 @@
 
 // Builds what a scene shows of a block: its model with the skin that it wears, and the decals on it. How its ground
 // looks depends on the ground below it, on the blocks above it and on the decoration. The game calls this for the
-// blocks that a map queues.
+// blocks that a map queues. Players' own blocks stay hidden once the map shows too many parts.
 void InstantiateBlock(const CGameCtnChallenge& map, CGameCtnBlock& block);

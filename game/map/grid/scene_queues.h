@@ -28,13 +28,14 @@ private:
 // Requests that cancel each other never reach the scene.
 class CMapSceneQueues {
 public:
-    // These return false if the request gives the scene nothing new to do, for example because it cancels another.
+    // The first three return false if the request gives the scene nothing new to do, for example because it cancels
+    // another.
     bool QueueBlockToAdd(CGameCtnBlock* block);
     bool QueueBlockToRemove(CGameCtnBlock* block);
     bool QueueBlockToRebuild(CGameCtnBlock* block);
     void QueueMobilToUpdate(CSceneMobil& mobil);
 
-    // These functions return null when nothing is left.
+    // The first four return null when nothing is left.
     CMwNodRef<CGameCtnBlock> PopBlockToAdd() { return m_BlocksToAdd.Pop(); }
     CMwNodRef<CGameCtnBlock> PopBlockToRemove() { return m_BlocksToRemove.Pop(); }
     CMwNodRef<CGameCtnBlock> PopBlockToRebuild() { return m_BlocksToRebuild.Pop(); }

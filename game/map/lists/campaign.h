@@ -18,7 +18,7 @@ class CGameCtnCampaign : public CMwNod, public SMedalCounts {
     static CMwNodRef<CGameCtnCampaign> CreateFromFolder(CSystemFids* folder, const CFastStringInt& modeScriptName,
                                                         CMwId campaignId);
 
-    // Returns false if some maps are missing. Later calls do nothing and return true, unless `force` is set.
+    // Returns false if some maps are missing. Later calls load nothing and return true, unless `force` is set.
     bool LoadMaps(bool force = false);
     void AddChallengeGroup();
     CGameCtnChallengeGroup* GetGroup(u32 index) const; // null beyond the last
@@ -40,7 +40,7 @@ class CGameCtnCampaign : public CMwNod, public SMedalCounts {
     EType Type = EType::None;
     CMwId CampaignId; // the name under which the campaign's scores are kept
     CMwId CollectionId, IconId;
-    u8 CollectionIdVersion = 0; // 0: the campaign is too old to be listed
+    u8 CollectionIdVersion = 0; // 0: ScanCampaigns leaves the campaign out
     bool LastLoadResult = false, MapsLoaded = false;
     u32 Index = 100; // campaigns are listed in the order of these numbers
     EPlayers RequiredPlayersCount = EPlayers::SoloOnly;
@@ -55,5 +55,5 @@ class CGameCtnCampaign : public CMwNod, public SMedalCounts {
     EMedal Medal = EMedal::None; // the player has at least this medal on each map
 };
 
-// Returns the EMapTypeCode of the maps in such a campaign, under which its scores are kept; 7 for types without a code.
+// Returns the EMapTypeCode under which the scores of such a campaign are kept; 7 for types without a code.
 u32 CampaignTypeToMapTypeCode(CGameCtnCampaign::EType type);

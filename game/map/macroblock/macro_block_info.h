@@ -10,7 +10,7 @@
 
 class CGameCtnBlockInfoVariant;
 
-// A piece of a map that was cut out and can be placed again as if it were one block. All cells are counted from its
+// A piece of a map that was cut out and can be placed again as if it were one block. Its cells are counted from its
 // corner. It knows the models of its blocks and items by name: a collection connects them, which lasts until one of the
 // models, or the collection, goes.
 class CGameCtnMacroBlockInfo : public CGameCtnCollector {
@@ -78,17 +78,17 @@ class CGameCtnMacroBlockInfo : public CGameCtnCollector {
     struct SInitialization {
         bool Regenerate; // also if there is a block model already
         // If empty, the macroblock itself tells whether it stands on the ground, and the model brings the terrain
-        // along. Otherwise no terrain comes along, for editors that keep their own ground.
+        // along. Otherwise no terrain comes along.
         std::optional<bool> IsGround;
     };
     // Makes the block model that stands for all blocks. Returns null while the macroblock is not connected.
     CGameCtnBlockInfoClassic* Initialize(const SInitialization& how = {});
-    void StoreAutoTerrains(); // appends copies of the AutoTerrains that an editor has given to the block model
+    void StoreAutoTerrains(); // on the ground, appends copies of the AutoTerrains of the block model
     GmNat3 GetSize() const;   // without a block model, all three numbers are kNone
 
     // Returns the mirror image, connected and with its block model. It has no media clips, because nobody knows here
-    // what these film. Returns null if a block or a piece of the ground has no mirror image, because nothing may stay
-    // as it is among others that are mirrored.
+    // what these film. Returns null while the macroblock is not connected, and if a block or a piece of the ground has
+    // no mirror image, because nothing may stay as it is among others that are mirrored.
     CMwNodRef<CGameCtnMacroBlockInfo> CreateSymmetrical();
     bool CanBeSymmetrised() const;
 
@@ -109,7 +109,7 @@ class CGameCtnMacroBlockInfo : public CGameCtnCollector {
     s32 AutoTerrainHeightOffset = 0;
     CFastBuffer<CMwNodRef<CPlugSpline3D>> TrafficPathSplines;
     std::vector<SGameCtnAnimSlot> AnimationSlots;
-    // All boxes of this volume on the map from which the macroblock was cut, at their places there.
+    // Parts of this volume on the map from which the macroblock was cut, at their places there.
     SGameCtnBoxVolume OutOfZoneVolume;
     GmNat3 OutOfZoneOrigin; // the corner of this macroblock on the map from which it was cut
     CMwNodRef<CScriptTraitsMetadata> ScriptMetadata;
