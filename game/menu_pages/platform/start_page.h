@@ -13,7 +13,7 @@ class CStartPage : public CGameMenusPart, private SGameMenuInput {
 
     void MenuDrovaSphere_Show();
     void MenuHome();
-    void OnTitleRemoved(const CGameDrovaTitle* title); // no longer uses `title`; null: any title
+    void OnTitleRemoved(const CGameDrovaTitle* title); // forgets `title` if it was chosen; null: any title
     // Shows the present titles and stations in the scene. Must be called after they have changed.
     void RefillScene();
 
