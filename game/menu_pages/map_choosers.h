@@ -2,15 +2,15 @@
 
 #include "game/menus/menus_part.h"
 
-// Opens the map browser wherever the player chooses a map. It shows the maps that fit the purpose, and leads back to
-// the page from which it was opened.
+// Opens the map browser for other pages. It shows the maps that fit the purpose, and leads back to the page from which
+// it was opened.
 class CMapBrowserEntries : public CGameMenusPart {
     MW_PART(CMapBrowserEntries, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
 
     enum class EPurpose : u32 { Play, HotSeat, SplitScreen, Server, MoreForServer, Edit, Ghost, Any };
-    // `choice` can leave out further maps, for example by `MapTypeNames`. The purpose decides on KindList,
-    // CategoryList, MultiSelect, CheckPlayable, NoSecondFlag and EditMode.
+    // `choice` can leave out further maps, for example by `MapTypeNames`. Its KindList, CategoryList, MultiSelect,
+    // CheckPlayable, NoSecondFlag and EditMode are ignored.
     void MenuChooseChallenge_Open(EPurpose purpose, SMenuChooseChallengeParams choice = {});
     void MenuPlayChallenge();
 

@@ -11,7 +11,7 @@ class CNetPages : public CGameMenusPart {
     void Clean() override;
 
     enum EPage : u32 { kOfPlayer, kHome, kPageCount };
-    // Returns false if the menus have no frame for the page, or if there is no `SGameDrovalinkHost`.
+    // Returns false if the menus have no container for the page, or if there is no `SGameDrovalinkHost`.
     bool ShowNetPage(EPage page, const SPageAddress& address);
     // Shows `address` in `page`. If another page has named the address, and not the player, it is only loaded, and only
     // if `page` is open already.

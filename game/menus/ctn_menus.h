@@ -42,7 +42,7 @@ class CGameCtnMenus : public CMwNod {
     // Leaves the present page or the open editor, because a link or another request leads elsewhere. A running game
     // goes on. Returns false without a profile, or while a painted skin is not saved.
     virtual bool ResumeMenus() { return true; }
-    // Loads a Drovalink address into the player's page (`context` 1) or into the title's home page (6).
+    // Leads the player's page (`context` 1) or the title's home page (6) to a Drovalink address: CNetPages::Follow.
     virtual void ShowNetPage(u32 /*context*/, const SPageAddress&) {}
 
     // Pages. Controls that a menu file lacks are left out. A page without its frame shows nothing.
@@ -102,7 +102,7 @@ class CGameCtnMenus : public CMwNod {
     CFastStringInt SelectedNickname, SelectedAvatarName;
     CMwNodRef<CGameCtnChallengeInfo> SelectedChallengeInfo;
     SMenuChooseChallengeParams ChallengeChoice; // the choice that MenuChooseChallenge_Show offers
-    // The replays that the player has chosen to watch or edit.
+    // The replays that the player has chosen.
     CFastBuffer<CMwNodRef<CGameCtnReplayRecordInfo>> ChosenReplays;
     float RankingScrollDelay = 4, RankingScrollSpeed = 1;
     bool NeverAskAgain = false;

@@ -12,7 +12,7 @@ public:
     virtual CMwNodRef<CGameDrovaTitle> GetLoadedTitle() = 0;
     virtual CMwRoutineOf<bool> LoadTitle(CMwNodRef<CGameDrovaTitle> title) = 0;
     virtual CMwNodRef<CGameCtnChallenge>
-    GetBackgroundMap() = 0; // the map that the loaded title shows behind the menus; null: pictures
+    GetBackgroundMap() = 0; // the map that the loaded title shows behind the menus; null: none
     // The cut scene that is played on GetBackgroundMap(). Null: the map's intro is played.
     virtual CMwNodRef<CGameCtnMediaClip> GetBackgroundClip() { return {}; }
 
@@ -42,7 +42,7 @@ public:
     virtual CMwRoutineOf<bool> UnloadTitleInStation(CMwNodRef<CGameStation>) { return {}; }
     virtual bool HasStartupTitle() const { return false; } // true if the program offers only one title
     virtual bool IsTitleEdited() const { return false; }
-    // True if the program is on public display, where nobody may quit it or edit titles.
+    // For a program on public display, where nobody may quit it or edit titles. No application returns true at present.
     virtual bool IsLocked() const { return false; }
 
 protected:

@@ -55,7 +55,7 @@ class CGameDialogs : public CMwNod {
 
     struct STextQuestion {
         CFastStringInt Message;
-        CFastStringInt Text = {}; // what the entry holds at first
+        CFastStringInt Text = {}; // what the entry holds at first, without an `Owner`
         CMwNod* Owner = nullptr;  // the object whose member `Member` gets the text; null: String gets it
         CFastString Member = {};
         bool HasCancel = true;

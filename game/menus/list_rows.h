@@ -6,11 +6,11 @@
 #include "game/map/catalog/article.h"
 #include "game/map/medals.h"
 
-// These functions fill a list of cards anew, with one row for each object. A row is a copy of one of the list's card
-// models, made when the row is first seen. It shows members of its object, and its buttons call the screen. Controls
-// that a model lacks are left out.
+// Functions that get a list of cards fill it anew, with one row for each object. A row is a copy of one of the list's
+// card models, made when the row is first seen. It shows members of its object, and its buttons call the screen.
+// Controls that a model lacks are left out.
 
-using CRowCall = CMwNodCall<u32>; // calls the screen with the index of the row's object
+using CRowCall = CMwNodCall<u32>; // calls the screen with the index of a row's object, or of a page
 
 // The objects of any list of nodes. The rows keep them alive.
 struct SRowObjects : std::vector<CMwNodRef<CMwNod>> {

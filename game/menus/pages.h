@@ -4,8 +4,8 @@
 
 enum ELocalGame : u32;
 
-// The pages that `CGameCtnMenus::CurrentPage` names. Most of them can be shown again after a game. Scripts of pages
-// from the web know them by these numbers: game/drovalink/script_handler_sphere.cpp
+// The pages that `CGameCtnMenus::CurrentPage` names. Most of them can be shown again after a game. The numbers are
+// places in a list from which scripts learn where the player is: game/drovalink/script_handler_sphere.cpp
 enum class EMenuPage : u32 {
     Main = 1,
     HotSeat = 4,
@@ -38,7 +38,7 @@ constexpr bool IsMainPage(EMenuPage page) { return page == EMenuPage::Main || pa
 
 // What other code needs to know about a page.
 struct SMenuPage {
-    const char* Show = nullptr; // the action that shows the page again; null: nothing does
+    const char* Show = nullptr; // the action that shows the page again; null: there is none
     ELocalGame Game = {};       // the kind of game that starts when the player chooses a map on the page
     bool HasCampaign = false;   // the map is played in the current campaign
     bool HasScene = false;      // a scene of its own, in place of the start page's
@@ -82,7 +82,7 @@ enum class EMenuResult : u32 {
     JoinServer = 36,
     LeaveServers = 37,
     ShowServer = 38,
-    PlayAsAsked = 39, // play what a link, a tool or the command line asks for
+    PlayAsAsked = 39, // play the networked game that was asked for, for example by a link
     AddGroup = 40,
     RemoveGroup = 41,
     ManageGroup = 42,

@@ -20,7 +20,8 @@ class CGameCtnPainterSetting : public CMwNod {
     // The smallest and the largest scale of each tool.
     GmVec2 MinMaxScaleFill{ 0.01f, 1 }, MinMaxScaleSticker{ 0.03f, 1 }, MinMaxScaleStickerText{ 0.1f, 1 },
         MinMaxScaleBrush{ 0.01f, 0.4f }, MinMaxScaleBrushText{ 0.06f, 1 };
-    // For each step of the wheel: the turn of the tool in radians, and the change of its scale, as a part of it.
+    // For each step of the wheel: the turn of the tool in radians, and the change of its scale: a part of the scale, or
+    // an absolute value when filling.
     float MouseZDeltaRot = 0.3f, MouseZDeltaScale = 0.05f;
     CMwNodRef<CGameControlCameraOrbital3d> Camera;
     bool CameraBottomClipGeometry = false;

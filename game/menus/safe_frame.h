@@ -10,7 +10,7 @@ class CGameSafeFrameConfig : public CMwNod {
 
     SFuncColor Color{ { 0.5f, 0.5f, 0.5f }, 0.412f }, LinesColor{ { 0.5f, 0.5f, 0.5f }, 0.5f };
 
-    static CMwNodRef<CGameSafeFrameConfig> s_Current; // while this is null, safe frames are dark
+    static CMwNodRef<CGameSafeFrameConfig> s_Current; // no code sets this; while it is null, safe frames are dark
 };
 
 // Draws a frame over a camera's picture that shows what a picture of another size would hold. Also changes the camera's

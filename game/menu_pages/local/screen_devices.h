@@ -22,7 +22,7 @@ class CScreenDevices : public CGameMenusPart {
 
         bool IsKeyboard() const;
     };
-    // Lists the devices that are plugged in. If they have changed, the screens get them in the usual order.
+    // Lists the keyboards and pads that are plugged in. If they have changed, the screens get them in the usual order.
     void Refresh();
     const SDevice& GetDevice(u32 screen) const;
     u32 CountKeyboards(u32 screenCount) const;

@@ -6,7 +6,7 @@
 class CGameControlCard;
 
 // The lists of the Internet page, which the master server fills page by page as the player looks at them: servers,
-// players and zones of the present zone, and favourite or suggested servers from anywhere.
+// players and zones of the present zone, and favourite servers from anywhere.
 class CInternetLists : public CGameMenusPart {
     MW_PART(CInternetLists, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
@@ -47,5 +47,5 @@ private:
     void MenuInternetLeague_OnChangeFavouriteState(CGameCtnNetServerInfo* server, bool);
     CGameControlCard* FindFocusedServerCard() const;
 
-    bool m_AreSuggested = false; // true: the simple list shows suggested servers, not favourites
+    bool m_AreSuggested = false; // true: the simple list shows suggested servers, not favourites; no page asks for that
 };

@@ -57,5 +57,5 @@ private:
     std::vector<SZoneLevel> MenuInternet_ZoneStack; // the zones that lead to the present one, which is the last
     CFastStringInt MenuInternet_Path;               // the path of the present zone, as players read it
     EView m_View = EView::All;
-    std::optional<u32> m_LastZoneClick; // when a zone was last clicked, in ms
+    std::optional<u32> m_LastZoneClick; // when a click on a zone last counted, in ms
 };

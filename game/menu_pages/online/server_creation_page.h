@@ -5,7 +5,7 @@
 #include <array>
 
 // The page on which the player prepares a server: its name, its places, and who may join. The settings are kept in the
-// session, and most of them in the player's profile for the next server. Then the player chooses the maps.
+// session, and some of them in the player's profile for the next server. Then the player chooses the maps.
 class CServerCreationPage : public CGameMenusPart {
     MW_PART(CServerCreationPage, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
@@ -28,5 +28,5 @@ private:
     CGameCtnNetServerInfo* GetServerInfo() const;
 
     std::array<CFastStringInt, 3> m_ShownPasswords; // the passwords when the page was opened
-    bool m_IsBegun = false;                         // the player is choosing the maps for the server
+    bool m_IsBegun = false;                         // the player has gone on to the choice of maps
 };

@@ -10,7 +10,7 @@ class CWeatherManagers;
 // shown, as a board. It takes over the frames of the menus, and its destructor gives them back.
 class CPlatformScene {
 public:
-    // Returns null if the platform has no scene to show.
+    // Returns null if the scene cannot be shown.
     static std::unique_ptr<CPlatformScene> Create(CGameCtnMenusDrovaSphere& menus);
     explicit CPlatformScene(CGameCtnMenusDrovaSphere& menus);
     CPlatformScene(const CPlatformScene&) = delete;

@@ -13,7 +13,7 @@ class CStartPage : public CGameMenusPart, private SGameMenuInput {
 
     void MenuDrovaSphere_Show();
     void MenuHome();
-    void OnTitleRemoved(const CGameDrovaTitle* title); // `title` is null if any title may have been removed
+    void OnTitleRemoved(const CGameDrovaTitle* title); // forgets `title` if it was chosen; null: any title
     // Shows the present titles and stations in the scene. Must be called after they have changed.
     void RefillScene();
 
@@ -39,7 +39,7 @@ private:
     void RefreshButtons();
     void ShowNews(bool isShown) const;
     // Goes back: from a page to the one before it, from the titles to the stations, and from there out of the program
-    // if `canQuit`. Returns false if there is no page before the present one.
+    // if `canQuit`. Returns false if the player is on another page that cannot be left in this way.
     bool GoBack(bool canQuit);
     bool OnInputBefore(const SInputValue& event) override;
     bool OnInputAfter(const SInputValue& event) override;

@@ -26,5 +26,6 @@ using CGameStations = CFastBuffer<CMwNodRef<CGameStation>>;
 // Sorts the stations by column and row. In that order, each takes the first place that is free. `fixed` keeps its
 // place.
 void PlaceStations(CGameStations& stations, CGameStation* fixed = nullptr);
-// Moves the station `moved`. Stations whose first cell it covers go the opposite way. Then all others close the gaps.
+// Moves the station `moved`. Stations whose first cell it covers go the opposite way. Then all stations but `moved`
+// close the gaps.
 void MoveStation(CGameStations& stations, CGameStation& moved, const SStationPlace& to);

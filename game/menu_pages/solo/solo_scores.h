@@ -15,7 +15,8 @@ class CSoloScores : public CGameMenusPart {
     void MenuSolo_InitScores(CGameMenuFrame* page);
     // Shows the player's medals or skill points. With `showsLadders`, also shows how players rank by them.
     void MenuSolo_UpdateScoreFrames(bool showsLadders);
-    // Changes from medals to skill points, or back. With `showsLadders`, also shows how players rank by them.
+    // Changes from medals to skill points, or back, if the master server ranks both. With `showsLadders`, also shows
+    // how players rank by them.
     void ToggleLadder(bool showsLadders);
 
     // The record that the player wants to beat. Its map is in `SelectedChallengeInfo`.

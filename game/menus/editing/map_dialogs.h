@@ -5,8 +5,7 @@
 
 class CControlContainer;
 
-// Dialogs in which an editor asks for the medals, the difficulty and the password of its map, and a card that shows
-// what the map has.
+// Dialogs for the medals, the difficulty and the password of a map, and a card that shows what the map has.
 class CMapDialogs : public CGameMenusPart {
     MW_PART(CMapDialogs, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;

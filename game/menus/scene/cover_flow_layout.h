@@ -20,7 +20,7 @@ struct SCoverFlowZoom {
 };
 
 struct SCoverFlowItem {
-    float X = 0, Y = 0;  // how many steps the item is away from the middle
+    float X = 0, Y = 0;  // how far the item is from the middle, in steps; in the arrangement Free: in lengths
     float Focus = 0;     // 1 if the item has the focus, else 0; changes gradually
     SCoverFlowZoom Zoom; // its Kind is None while this item does not zoom
     float Depth = 0;     // how much farther than usual the item's group is from the camera
