@@ -83,8 +83,9 @@ class CGameSystemOverlay : public CMwNod {
     ~CGameSystemOverlay() override;
 
     void Init(SGameOverlayHost& host);
-    void Update(u32 nowMs);                      // each frame
-    bool OnInputEvent(const SInputValue& event); // gets events before the menus, unless a system dialog is shown
+    void Update(u32 nowMs); // each frame
+    bool
+    OnInputEvent(const SInputValue& event); // called before the menus; takes nothing while a system dialog is shown
     void Shutdown();
 
     bool HasBrowser() const { return bool(DrovalinkBrowser); }
@@ -154,7 +155,7 @@ private:
     SPageAddress TavokLiveSubPageAddress;
 
     GmVec2 m_Pointer;                          // as controls are placed: x grows to the left, y to the top
-    u32 m_ToolBarTime = 0, m_DrovaBarTime = 0; // when the pointer was last over each bar, in ms
+    u32 m_ToolBarTime = 0, m_DrovaBarTime = 0; // HideDelay counts from these times, in ms
     u32 m_ForcedMask = 0;
     bool m_IsDrovaBarSuppressed = true;
     CMwNodLink<CControlContainer> m_Root;
