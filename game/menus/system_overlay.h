@@ -83,9 +83,8 @@ class CGameSystemOverlay : public CMwNod {
     ~CGameSystemOverlay() override;
 
     void Init(SGameOverlayHost& host);
-    void Update(u32 nowMs); // each frame
-    bool
-    OnInputEvent(const SInputValue& event); // called before the menus; takes nothing while a system dialog is shown
+    void Update(u32 nowMs);                      // each frame
+    bool OnInputEvent(const SInputValue& event); // gets events before the menus, unless a system dialog is shown
     void Shutdown();
 
     bool HasBrowser() const { return bool(DrovalinkBrowser); }
@@ -93,7 +92,7 @@ class CGameSystemOverlay : public CMwNod {
     bool HasFocus() const;
     bool IsToolBarActive() const { return ToolBarIsActive; }
     CGameScriptBuddiesManager* GetBuddies() const { return m_Host ? m_Host->GetBuddies() : nullptr; }
-    static constexpr u32 kNewMessages = 1; // a bit of SetToolBarForced: new messages, until the messenger is opened
+    static constexpr u32 kNewMessages = 1; // a bit of SetToolBarForced: there are new messages
     // `mask` is the caller's own bit, so that several callers can keep the tool bar open
     void SetToolBarForced(bool isForced, u32 mask);
     void SetDrovaBarMode(bool isForcedOpen, bool isSuppressed);

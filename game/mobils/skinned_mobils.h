@@ -51,5 +51,5 @@ private:
     std::vector<SRecord> m_Records;
 };
 
-// Chooses detail and sounds by the user's settings, and by what the mobil is made for.
+// Chooses sounds and, unless IsDetailFixed, the detail by the user's settings, and by what the mobil is made for.
 void PrepareMobilSkinDesc(SGameMobilSkinDesc& desc);

@@ -246,7 +246,7 @@ private:
     u32 LiveUpdate_Last = 0;
     u32 m_KeysDue = 0xFFFFFFFF; // when new keys are asked for, in ms
     u32 m_ConnectTime = 0;      // when the player last signed in, or the game tried to renew that, in ms
-    CFastStringInt m_Refusal;   // why the master server has refused to renew the session; empty: it has not
+    CFastStringInt m_Refusal;   // why the master server has refused to renew the session, which goes on
     struct {
         CFastString Address, Path;
         u32 Port = 0;
