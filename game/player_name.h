@@ -8,4 +8,4 @@ bool NormalizePlayerName(CFastStringInt& name);
 // them changes.
 void LimitSharedText(CFastStringInt& text, size_t longest = 512); // `longest`: in bytes of UTF-8
 void LimitSharedText(CFastString& text, size_t longest = 512);
-CFastString MakeLoginFromName(std::u16string_view name); // makes a login for players without an account
+CFastString MakeLoginFromName(std::u16string_view name); // empty if the name has no letters for a login

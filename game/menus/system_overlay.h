@@ -92,7 +92,7 @@ class CGameSystemOverlay : public CMwNod {
     bool HasFocus() const;
     bool IsToolBarActive() const { return ToolBarIsActive; }
     CGameScriptBuddiesManager* GetBuddies() const { return m_Host ? m_Host->GetBuddies() : nullptr; }
-    static constexpr u32 kNewMessages = 1; // a bit of SetToolBarForced: new messages, until the messenger is opened
+    static constexpr u32 kNewMessages = 1; // a bit of SetToolBarForced: there are new messages
     // `mask` is the caller's own bit, so that several callers can keep the tool bar open
     void SetToolBarForced(bool isForced, u32 mask);
     void SetDrovaBarMode(bool isForcedOpen, bool isSuppressed);
@@ -154,7 +154,7 @@ private:
     SPageAddress TavokLiveSubPageAddress;
 
     GmVec2 m_Pointer;                          // as controls are placed: x grows to the left, y to the top
-    u32 m_ToolBarTime = 0, m_DrovaBarTime = 0; // when the pointer was last over each bar, in ms
+    u32 m_ToolBarTime = 0, m_DrovaBarTime = 0; // HideDelay counts from these times, in ms
     u32 m_ForcedMask = 0;
     bool m_IsDrovaBarSuppressed = true;
     CMwNodLink<CControlContainer> m_Root;

@@ -3,7 +3,7 @@
 #include "core/nod.h"
 #include "system/xml_values.h"
 
-// An object whose file is XML: one element with all that it holds.
+// An object whose file is XML, with one element at its root.
 class CGameXmlNod : public CMwNod {
 public:
     bool LoadFromFid(CSystemFid& fid) override;

@@ -14,12 +14,12 @@ public:
     explicit CGameSkinnedMobils(const CMwNodRef<CGameCtnObjectInfo>& defaultVehicle) : m_Default(defaultVehicle) {}
     CGameSkinnedMobils(const CGameSkinnedMobils&) = delete;
 
-    // Returns null if the type of the model is not Vehicle. For a model that the catalogue does not know, returns the
-    // vehicle of the map.
+    // Returns null if the type of the model is not Vehicle. For a model that the catalogue does not know, takes the
+    // vehicle of the map, if there is one.
     CMwNodRef<CGameCtnObjectInfo> GetVehicleObjectInfo(const SGameCtnIdentifier& model) const;
 
-    // Creates a vehicle or character for `scene`, but does not add it there. Returns null without a model.
-    // PrepareMobilSkinDesc decides how detailed it is.
+    // Creates a vehicle or character for `scene`, but does not add it there. Returns null if GetVehicleObjectInfo
+    // does. PrepareMobilSkinDesc decides how detailed it is.
     CMwNodRef<CSceneMobil> CreateVehicleFromMobilDesc(SGameMobilSkinDesc desc, CGameScene& scene);
     void UnregisterSkinnedMobil(CSceneMobil& mobil); // releases the skins now, and not only when the mobil is destroyed
     void ReapplySkinsToSkinnedMobils();              // called after files have arrived that may be skins
@@ -51,5 +51,5 @@ private:
     std::vector<SRecord> m_Records;
 };
 
-// Chooses detail and sounds by the user's settings, and by what the mobil is made for.
+// Chooses sounds and, unless IsDetailFixed, the detail by the user's settings, and by what the mobil is made for.
 void PrepareMobilSkinDesc(SGameMobilSkinDesc& desc);

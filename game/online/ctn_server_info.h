@@ -16,7 +16,7 @@ class CGameServerMaps {
 public:
     struct SMap {
         CMwNodRef<CGameCtnChallengeInfo> Info; // never null
-        bool IsHidden = false;                 // the map is left out of the list that players see who look for a server
+        bool IsHidden = false;                 // true: ArchiveDetails leaves the map out
         u32 Value = 0;
     };
     virtual std::vector<SMap> GetServerMaps() const = 0;
@@ -88,7 +88,7 @@ class CGameCtnNetServerInfo : public CGameNetServerInfo {
     bool EFlag = false; // the master server wants this server to be marked in lists
     bool AllowDownload = true, DisableHorns = false;
     bool AreHornsOff = false; // DisableHorns of the server where the player is
-    // whether the server saves replays by itself; AutoSaveValidationReplays has no effect
+    // AutoSaveReplays: the server saves replays even if the profile does not ask for it; the other has no effect
     bool AutoSaveReplays = true, AutoSaveValidationReplays = false;
     // a choice of server tools about the seed for validating runs; it has no effect
     bool UsesChangingSeed = false, NextUsesChangingSeed = false;

@@ -14,7 +14,7 @@ struct SGameCustomFile {
     bool IsAcceptable() const; // false: the file must not be downloaded
 };
 
-// Ends of the names of files that may come from the web.
+// Ends of the names that custom files and the files of a DrovaCode may have.
 inline std::vector<CFastString> g_DownloadExtensions = { ".jpg", ".jpeg", ".png", ".tga", ".dds", ".avi", ".bik",
                                                          ".wav", ".ogg",  ".mux", ".txt", ".zip", ".kvz" };
 

@@ -11,8 +11,8 @@ class CXmlTree;
 enum class EDrovaNetKind : u32 { Unknown, Page, DrovaCode, Redirect };
 EDrovaNetKind DrovaNetResourceKindFromName(std::string_view rootName);
 
-// A document from the web, under the name or address by which it was asked for. Later requests get the same document
-// until its ExpiryTime, or until the server has a newer one.
+// A document from the web, under the name or address by which it was asked for. It can serve later requests until its
+// ExpiryTime, or until the server has a newer one.
 class CGameDrovaNetResource : public CMwNod {
     MW_CLASS(CGameDrovaNetResource, CMwNod)
 
@@ -20,7 +20,8 @@ class CGameDrovaNetResource : public CMwNod {
 
     struct SContent {
         CFastString Url;
-        // Names of parameters that the address gets, with data about the player. An empty one is left out.
+        // Names of parameters that the address gets, with data about the player. An empty one is left out, and so
+        // is SessionParam if the connection is not secure.
         CFastString LoginParam, SessionParam, NickNameParam, LanguageParam;
         EDrovaNetKind Kind = EDrovaNetKind::Unknown;
         u64 FileTime = 0; // when the document was last changed, as a file time

@@ -112,7 +112,7 @@ class CGameMasterServer : public CNetMasterServer {
     FRequest UpdateOnlineProfile(CGamePlayerProfile& profile, const CGamePlayerProfile::SUpload& upload, u32 mode,
                                  const SOnlineProfileChange& change = {});
     SOnlineProfile OnlineProfile;
-    // Returns false if the server was asked about the chunks of the title, but has not answered. The chunks on this
+    // Returns false if the server was asked about the chunks of the title, but has not told them. The chunks on this
     // machine may then be older than those of the server.
     bool AreChunksKnown(std::string_view title) const;
 
@@ -143,7 +143,7 @@ class CGameMasterServer : public CNetMasterServer {
     FRequest CreateGroup(const CFastStringInt& name, const CFastString& login, const CFastString& password);
     FRequest UnsubscribeFromGroup(const CFastString& login);
 
-    // Content whose signature no longer counts. The list is read before the player meets others.
+    // Content whose signature no longer counts. The list is read before the player plays on the internet.
     FRequestFor<std::vector<SDownloadedData>> GetBannedCryptedChecksumsList();
     void PrepareForPlaying(std::span<const SDownloadedData> bannedChecksums);
 
@@ -245,8 +245,8 @@ private:
     // the time, in ms, from which on the next LiveUpdate waits for GetLiveUpdatePeriod; 0: it need not wait
     u32 LiveUpdate_Last = 0;
     u32 m_KeysDue = 0xFFFFFFFF; // when new keys are asked for, in ms
-    u32 m_ConnectTime = 0;      // when the player last signed in or tried to, in ms
-    CFastStringInt m_Refusal;   // why the master server refuses the player; kept until no game is going on
+    u32 m_ConnectTime = 0;      // when the player last signed in, or the game tried to renew that, in ms
+    CFastStringInt m_Refusal;   // why the master server has refused to renew the session, which goes on
     struct {
         CFastString Address, Path;
         u32 Port = 0;

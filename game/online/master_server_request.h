@@ -26,7 +26,8 @@ public:
 };
 
 // A request of the game to the master server, and the function that reads the answer. After that, either OnSucceeded or
-// OnFailed is called, once. ErrorCode and ErrorMessage tell why the request failed.
+// OnFailed is called, once; neither if the client shuts down before. ErrorCode and ErrorMessage tell why the request
+// failed.
 class CGameMasterServerRequest : public CNetMasterServerRequest {
     MW_CLASS(CGameMasterServerRequest, CNetMasterServerRequest)
 

@@ -10,8 +10,8 @@ class CGameCtnChallengeInfo;
 class CGameMasterServerRequest;
 class CGamePlayerInfo;
 
-// A run that the master server watches from its start to its end, so that its result counts online. A custom one counts
-// on other servers, which the document that started the map has named.
+// A run that begins with a request to the master server, so that its result can count online. A custom one counts on
+// other servers, which the document that started the map has named.
 class CGameOfficialRecord : public CMwNod {
     MW_CLASS(CGameOfficialRecord, CMwNod)
 
@@ -28,7 +28,7 @@ class CGameOfficialRecord : public CMwNod {
     u32 ValidationSeed = 0, UploadReplayKey = 0;
     CFastString CustomRecordData;
     u32 StartRequestTime = 0, StartResponseTime = 0, StopRequestTime = 0, StopResponseTime = 0, UploadRequestTime = 0,
-        UploadResponseTime = 0; // when these requests were sent and answered, in ms of EMwClock::Computer
+        UploadResponseTime = 0; // in ms of EMwClock::Computer; only StartRequestTime and StartResponseTime are set
     CFastStringInt StartRequestErrorMessage, StopOrUploadRequestErrorMessage, ResultMessage;
     CMwNodRef<CGameMasterServerRequest> Request;
 };
@@ -44,7 +44,6 @@ struct CGameOfficialRecorder {
     u32 NextStart = 0;
 
     // The amounts for the bronze, silver, gold and author's medal, which the master server tells when the run starts.
-    // The player gets all four at the end of the run.
     std::array<u32, 4> MedalMoney = {};
     s32 MoneyChange = 0; // added to the player's money if the run fails to start
 

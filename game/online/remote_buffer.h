@@ -97,7 +97,7 @@ private:
     CGameMasterServerRequestParams m_Params;
     const FGameGetRemotePage m_GetPage;
     std::vector<FUser> m_Users; // null: a free place, which the next user takes
-    // PerPageCount entries for each page, in the order in which the pages were first asked for; null: no item has come
+    // PerPageCount entries for each page, in the order in which the pages were added; null: no item has come
     CFastBuffer<CMwNodRef<CMwNod>> Datas;
     std::map<u32, SPage> m_Pages;
     std::vector<SPage*> m_Pending;

@@ -27,7 +27,8 @@ public:
     CGameMasterServerRequestParams() = default;
     CGameMasterServerRequestParams(std::initializer_list<SParam> params);
 
-    void Set(std::string_view name, const SValue& value); // a known name keeps its place, a new one comes last
+    // A known name keeps its place, a new one comes last. Names that an XML element cannot have are ignored.
+    void Set(std::string_view name, const SValue& value);
     void Remove(std::string_view name);
 
     const CFastString* GetText(std::string_view name) const; // null: there is no such parameter

@@ -10,7 +10,7 @@ public:
 
     void FillParams(CGameMasterServerRequestParams& params) const;
 
-    // For the code that runs the search: passes on an error, or what was found.
+    // Passes on an error, or what was found. No code calls it.
     void Dispatch(s32 error, CMwNod* found) const { error != 0 ? OnFailure(error) : OnSuccess(found); }
 
     CMwNodCall<CMwNod*> OnSuccess;

@@ -11,7 +11,7 @@ enum class EServerInfoUpdate : u8 { None, State, Settings, All };
 class CGameNetServerInfo : public CNetMasterHost {
     MW_CLASS(CGameNetServerInfo, CNetMasterHost)
 
-    void Archive(CClassicArchive& archive) override; // the short form of the record, for anybody who asks
+    void Archive(CClassicArchive& archive) override; // the part of the record for anybody who asks
     // Archives what the players on the server need to know, as far as `kind` asks for it.
     virtual void ArchiveState(CClassicArchive& archive, EServerInfoUpdate kind);
     // reads a server or a player, as the master server lists them; returns false if `host` is neither
@@ -62,7 +62,7 @@ class CGameNetServerInfo : public CNetMasterHost {
     bool QuickInfoReceived = false;
     CFastString AdvertisingSuffix;
     CFastString Refusal;        // why the player cannot join, as far as this program knows; empty: no reason is known
-    bool IsModeChanged = false; // a password has changed, or this has become a server; no code reads it
+    bool IsModeChanged = false; // set with the passwords and the mode of a server; no code reads it
     bool IsDirty = true;
     // How much of the record has to be sent; None once that was done.
     EServerInfoUpdate UpdateLevel = EServerInfoUpdate::State;
@@ -71,8 +71,8 @@ protected:
     void ReadHost(const CXmlFields& fields);
 
     u32 DownloadRate = 0x100000, UploadRate = 0x10000; // bytes a second
-    // For a server: kServerMark, and a letter if it has passwords. For a player: the login of the server that the
-    // player has joined, or an empty text.
+    // For a server: kServerMark, and a letter if players or spectators need a password. For a player: the login of the
+    // server that the player has joined, or an empty text.
     CFastString ServerHostName;
 
 private:

@@ -35,7 +35,7 @@ class CGameBuddy : public CMwNod {
     // Reads the record of the server that a friend plays on; set by CGameCtnMasterServer.
     static inline CMwNodRef<CMwNod> (*s_ReadServer)(const TiXmlElement& host) = nullptr;
 
-    bool IsUsed = false; // the newest list of friends names this one
+    bool IsUsed = false; // false: DeleteUnusedBuddies removes this friend
     bool IsOnline = false;
     CMwNodRef<CMwNod> Server; // the server that the friend plays on
     CMwNodRef<CGameAvatar> Avatar;

@@ -14,7 +14,7 @@ struct SInputValue;
 struct SMenuSceneItem {
     float X = 0, Y = 0;      // the item's first cell; in a group with free places, its position
     s32 Size = 1;            // the width and the height of the item, in cells
-    bool HasContent = false; // true: the player may move the item, change its size and clear it
+    bool HasContent = false; // false: the player cannot move, resize or clear the item
     CMwNodRef<CPlugSolid> Model = {};
     s32 BoxStyle = -1;
     CMwNodLink<CControlBase> Control = {}; // `Model` is hidden while this control is
@@ -66,7 +66,7 @@ private:
 
     std::vector<SMenuSceneItem> m_Items;
     std::vector<SShown> m_Shown; // one for each item
-    GmVec2 m_Min, m_Max;         // the area of the items, from the middle of its first cell to that of its last
+    GmVec2 m_Min, m_Max;         // the area of a list, from the middle of its first cell to that of its last
     GmVec2 m_Scroll;
     float m_Depth = 0, m_DepthTarget = 0;
     s32 m_Focused = -1, m_LastFocused = -1;
@@ -109,10 +109,10 @@ public:
     std::vector<SAnchor> Anchors;
 
     CMenuSceneGroup* GetCurrentGroup() const { return m_Current; }
-    // The camera jumps to the group. The item `index` gets the focus; with -1, none does. With `isFromDepth`, the items
-    // come from far away.
+    // The camera jumps to the group. In a list, the item `index` gets the focus; with -1, none does. With
+    // `isFromDepth`, the items of a list come from far away.
     void SetCurrentGroup(CMenuSceneGroup& group, s32 index = -1, bool isFromDepth = false);
-    // The camera flies to the group. The item `index` gets the focus; with -1, the focus stays where it is.
+    // The camera flies to the group. In a list, the item `index` gets the focus; with -1, the focus stays where it is.
     void FocusGroup(CMenuSceneGroup* group, s32 index = -1);
     void StartZoom(SCoverFlowZoom::EKind kind, CMenuSceneGroup* group, s32 index);
     bool IsZoomIdle() const { return m_Zoom.Kind == SCoverFlowZoom::None; }

@@ -25,6 +25,6 @@ private:
     std::vector<CMwNodRef<CPlugSolid2Model>> m_Models; // one for each box, or null
 };
 
-// Sets the lights of a scene and the colour of its fog. Clouds and sky are up to the renderer.
+// Sets the lights of a scene and the colour of its fog. The mood's clouds and sky are left out.
 void ApplyMood(const CGameDrovalink3dMood& mood, CScene3d& scene);
 GmMat3 GetLightOrientation(float theta, float phi); // angles in degrees; with theta 0, the light shines straight down

@@ -5,7 +5,7 @@
 
 class CGameCtnObjectInfo;
 
-// A scene in a page that shows a vehicle from the front.
+// A scene in a page that shows a vehicle.
 class CGameCtnMenuProfileScene : public CGameMenuScene {
 public:
     using CGameMenuScene::CGameMenuScene;

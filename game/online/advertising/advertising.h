@@ -20,7 +20,7 @@ class CGameAdvertising : public CGameNod {
     ~CGameAdvertising() override;
     void OnArchiveRead() override { IndexFiles(); }
 
-    // To be called once the player has logged in. An ad server is asked only if the program's settings have its key.
+    // To be called once the player is known. An ad server is asked only if the program's settings have its key.
     void Init(CHmsViewport* viewport, const CFastString& login, const CFastStringInt& zonePath,
               CNetMasterServer* masterServer);
     void Destroy();
@@ -29,13 +29,13 @@ class CGameAdvertising : public CGameNod {
     static bool IsAllowed();
 
     // The place where advertising is shown. Environments and vehicles have advertising of their own. If Name (for
-    // vehicles: VehicleName) is empty, or if the Suffix is "none", nothing is shown or counted.
+    // vehicles: VehicleName) is empty, or if the Suffix is "none", no advertising is chosen or counted.
     struct SPlace {
         CFastString Name = {}, Author = {}, VehicleName = {}, VehicleAuthor = {};
         CFastString Host = {}, Login = {}, Suffix = {};
     };
     void SetZone(const SPlace& place);
-    void RegisterTree(CPlugTree& root); // called when an object comes into the scene; `root` is its tree
+    void RegisterTree(CPlugTree& root); // finds the advertising images in a tree of the scene or of a menu
     void RegisterDynamicAdvertLabels(CControlContainer& frame);
     void UpdatePacks();
     void Flush(); // reports at once which advertisements were seen
@@ -107,7 +107,7 @@ private:
         GmIso4 Location;
         bool IsSeen;
     };
-    std::vector<SHelper> m_Helpers; // the surfaces that were measured since the last update, to be drawn
+    std::vector<SHelper> m_Helpers; // measured surfaces that ImpressionHelpers_Update will draw
     CMwNodLink<CHmsZone> m_HelperZone;
     CMwNodRef<CHmsItem> ImpressionHelpers_Mobil;
 };

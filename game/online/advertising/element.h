@@ -57,12 +57,12 @@ class CGameAdvertisingElement : public CGameNod {
 
     void DisplayOrig() { DisplayContent(*BaseFile, 0); }
     bool ShowContent(u64 contentId); // returns false if the content is not in the cache
-    // Stores the content in the cache and shows it. Returns false if it is neither picture nor video, or cannot be
-    // stored.
+    // Stores the content in the cache, and shows it if it can be read. Returns false if it cannot be stored, or if
+    // files with the ending of `fileName` are not accepted.
     bool StoreContent(u64 contentId, std::string_view bytes, std::u16string_view fileName);
 
     CImpressionCollector Impressions;
-    float Tavok_MaxImpression = 0; // the share of the screen that the last impression had on average
+    float Tavok_MaxImpression = 0; // the share of the screen that a recent impression had on average
     u32 Tavok_ContentId = kNotChosen;
 
 private:

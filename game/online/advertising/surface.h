@@ -22,13 +22,13 @@ struct SAdSurface {
 SAdSurface FindAdSurface(const CPlugVisual& visual, const CPlugBitmapAddress& sampler);
 
 struct SAdMeasure {
-    float Size = 0;   // the share of the screen that the surface covers
+    float Size = 0;   // the surface's share of the screen, which counts less if it is seen at an angle
     float Cosine = 0; // 1: the surface is seen from straight ahead
     u32 Face = 0;     // the index of the face that is seen best
 };
 
 // Measures how well the surface is seen from the origin along the z axis. Without `view` it lies on the screen, which
-// is 2 x 1.5. All values are 0 if it is not seen.
+// is 2 x 1.5. All values are 0 if it is not seen almost whole.
 SAdMeasure MeasureAdSurface(const SAdSurface& surface, const GmIso4& location, const GmFrustum* view);
 
 // How much of the window a box covers. `Size` is four times the share of the window that the visible part fills.

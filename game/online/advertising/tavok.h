@@ -57,7 +57,7 @@ private:
     };
 
     void ReadItems(const CFastString& xml);
-    CFastString BuildReport() const; // returns an empty text if no advertisement was seen
+    CFastString BuildReport() const; // returns an empty text if nothing was seen
     void SetReportPeriod(u32 ms);
     bool TakeAnswer(const CNetHttpResult& result); // returns false while the answer is awaited
     bool TakeDownload(const SDownload& download, FElements elements);
