@@ -31,7 +31,7 @@ class CGameNetPlayerInfo : public CMwNod {
 
     void SetPlayerId(u8 id); // the id becomes free again when the record is destroyed
     u8 GetPlayerId() const { return PlayerId; }
-    // With `unique`, `Address` becomes a part of the login, for players without an account.
+    // With `unique`, `Address` becomes a part of the login.
     void SetLogin(const CFastString& login, bool unique = false);
     const CFastString& GetLogin() const { return Login; }
     void SetRates(u32 download, u32 upload);

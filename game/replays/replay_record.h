@@ -40,7 +40,7 @@ class CGameCtnReplayRecord : public CMwNod {
     STimeAndRespawns GetBestTimeAndRespawns() const;
     CGameCtnGhost* GetBestStuntsGhost() const;
     u32 GetBestStuntsScore() const;
-    u32 GetReplayFormat() const;      // the latest format that any of its ghosts has
+    u32 GetReplayFormat() const;      // the latest format of its ghosts, or the current one if there are none
     u32 GetCommonGhostFormat() const; // kNone if the ghosts have different formats
     bool IsValidationReplay() const;  // true if the replay only holds the inputs of one race
     bool IsNothingToSave() const;
