@@ -69,7 +69,7 @@ class CGameNetPlayerInfo : public CMwNod {
 
     bool Changed = true;         // the record must be sent again
     u32 NetLevel = kPlayerState; // the level at which the record is sent next
-    CClassicBufferMemory Buffer; // the player's record as it was last sent
+    CClassicBufferMemory Buffer; // on servers: the player's record as it was last sent
 
 protected:
     CGameNetPlayerInfo();

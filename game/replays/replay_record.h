@@ -8,7 +8,7 @@
 class CGameMapCutScene;
 class CGamePlayerInfo;
 
-// A session on a map: the ghosts of those who drove, the map itself, and a clip that shows it all.
+// A session on a map: the ghosts of those who drove, the map itself, and the clip that was made of it, if any.
 class CGameCtnReplayRecord : public CMwNod {
     MW_CLASS(CGameCtnReplayRecord, CMwNod)
 
