@@ -31,7 +31,7 @@ class CGameNetPlayerInfo : public CMwNod {
 
     void SetPlayerId(u8 id); // the id becomes free again when the record is destroyed
     u8 GetPlayerId() const { return PlayerId; }
-    // With `unique`, `Address` becomes a part of the login, for players without an account.
+    // With `unique`, `Address` becomes a part of the login.
     void SetLogin(const CFastString& login, bool unique = false);
     const CFastString& GetLogin() const { return Login; }
     void SetRates(u32 download, u32 upload);
@@ -69,7 +69,7 @@ class CGameNetPlayerInfo : public CMwNod {
 
     bool Changed = true;         // the record must be sent again
     u32 NetLevel = kPlayerState; // the level at which the record is sent next
-    CClassicBufferMemory Buffer; // the player's record as it was last sent
+    CClassicBufferMemory Buffer; // on servers: the player's record as it was last sent
 
 protected:
     CGameNetPlayerInfo();

@@ -8,7 +8,7 @@
 class CGameNetPlayerInfo;
 
 // The numbers by which the machines of a session know its players. The server hands them out, and leaves a range to
-// each relay. A connection holds the number it took until a player's record takes it over: from then on the record
+// relays. A connection holds the number it took until a player's record takes it over: from then on the record
 // alone gives it back.
 class SNetPlayerIdPool {
 public:

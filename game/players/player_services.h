@@ -17,7 +17,8 @@ struct SGamePlayerServices {
     std::function<bool()> ExchangesSkins = [] { return true; };
     std::function<std::vector<SGameCtnIdentifier>()> GetMapVehicles = [] { return std::vector<SGameCtnIdentifier>(); };
 
-    // Replacements for what a player lacks, or may not show. Null if there is none.
+    // FindAvatar finds a picture by its name. The others find replacements for what a player lacks, or may not show.
+    // All return null if there is none.
     using FModel = const SGameCtnIdentifier&;
     std::function<const SGameSkinRef*(FModel, std::u16string_view name)> FindBuiltInSkin = [](auto&&...) {
         return nullptr;

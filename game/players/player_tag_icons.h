@@ -7,7 +7,7 @@
 
 class CGamePlayerInfo;
 
-// A player's picture and first three tags, in a frame of some screen.
+// A player's picture and the first three tags that the player shows, in a frame of some screen.
 class SPlayerTagIcons {
 public:
     void Bind(CControlContainer* frame);

@@ -6,7 +6,7 @@
 class CPlugBitmap;
 struct SPlayerTagSelection;
 
-// An award that a player shows beside the name.
+// An award that a player can show beside the name.
 class CGamePlayerTagData : public CMwNod {
 public:
     enum EType : u8 { Bronze, Silver, Gold, Tavok }; // other values show as bronze

@@ -9,7 +9,7 @@ class CMwCmdFastCall;
 class CMwStatsValue;
 class CNetFileTransfer;
 
-// What the analyzer looks at. Whatever is missing is left out.
+// What the analyzer needs. Without `AudioPort` or `Network`, it has no values for them.
 struct SGameAnalyzerContext {
     CMwNodRef<CSceneCamera> Camera = {}; // the analyzer lies over the picture of this camera
     CMwNodRef<CAudioPort> AudioPort = {};

@@ -11,7 +11,7 @@ class CGamePlayground;
 class CGamePlaygroundInterface;
 
 // The chat over a running game: the last lines, and the one that the player writes. The open chat can be paged. The
-// folded one only shows what is new. If menus interrupt the player's line, it comes back when they are gone.
+// folded one always shows the newest lines. If menus interrupt the player's line, it comes back when they are gone.
 class CPlaygroundChat {
 public:
     CPlaygroundChat(CGamePlaygroundInterface& owner, CGamePlayground& playground, CGameNetwork& session,

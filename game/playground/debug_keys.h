@@ -3,6 +3,6 @@
 class CGamePlayground;
 struct SInputValue;
 
-// Keys for the developers of the game: while LControl is held, they show what the game does inside. Returns true if
-// `event` was taken.
+// Keys for the developers of the game: while LControl is held, they show or change what the game does inside. Returns
+// true if `event` was taken.
 bool OnDebugKey(CGamePlayground& playground, const SInputValue& event);

@@ -7,8 +7,7 @@ class CMwCmdFastCall;
 struct SGameSceneEntry;
 struct SHmsCollItem;
 
-// Runs the scene of a game in each frame: moves its bodies, lets the cameras follow the players at this machine, and
-// shows the scene to them.
+// Runs the scene of a game in each frame: moves its bodies and cameras, and shows it to the players at this machine.
 class CPlaygroundFrames {
 public:
     explicit CPlaygroundFrames(CGamePlaygroundBasic& playground);

@@ -51,7 +51,7 @@ class CGamePlaygroundInterface : public CMwNod, public SGameDrovalinkPlayground 
     void OnPlayerSelected(CGamePlayerInfo& player) override;
     void OnPlayerCommand(CGamePlayerInfo& player) override { Watch(player); }
 
-    CFastBuffer<CMwNodRef<CPlugSound>> NoticeSounds; // indexed by EUISound; each kind of game brings its own
+    CFastBuffer<CMwNodRef<CPlugSound>> NoticeSounds; // indexed by EUISound; empty unless the kind of game fills it
 
 private:
     void Attach(CGameCtnApp& app);

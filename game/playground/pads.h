@@ -9,6 +9,6 @@ void ApplyPadSettings(const CGameCtnApp& app);
 // Returns whether the players drive vehicles. Menus then offer the settings of pads, not those of the mouse.
 bool IsPlayedWithVehicles(const CGamePlayground& playground);
 
-// Shakes the pads as the driven vehicle does. Must be called in each frame: soon after the last call the pads are
-// still.
+// Shakes the pads as the driven vehicle does, unless several players share the screen. Must be called in each frame:
+// soon after the last call the pads are still.
 void ShakePads(const CGamePlayground& playground);

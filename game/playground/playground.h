@@ -71,7 +71,7 @@ class CGamePlayground : public CGamePlaygroundModule {
     CGamePlayer* FindPlayerByNumber(u32 number) const;
     CGamePlayer* FindPlayerByLogin(const CFastString& login) const;
     CGamePlayerInfo* GetLocalPlayerInfo() const;
-    // Returns the server info, which has the profiles of the teams, or null if nobody plays for a team.
+    // Returns the server info, which has the profiles of the teams, or null unless players score for their teams.
     const CGameCtnNetServerInfo* GetTeams() const;
     // reads the input from the player's device; its value is 0 while the keys do not move this player
     SInputValue GetInputState(const CGamePlayer& player, const SInputDesc* input) const;

@@ -17,7 +17,8 @@ void DestroyGameTerminals(CGamePlayground& playground);
 // nothing if there is no limit.
 std::optional<float> GetViewDistance(const CSystemConfigDisplay& display, u32 vertexCount);
 
-// What the watching player has last chosen on the first screen. It also holds in the next game.
+// What a player who watches has last chosen on the first screen, or the server for this player. It also holds in the
+// next game.
 struct SSpectatorChoice {
     ESpectatorCameraType Camera = ESpectatorCameraType::Replay;
     ESpectatorCameraTarget Target = ESpectatorCameraTarget::Auto;

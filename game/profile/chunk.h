@@ -8,8 +8,8 @@ enum class EProfileForm {
     Online, // for the master server: without the secrets that open the account
 };
 
-// A part of a player's profile. The master server also keeps each part by itself, so the buffer holds all of it. Data
-// that this program cannot read is kept as it came.
+// A part of a player's profile. The master server keeps most parts, too, each by itself, so the buffer holds all of it.
+// Data that this program cannot read is kept as it came.
 class CGamePlayerProfileChunk : public CMwNod {
     MW_CLASS(CGamePlayerProfileChunk, CMwNod)
 

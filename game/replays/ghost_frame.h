@@ -38,8 +38,7 @@ struct SGameGhostFrame {
     void Archive(CClassicArchive& archive, const SGameGhostRecordFormat& format);
 
     // SampleAt computes what a ghost shows at `nowNs`, between two samples, with the events since `lastNs`, so that
-    // each event happens once. Pass the same `lastNs` to each call: it begins as kUnset, and each call sets it to
-    // `nowNs`.
+    // each event happens once. Pass the same `lastNs` to each call. It begins as kUnset.
     static constexpr s64 kUnset = std::numeric_limits<s64>::min();
     void SampleAt(const SGhostSamples& samples, const SGameGhostRecordFormat& format, s64 nowNs, s64* lastNs);
 

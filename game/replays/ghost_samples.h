@@ -8,8 +8,7 @@ inline constexpr s64 kNsPerMs = 1000000;
 
 class CClassicArchive;
 
-// What a ghost has recorded: the states of one object one after the other, as its class writes them. Times are in
-// milliseconds.
+// What a ghost has recorded: the states of one object, one after the other. Times are in milliseconds.
 struct SGhostSamples {
     static constexpr u32 kNone = 0xFFFFFFFF;
     static constexpr u32 kMaxBytes = 4392000; // in bytes: the limit for `Data`; GetMaxCount limits the samples

@@ -8,7 +8,7 @@
 class CGameMapCutScene;
 class CGamePlayerInfo;
 
-// A session on a map: the ghosts of those who drove, the map itself, and a clip that shows it all.
+// A session on a map: the ghosts of those who drove, the map itself, and the clip that was made of it, if any.
 class CGameCtnReplayRecord : public CMwNod {
     MW_CLASS(CGameCtnReplayRecord, CMwNod)
 
@@ -40,7 +40,7 @@ class CGameCtnReplayRecord : public CMwNod {
     STimeAndRespawns GetBestTimeAndRespawns() const;
     CGameCtnGhost* GetBestStuntsGhost() const;
     u32 GetBestStuntsScore() const;
-    u32 GetReplayFormat() const;      // the latest format that any of its ghosts has
+    u32 GetReplayFormat() const;      // the latest format of its ghosts, or the current one if there are none
     u32 GetCommonGhostFormat() const; // kNone if the ghosts have different formats
     bool IsValidationReplay() const;  // true if the replay only holds the inputs of one race
     bool IsNothingToSave() const;

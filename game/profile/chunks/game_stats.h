@@ -55,7 +55,7 @@ private:
     u32 GetCount() const { return u32(Records.size()); }
 };
 
-// How long the player has played a title, and which maps most. The sums follow from the records of the maps.
+// How long the player has played a title, and which maps most. Most figures follow from the records of the maps.
 class CGamePlayerProfileChunk_GameStats : public CGamePlayerProfileChunk {
     MW_CLASS(CGamePlayerProfileChunk_GameStats, CGamePlayerProfileChunk)
 

@@ -3,7 +3,7 @@
 #include "core/gm/gm.h"
 #include "game/profile/chunk.h"
 
-// Values that the interface keeps by name, for all titles together.
+// Named values for all titles together. Files hold them, but no code uses them.
 class CGamePlayerProfileChunk_GlobalInterfaceSettings : public CGamePlayerProfileChunk {
     MW_CLASS(CGamePlayerProfileChunk_GlobalInterfaceSettings, CGamePlayerProfileChunk)
 

@@ -17,7 +17,7 @@ class CGamePlayerProfileChunk_Logins : public CGamePlayerProfileChunk {
     // what GetLocalLogin returned when the player signed in. On another computer it returns something else, and
     // GetLogin then does not use the account
     CFastString SignedInAs;
-    std::vector<CFastString> Own; // all logins that the player has ever had
+    std::vector<CFastString> Own; // all logins that the player is known to have had
 
     // Tells which choices of the player the master server has not confirmed. They are sent when the player signs in.
     struct {

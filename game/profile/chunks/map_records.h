@@ -8,8 +8,8 @@
 #include <charconv>
 #include <unordered_map>
 
-// The records that a profile holds for maps. They lie in several chunks of a title, which are numbered by their names.
-// This lists the chunks in order and finds the record of a map. A new record goes into the last chunk.
+// The records that a profile holds for maps. They may lie in several chunks of a title, which are numbered by their
+// names. This lists the chunks in order and finds the record of a map. A new record goes into the last chunk.
 template <class Chunk> class CMapRecords {
 public:
     using FRecord = typename Chunk::SRecord;

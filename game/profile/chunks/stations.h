@@ -4,7 +4,7 @@
 #include "game/profile/chunk.h"
 #include "system/crypto/digest.h"
 
-// A title or a server, as the player's start page shows it.
+// A place on the player's start page: for a title, for a server, or empty.
 struct SGameStationDesc {
     s32 StationId = 0;
     // 1: a title of the platform; 2: a title whose chunks in the profile are deleted if their `TitleStamp` is below
