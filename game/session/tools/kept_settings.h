@@ -8,9 +8,9 @@
 
 class CGameCtnNetwork;
 
-// What the owner's tools set on a server is saved at once, and is there again at the next start of the program. The
-// file holds each setting under the name of the method that sets it, so that another program that uses the same folder,
-// or another version, changes only the settings that it means.
+// Most of what the owner's tools set on a server is saved at once, and is there again at the next start of the program.
+// The file holds each setting under the name of the method that sets it, so that another program that uses the same
+// folder, or another version, changes only the settings that it means.
 struct SKeptSettings {
     // The deciphered values of the file, by the methods that set them.
     using FValues = std::map<CFastString, std::vector<u8>>;
