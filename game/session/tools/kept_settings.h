@@ -20,7 +20,7 @@ struct SKeptSettings {
     // in the menus for one server, or not accepted there. RestoreSettings restores them.
     FValues ToRestore;
     FValues Unsaved; // not in the file yet, because it could not be written
-    // the player has typed in the menus how many can join, and the profile keeps these numbers
+    // the player has confirmed in the menus how many can join, and the profile keeps these numbers
     bool ArePlacesTyped = false;
 };
 
