@@ -72,9 +72,9 @@ class CGameNetwork : public CMwNod {
     virtual void ShutdownNetwork();
     virtual void ApplyNetworkTuning(const SGameNetTuning& tuning);
 
-    // Shows the menus and plays games, again and again. It ends when the player leaves the menus, or chooses a server
-    // with another title: the application then changes the title and starts it again. If it is destroyed earlier, it
-    // first ends the round and the game.
+    // Shows the menus and plays games, again and again. If the player chooses a server with another title, it ends, and
+    // the application changes the title and starts it again. If it is destroyed earlier, it first ends the round and
+    // the game.
     CMwRoutine MainLoop();
 
     // The steps of the main loop, and what they return:
@@ -113,7 +113,8 @@ class CGameNetwork : public CMwNod {
 
     // Who may join. These return the reason for a refusal. An empty one means that the player may join.
     virtual CFastString CheckJoinRequest(const CNetClientInfo& client, const SGameRequestData& request) const;
-    // called when a player joins or no longer wants to watch, and when the master server has told the player's points
+    // called when a player joins or no longer wants to watch, and when the master server first tells the player's
+    // points
     virtual CFastString CheckPlayer(const CGameNetPlayerInfo& player) const;
 
     // Called when players come, change or go.
@@ -126,7 +127,7 @@ class CGameNetwork : public CMwNod {
     virtual void OnPlayerBanned(CGameNetPlayerInfo&) {}
     virtual void OnPlayerOnlineInfos(const SGamePlayerOnlineInfos&) {}
     virtual void UpdatePlayingPlayers(CGameNetPlayerInfo& player);
-    virtual void OnScreenAdded(CGameNetPlayerInfo&) {} // the server can now send pages to the player's screen
+    virtual void OnScreenAdded(CGameNetPlayerInfo&) {} // the game can now show things on the player's screen
     virtual void OnScreenRemoved(CGameNetPlayerInfo&) {}
 
     // Servers
@@ -147,12 +148,13 @@ class CGameNetwork : public CMwNod {
     virtual bool ShouldRelayForm(const CGameNetForm&) const { return true; }
     virtual void OnPlaygroundSyncForm(CGameNetFormPlaygroundSync&, u8 /*sender*/) {}
 
-    // Called when a vote or the guest list changes: see tools/votes.h
-    virtual void OnVoteChanged() {}   // a vote has begun or was cancelled, or more players have voted
+    // Called when a vote (tools/votes.h) or the guest list changes. OnVoteChanged means that a vote has begun or was
+    // cancelled, that the local player has voted, or that the server has told how many have.
+    virtual void OnVoteChanged() {}
     virtual void OnGuestsChanged() {} // the guest list has changed, and with it the free places
     virtual void OnVoteEnded(bool /*hasPassed*/) {}
-    // Runs a command of the game's own that was voted for. Returns false if `name` is a remote method, or if there is
-    // no such map.
+    // Runs a command of the game's own, after a vote or because the host wants it. Returns false if `name` is no such
+    // command, or if there is no such map.
     virtual bool RunVotedCommand(const CFastString& /*name*/, const std::vector<CFastString>& /*parameters*/)
     {
         return false;
@@ -185,7 +187,7 @@ class CGameNetwork : public CMwNod {
         CNetAddressLookup Lookup;
         SSockAddr Address; // what a lookup has last found
     } ForcedAddress;
-    u32 LineTime = 0; // in ms: when UpdateReachability last checked the addresses and renewed the router's ports
+    u32 LineTime = 0; // in ms: when UpdateReachability last looked whether this machine has another address
     const CMwNodRef<CMwCmdContainer> Commands; // run while networking is enabled
 
     // Players and servers
@@ -206,7 +208,7 @@ class CGameNetwork : public CMwNod {
     SGameVoteRules VoteRules;
     const std::unique_ptr<CGameTunnel> Tunnel; // for programs beside the game, whose messages it carries
     const std::unique_ptr<CGameBills> Bills;
-    std::unique_ptr<CGameVisit> Visit;            // null unless the player is on another server
+    std::unique_ptr<CGameVisit> Visit;            // null unless the player is on another server, or is joining one
     struct SChat {                                // the lines of the chat: play/chat.h
         CFastBuffer<CFastStringInt> Texts, Lines; // Texts: the lines as typed; Lines: as shown; the newest first
         CFastBuffer<u32> Keys;
@@ -231,7 +233,7 @@ class CGameNetwork : public CMwNod {
     CFastStringInt ErrorText;   // shown when the player is back in the menus
 
     struct SStatistics {
-        u32 Start = 0; // when this machine last became a server or stopped being one, in ms
+        u32 Start = 0; // when SetIsServer last changed `IsServer`, in ms
         u32 Connections = 0, PlayersLeft = 0, PlaySeconds = 0;
         u32 LastSample = 0, Samples = 0, PlayerSum = 0, PlayerMean = 0;
     } Statistics;
@@ -270,7 +272,7 @@ private:
     float GetLatestEpsilon() const;
     float GetSmoothedEpsilon() const;
     u32 GetHttpRate() const;
-    template <auto Rate> u32 SumOfSides() const; // adds up a rate of client and server; 0 unless both exist
+    template <auto Rate> u32 SumOfSides() const; // adds up a rate or count of client and server; 0 unless both exist
     u32 GetConnectionCount() const;
     u32 GetPendingCount() const;
     u32 GetAcceptsPerSecond() const;

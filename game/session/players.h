@@ -18,7 +18,7 @@ struct SGameNetMember {
     u32 JoinTime = 0;           // in ms: when a player at another machine has joined
     bool HearsOfBuddies = true; // is told when buddies come online
     u32 TimeSyncCount = 0, LastTimeSync = 0;
-    bool IsAnnounced = false; // the local player was told that this player has joined
+    bool IsAnnounced = false; // the message that this player has joined is no longer due
 };
 struct SGameNetMembers {
     std::unordered_map<const CGameNetPlayerInfo*, SGameNetMember> All;
@@ -32,7 +32,7 @@ CGameNetPlayerInfo* FindPlayerInfoByLogin(const CGameNetwork& session, const CFa
 
 // Lets a player at this machine take part in a game. Each game begins with this call, also for a player who was in the
 // last one. The player gets the name and the looks of the profile. In a network game, the player takes part as soon as
-// the next round is prepared; otherwise at once.
+// the preparation of the next round begins; otherwise at once.
 void EnterSession(CGameNetwork& session, CGameNetPlayerInfo& player, CGamePlayerProfile* profile);
 void LeaveSession(CGameNetwork& session, CGameNetPlayerInfo& player); // the local player stays known, and can come back
 void SetLocalPlayer(CGameNetwork& session, CMwNodRef<CGameNetPlayerInfo> player);

@@ -53,7 +53,7 @@ private:
 
     const char *const Kind, *const Remark;
     CFastStringInt FileName = GetDefaultName();
-    CGameLoginList m_Stored; // what the usual file held when this program last read or wrote it
+    CGameLoginList m_Stored; // the list as this program last read it from the usual file, or saved it by SaveDefault
     bool m_IsReadable = true;
 };
 

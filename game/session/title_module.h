@@ -2,7 +2,7 @@
 
 #include "game/session/network.h"
 
-// A title can bring rules of its own for networked games. The session calls this module at each step, if there is one.
+// A title can bring rules of its own for networked games. The session calls this module if there is one.
 class SGameTitleModule {
 public:
     virtual CMwRoutineOf<bool> SetUp() = 0; // returns true if the game is cancelled
@@ -17,7 +17,7 @@ public:
     virtual void SendLocalRecord(u32 now) = 0;
     virtual u32 GetRecordSize() const = 0;
     virtual u32 GetCaptureSize() const = 0;
-    // if false, the session relays the inputs, and only calls GetRecordSize and GetCaptureSize
+    // if false, the session relays the inputs, and of these functions only calls GetRecordSize and GetCaptureSize
     bool RelaysInputs = false;
 
 protected:

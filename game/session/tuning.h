@@ -3,7 +3,7 @@
 #include "net/form/session_config.h"
 #include "net/transfer/params.h"
 
-// Values that titles and the master server can change.
+// Values for networked games. CGameNetwork::ApplyNetworkTuning can replace them, but no code here calls it.
 struct SGameNetTuning {
     float ClockThreshold = 2500, ClockSmoothing = 0.8f;
     u32 ClockLookahead = 4000;
@@ -11,7 +11,7 @@ struct SGameNetTuning {
     u32 PlayerInfosPerForm = 10;
     u32 TimeSyncInterval = 300; // ms
     u32 SearchInterval = 10;    // ms, between the ports of a search
-    // in ms: how long a barrier waits for players who are still joining the game, and for all others
+    // in ms: how long a barrier waits at most, and how long for players who are in the game already or watch
     u32 BarrierTimeOut = 15000, BarrierGracePeriod = 4000;
     u32 MaxMapSize = 0x100000; // in bytes; each player has to fetch the map
     u32 MapWait = 75000;       // in ms: after so long without progress, players no longer wait for the map's files

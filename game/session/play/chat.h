@@ -6,7 +6,7 @@ class CClassicArchive;
 class CGameNetwork;
 struct SNetServerConnection;
 
-// A line that a player or the server writes. Lines go through the server, which passes them on to those they are for.
+// A line that a player or the server writes. Lines go through the server, unless `IsLocal` is set.
 struct SGameChatLine {
     enum EKind : u8 { Direct, SpectatorsOfPlayer, Spectators, Team };
     enum EStyle : u8 { OfPlayer, OfServer = 16, OfServerGreen, OfServerRed }; // lines of the server have no name

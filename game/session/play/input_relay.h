@@ -15,8 +15,8 @@ class CGameNetwork;
 class CMwCmdFastCall;
 
 // Tells all machines of a session what the players do while a round runs. Each machine sends the latest record of its
-// own player to the server. The server passes the records on to each player, those of players nearby first, within what
-// the player can receive and the server can send. Kinds of games derive their own relays, which know how long the
+// own player to the server. The server passes the records on to each player, preferably those of players nearby, within
+// what the player can receive and the server can send. Kinds of games derive their own relays, which know how long the
 // records are.
 class CGameInputRelay {
 public:
@@ -30,7 +30,7 @@ public:
     void ForgetPlayer(u8 id);
     void Receive(const CGameNetFormPlaygroundSync& form, u8 sender);
 
-    // A player whose record will be sent to a certain receiver. BuildSendList returns a list of these.
+    // A player whose record is due to be sent to a certain receiver. BuildSendList returns a list of these.
     struct SEntry {
         u8 Player;
         u32 Priority; // players with the largest priority come first

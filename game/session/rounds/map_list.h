@@ -28,7 +28,7 @@ public:
     void UpdatePackMask(CGameCtnNetServerInfo& server) override;
     bool HasPlayground() const override;
 
-    u32 NextTime = 0; // in ms: when another map has last become the next one; 0: not yet
+    u32 NextTime = 0; // in ms: when SetNext or TakeNext last set the next map; 0: not yet
 
 private:
     CGameCtnNetwork& m_Session;

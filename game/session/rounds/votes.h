@@ -4,7 +4,8 @@
 
 class CGameCtnNetwork;
 
-// The vote as the local player sees it: the question, how many have answered Yes and No, and the keys for an answer.
+// The vote as the local player sees it: the question and, for a player who can vote, the counts of Yes and No and the
+// keys for them.
 CFastStringInt FormatVoteLine(const CGameCtnNetwork& session);
 
 // Runs what players have voted for, or what the host has decided alone: "RestartMap", "NextMap", "AutoTeamBalance",

@@ -29,13 +29,14 @@ struct SGameCallVote {
 struct SGameVoteRules {
     struct SRatio {
         CFastString Method;
-        // More than this part of the voters has to agree, or all of them if it is 1. Below 0, players cannot ask for a
-        // vote on this method.
+        // More than this part of the voters has to agree, or all of them if it is 1. Below 0, there is no vote on
+        // this method, unless a tool names another ratio for it.
         float Ratio;
     };
     std::vector<SRatio> Ratios;
     float DefaultRatio = 0.5f;
-    u32 TimeOut = 60000;                                // ms; 0: no votes at all
-    std::unordered_map<CFastString, u32> FormerCallers; // when the last vote of each player has failed, in ms, by login
+    u32 TimeOut = 60000; // ms; 0: no votes at all
+    // by login: when a vote of this player was last rejected or cancelled, in ms of game time
+    std::unordered_map<CFastString, u32> FormerCallers;
     u16 LastId = 0;
 };

@@ -8,9 +8,9 @@
 
 class CGameCtnNetwork;
 
-// What the owner's tools set on a server is saved at once, and is there again at the next start of the program. The
-// file holds each setting under the name of the method that sets it, so that another program that uses the same folder,
-// or another version, changes only the settings that it means.
+// Most of what the owner's tools set on a server is saved at once, and is there again at the next start of the program.
+// The file holds each setting under the name of the method that sets it, so that another program that uses the same
+// folder, or another version, changes only the settings that it means.
 struct SKeptSettings {
     // The deciphered values of the file, by the methods that set them.
     using FValues = std::map<CFastString, std::vector<u8>>;
@@ -20,7 +20,7 @@ struct SKeptSettings {
     // in the menus for one server, or not accepted there. RestoreSettings restores them.
     FValues ToRestore;
     FValues Unsaved; // not in the file yet, because it could not be written
-    // the player has typed in the menus how many can join, and the profile keeps these numbers
+    // the player has confirmed in the menus how many can join, and the profile keeps these numbers
     bool ArePlacesTyped = false;
 };
 

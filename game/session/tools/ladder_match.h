@@ -19,7 +19,7 @@ public:
     // SendResults.
     CMwRoutine Open();
     void Add(CGamePlaygroundScore& score);
-    void Remove(const CGamePlayerInfo& player); // for a player who was kicked, and who cannot come back into this match
+    void Remove(const CGamePlayerInfo& player); // a player who was kicked or banned cannot come back into this match
     CMwRoutine SendResults();
     void Close();
 
@@ -34,5 +34,6 @@ private:
 // last, with the rank 0.
 std::vector<CGameMasterServer::SMatchResult> RankLadderScores(CGameLadderMatch::FScores scores);
 void OnLadderResults(CGameCtnNetwork& session, const CGameNetFormPlayground& form); // the server has sent the results
-// Computes the lowest, mean and highest ladder points of the players who do not watch, for the list of servers.
+// Computes the lowest, mean and highest ladder points of the players who have a rank and do not watch, for the list of
+// servers.
 void ComputeLadderLevels(CGameCtnNetwork& session);

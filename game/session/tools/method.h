@@ -15,7 +15,7 @@ class CGameNetwork;
 // when its work is done. A function that returns anything else, or needs to know its caller, takes an SToolCall behind
 // the session and builds the answer itself.
 //
-// Functions for one subject share a file. Their table stands behind them, and methods.cpp lists the tables.
+// Methods for one subject share a table, and methods.cpp lists the tables.
 
 struct SToolCall {
     operator xmlrpc_env*() const { return Fault; }

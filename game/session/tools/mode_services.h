@@ -15,7 +15,7 @@ public:
     void CloseLadderMatch() override { Run(Ladder.SendResults()); }
     void CancelLadderMatch() override;
     void BalanceTeams() override;
-    void EditModeScript() override; // lets the player edit the mode's script while the game goes on
+    void EditModeScript() override; // lets the player edit the script of the mode, else of the map, during the game
 
     CGameLadderMatch Ladder;
 

@@ -22,7 +22,7 @@ struct SModeScriptInfo {
 };
 SModeScriptInfo DescribeModeScript(const CScript* script); // returns an empty description if `script` is null
 // LoadModeScriptInfo compiles the mode `name` without running it. It lists each type of maps twice: as the mode names
-// it, and with the folder of the title, as maps name it. Without a name it does nothing.
+// it, and with the folder of the title, as maps may name it. Without a name it does nothing.
 struct SModeScriptAnswer {
     SModeScriptInfo Info = {};
     CFastString Error = {};

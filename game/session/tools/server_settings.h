@@ -28,7 +28,7 @@ CFastString ApplyClientInputsMaxLatency(CGameCtnNetwork& session, s32 ms); // 0:
 CFastString ApplyAutoSaveReplays(CGameCtnNetwork& session, bool isOn);
 CFastString ApplyAutoSaveValidationReplays(CGameCtnNetwork& session, bool isOn);
 
-// All settings together, as tools read them and give them back.
+// The settings that tools can read and give back all at once.
 struct SServerOptions {
     CFastStringInt Name, Comment;
     CFastString Password, PasswordForSpectator, RefereePassword;

@@ -7,7 +7,7 @@
 
 inline constexpr const char* kPasswordSettings[] = { "SetServerPassword", "SetServerPasswordForSpectator",
                                                      "SetRefereePassword" };
-// The passwords for players and for those who watch. While one of them is empty, everybody may join in that role.
+// The passwords for players and for those who watch. While one of them is empty, nobody needs a password for that role.
 inline constexpr std::span kJoinPasswords(kPasswordSettings, 2);
 
 // Settings that a player types in the menus, and that the profile keeps. What the player's tools have set counts more,

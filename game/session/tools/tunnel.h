@@ -21,14 +21,14 @@ protected:
     ~CGameMessagePipe() = default;
 };
 
-// Carries messages of programs beside the game, and of tools, between the server and its players. A budget limits their
+// Carries messages of programs beside the game, and of tools, between the machines of a game. A budget limits their
 // number: so many at once, then some more after a while.
 class CGameTunnel {
 public:
     explicit CGameTunnel(CGameNetwork& session);
 
     void Reset(); // called when the session gets another role
-    // returns why the data cannot be sent; empty: it is on its way
+    // returns why the data was refused, or an empty text
     CFastString Send(const std::vector<u8>& data, u8 target);
     void Receive(const std::vector<u8>& data, u8 sender);
 
