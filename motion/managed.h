@@ -2,8 +2,8 @@
 
 #include "motion/motion.h"
 
-// Does the work of all motions of one kind in a scene. The scene creates the manager, with default values or as a copy
-// of a model.
+// Does the work of the motions that have joined it. The scene creates the manager, with default values or as a copy of
+// a model.
 class CMotionManager : public CMwNod {
     MW_CLASS(CMotionManager, CMwNod)
 

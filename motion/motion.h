@@ -20,7 +20,7 @@ class CMotion : public CMwNod {
     virtual CMotion* FindById(CMwId id) { return id.IsAssigned() && id == Id ? this : nullptr; }
     virtual bool IsArchived() const { return IsSaved; } // returns true if the object that holds the motion saves it
 
-    // The object that holds the motion calls these functions.
+    // By these functions, the object that holds the motion tells it what happens.
     virtual void SetSceneObject(SMotionOwner* object); // CMotion keeps the object that it has, as long as that exists
     SMotionOwner* GetSceneObject() const { return m_Object.Get(); }
     virtual void ApplyPlayState() {} // called after loading
@@ -41,7 +41,7 @@ class CMotions : public CMotion {
 
     static constexpr u32 kRefused = 0xFFFFFFFF;
     // Adds a motion and returns its place in the list. If `nod` is a track, adds a player for the track. Returns
-    // kRefused if `nod` is anything else, or a list that contains this one.
+    // kRefused if `nod` is anything else, this list, or a list that contains this one.
     u32 AddMotion(CMwNod* nod);
     void RemoveMotion(u32 index);
     const CFastArray<CMwNodRef<CMotion>>& GetMotions() const { return m_Motions; }

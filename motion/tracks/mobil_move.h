@@ -30,7 +30,7 @@ private:
 
     CMwNodRef<CFuncKeysReal> m_ValueByDistance;
     u32 m_KeyHint = 0, m_DistanceHint = 0;
-    // For relative movements: the location on the track when the owner was last moved. The next step begins there.
+    // For relative movements: the location on the track where the next step begins.
     GmIso4 m_ShownLocation;
     u32 m_ShownWrapCount = 0;
 };

@@ -18,7 +18,7 @@ class CMotionTrackMobilPitchin : public CMotionTrack {
     void SetPitchinMode(EMotionPitchinMode mode);
 
     // How fast the owner can rise (Flottaison, in metres), pitch (Tangage) and roll (Roulis, both in radians), per
-    // second. At 0, it does not move in this way.
+    // second.
     float Flottaison = 500.01f, Tangage = 1, Roulis = 1;
     float OffsetHauteur = 0;  // the height above the water
     float PeriodDelta = 0.5f; // in the simple mode: how far the roll is ahead of the pitch, in radians

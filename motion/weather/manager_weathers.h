@@ -19,7 +19,7 @@ class CMotionManagerWeathers : public CMotionManager {
     bool HasManaged() const override { return !m_Motions.empty(); }
     void SetZone(CHmsZone* zone) override;
 
-    void UpdateFrame(); // updates if the clock runs, if the sky is not shown yet, or if the player wants other fog
+    void UpdateFrame(); // calls UpdateNow if the clock runs, the sky is not shown yet, or the player wants other fog
     void UpdateNow();
     const std::optional<SMotionWeatherLook>& GetLook() const { return m_Look; } // the look of the last update
     GmColor GetClearColor() const

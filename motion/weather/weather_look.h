@@ -28,7 +28,7 @@ struct SMotionWeatherLook {
     static inline float s_FogScale = 1; // factor for how far one sees through the fog, as the player has set it
     float FogScale = s_FogScale;        // the value of s_FogScale when this look was made
 
-    // These values are passed on to the shader of the sea.
+    // For the shader of the sea.
     GmColor WaterColor;
     float ReflecIntens, ReflecIntensMid, ReflecIntensTM, ReflecIntensTMmid;
 

@@ -13,9 +13,9 @@ class CMotionWindBlocker : public CMotionManaged {
     // Returns the direction of the wind behind the blocker. `shading` is the share of the wind that is left there.
     float Deflect(float direction, float shading) const;
 
-    // Written by the boat that carries this blocker.
+    // The boat's heading and speed, which change the apparent wind. Only tests set them and HasSecondSegment.
     float Heading = 0, Velocity = 0;
-    bool HasSecondSegment = false; // true while the boat has a spinnaker up, which can widen the wind shadow
+    bool HasSecondSegment = false; // true: a second sail, such as a spinnaker, can widen the wind shadow
     bool IsEnabled = true;
 
     bool UseNewWindShadowing = false;
@@ -30,7 +30,7 @@ class CMotionWindBlocker : public CMotionManaged {
     float TurbulenceBase = 0.5f, TurbulenceBaseXCenter = 0.5f, TurbulenceBaseXCenterVal = 0.5f, TurbulenceBaseXMult = 1;
     float SillageCoeffX = 1, SillageCoeffY = 1, SillageBase = 0.75f, SillageOffsetMult = 0.5f;
 
-    // With UseNewWindShadowing: how many times as long shadows are in a light wind as in a strong one.
+    // With UseNewWindShadowing: a factor for the length of shadows in a light wind.
     float SizeF7F3Ratio = 1;
     float BlockerPosRatio = 0.5f, TurbulencePosRatio = 0.5f;
     float TurbulenceMaxAwa = kPi, TurbulenceFadderAwa = kPi;

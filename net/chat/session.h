@@ -32,11 +32,11 @@ struct SNetXmppJid {
     CFastString Node, Domain, Resource;
 };
 CFastString MakeJid(const CFastString& node, const CFastString& domain);
-bool SplitJid(std::string_view jid, SNetXmppJid* parts); // returns false if the node or the resource is missing
+bool SplitJid(std::string_view jid, SNetXmppJid* parts); // returns false if '@' or '/' is missing
 
 struct SNetXmppStanza;
 
-// The connection of a player to the chat server. It logs the player in, then keeps the list of friends, and the
+// The connection of a player to the chat server. It logs the player in, then keeps the list of friends, and the latest
 // messages until PopMessage fetches them.
 class CNetXmppSession {
 public:

@@ -14,7 +14,7 @@ struct CNetRequestData {
 struct CNetAnswerData {
     virtual ~CNetAnswerData() = default;
 
-    u8 Kind = 0; // the Kind of the request that this message answers
+    u8 Kind = 0; // the Kind of the request, unless that came from another version
     bool Accepted = false;
     CFastString Message;
     // The client names this number in its UDP test, so that the server knows whose datagrams these are. 0xFFFFFFFF
@@ -30,7 +30,7 @@ struct CNetConnectResponseData {
     u8 Kind = 0;
 };
 
-// A function that writes or reads the data of a handshake message. When it reads, it also creates the object.
+// A function that writes or reads the data of a handshake message. When it reads data, it also creates the object.
 template <class T> using FNetHandshakeData = void (*)(std::shared_ptr<T>&, u8 kind, SNetFormCursor&, u32 version);
 struct SNetHandshake {
     FNetHandshakeData<CNetRequestData> Request;

@@ -41,7 +41,7 @@ class CNetScriptHttpManager : public CMwNod {
     void Destroy(CNetScriptHttpRequest* request);
     void Update(); // called in each frame
 
-    std::shared_ptr<CRateLimit> Pace; // shared by all scripts of an author; limits their requests; null: no requests
+    std::shared_ptr<CRateLimit> Pace; // limits the requests; several scripts may share it; null: no requests
     CFastString PageHost;             // requests to this server may use cookies
     bool ReachesPrivateHosts = false; // scripts may reach this machine and its networks
     // scripts may reach this machine, but not its networks, because the page's game is hosted here

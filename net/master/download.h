@@ -8,7 +8,7 @@ struct SNetDownloadOptions {
     u32 RangeStart = 0;         // where in the file the download begins
     bool AllowRedirect = false; // allows the server to redirect the download to another address
     bool RefuseText = false;    // fails if the server sends text, such as a page in place of the file
-    bool StopOnError = false;   // an error ends the download as if it had been stopped: what has come is kept
+    bool StopOnError = false;   // most errors end the download as if it had been stopped: what has come is kept
     bool Resumable = true;      // false: a download that was stopped cannot go on
     bool InParts = false;       // the callback gets the file in parts of some MB, as they arrive
     u32 MaxSize = 64 << 20;     // bytes of the whole file; the download of a larger one fails

@@ -8,7 +8,8 @@ class CSystemFid;
 // A request to a web server that waits for its turn in a queue.
 class CNetMasterTransfer : public CMwNod {
 public:
-    // Sets where the next part comes from. Returns false, and sets ErrorCode, if `url` is neither http nor https.
+    // Sets where the next part comes from. Returns false, and sets ErrorCode, if `url` does not name a server by http
+    // or https.
     bool SetUrl(std::string_view url);
     bool IsRunning() const { return HttpResult && !HttpResult->IsFinished(); }
     bool IsWaiting() const { return !Stopped && !Finished && !IsRunning(); }

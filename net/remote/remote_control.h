@@ -7,7 +7,7 @@
 
 // Tools outside the game call its methods by XML-RPC, each with the rights of the user that it logged in as.
 
-// The rights of a caller. Each level may do all that the next one may.
+// The rights of a caller. Each level may do all that the next one may, but only players can use InternalCallVote.
 enum ERpcLevel : u32 {
     kRpcSuperAdmin, // the highest administrator, and the program itself
     kRpcAdmin,
@@ -54,8 +54,8 @@ bool RpcRegisterMethod(const char* name, FRpcHandler handler, u32 apiMask, const
 // Returns false if the request could not be processed, or if its answer would be too long. `response` then is a fault,
 // as it also is when the method itself fails.
 bool RpcProcessRequest(const CFastString& request, CFastString* response, SRpcUser& caller);
-// Returns true if the request is a login that would now be refused, because somebody at the caller's address has just
-// used a wrong password.
+// Returns true if the request seems to hold a login that would now be refused, because somebody at the caller's address
+// has just used a wrong password.
 bool RpcMustWait(const CFastString& request, const SRpcUser& caller);
 
 bool RpcRequireLevel(const SRpcUser& caller, xmlrpc_env* fault, u32 level);

@@ -8,7 +8,8 @@
 // such character, or of a text that is no UTF-8. So one player's emoji would keep tools from reading what all others
 // write. Control characters it sends, but nobody can read them.
 CFastString ToRpcText(std::string_view utf8);
-// Makes a whole XML message from a tool fit for the XML-RPC library, as ToRpcText does with a single text.
+// Replaces characters above U+FFFD in a whole XML message, also those that are written as numbers, because the XML-RPC
+// library refuses them.
 CFastString ToRpcMessage(const CFastString& xml);
 CFastString ReadRpcText(xmlrpc_env* fault, const xmlrpc_value* value);
 

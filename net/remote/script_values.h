@@ -8,7 +8,7 @@
 // Converts values of scripts for remote controls. If something cannot be done, `env` gets a fault. The caller releases
 // what is returned.
 
-// Returns null, without a fault, for values that XML-RPC does not know: vectors, objects, infinite reals.
+// Returns null, without a fault, for values that XML-RPC does not know: vectors, objects, reals that are not finite.
 xmlrpc_value* ScriptValueToXmlRpc(xmlrpc_env* env, const SScriptType& type, const SScriptSlot& value);
 
 // Returns the value of each setting, by its name.
@@ -21,5 +21,6 @@ struct SScriptNamedValue {
     CScriptSetting::SValue Value;
 };
 std::vector<SScriptNamedValue> ReadScriptSettingValues(xmlrpc_env* env, xmlrpc_value* values);
-// Sets a fault at the first setting that is unknown or has another type. The values before it are applied.
+// Sets a fault at the first setting that is unknown or has another type. The values before it are applied, unless one
+// of `values` cannot be read.
 void ApplyScriptSettingValues(xmlrpc_env* env, const CScriptSettings& settings, xmlrpc_value* values);

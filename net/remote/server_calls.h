@@ -26,7 +26,7 @@ bool RpcPopTargetWithPrefix(std::string_view prefix); // returns false, and remo
 void RpcPushStringifier(std::string* text);
 bool RpcPopStringifier();
 
-// Makes a call. If there is no result, `fault` says why. If the routine is destroyed earlier, the answer is ignored.
+// Makes a call. If it fails, `fault` says why. If the routine is destroyed earlier, the answer is ignored.
 CMwRoutine RpcCall(std::string method, CRpcValue parameters, CRpcValue* result, std::string* fault);
 CMwRoutine RpcCallString(std::string method, std::string text, bool* result, std::string* fault);
 CMwRoutine RpcCallTwoStrings(std::string method, std::string text1, std::string text2, bool* result,

@@ -20,7 +20,7 @@ class CNetClient : public CNetEndpoint {
     // If `request` is null, the client does not ask to join, but only tells the server that it is connected.
     CNetConnection& Connect(CNetServerInfo& server, std::shared_ptr<CNetRequestData> request, SConnectionUse use = {});
     // Ends `connection`, or the main one if that is null. While messages are sent or received, the connection is only
-    // marked, and ends later in the frame, unless `force` is set.
+    // marked, and ends later, unless `force` is set.
     virtual void Disconnect(CNetConnection* connection = nullptr, bool notify = true, const CFastString& message = {},
                             bool force = false);
     bool Send(CNetNod& form, CNetConnection* connection = nullptr);
@@ -28,8 +28,8 @@ class CNetClient : public CNetEndpoint {
     bool CallRpc(u32 callId, CFastString request);
     void QuerySessions(const SSockAddr& address);
 
-    void ReceiveAndDispatch(); // called by the game early in each frame
-    void SendAndMaintain();    // called by the game late in each frame
+    void ReceiveAndDispatch(); // called by the game in each frame
+    void SendAndMaintain();    // called by the game in each frame, after ReceiveAndDispatch
 
     void GetBusyFlags(bool* saturated, bool* dropped) const { GetSaturation(saturated, dropped); }
     CNetConnection* GetMainConnection() const { return m_Main.Get(); }
