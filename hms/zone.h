@@ -131,7 +131,7 @@ private:
     std::unique_ptr<SHmsGeomBatchSet> m_GeomBatches;
     CMwNodRef<CHmsParticleNode> m_ParticleNode;
 
-    // The elements that refer to this zone, whether other lists contain them or not.
+    // The cameras, ears, sounds and lights that refer to this zone, whether other lists contain them or not.
     std::vector<CHmsPoc*> m_Pocs;
     std::vector<CHmsCorpusLight*> m_AllCorpusLights;
 };

@@ -40,7 +40,8 @@ class CInputPort : public CMwNod {
     virtual void Update();
     virtual void PollDevices() {}
 
-    // Returns the events of the frame that ends now, or those of a replay while one is recorded or played.
+    // Returns the events of the frame that ends now, or those of a replay while one is recorded or played. Not for the
+    // mode Timed, because events are looked up by the number of the frame.
     SInputEventIterator NextFrameEvents();
     // Returns the events that NextFrameEvents() returned last, for code that runs later in the frame.
     SInputEventIterator GetFrameEvents() const;
@@ -94,7 +95,8 @@ class CInputPort : public CMwNod {
     CFastArray<CMwNodRef<CInputDevice>> ConnectedDevices;
     CInputDeviceMouse* Mouse = nullptr; // the first mouse among the devices
     CMwNodRef<CInputReplay> InputsReplay_Replay;
-    // what was typed last, also while a replay is played: a UTF-16 unit, or the number of a key << 16
+    // what was typed last, also while a replay is played: a UTF-16 unit, or the number of a key or of an editing
+    // command, such as copy, << 16
     u32 LiveTextChar = 0;
     float RumbleIntensity = 1;
     bool IsDoingIME = false;

@@ -2,8 +2,8 @@
 
 #include "hms/view/camera.h"
 
-// Keeps the settings of a camera, and gives them back to it at the end of the scope. For code that draws one picture in
-// several parts, such as tiles, eyes or samples, and changes the camera for each of them.
+// Keeps the place, the view and the sub-sample of a camera, and gives them back to it at the end of the scope. For code
+// that changes the camera for a single picture, or for a part of one, such as a tile, an eye or a sample.
 class CHmsCameraScope {
 public:
     explicit CHmsCameraScope(CHmsCamera& camera) : m_Camera(camera) {}

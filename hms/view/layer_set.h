@@ -4,7 +4,7 @@
 #include "core/nod_link.h"
 
 // The layers that make up a frame, from back to front. The set does not keep them alive: when a layer has ended, its
-// entry is empty until the next frame. A set that ends leaves its viewport.
+// entry is empty until the set is drawn again. A set that ends leaves its viewport.
 struct SHmsLayerSet {
     SHmsLayerSet() = default;
     SHmsLayerSet(const SHmsLayerSet&) = delete;

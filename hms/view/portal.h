@@ -33,7 +33,8 @@ class CHmsPortal : public CMwNod {
     CPlugTree* GetTree() const;
 
     EVisibility TestVisible(const GmFrustum& frustum, const GmIso4& holderToView);
-    // Returns the part of a view that looks through the opening, or nothing if there is none.
+    // Returns the part of a view that looks through the opening, or nothing if there is none. An orthographic view
+    // stays whole.
     std::optional<GmFrustum> ClipFrustum(const GmFrustum& frustum, const GmIso4& holderToView);
     SHmsViewTransform GoThrough(const SHmsViewTransform& transform) const;
 

@@ -4,7 +4,7 @@
 #include "core/id.h"
 #include "plug/file/bitmap.h"
 
-// A picture of a zone with its depths, and the view that it was taken with. A camera may show it in place of the zone.
+// A picture of a zone with its depths, and the view that it was taken with. A camera that shows it uses this view.
 class CHmsPrecalcRender : public CMwNod {
     MW_CLASS(CHmsPrecalcRender, CMwNod)
 

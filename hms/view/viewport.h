@@ -41,8 +41,7 @@ class CHmsViewport : public CMwNod {
         CPlugTree* Tree = nullptr;
     };
 
-    // These functions give the current set of layers and change it. Removing returns false if the layer is not in the
-    // set.
+    // These functions give the current set of layers and change it. Removing returns false if the layer was not there.
     const SHmsLayerSet& GetLayerSet() const { return *m_LayerSet; }
     void AddUnderlay(CHmsZoneOverlay& zone) { m_LayerSet->Underlays.push_back(&zone); }
     bool RemoveUnderlay(const CHmsZoneOverlay& zone);
@@ -55,21 +54,22 @@ class CHmsViewport : public CMwNod {
     // Returns true if no overlay in front of this one takes the pointer. Returns false while a layer set is pushed.
     bool IsOverlayOnTop(const CHmsZoneOverlay& zone) const;
 
-    // Shows only the layers of `set`, until it is popped. Dialogs can hide all other layers that way.
+    // Shows the layers of `set` in place of the current ones, until it is popped.
     void PushLayerSet(SHmsLayerSet& set);
     void PopLayerSet(SHmsLayerSet& set);
 
     void Update(u64 nowTicks = GetPerfTicks()); // draws one frame
     void RenderCameraAlone(CHmsCamera& camera);
-    bool IsDrawing() const { return m_IsDrawing; } // true during a frame, in which no other frame may be asked for
+    bool IsDrawing() const { return m_IsDrawing; } // true during a frame, when Update() must not be called
 
     SHmsNat2 GetSize() const { return m_Size; }
     float GetAspect() const { return float(m_Size.x) / float(m_Size.y); }
     void SetFullScreen(bool isFullScreen);
     void SetConfig(CHmsConfig* config);
-    // for captures: more details and, if wanted, the best filtering
+    // for captures: more details and, if wanted, the filtering that CaptureFiltering names
     void SetQualityOverride(bool isOn, bool withFiltering);
-    // Measures the device if that was not done before. With `repeat`, goes on until the device has warmed up.
+    // Measures the device if that was not done before. With `repeat`, measures it up to four times more, until it has
+    // warmed up.
     void RemeasureDevice(bool repeat);
     void MakeScreenShotName(const CSystemFids& folder, ECapture kind);
 
@@ -138,7 +138,7 @@ class CHmsViewport : public CMwNod {
     u32 FrameNumber = 0; // number of the present frame
     u64 FrameTicks = 0;  // when the present frame began
 
-    // Screenshots and other captures. A picture larger than the screen is drawn in tiles.
+    // Screenshots and other captures. A picture larger than the screen can be drawn in tiles.
     ECapture CaptureKind = ECapture::None; // what RequestCapture has asked for
     CFastStringInt ScreenShotFullName;
     bool ScreenShotForceRes = false, ScreenShotUseAlpha = false;
@@ -200,7 +200,7 @@ protected:
     virtual void AddLight(GxLight& light) = 0;
     virtual void AfterZoneItems() = 0;
 
-    void SetSize(SHmsNat2 size); // the cameras take the aspect ratio of this size
+    void SetSize(SHmsNat2 size); // also fits the projections of the cameras to this size
 
     STraversal m_Current;
     SHmsNat2 m_TileCount{ 1, 1 }, m_Tile;

@@ -4,9 +4,9 @@
 
 #include <set>
 
-// These functions make a material from a text of "key=value" lines. "Name" gives an existing material and ends the
-// text. "Model" begins a new one, whose textures and values the later keys name. Paths of materials count from the data
-// folder, and those of images from MaterialFolder. None leads out of the data folder.
+// These functions make a material from a text of "key=value" lines. "Name" gives an existing material and, if there is
+// such a material, ends the text. "Model" begins a new one, whose textures and values the later keys name. Paths of
+// materials count from the data folder, and those of images from MaterialFolder. None leads out of the data folder.
 
 struct SImportedMaterialFolders {  // each path is empty, or ended by a separator
     CFastStringInt MaterialFolder; // the folder of the texts and their images, from the data folder on
@@ -29,5 +29,5 @@ CMwNodRef<CPlugMaterial> ParseMaterialText(std::string_view text, const SImporte
                                            const SImportedTextureParams& params = {});
 
 // Returns the texture beside an image, or beside the folder "Image" that holds it. A missing texture is made. Returns
-// null if that fails.
+// null if that fails, or if there is no such image.
 CSystemFid* ExportImportedTexture(const CFastStringInt& imagePath, const SImportedTextureParams& params);

@@ -4,8 +4,8 @@
 
 struct SImportedMaterialFolders;
 
-// Reads the model in a .3ds file. Returns null if the file is damaged or no .3ds file. A mesh appears where a node of
-// the file's keyframer places it, so a file without such nodes gives an empty model. With `materialFiles`, the
-// materials are those that the texts in these folders describe; otherwise they are only names.
+// Reads the model in a .3ds file. Returns null if the file is damaged, too large or no .3ds file. A mesh only appears
+// if a node of the file's keyframer shows it, so a file without such nodes gives an empty model. With `materialFiles`,
+// the materials are those that the texts in these folders describe; otherwise they are only names.
 CMwNodRef<CPlugModelTree> Read3dsModel(std::span<const u8> file, bool isImportMaterials,
                                        const SImportedMaterialFolders* materialFiles = nullptr);
