@@ -52,7 +52,7 @@ class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
     void InitNetwork(CSystemFids* cacheFolder, u64 cacheBytes) override;
     void ShutdownNetwork() override;
 
-    std::optional<SGameServerRequest> Command; // a request for a server; the menus carry it out without the player
+    std::optional<SGameServerRequest> Command; // a request for a server, which the menus carry out
 
     // These routines are the steps of the main loop.
     CMwRoutineOf<SMenuChoice> MainLoop_Menus() override;
