@@ -45,7 +45,7 @@ class CGameScene : public CMwNod {
 
     CMwNodRef<CGameEnvironmentManager> EnvironmentManager;
     CMwNodLink<CGameHud3d> Hud3d;
-    CMwNodRef<CSceneMobil> MarksMobil; // shows marks on the map; no code here sets it
+    CMwNodRef<CSceneMobil> MarksMobil; // shows marks on the map; no code here makes one
     CFastBuffer<CMwNodRef<CPlugDecalModel>> ChallengeDecals_Models;
     std::shared_ptr<CMapStage> Stage;            // what the map shows here: game/scene/stage/map_stage.h
     std::function<void(CPlugTree&)> OnTreeAdded; // called with the tree of a mobil that is added

@@ -3,7 +3,7 @@
 #include "core/gm/gm.h"
 #include "game/identifier.h"
 
-// The vehicle or character that the game is to make, and what it wears.
+// The vehicle, character or other object that the game is to make, and what it wears.
 struct SGameMobilSkinDesc {
     SGameCtnIdentifier Identifier; // the id of the mobil's model
     std::vector<CMwNodRef<CSystemPackDesc>> SkinPacks = {};

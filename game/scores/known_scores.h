@@ -4,8 +4,8 @@
 
 #include <optional>
 
-// In files and answers, 0xFFFFFFFF stands for a score, a place or a count that is missing. A place of 0 means that no
-// ranking has come yet. Code that shows such a number, or calculates with it, asks these functions.
+// In files and answers, 0xFFFFFFFF and 0xFFFFFFFE stand for a score, a place or a count that is missing. A place of 0
+// means that no ranking has come yet. These functions tell such values from real ones.
 constexpr std::optional<u32> KnownScore(u32 stored)
 {
     return stored < kNoScoreEither ? std::optional(stored) : std::nullopt;

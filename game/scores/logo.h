@@ -6,6 +6,6 @@
 class CPlugFileImg;
 class CSystemData;
 
-// The picture of a zone, a group or a ranking. It is known by its address.
+// The picture of a zone, a group or an entry of a ranking. It is known by its address.
 CMwNodRef<CSystemData> MakeLogo(const CFastString& url); // returns null if `url` is empty
-CPlugFileImg* GetLogoImage(CSystemData* logo);           // null if there is none, or if it has not arrived yet
+CPlugFileImg* GetLogoImage(CSystemData* logo);           // null while there is none to show

@@ -6,7 +6,7 @@
 
 // What a player has reached on a map, and the player's places in the rankings.
 struct SGamePlayerMapScore {
-    void Merge(const SGamePlayerMapScore& other); // keeps the better result and the newer ranking
+    void Merge(const SGamePlayerMapScore& other); // keeps the better result, and the ranking with the newer record
     void Archive(CClassicArchive& archive);
 
     SGameCtnIdentifier Map;

@@ -17,7 +17,7 @@ struct SGameRankingCurve {
     // Both functions return true if the curve has changed.
     bool SetPlayerPoints(float points, u32 rank); // adds a key if there is none for these points
     bool SetZoneRanking(float points, u32 rank);  // changes nothing if the curve has no key for these points
-    void Archive(CClassicArchive& archive);       // throws if keys that were read do not ascend
+    void Archive(CClassicArchive& archive);       // throws if keys that were read do not ascend or are not finite
 
     std::vector<SKey> Keys;
 

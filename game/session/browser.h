@@ -19,12 +19,14 @@ public:
     CMwRoutine FindServers(SSockAddr destination = { 0xFFFFFFFF });
     // Returns the server's index in OnlineServers. With port 0, a known server at any port will do.
     u32 AddServerAddress(const SSockAddr& address);
-    void AddLanServer(CNetServerInfo& answer); // adds the server or player whose `answer` has come
+    // Adds the server or player whose `answer` has come. Does nothing if the answer is late, if its address is known,
+    // or if too many others are being asked.
+    void AddLanServer(CNetServerInfo& answer);
 
     // Asks the server that the player wants to join for its record. With `staysInTouch` the connection stays open, so
     // that PingServer can measure the round trip, until ForgetServerToJoin.
     void QueryServer(CGameNetServerInfo& server, bool staysInTouch = false);
-    // whether the machine of the server to join has accepted the connection; the server's answer may still be missing
+    // whether there is a connection to the machine of the server to join; the server's answer may still be missing
     bool HasReachedServer() const;
     // sends a ping, whose round trip comes into RoundTrips; false if there is no connection
     bool PingServer(bool viaTcp);
@@ -35,7 +37,7 @@ public:
     // if the server plays another title.
     bool JoinServer(CGameNetServerInfo& server, EGameRole role, const CFastString& password);
 
-    // Events of connections. These return false if the browser has not made the connection.
+    // Events of connections. Functions with a result return false if the connection is none of the browser's queries.
     bool IsQuery(const CNetConnection& connection) const;
     void OnQueryEstablished(CNetConnection& connection);
     bool OnQueryAnswered(CNetConnection& connection, u32 time, std::vector<u8> record);

@@ -52,7 +52,7 @@ class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
     void InitNetwork(CSystemFids* cacheFolder, u64 cacheBytes) override;
     void ShutdownNetwork() override;
 
-    std::optional<SGameServerRequest> Command; // a request for a server; the menus carry it out without the player
+    std::optional<SGameServerRequest> Command; // a request for a server, which the menus carry out
 
     // These routines are the steps of the main loop.
     CMwRoutineOf<SMenuChoice> MainLoop_Menus() override;
@@ -61,7 +61,7 @@ class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
     CMwRoutineOf<ENext> MainLoop_RoundEnd() override;
     // Each kind of game overrides these two, which begin and end what players see of a round.
     virtual CMwRoutine StartRoundPlayground() { return {}; }
-    // returns Leave if the player has chosen to leave the game
+    // returns Leave if the application is ending
     virtual CMwRoutineOf<ENext> EndRoundPlayground() { return {}; }
     void OnRoundStarted() override;
     void OnRoundEnded() override;
@@ -93,7 +93,7 @@ class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
     CFastString CheckJoinRequest(const CNetClientInfo& client, const SGameRequestData& request) const override;
     CFastString CheckPlayer(const CGameNetPlayerInfo& player) const override;
     CFastString CheckMap(const CSystemFid* file) const; // returns why players could not fetch the map; empty: they can
-    // returns why no map fits the server's settings; empty if one does
+    // returns why no map fits the server's settings; always empty here: only derived classes may check this
     virtual CFastString CheckPlaylist() const { return {}; }
 
     // Called when players come and go.
@@ -137,7 +137,7 @@ class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
     // The menus and the playground around this session, or null. The code that sets them must also reset them.
     SGameNetMenus* NetMenus = nullptr;
     SGameNetPlayground* NetPlayground = nullptr;
-    // The last race of this game. The player may save it even when the next one runs.
+    // A race of this game that has ended. The player may save it even when the next one runs.
     CMwNodRef<CGameCtnReplayRecord> LastRaceReplay;
 
     const std::unique_ptr<CGameMapList> Maps;

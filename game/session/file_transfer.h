@@ -14,14 +14,14 @@ class CGameNetFileTransfer : public CNetFileTransfer {
 
     void ForgetPlayer(u8 playerId);
 
-    // To be called each frame. Transfers get what the game leaves of the player's rates.
+    // To be called each frame. During a game, transfers get at most what the game leaves of the player's rates.
     void UpdateBudget();
 
 private:
     u32 LimitForGame(u32 upload);
 
     CGameNetwork& m_Session;
-    // in ms: when the ping became worse, and for how long only little is sent after that
+    // in ms: when the ping was last bad, and for how long only little is sent after that
     u32 m_PauseStart = 0, m_Pause = 0;
     s32 m_BestPing = -1; // ms: the shortest ping since the player has joined; -1: none yet
 };

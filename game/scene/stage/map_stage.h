@@ -29,7 +29,7 @@ public:
 
     // The map does not queue its items, as it does its blocks. So code that adds an item to the map, or removes one,
     // has to call these functions.
-    void AddAnchoredObjects(); // shows those items of the map that are ornaments
+    void AddAnchoredObjects(); // shows those items of the map that are ornaments and have a place
     void AddAnchoredObjectMobil(CGameCtnAnchoredObject& item);
     void RemoveAnchoredObjectMobil(const CGameCtnAnchoredObject& item);
     // returns null if the item cannot be seen
@@ -45,8 +45,8 @@ public:
     size_t GetBlockCount() const { return m_Blocks.size(); }
     size_t GetItemCount() const { return m_Items.size(); }
 
-    std::unique_ptr<SDecalLayer> Decals;           // the decals of the map; null: it has none
-    std::shared_ptr<const GmSurf> OffZoneMesh;     // null if players may go anywhere
+    std::unique_ptr<SDecalLayer> Decals;           // the decals of the map; null: none are shown
+    std::shared_ptr<const GmSurf> OffZoneMesh;     // the result of BuildChallengeOffZone
     CMwNodRef<CHmsMgrVisDynaDecal2d> MovingDecals; // the marks that cars and shots leave
 
 private:

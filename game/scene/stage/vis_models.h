@@ -6,9 +6,9 @@ class CGameSkinnedVisModelCache;
 class CSceneObjectVisModelHandle;
 struct SGameMobilSkinDesc;
 
-// The looks of vehicles, characters and other objects. A look is a model in certain skins. It is made once for all
-// objects of the same kind that wear these skins in the same order. If it cannot be made with these skins, the model's
-// own skin is taken, as far as there is one.
+// The looks of vehicles, characters and other objects. A look is a model in certain skins. Objects of the same kind
+// share it if they wear these skins in the same order and, in the case of vehicles, are equally detailed. If it cannot
+// be made with these skins, the model's own skin is taken, as far as there is one.
 
 // Finds a look, or makes it if `create` is true. Returns null if there is none. With `use`, the look counts as worn
 // until `ReleaseUse` is called on the cache.

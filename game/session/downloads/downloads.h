@@ -90,7 +90,7 @@ private:
     std::unordered_map<const CSystemPackDesc*, SFailure> m_BrowserFailures;
 };
 
-// Shows "Updating data...\n$<Rock$> (3.20 MB)...", and how much of it is here.
+// Shows "Updating data...\n$<Rock$> (3.20 MB)...", and how much of it is done.
 void ShowDownloadProgress(const CShownDialog& wait, u32 done, u32 total, const CFastStringInt& title,
                           const CFastStringInt& name);
 

@@ -40,8 +40,8 @@ protected:
     ~SGameModeServices() = default;
 };
 
-// Rules a game by a script, on its server, or on the machine of a player who plays alone. Each kind of game derives its
-// own class, with what its scripts see of the players.
+// Rules a game by a script, on its server, or on the machine of a player who plays alone. Kinds of games may derive
+// their own classes, with what their scripts see of the players.
 class CGamePlaygroundScript : public CMwNod {
     MW_CLASS(CGamePlaygroundScript, CMwNod)
 
