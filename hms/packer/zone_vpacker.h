@@ -103,7 +103,7 @@ public:
     bool GetLightMapColorAt(GmColor* color, const GmVec3& point, float maxDistance, GmVec3* position = nullptr) const;
 
     SHmsVIdFilter ItemFilter;  // which items are packed
-    bool MarksChanges = false; // whether changed cells are marked for the code that computes light
+    bool MarksChanges = false; // whether changed cells are marked
     EShadowCasters ShadowCasters = EShadowCasters::Unknown, ShadowCastersInGrid = EShadowCasters::Unknown;
     GmBoxAligned ShadowCasterBox; // around all shadow casters with CastShadowGrp1 that were ever packed
 
