@@ -68,14 +68,15 @@ public:
     void ClearPending();
     void Clear(); // removes all emitters, spawns and discards, but keeps the samplers of meshes
 
-    // AddSpawn and AddSpawnOverInterval ignore spawns without an emitter or without particles. AddSpawnOverInterval
-    // also ignores spawns without an `Interval`.
+    // AddSpawn and AddSpawnOverInterval ignore spawns that are no splash, or have no emitter or no particles.
+    // AddSpawnOverInterval also ignores spawns without an `Interval`.
     void AddSpawn(SHmsParticleSpawn spawn);
     void AddSpawnOverInterval(const SHmsParticleSpawn& spawn, u32 now); // delayed by the emitter's `BirthBegin`
     void AddSkinSpawn(const SHmsParticleSkinSpawn& spawn) { SkinSpawns.push_back(spawn); }
     SHmsParticleDiscard& AddDiscard(const GmVec3& position, float radius, u32 now, u32 duration);
 
-    // Adds the delayed spawns that are due, and sets the `LightColor` of all spawns. `dt` is in seconds.
+    // Adds the delayed spawns that are due, unless `dt` is 0, and sets the `LightColor` of all spawns. `dt` is in
+    // seconds.
     void Update(u32 now, float dt);
 
     // Returns the index of the mesh's sampler, which all callers share, or -1 if the mesh cannot be sampled.

@@ -91,8 +91,8 @@ public:
 
     float Dirt = 0;
     float LightFront = 0, LightRear = 0, LightSelfIllum = 0; // how bright the car's lamps look
-    GmVec2 Lighting{ -1, -1 }; // the light where the car stands, for its particles; -1: unknown
-    GmIso4 PrevLocation;       // the location in the last frame, for motion blur
+    GmVec2 Lighting{ -1, -1 }; // the light where the car stands, for its particles; -1 unless a renderer sets it
+    GmIso4 PrevLocation;       // for motion blur; becomes the car's location when the car jumps to another place
 };
 
 class CHmsSolidVisCst_BoBody : public CHmsSolidVisCst_Dynamic {

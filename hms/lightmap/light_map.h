@@ -90,8 +90,8 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     u64 GetMostRecentSolidTime(bool isEnabled) const;
 
     // Places the receivers in the atlases: as in the stored result `cache`, or anew if that is null or holds no places.
-    // `result` becomes false if there is no renderer, nothing to place or no room, or if a receiver has moved since
-    // `cache` was stored.
+    // `result` becomes false if there is no renderer, nothing to place or no room, or if a receiver is new or has moved
+    // since `cache` was stored.
     CMwRoutine UpdateMapping(CMwNodRef<CHmsLightMapCache> cache, u32 mapSize, CFastStringInt* stepText, bool* result);
     void LayoutShBlocks(const CHmsLightMapCache* cache, u32 mapSize);
     void ResetAllocation();
@@ -119,8 +119,8 @@ class CHmsLightMap : public CHmsVPackerLightMap {
         bool ShadowsReduced = false;              // the computation has left the renderer's shadows switched off
     };
     // ComputeLightingFromCache and ComputeLighting_CancelByDisablingShadows show a stored result if they can, and
-    // return at once if there is no renderer. Only the second function computes the light if none is stored, which
-    // takes many frames. Meanwhile its caller may lower `quality`, to get a result soon.
+    // return at once if there is no renderer. Only the second function computes the light if none is stored, which may
+    // take many frames. Meanwhile its caller may lower `quality`, to get a result soon.
     bool ComputeLightingFromCache(bool checksSolids, EHmsLightMapQuality quality, bool acceptsSmallCache,
                                   bool callerCanCompute);
     CMwRoutine ComputeLighting_CancelByDisablingShadows(SComputeOut& out, CMwNodRef<CHmsZoneOverlay> overlay,
@@ -154,7 +154,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     CHmsLightMapParam Param;
     EHmsLightMapQuality Quality = EHmsLightMapQuality::Default;
     bool IsComputing = false, AreTargetsSized = true;
-    bool IsRenderReady = false; // a renderer has the shaders of all passes
+    bool IsRenderReady = false; // there is a renderer that can run the passes
 
     // The lights that a computation samples.
     struct SLightDirect {
@@ -196,7 +196,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
 
     // What the passes draw into.
     BitmapRef LightMap;
-    CMwNodRef<CPlugFileImg> ScratchImage; // a copy of the shown light in eight bits, or null
+    CMwNodRef<CPlugFileImg> ScratchImage; // the shown light as a single image in eight bits, or null
     CMwNodRef<CPlugBitmapArray> DirTargets;
     CMwNodRef<CPlugFileImg> CompactAvgImage, CompactIntensImage;
     BitmapRef ProbeInput;               // the places of the zone's probes, for which indirect light is computed

@@ -29,8 +29,9 @@ class CHmsLightMapParam : public CMwNod {
     // map.
     std::unique_ptr<CHmsLightMapAllocT3> AllocT3, AllocT3SH, AllocT3Sprite;
 
-    // The samples of light. LAmbQ is the number for the ambient light; lower qualities take fewer. LDirQ and LPntQ, for
-    // directional and point lights, set no numbers: stored light may be refused if it was made with lower values.
+    // The samples of light. Unless UsePeeledIndirect() is true, LAmbQ is the number for the ambient light; lower
+    // qualities take fewer. LDirQ and LPntQ, for directional and point lights, set no numbers: stored light may be
+    // refused if it was made with lower values.
     u32 LAmbQ = 32, LDirQ = 25, LPntQ = 25;
     u32 SsaaFactor = 3;               // samples of a texel along each axis; no code uses it
     bool UpperHemisphereOnly = false; // sample directions that point down are mirrored upwards

@@ -30,5 +30,5 @@ struct SHmsYieldOnTimeOut {
 
     Clock::time_point Start = Clock::now();
     u32 RenderErrorCount = 0;
-    bool IsSafeMode = false; // the computation runs to its end in one go
+    bool IsSafeMode = false; // the computation only waits after an error
 };

@@ -18,7 +18,7 @@ struct SHmsVPackerLodNode {
     bool IsMoving = false;
 };
 
-// A node of the scenery that has a visual, as it was when it was packed.
+// A node of the scenery that has a visual.
 struct SHmsVPackerObject {
     enum EVertexSpace : u32 { kAnySpace, kFixed, kPlaneY, kOther }; // the space in which the shader expects vertices
 
@@ -41,5 +41,5 @@ struct SHmsVPackerObject {
     // A function moves or changes the object, so it is never merged. Location is the one at the time of packing.
     bool IsMoving = false;
     SHmsVPackerLodNode* LodNode = nullptr; // the node whose coarsest level it belongs to, if any
-    SHmsVPackerBatch* Batch = nullptr;     // null if the object is drawn on its own
+    SHmsVPackerBatch* Batch = nullptr;     // null if the object is in no batch
 };

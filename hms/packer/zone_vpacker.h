@@ -53,7 +53,8 @@ public:
     void SetLightMap(CHmsVPackerLightMap* lightMap);
     CHmsVPackerLightMap* GetLightMap() const { return m_LightMap.Get(); }
     // Replaces the grid, and sorts all that is packed here into the new one. `powers` are exponents: there are
-    // 1 << powers.x cells along the x axis. Without `box`, the grid lies just around the objects.
+    // 1 << powers.x cells along the x axis. Without `box`, the new grid lies just around the objects; if there are
+    // none, the old one stays.
     void Build(const GmNat3& powers, const GmBoxAligned* box = nullptr);
 
     // If an item has callback 0, which runs just before the item is drawn, the item is not packed and stops being
@@ -102,7 +103,7 @@ public:
     bool GetLightMapColorAt(GmColor* color, const GmVec3& point, float maxDistance, GmVec3* position = nullptr) const;
 
     SHmsVIdFilter ItemFilter;  // which items are packed
-    bool MarksChanges = false; // whether changed cells are marked for the code that computes light
+    bool MarksChanges = false; // whether changed cells are marked
     EShadowCasters ShadowCasters = EShadowCasters::Unknown, ShadowCastersInGrid = EShadowCasters::Unknown;
     GmBoxAligned ShadowCasterBox; // around all shadow casters with CastShadowGrp1 that were ever packed
 
@@ -111,7 +112,8 @@ private:
         GmIso4 GetLocation(bool withOwn) const { return Tree->GetLocationToAncestor(Holder, withOwn).MultLeft(Place); }
 
         CMwNodRef<CPlugTree> Tree;
-        // The parent of the uppermost node that moves; null if that node is the root of the model.
+        // The parent of the uppermost node on the way to `Tree` that a function moves, or of `Tree` if there is none.
+        // Null if that node is the root of the model.
         const CPlugTree* Holder;
         GmIso4 Place; // the place of `Holder` in the world or, without it, that of the corpus
     };

@@ -72,5 +72,5 @@ private:
     EHmsCollCategory m_Category = EHmsCollCategory::Static;
     u32 m_Index = 0; // the item's index in its list of the zone
     u32 m_FirstLeaf = 0, m_LeafCount = 0;
-    u32 m_TreeNode = 0; // the item's node in the tree of the zone's movable items; not used for items without a surface
+    u32 m_TreeNode = 0; // the item's node in the tree of the zone's movable items; not used for items without leaves
 };

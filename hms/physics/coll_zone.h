@@ -62,7 +62,7 @@ class CHmsCollZone : public CMwNod {
     const SHmsCollItem* GetSpecialItem() const { return m_SpecialItem; }
 
     void UpdateStatic();
-    void UpdateNewStatic(); // like UpdateStatic(), but faster; the older items must not have moved
+    void UpdateNewStatic(); // like UpdateStatic(), but faster if few items are new; the others must not have moved
     void UpdateContinuous();
     u32 UpdateDiscrete(); // returns how many items are discrete, which means that they jump from place to place
     void UpdateAll();

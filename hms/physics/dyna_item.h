@@ -9,7 +9,7 @@ using SHmsDynaParams = GmRigidBodyParams;
 
 struct SHmsDynaState {
     GmIso4 Location;
-    GmQuat Orientation; // the rotation in Location is computed from it
+    GmQuat Orientation; // the same rotation as in Location
     GmVec3 LinearVelocity, AngularVelocity;
 };
 
@@ -54,7 +54,7 @@ struct SHmsDynaItem : SHmsDynaState {
     const SHmsDynaParams* Params;
     GmMat3 WorldInvInertia;
     GmVec3 Force, Torque;   // gathered anew for each sub-step
-    SHmsDynaState Snapshot; // the state at the start of the step
+    SHmsDynaState Snapshot; // the state at the start of the step, or at a later SetLocation()
     float GravityScale = 1;
     // Collision items of the category Discrete, which follow the body; without CollItem1, the body never collides.
     SHmsCollItem *CollItem1, *CollItem2;

@@ -37,7 +37,7 @@ struct SHmsStereoView {
 class CHmsCamera : public CHmsPoc {
     MW_CLASS(CHmsCamera, CHmsPoc)
 
-    // Which field of view stays when the aspect changes. With None, the horizontal one stays.
+    // Which field of view UpdateAspect() keeps. With None, it keeps the horizontal one.
     enum EViewportRatio : u32 { None, FovY, FovX };
     enum EDofLensMode : u32 { Focal, Size };        // which value of the lens is given; the other follows from it
     enum EPrecalcRender : u32 { kNoPrecalcRender }; // the values from 1 on stand for the zone's PrecalcRenders
@@ -55,7 +55,7 @@ class CHmsCamera : public CHmsPoc {
     void UpdateLocation();
 
     // The near plane stays in front of the far plane. The field of view is in degrees, and vertical unless
-    // ViewportRatio says otherwise.
+    // ViewportRatio is FovX.
     float GetNearZ() const { return Projection.ZNear; }
     float GetFarZ() const { return Projection.ZFar; }
     float GetFov() const;
@@ -66,12 +66,12 @@ class CHmsCamera : public CHmsPoc {
     void SetRatioXY(float ratio) { Projection.SetAspectFromY(ratio); }
     void UpdateAspect(float viewportAspect);
 
-    void SetScissorRect(const GmRect& rect); // moves edges that lie beyond -1 or 1 to -1 or 1
+    void SetScissorRect(const GmRect& rect); // keeps only what lies between -1 and 1
 
     SHmsCameraDesc GetCameraDesc(bool withNear, bool withFar) const;
     void SetFromCameraDesc(const SHmsCameraDesc& desc, bool atOnce);
 
-    // For viewports and renderers, which draw the camera's picture.
+    // For drawing the camera's picture.
     GmFrustum BuildRenderProjection(SHmsViewRect* rect, bool useDrawRect, bool useScissor);
     void ApplySubSampleJitter(GmFrustum* projection, SHmsNat2 pixelSize) const;
     // `ratio`: the frame rate divided by the wanted one. A second call in the same frame does nothing.
@@ -113,8 +113,8 @@ class CHmsCamera : public CHmsPoc {
     SHmsNat2 SubSampleIndex, SubSampleGrid{ 1, 1 };
 
     CMwNodLink<CHmsViewport> Viewport; // the viewport that lists the camera
-    // If effects are set and the device settings allow them, the viewport first calls their RenderEffects(). Then
-    // TextureTarget draws the camera's picture.
+    // If effects are set and the viewport can use them, it first calls their RenderEffects(). Then TextureTarget draws
+    // the camera's picture.
     CHmsPostEffects* PostEffects = nullptr;
     std::unique_ptr<CHmsTextureTarget> TextureTarget; // made by the viewport
 
