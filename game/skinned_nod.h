@@ -5,8 +5,8 @@
 #include "plug/skin/game_skin.h"
 #include "system/fid_nod_ref.h"
 
-// A model's file, and other files that replace some of those that it needs. A skin description lists which ones can be
-// replaced.
+// A file, such as a model or a style, and other files that replace some of those that it needs. A skin description
+// lists which ones can be replaced.
 class CGameSkinnedNod : public CGameNod {
     MW_CLASS(CGameSkinnedNod, CGameNod)
 
