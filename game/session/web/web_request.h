@@ -4,7 +4,7 @@
 #include "game/session/web/web_resources.h"
 
 // A request for a document, from its address to all that the document includes. Unless the request succeeds, all
-// documents that it has touched become what they were before.
+// documents that it has touched get back their former content.
 class CGameWebRequest {
 public:
     CGameWebRequest(CGameWebResources& web, const SGameDrovalinkHost::SRequest& request);
