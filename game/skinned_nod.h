@@ -25,5 +25,5 @@ private:
     void ArchiveRemaps(CClassicArchive& archive);
     void CheckRemaps(const CFastArray<FidNodRef<CMwNod>>& changed);
     void ClearRemap(u32 index);
-    CFastArray<FidNodRef<CMwNod>> m_FormerRemaps; // what RemapFids held before a tool changed it
+    CFastArray<FidNodRef<CMwNod>> m_FormerRemaps; // by comparison with it, CheckRemaps finds what a tool has changed
 };
