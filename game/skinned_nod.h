@@ -5,8 +5,8 @@
 #include "plug/skin/game_skin.h"
 #include "system/fid_nod_ref.h"
 
-// A model's file, and other files that replace some of those that it needs. A skin description lists which ones can be
-// replaced.
+// A file, such as a model or a style, and other files that replace some of those that it needs. A skin description
+// lists which ones can be replaced.
 class CGameSkinnedNod : public CGameNod {
     MW_CLASS(CGameSkinnedNod, CGameNod)
 
@@ -25,5 +25,5 @@ private:
     void ArchiveRemaps(CClassicArchive& archive);
     void CheckRemaps(const CFastArray<FidNodRef<CMwNod>>& changed);
     void ClearRemap(u32 index);
-    CFastArray<FidNodRef<CMwNod>> m_FormerRemaps; // what RemapFids held before a tool changed it
+    CFastArray<FidNodRef<CMwNod>> m_FormerRemaps; // by comparison with it, CheckRemaps finds what a tool has changed
 };

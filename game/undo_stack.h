@@ -22,8 +22,8 @@ public:
     size_t GetMemorySize() const; // bytes that all states take
 
 private:
-    // The end that a state has in common with the one before. It is kept once, and packed, because most changes are
-    // small, and what is large comes last in a state.
+    // The end of a large state, which the following states can share. It is kept once, and packed, because most changes
+    // are small, and what is large comes last in a state.
     struct SEnd {
         std::vector<u8> Packed;
         u32 Size;

@@ -17,7 +17,7 @@ class GxLight : public CMwNod {
         bool DoSpecular : 1 = true;
         bool HasLensFlare : 1 = false;
         bool HasSprite : 1 = false;
-        bool EnableGroup0 : 1 = true; // group 0 comes on when no other group is on
+        bool EnableGroup0 : 1 = true; // group 0 comes on when a tool leaves no other group on
         bool EnableGroup1 : 1 = false;
         bool EnableGroup2 : 1 = false;
         bool EnableGroup3 : 1 = false;

@@ -4,7 +4,7 @@
 #include "core/nod.h"
 #include "core/ring_buffer.h"
 
-// Many decals of one model. The code that fills an array lists it in a zone, where renderers find it.
+// Many decals of one model. Renderers find the arrays in the lists of a zone.
 class CHmsDecalArray : public CMwNod {
     MW_CLASS(CHmsDecalArray, CMwNod)
 

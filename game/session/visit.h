@@ -7,7 +7,7 @@ class CGameNetServerInfo;
 class CGameNetwork;
 
 // A visit to somebody else's server. What that server tells overwrites the record of the player's own server, and it
-// sets the game clock. The end of the visit restores both.
+// sets the game clock. The end of the visit restores the record, and starts the clock anew.
 class CGameVisit {
 public:
     CGameVisit(CGameNetwork& session, const CGameNetServerInfo& server);

@@ -30,8 +30,8 @@ public:
     using FIsUser = std::function<bool(const CFastString& login)>;
     // Opens a title and closes the former one. `files` are the title's own pack, then those of the titles that it is
     // based on: if several hold a file of one name, the first pack counts. Returns false if one of them cannot be read,
-    // and then no title is open. Files of the user at the same places are hidden meanwhile, unless `isUser` tells that
-    // the user is the title's author, who is at work on them.
+    // and then no title is open. Files of the user at the same places, except for settings, are hidden meanwhile,
+    // unless `isUser` tells that the user is the title's author, who is at work on them.
     bool OpenTitle(std::span<CSystemFid* const> files, const FIsUser& isUser = {});
     void CloseTitle() { m_OpenTitle.clear(); }
     std::vector<CSystemFid*> GetTitleFiles() const;

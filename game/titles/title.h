@@ -45,7 +45,7 @@ class CGameDrovaTitle : public CGameNod {
     // the id of the last title in the chain of base titles, which begins with this one; empty if the last one was made
     // from a descriptor
     CFastString RootTitleIdText;
-    CFastString CollectionGroup; // the group in which lists show the title
+    CFastString CollectionGroup; // the group of the title, by which CompareTitles sorts the titles of an author
     s32 SortIndex = 0;
     CMwNodRef<CGameSkinnedNod> SkinnedBoxCase, SkinnedLogosStyle, SkinnedStyleSheet;
     FileRef LogosFid;

@@ -25,7 +25,7 @@ float AccumulateBounce(CPlugFileImg& sum, const CPlugFileImg& image, SHmsBounceW
 struct SHmsToneMapping {
     u8 Map(float light) const;
 
-    u32 Mode = 0; // 3: the stored value grows evenly up to MaxHDR; otherwise it grows ever more slowly
+    u32 Mode = 0; // 3: light up to MaxHDR is scaled evenly; otherwise bright light is compressed more
     bool IsSrgb = false;
     float MaxHDR = 1;
 };

@@ -7,7 +7,7 @@
 
 class TiXmlDocument;
 
-// Something that a web page asks the game to do. Members that this kind of action does not need stay empty.
+// Something that a code from the web asks the game to do. Members that this kind of action does not need stay empty.
 struct SDrovaCodeAction {
     enum EKind : u32 {
         ShowMessage = 1,
@@ -60,6 +60,6 @@ struct SDrovaCode {
     s32 Status = Good;
 };
 
-// Files for which the code names no path go below `downloadFolder`. With `choosesFolder` the code may choose where its
-// maps are installed, which is only for the page that follows the log-in.
+// Files for which the code names no path go below `downloadFolder`. With `choosesFolder` the code may choose where
+// single maps are installed, which is only for the page that follows the log-in.
 SDrovaCode ParseDrovaCode(const TiXmlDocument& document, CSystemFids& downloadFolder, bool choosesFolder);

@@ -4,7 +4,7 @@
 #include "game/session/web/web_resources.h"
 
 // A request for a document, from its address to all that the document includes. Unless the request succeeds, all
-// documents that it has touched become what they were before.
+// documents that it has touched get back their former content.
 class CGameWebRequest {
 public:
     CGameWebRequest(CGameWebResources& web, const SGameDrovalinkHost::SRequest& request);
@@ -14,7 +14,7 @@ public:
     void ShowWait(); // with a button that cancels all requests
     void HideWait() { m_Wait.reset(); }
     bool IsCancelled() const { return m_IsDeclined || m_Web.GetCancelCount() != m_CancelCount; }
-    void Decline() { m_IsDeclined = true; } // the player does not want the document, or may not have it
+    void Decline() { m_IsDeclined = true; } // ends the request without an error message
 
     void Fail(s32 error, CFastStringInt text = {}); // only the first error counts
     s32 GetError() const { return m_Error; }
@@ -28,7 +28,7 @@ public:
 
     const ENetHttpContext Context;
     const bool IsPageOnly;
-    SWebLimits Limits;                     // limits for the next address, which depend on who has named it
+    SWebLimits Limits;                     // limits for the next address
     const CMwNodRef<CGameDialogs> Dialogs; // null: the player sees nothing of the request
     const u32 Start;                       // when the request began, in ms
     std::optional<CFastString> Post;
@@ -49,9 +49,9 @@ SWebLimits GetLimitsOf(const CFastString& author, const CFastString& url);
 SWebLimits GetLimitsOf(const CGameDrovaNetResource& document, const CFastString& url);
 u32 GetExpiryTime(u32 seconds);           // returns the time that is `seconds` after now, in ms
 bool IsWebAddress(std::string_view text); // true if it begins with http://, https:// or file://
-constexpr s32 kNoPage = -100000;          // the error of a document that is no page for the game
+constexpr s32 kNoPage = -100000;          // the error of an address that leads to no page for the game
 
-// The steps of a request. Each ends early when the request is over.
+// The steps of a request. All except RunDrovaCode end early when the request is over.
 CMwRoutineOf<CMwNodRef<CGameDrovaNetResource>> ResolveDrovalinkName(CGameWebResources* web, CGameWebRequest* request,
                                                                     CFastStringInt name);
 CMwRoutine DownloadDrovaNetResource(CGameWebResources* web, CGameWebRequest* request,

@@ -9,8 +9,8 @@
 
 struct SGamePageTime;
 
-// The documents that the player has looked at: pages, and codes that tell the game what to do. Each document is kept
-// for as long as it says, and asked for again after that. The online game owns this object.
+// The documents that the game has loaded: pages, and codes that tell the game what to do. A document can say for how
+// long it counts as fresh. The online game owns this object.
 class CGameWebResources : public CMwNod, public SGameDrovalinkWeb {
 public:
     explicit CGameWebResources(CMwNodRef<CGameDownloads> downloads);
@@ -40,7 +40,7 @@ public:
     // "Media\Drovalinks\". Known ones are skipped.
     void InstallDrovalinkResourcePacks(bool withUserFolder) override;
 
-    // Carries out the actions that a page asks for. Set by game/flow/downloads/drova_code.cpp.
+    // Carries out the actions that a code asks for. Set by game/flow/downloads/drova_code.cpp.
     std::function<CMwRoutine(SDrovaCode code, bool isInstallAllowed)> ProcessDrovaCodeActionsList;
     // true while the page that follows the log-in is opened: it may choose where maps are installed
     bool ChoosesMapFolder = false;

@@ -19,7 +19,7 @@ enum EHmsPass : u32 {
     kPassPeel,
     kPassIndirect,
     kPassSeveralLights,
-    kPassShBlocks, // the light of the scenery, as spherical harmonics
+    kPassShBlocks, // the scenery, as spherical harmonics; no code here draws this pass
     kPassShIndirect,
 
     kPassKindMask = 0xF,
