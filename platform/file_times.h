@@ -4,7 +4,7 @@
 
 #include <string_view>
 
-// Returns when the file last changed, was renamed or put in its place. The date of the file alone does not tell, because
+// Returns when the file was changed, renamed or put in its place. The date of the file alone does not tell, because
 // copies and archives keep the date that it had elsewhere. If there is no such file, the result is later than any time.
 u64 GetFileChangeTime(std::u16string_view path);
 
