@@ -89,7 +89,7 @@ public:
     u32 Write(const void* data, u32 size, u64 position);
     u64 GetSize() const;
     bool Flush(); // returns when the disk holds the data
-    // makes Close fail; after Open with `Replaces`, the old file then stays
+    // makes Close fail; with `Replaces`, the old file then stays, unless Open has emptied it
     void DiscardWrites() { m_HasFailed = true; }
     // Returns false if anything that was written may be missing. What then becomes of a file that was to be replaced,
     // see `Replaces`.

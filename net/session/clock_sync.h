@@ -27,7 +27,7 @@ public:
     bool NotifyDiscontinuity = false;
     u32 PrevDiscontinuityTime = 0;
     float CorrectionWeight = 1, Threshold = 200, Smoothing = 0.8f;
-    u32 Lookahead = 2000; // ms in which a difference between the clocks is made up
+    u32 Lookahead = 2000; // ms in which a difference between the clocks is made up; twice as many by TCP
 
 private:
     void Forget();

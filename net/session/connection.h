@@ -26,8 +26,8 @@ class CNetConnection : public CMwNod {
     CNetConnection(CNetEndpoint& owner, CNetClientInfo& client, CNetTcpConnectedSocket socket);
     ~CNetConnection() override;
 
-    // Returns false if the message cannot be sent, now or later. Throws a CNetSystemError if the connection fails, or
-    // if too much waits to be sent.
+    // Returns false if the message is refused, but true if its datagram is dropped. Throws a CNetSystemError if the
+    // connection fails, or if too much waits to be sent.
     bool Send(CNetNod& form, FNetSent onSent = {});
     bool Send(const CNetNod& form, const SNetEncodedForm& encoded, FNetSent onSent = {});
     bool TcpSend(u32* budget); // returns true if more messages wait
@@ -35,8 +35,8 @@ class CNetConnection : public CMwNod {
     static constexpr u32 kMaxQueuedBytes = 0x400000;
     u32 QueuedBytes = 0;
     u32 CountQueued(); // adds the size of the latest message to QueuedBytes, and returns this size
-    // The most bytes that a pass reads from one peer, and unpacks. So the other peers have their turn, however much one
-    // sends.
+    // About the most bytes that a pass reads from one peer, and unpacks. So the other peers have their turn, however
+    // much one sends.
     static constexpr u32 kReceiveBudget = 0x100000;
     // How many bytes the messages of this peer have unpacked while the present call of HandleQueue handles them.
     u32 UnpackedByForms = 0;
@@ -73,7 +73,7 @@ class CNetConnection : public CMwNod {
     bool WasUDPPacketDropped = false, IsTCPSaturated = false;
     u32 LatestNetworkActivity = 0, LatestUDPActivity = 0;
     u32 DisconnectDeadline = 0;     // 0: no time limit runs
-    bool DisconnectPending = false; // Disconnect was called during a tick, and takes effect after it
+    bool DisconnectPending = false; // the connection is to end after the present tick
     CFastString DisconnectReason;
     std::shared_ptr<CNetRequestData> RequestData;
     u32 ConnectionId = 0; // given by the server; datagrams name it in the UDP test

@@ -26,7 +26,7 @@ struct SNetTraffic {
     SNetCount PacketsIn, PacketsOut, FormsIn, FormsOut;
 };
 
-// Rows for the tables of classes that have a member `Traffic`.
+// Rows for class tables. NET_TRAFFIC_ROWS needs a member `Traffic`; NET_RATE_ROWS is for endpoints.
 // clang-format off
 #define NET_COUNT_ROWS(name, count) FIELD_AS(name##Total, Traffic.count.Total, .Access = kRead), \
     FIELD_AS(UDP##name##Total, Traffic.count.Udp, .Access = kRead), FIELD_AS(TCP##name##Total, Traffic.count.Tcp, .Access = kRead)
@@ -79,8 +79,8 @@ protected:
     void SendStep(CNetConnection& connection, u32* budget);
     void ReceiveTcp(CNetConnection& connection, const std::function<void(CNetNod&)>& take);
     void ReceiveUdp(const std::function<void(std::vector<u8>& datagram, const SSockAddr& sender)>& take);
-    // Called once a frame. Ends the connections that are to end, and removes those that have ended. From the state
-    // `doneFrom` on, a connection counts as done.
+    // Called once a frame. Ends the connections that are to end, and removes those that have ended. A connection counts
+    // as done from the state `doneFrom` until it is disconnecting.
     void MaintainConnections(u32 doneFrom);
     virtual void EndPending(CNetConnection& connection) = 0;
     virtual void ForgetConnection(u32 place) = 0; // `place` is the index in GetConnections()

@@ -13,7 +13,7 @@ public:
     SRound BeginRound(u32 now);
     void EndRound(const SRound& round, u32 left, u32 now);
 
-    u32 SendRateLimit = 0; // in bytes a second; 0, or without g_NetSettings.SendRateLimitEnabled: no limit
+    u32 SendRateLimit = 0; // in bytes a second, if g_NetSettings.SendRateLimitEnabled is set; 0: 4096 bytes a round
 
 private:
     float m_Gain = 0;

@@ -7,7 +7,7 @@
 #include <optional>
 #include <vector>
 
-// Called when bytes of a message have been sent.
+// Called when bytes of a message have been sent, or a datagram of it was dropped.
 using FNetSent = std::function<void(u32 bytes, ENetChannel channel)>;
 
 struct SNetWaiting {

@@ -3,7 +3,7 @@
 #include "core/text/text.h"
 #include "platform/sockets.h"
 
-// An error of a socket. It usually ends the connection.
+// An error of a socket or a connection. It usually ends the connection.
 struct CNetSystemError {
     enum EKind : u32 { CallFailed, ClosedByPeer, AddressInUse } Kind;
     CFastString Where;

@@ -59,7 +59,8 @@ class CNetFileTransferDownload : public CNetFileTransferNod {
     bool ShouldAcceptOffer(const CNetIPSource& giver, u32 channels) const;
     void BeginTransfer(CNetSource& source, const CNetFileTransferForm& offer);
     void EndTransfer();
-    void SetNameIfEmpty(const CFastStringInt& name); // takes the name that a peer tells, if there is none yet
+    // Takes the name that a peer tells, if there is none yet. Refuses names of light maps.
+    void SetNameIfEmpty(const CFastStringInt& name);
     void OnSourceLost(bool tellUploads);
     void QueueWrite(CFastString data);
     void DiscardTempFile();

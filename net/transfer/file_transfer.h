@@ -9,7 +9,7 @@
 #include "system/packs/pack_manager.h"
 
 // Fetches files that this player lacks, such as those that a map needs, from the other players or from the web. Also
-// gives the others what they lack. All this only uses what the game leaves of the player's rates.
+// gives the others what they lack. Transfers between players only use what the game leaves of this player's rates.
 //
 // Bandwidth is divided into channels of one byte per millisecond. In each frame the game tells how much it leaves,
 // hands over the messages for transfers, and calls Update.
@@ -51,7 +51,7 @@ class CNetFileTransfer : public CMwNod {
     void ClearAll();                 // removes all transfers, but keeps the peers
 
     // `priority`: 0 if the file is needed now, 100 usually, 200 in the background. Returns null if the file cannot be
-    // fetched.
+    // fetched, or if it is for the background and too many others wait.
     CNetFileTransferDownload* RequestDownload(CSystemPackDesc& desc, u32 priority);
     void CancelDownloadOfPack(CSystemPackDesc& desc);
     void SetDownloadPriority(CNetFileTransferDownload& download, u32 priority);
@@ -73,7 +73,7 @@ class CNetFileTransfer : public CMwNod {
     // Functions that the game can override.
     virtual void OnDownloadTerminated(CNetFileTransferDownload&) {} // a file has come, and is still to be stored
     virtual bool IsSessionConnection(const CNetConnection&) const { return false; }
-    virtual bool IsInPrivateNetwork() const { return false; } // whether the session's server is in a private network
+    virtual bool IsInPrivateNetwork() const { return false; } // whether a server in a private network has been joined
 
     // Returns how urgently this machine's game needs a content. More urgent ones have smaller numbers. Uploads are
     // sorted by this.
@@ -114,7 +114,7 @@ class CNetFileTransfer : public CMwNod {
     void CancelUploadsOf(const SSha256& checksum);
 
     struct SChannels {
-        // ToRestore: what transfers have given back; the next update adds it to Left
+        // ToRestore: what uploads have given back; the next update adds it to Left
         u32 Left = 0, ToRestore = 0, Used = 0;
         u32 BandwidthLimit = 0; // bytes a second
         u32 FirstShortage = 0;  // since when there are too few channels; 0: there are enough
@@ -181,7 +181,7 @@ private:
     // Times before which no download, and no upload, may send another message through the session.
     u32 SendMsgThroughServerTimeoutForDownload = 0, SendMsgThroughServerTimeoutForUpload = 0;
     u32 LastUpdateTime = 0, UpdateDelta = 0;
-    u32 m_DiskTime = 0; // after too many errors of the disk, no files are fetched until this time
+    u32 m_DiskTime = 0; // after too many errors of the disk, no files are fetched from players until this time
     u32 m_SourceMessages = 0, m_QueueAnswers = 0; // sent in this update: messages to sources, answers about queues
     CMwNodLink<CNetServer> Server;
     CMwNodLink<CNetClient> Client;

@@ -2,7 +2,7 @@
 
 #include "platform/types.h"
 
-// How file transfers between players behave. Titles and the master server can change these values.
+// How file transfers between players behave.
 struct SNetFileTransferParams {
     // What is allowed for everybody: downloads, uploads, the web addresses of files, and messages that go through the
     // session where players cannot connect to each other.
@@ -37,8 +37,8 @@ struct SNetFileTransferParams {
     u32 MaxSourceMessagesPerUpdate = 2, MaxQueueAnswersPerUpdate = 1, DownloadActivationsPerUpdate = 1,
         UploadActivationsPerUpdate = 1;
 
-    // A transfer may begin if its place in the sorted list is below the ActivationWindow. It goes on while its place is
-    // below the ActiveWindow.
+    // A transfer may become active if its place in the sorted list is below the ActivationWindow. It stays active while
+    // its place is below the ActiveWindow.
     u32 DownloadActivationWindow = 50, DownloadActiveWindow = 60, UploadActivationWindow = 50, UploadActiveWindow = 60;
 
     // A transfer may be given up if its place in the sorted list has reached DropIndex, and its priority is
@@ -62,7 +62,7 @@ struct SNetFileTransferParams {
     bool DefaultSkipServerSource = true;
     u32 SkipServerPriorityThreshold = 10;
 
-    // How many players who have not been asked yet get their turn in one update of a download.
+    // How many players who have neither answered nor failed yet get their turn in one update of a download.
     u32 MaxUntestedSourcesPerUpdate = 20;
 
     // The disk: tries, bytes at once, ms until an idle file is closed.

@@ -25,7 +25,7 @@ public:
     u32 MsgAttempt = 0;
     bool IsConnecting = false;
     bool FirstToConnect = false; // this transfer has opened the connection, not another one that uses it, too
-    bool ForceCancel = false;    // the next update ends and removes this transfer
+    bool ForceCancel = false;    // this transfer is to be ended and removed
 
 protected:
     explicit CNetPeerUser(CNetIPSource& peer);
@@ -86,8 +86,8 @@ class CNetIPSource : public CMwNod {
     CMwNodRef<CNetConnection> GameConnection, ConnectionFrom, ConnectionTo;
     u32 ConnectTimeOut = 0; // no attempt to connect is made before this time
     u32 LastConnectionTime = 0, LastContactTime = 0;
-    // When a download last sent this player a message, and an upload last sent an answer about the queue. What went
-    // through the session does not count.
+    // When a download last sent this player a message, and an upload last sent an answer about the queue. Refusals, and
+    // what went through the session, do not count.
     u32 LastSourceMessage = 0, LastUploadMessage = 0;
     u32 LastServedTime = 0;     // when uploads to this player last had channels
     u32 LastDataTime = 0;       // when this player was last sent data
@@ -110,6 +110,6 @@ private:
 
     std::vector<CNetPeerUser*> m_Users;
     u32 ConnectionFromTimeOut = 0; // always 0; tools may ask for it
-    u32 ConnectionToTimeOut = 0;   // when the unused connection is closed; 0: it is in use
+    u32 ConnectionToTimeOut = 0;   // when the unused connection is closed; 0: there is none
     u32 ConnectionAttempt = 0, ThroughServerAttempt = 0;
 };

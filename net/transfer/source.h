@@ -27,7 +27,7 @@ class CNetSource : public CMwNod, public CNetPeerUser {
     bool Step();      // false if there was nothing to do
     void StopTransfer(bool soon);
     void EndTransfer();
-    void AskAgain(); // sends the request again, because something in it has changed
+    void AskAgain(); // lets the player know soon that something in the request has changed
     void End();      // stops using this source, for example because the file is complete
     void Restart();
 

@@ -14,7 +14,7 @@ class CNetFileTransferNod : public CMwNod {
     SSha256 Checksum = {}; // zeros: not known
     CMwNodRef<CSystemFid> File;
     u32 TotalSize = 0;
-    u32 CurrentOffset = 0; // all bytes before this place have been given to the disk, or sent
+    u32 CurrentOffset = 0; // the place in the file of the next bytes to queue for the disk, or to send
     CNetFileTransfer& Manager;
 
 protected:

@@ -24,7 +24,7 @@ class CPlugFlockModel : public CMwNod {
     float MinSpeed = 5, MaxSpeed = 25;
     u32 UpdateFrequency = 100;
     float Variance = 0.15f;
-    // The rules of flocking. At a distance of d metres, each has the strength (d / v)^k.
+    // The rules of flocking. At a distance of d metres, the strength of each depends on (d / v)^k.
     float vAvoidance = 30, kAvoidance = -8;
     float vGrouping = 10, kGrouping = 1;
     float vMatching = 20, kMatching = -1;

@@ -60,8 +60,8 @@ struct SPlugAnimEditionClip {
     SChannels Effectors{ 1, {} }; // move the hips, the feet and the hands by offsets
     SPlugAnimJointTrack RootMotion, Camera, Auxiliary;
     std::optional<CPlugAnimCurveRealTCB> CameraReals[2];
-    // Whether the baked clip matches the curves. The functions that add or remove keys clear it; code that changes a
-    // field directly must clear it too.
+    // Whether the baked clip is known to match the curves. The functions that add or remove keys clear it; code that
+    // changes a field directly must clear it too.
     bool IsBaked = false;
 
 private:
