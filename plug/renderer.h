@@ -21,8 +21,8 @@ public:
         if (s_Instance) s_Instance->OnChanged(resource);
     }
 
-    // Called when a resource has changed. Visuals, vertex streams and shaders also set a mark, and do not report the
-    // same change again until the mark is cleared. Bitmaps report every change.
+    // Called for each change of a bitmap, and for most changes of visuals, vertex streams and shaders. These also set a
+    // mark, and do not report the same change again until the mark is cleared.
     virtual void OnChanged(CPlug& resource) = 0;
     // Returns false if the program's text is faulty.
     virtual bool Compile(const CPlugFileGPU& file, SGpuCompiledProgram* result) = 0;

@@ -20,7 +20,7 @@ class CPlugModel : public CPlugTreeGenerator {
     float ExportScale = 1;
     CFastString Origin;                   // names the file that the model was made from, such as "Car.3ds"
     CMwNodRef<CPlugFileModel> SourceFile; // saved instead of the tree, if it can load the tree again
-    // A conversion with IsPrepareTree rounds positions to multiples of this, unless it is 0.
+    // A conversion with IsPrepareTree rounds positions to multiples of this if it is above 0.
     float VertexPositionsQuantize = 0;
     CMwNodRef<CMwNod> LinkedNod;
 };

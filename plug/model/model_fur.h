@@ -5,7 +5,7 @@
 
 class CPlugMaterial;
 
-// How the fur of a model looks and moves. Nothing here draws it: these are the numbers that tools edit.
+// How the fur of a model looks and moves. Nothing here draws it: these are the values that tools edit.
 class CPlugModelFur : public CMwNod {
     MW_CLASS(CPlugModelFur, CMwNod)
 

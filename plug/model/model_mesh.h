@@ -125,7 +125,7 @@ struct SPlugModelMeshBox {
 
 // Everything that a mesh holds, in a struct that can be copied.
 struct SPlugModelMeshData {
-    CMwId NameId; // the mesh's name, which the readers of model files set; not saved
+    CMwId NameId; // the mesh's name; not saved
 
     std::vector<GmVec3> Positions;
     u32 VertexInfluenceCount = 0;        // bones per vertex

@@ -33,7 +33,8 @@ class CPlugTreeGenText : public CPlugTreeGenerator {
     // kSingleLine: the text is one line, which does not wrap. Otherwise it wraps, and this many lines are kept: the
     // first, or with Bottom the last; 0 keeps all.
     u32 MaxLine = kSingleLine;
-    // If ClipLineMax is set, only the lines from ClipLineMin to ClipLineMax - 1 are shown.
+    // For text that wraps: if ClipLineMax is set and above ClipLineMin, the lines from ClipLineMin to ClipLineMax - 1
+    // are shown, whatever MaxLine says. With Bottom, MaxLine still counts, and line ClipLineMax is shown, too.
     u32 ClipLineMin = 0, ClipLineMax = kNoLine;
 
     // The members from here on are not saved.

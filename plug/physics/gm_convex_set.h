@@ -53,7 +53,7 @@ struct SGmSweptAxis {
 // Collects, axis by axis, during which part of a step a moving body overlaps a resting one. They only meet if they
 // overlap along all axes.
 struct SGmSweptOverlap {
-    bool Update(const SGmSweptAxis& axis); // returns false if the bodies cannot meet in this step
+    bool Update(const SGmSweptAxis& axis); // returns false if the axis shows that the bodies never meet
 
     bool IsFromStart = true;
     // if they overlap at the start: how far body a must move along DepthAxis to leave body b

@@ -10,7 +10,7 @@ inline constexpr u32 kNothingPicked = 0xFFFFFFFF;
 
 struct SGmSurfPickResult {
     float Time = std::numeric_limits<float>::max(); // the distance along the ray; negative behind its origin
-    GmVec3 Point;                                   // where the ray enters, or the nearest point if it passes by
+    GmVec3 Point;                                   // about where the ray enters, or the nearest point if it passes by
     s32 VertexIndex = -1; // for a mesh: the vertex of the hit triangle that has the greatest weight at Point
 };
 
@@ -30,6 +30,7 @@ u32 GmSurfPickItems(const GmLine& ray, std::span<const SGmSurfPickItem> items, c
                     float tolerance);
 
 // Returns, each once, the ids of the items that reach into `volume`, which stands at `frame`, and of the mesh vertices
-// in it. A box only counts if its centre is in `volume`, and a mesh only by its vertices.
+// in it. A box only counts if its centre is in `volume`, a mesh only by its vertices, and other shapes only if they are
+// spheres, capsules or circles.
 CFastBuffer<u32> GmSurfSelectInVolume(const GmFrustum& volume, const GmIso4& frame,
                                       std::span<const SGmSurfPickItem> items);

@@ -16,7 +16,7 @@ struct SGmSurfPlaced {
 struct SGmSurfContact {
     void Reverse(); // swaps the two surfaces
 
-    GmVec3 Depth;  // how the first surface has to move so that the two no longer overlap; 0 for two ellipsoids
+    GmVec3 Depth;  // moves the first surface out of the second, sometimes only in part; 0 for two ellipsoids
     GmVec3 Normal; // points towards the first surface
     GmVec3 PointOnFirst, PointOnSecond;
     u8 FirstSurfaceId = 0, SecondSurfaceId = 0;

@@ -21,7 +21,7 @@ struct SGmSurfFilter {
 
 struct SGmSurfHit {
     float Time = 0;       // how far along the step or the ray the hit is, from 0 to 1
-    GmVec3 Point, Normal; // the normal points towards what moves; for a ray, to the front of the triangle
+    GmVec3 Point, Normal; // the normal points towards what moves, or to the front of a triangle that a ray hits
     u8 SurfaceId = 0;
     const SGmSurfPlaced* Surf = nullptr;
     u32 Index = 0; // the index of the triangle that was hit, or of the sphere that a ray has hit

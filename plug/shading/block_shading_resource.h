@@ -3,7 +3,7 @@
 #include "plug/shading/library_material.h"
 #include "system/fid_nod_ref.h"
 
-// The files that the surfaces of blocks are shaded with: a material, and images for what an artist leaves out.
+// The files for the materials that items name: a material, and images for the textures that an artist leaves out.
 class CPlugBlockShadingResource : public CMwNod {
     MW_CLASS(CPlugBlockShadingResource, CMwNod)
 
@@ -11,7 +11,7 @@ class CPlugBlockShadingResource : public CMwNod {
     static CPlugBlockShadingResource* Get();
 
     SDefaultTextures GetImageSlots() const;
-    SLibraryMaterial GetTextureSet() const; // the textures that artists can provide for these surfaces
+    SLibraryMaterial GetTextureSet() const; // the material, and the textures that artists can provide
 
     FidNodRef<CMwNod> Material_TDiffSpecNorm, Image_DefaultDiffuse, Image_DefaultSpecular, Image_DefaultNormal;
 };

@@ -53,7 +53,8 @@ using SDefaultTextures = std::array<CMwNodRef<CSystemFid>, std::size(kTextureKin
 
 // The files of a material. FindMaterialFiles takes the template of the library's material that `name` asks for, and
 // those of its textures that are in `folders`. For a name that does not begin with '_', it looks for a material file of
-// that name there. The result is empty if it finds neither.
+// that name there. If there is none, only the old name "Diff_Energy" stands for a material of the library. The result
+// is empty if it finds neither.
 struct SMaterialFiles {
     CMwNodRef<CSystemFid> Material;
     std::vector<std::pair<ETextureKind, CMwNodRef<CSystemFid>>> Textures;

@@ -6,7 +6,7 @@
 
 // Parameters that can be given to shaders, their passes and their programs while they are loaded.
 
-// the classes that read parameters of this kind; empty: all of them do
+// the classes to which parameters of this kind apply; empty: all of them
 std::vector<u32> GetLoadParameterClasses(u8 kind);
 
 template <u8 kind, class V> struct SPlugLoadParameter : CSystemFidParameters::SParam {

@@ -18,7 +18,7 @@ class CPlugMaterial : public CPlug {
     struct SVariant {
         CMwNodRef<CSystemFid> Fid;
         CMwNodRef<CPlugShader> Shader; // loaded when it is first needed
-        bool IsBroken = false;         // the file has given no shader, and is not asked again
+        bool IsBroken = false;         // the file has given no shader; it is not asked again before DropLoadedShaders
     };
     struct SEntry {
         SPlugDeviceLevel Level; // the lowest device level that the entry is for
@@ -44,7 +44,8 @@ class CPlugMaterial : public CPlug {
     std::span<const u32> GetUvLayers() const { return m_UvLayers; }
 
     CPlugMaterial* GetBaseMaterial() const { return m_Base.Get(); }
-    // A base that has a base itself counts as null. Null leaves the material without a base and without shaders.
+    // The material itself and a base that has a base count as null, and with InlineShaders any base does. Null leaves
+    // the material without a base and without shaders.
     void SetBaseMaterial(CPlugMaterial* base);
     CPlugMaterialCustom* GetCustom() const;
     bool SetCustom(CPlugMaterialCustom* custom); // returns false if another material has `custom`

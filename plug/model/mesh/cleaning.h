@@ -5,7 +5,7 @@
 
 class CPlugModelMesh;
 
-// Removes what shows nothing: unused materials and vertices, and polygons without area. Joins vertices that lie
+// Removes unused materials and vertices, and polygons that have no area or a vertex twice. Joins vertices that lie
 // together. The tolerances for positions and areas are measured in the whole model: `enlargement` tells how many times
 // larger the mesh is there than in its own space.
 void CleanMesh(CPlugModelMesh& mesh, const SPlugModelMeshTolerances& tolerances, float enlargement = 1);
@@ -13,9 +13,9 @@ void CleanMesh(CPlugModelMesh& mesh, const SPlugModelMeshTolerances& tolerances,
 // Returns by how much `location` enlarges what stands in it, or 1 if it makes things smaller.
 float GetEnlargement(const GmMat3& location);
 
-// The steps of CleanMesh. They do not change meshes with sprites or lines, because these use vertices too. The steps
-// for vertices do not change meshes with blend shapes either.
+// Steps of CleanMesh. They do not change meshes with sprites or lines, because these use vertices too. The steps for
+// vertices do not change meshes with blend shapes either.
 void RemoveUnusedVertices(CPlugModelMesh& mesh);
 void RemoveDegeneratePolygons(CPlugModelMesh& mesh, const SPlugModelMeshTolerances& tolerances, float enlargement = 1);
-// Joins vertices that lie together, and removes the polygons that lose their area by it.
+// Joins vertices that lie together, and removes the polygons that lose a corner or their area by it.
 void WeldVertices(CPlugModelMesh& mesh, const SPlugModelMeshTolerances& tolerances, float enlargement = 1);

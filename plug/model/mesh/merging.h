@@ -11,6 +11,6 @@ CMwNodRef<CPlugModelMesh> MergeMeshes(std::span<const SPlugPlaced<CPlugModelMesh
 // Adds the vertices and elements of `part`, which must have the same format. This changes the indices in `part`.
 void AppendMesh(CPlugModelMesh& mesh, CPlugModelMesh& part);
 
-// Merges the meshes of a node that have the same format and options. Former meshes that others hold do not change.
-// Meshes that need no change are shared.
+// Merges the meshes of a node that have the same format and options, but neither frames nor blend shapes. Former meshes
+// that others hold do not change. Meshes that need no change are shared.
 void MergeNodeLodMeshes(CPlugModelTree& node, const SPlugModelMeshTolerances& tolerances);

@@ -21,7 +21,8 @@ public:
     // is any. Lines go with the first slot. If the mesh has only one slot or none, one selection holds everything.
     std::vector<SMeshSelection> SelectByMaterial() const;
 
-    // Splits a selection into parts with fewer vertices than `limit`. A selection that fits stays whole.
+    // Splits a selection into parts with fewer vertices than `limit`, unless one polygon alone has too many. A
+    // selection that fits stays whole.
     std::vector<SMeshSelection> LimitVertices(const SMeshSelection& selection, u32 limit = 0x10000);
 
     // Makes a new mesh with the vertices and materials that the selected elements use.

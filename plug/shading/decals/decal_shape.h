@@ -6,7 +6,8 @@
 #include <optional>
 
 // What decals look like once their ids have been looked up. MakeAtlasDecal and Make3dDecal return nothing for an
-// unknown id, or for a cell of the atlas beyond 255.
+// unknown id, or for a cell of the atlas beyond 255. For a model with neither Solid nor SpriteBitmap3d, Make3dDecal
+// returns a decal of size 0, whatever the id.
 
 struct SAtlasDecal {
     CPlugDecalModel* Model;

@@ -12,8 +12,9 @@ struct SGpuDefine {
 };
 
 // The text of a vertex or pixel program. One file gives many programs: the text names the defines that it reacts to,
-// and each load sets them by its parameters. Defines that begin with "DKvz" belong to the engine. Defines that begin
-// with "DTwk" select variants of the text, such as one for a lower quality or without a sampler.
+// and each load sets them by its parameters and the quality of the device. Defines that begin with "DKvz" belong to the
+// engine. Defines that begin with "DTwk" select variants of the text, such as one for a lower quality or without a
+// sampler.
 class CPlugFileGPU : public CPlugFileText, public CSystemFileWithFallback {
     MW_CLASS(CPlugFileGPU, CPlugFileText)
 
@@ -25,7 +26,7 @@ class CPlugFileGPU : public CPlugFileText, public CSystemFileWithFallback {
     virtual bool IsPixelProgram() const = 0;
     virtual std::string_view GetEntryPointName() const { return {}; }
     bool UsesEngineDefine(std::string_view name) const;
-    bool DependsOnParam(std::string_view param) const; // whether the load parameter `param` changes the program
+    bool DependsOnParam(std::string_view param) const; // whether an engine define in the text depends on `param`
 
     void SetDefine(std::string_view name, CFastString value);
     const CFastString* FindDefine(std::string_view name) const;
@@ -81,8 +82,8 @@ class CPlugFileGPUV : public CPlugFileGPU {
     MW_CLASS(CPlugFileGPUV, CPlugFileGPU)
 
     bool IsPixelProgram() const override { return false; }
-    // Returns false for a program that expands sprites. Such a program takes no positions from its mesh, and its
-    // texture layers begin with the fourth.
+    // Returns false for a program that is not compiled, and for one that expands sprites. The latter takes no positions
+    // from its mesh, and its texture layers begin with the fourth.
     bool DeclaresUsage() const;
     u32 DeriveUsage() const; // the vertex data that a program which expands sprites needs from a mesh
 };
