@@ -29,8 +29,8 @@ class CPlugLight : public CPlug {
     void MakeFrustum();
     void MakeSpot();
 
-    // Gives the light the average colour of `BitmapProjector`, unless it is a frustum light, which can project the
-    // image.
+    // Gives the light a colour from the smallest version of `BitmapProjector`, unless it is a frustum light, which can
+    // project the image.
     void UpdateColorFromProjector();
 
     CMwNodRef<CFuncLight> FuncLight;

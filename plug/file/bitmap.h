@@ -53,8 +53,8 @@ class CPlugBitmap : public CPlug {
     // that kind cannot hold it.
     bool SaveImageToFile(std::u16string_view path) const;
 
-    // These functions give the bitmap a new image of its own, but InitAsCopyTarget keeps one that fits already. The
-    // pixels of render and copy targets exist only on the graphics device.
+    // These functions give the bitmap a new image of its own, but InitAsCopyTarget keeps one that fits already, and
+    // does nothing if `source` has no image. The pixels of render and copy targets exist only on the graphics device.
     void InitAsRenderTarget(u32 width, u32 height, bool hasAlpha, bool isNonPow2, EPixelUpdate update = kNoUpdate);
     void InitAsFloatRenderTarget(u32 width, u32 height, u32 nbComp, bool isNonPow2);
     void InitAsCopyTarget(u32 width, u32 height, bool wantsMips, const CPlugBitmap& source);
@@ -62,8 +62,8 @@ class CPlugBitmap : public CPlug {
                                   EPixelUpdate update = kNoUpdate); // all pixels are 0 at first; the caller fills them
     void SetGeneratedImage(const GmVec4& color, u32 width, u32 height, u32 nbComp = 4);
 
-    // Sets how the pixels are made. With kRendered, a renderer draws what `render` says. With kCopied, kBlended and
-    // kWrittenByOwner, GetPixelRequest then returns a new request, which the caller fills.
+    // Sets how the pixels are made. With kRendered, a renderer draws what `render` says. With kCopied and kBlended,
+    // GetPixelRequest then returns a new request, which the caller fills.
     void SetPixelUpdate(EPixelUpdate update, CPlugBitmapRender* render = nullptr);
     EPixelUpdate GetPixelUpdate() const { return Render ? kRendered : m_PixelUpdate; }
     SPlugPixelRequest* GetPixelRequest() const { return m_PixelRequest.get(); }
@@ -79,7 +79,7 @@ class CPlugBitmap : public CPlug {
     void SetCanBeDeletedFromSystemMemory(bool value);
     void SetTexFilter(u32 filter); // 0 (sharp texels) to 3; 2 is usual
     void SetTexCoordScale(GmVec2 scale);
-    void SetClampedPicture(); // for a picture that is not repeated and always shown at full size, like an icon
+    void SetClampedPicture(); // for a picture that is not repeated and needs no smaller versions, like an icon
 
     // To be called after writing into the fields or the image. A renderer clears IsChanged.
     void SetChanged();
@@ -92,7 +92,7 @@ class CPlugBitmap : public CPlug {
     EPlugTexAddress TexAddressW = EPlugTexAddress::Wrap;
     EColorDepth WantedColorDepth = kDefaultColorDepth;
     u32 TexFilter = 2;
-    u32 MipLevelSkipCountMax = 0; // how many of the largest mip levels may be left out when the bitmap is loaded
+    u32 MipLevelSkipCountMax = 0; // how many of the largest mip levels a renderer may leave out
     SFlags Flags;
     GmVec2 DefaultTexCoordScale{ 1, 1 }, DefaultTexCoordTrans;
     float DefaultTexCoordRotate = 0; // in degrees

@@ -23,6 +23,6 @@ class CPlugBitmapAtlas : public CPlug {
 };
 
 // Gives the bitmap a new image that contains the pictures of all files, and an atlas with a sprite for each. The
-// sprites are in the order of the files and have their names. Returns false, and changes nothing, if a file is no
-// picture or if they do not fit.
+// sprites are in the order of the files and have their names, without the endings. Returns false, and changes nothing,
+// if a file is no picture or if they do not fit.
 bool BuildBitmapAtlasFromFiles(CPlugBitmap& bitmap, std::span<CSystemFid* const> files);

@@ -7,8 +7,8 @@
 class CPlugFile : public CPlug {
     MW_CLASS(CPlugFile, CPlug)
 
-    // ReadFromBuffer returns false for damaged content, WriteToBuffer if writing fails. Both return false for kinds of
-    // files that the program cannot read or write.
+    // ReadFromBuffer returns false if it finds the content damaged, WriteToBuffer if writing fails. Both return false
+    // for kinds of files that the program cannot read or write.
     virtual bool ReadFromBuffer(CClassicBuffer& buffer) = 0;
     virtual bool WriteToBuffer(CClassicBuffer&) { return false; }
 

@@ -72,7 +72,7 @@ class CPlugFileImg : public CPlugFile {
 
     void FlipRows();
     bool IsTopFirst = false;       // images from TGA and DDS files have the bottom row first
-    CPlugBitmap* Bitmap = nullptr; // the bitmap that shows this image, or null
+    CPlugBitmap* Bitmap = nullptr; // the last bitmap that took this image, or null
 
 private:
     SPlugImgLayout m_Layout;

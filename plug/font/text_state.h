@@ -12,7 +12,7 @@
 //   $z          the look that the text began with
 //   $l $h $p    begin a link, or end it; "[target]" may follow
 //   $$          a "$"
-// Any other character after a "$" is a code too, but changes nothing.
+// Any other character after a "$", except a line break, is a code too, but changes nothing.
 struct SPlugFontTextState {
     struct SLook {
         GmVec4 Color{ 1, 1, 1, 1 };

@@ -44,7 +44,7 @@ class CPlugSolid : public CPlug {
     std::optional<SPlugPreLight> PreLight;
     u64 WriteTime = 0;
     CHmsItem* Item = nullptr;                    // the item that shows the solid in a scene
-    std::unique_ptr<CPlugSolid_HmsData> HmsData; // made when the light map first needs it
+    std::unique_ptr<CPlugSolid_HmsData> HmsData; // made when it is first needed
 
 private:
     void SoundAdd() {}

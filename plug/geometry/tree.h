@@ -32,7 +32,7 @@ class CPlugTree : public CPlug {
         bool IsFixedRatio2D : 1 = false;
         bool IsPortal : 1 = false;
         bool IsPickableVisual : 1 = true;
-        bool UseRenderBefore : 1 = false; // a renderer calls RenderBefore, and does not pack the tree with others
+        bool UseRenderBefore : 1 = false; // a renderer calls RenderBefore, and the tree is not packed with others
         bool TestBBoxVisibility : 1 = true;
         bool IsShadowCaster : 1 = true;
         bool IsRooted : 1 = true; // false for a generated tree, which other code can make again
@@ -110,8 +110,7 @@ class CPlugTree : public CPlug {
     // Returns a copy that shares the visuals, shadings and surfaces, except for the grids of a CPlugTreeFrustum. A tree
     // whose class only an owner can create is copied as a tree of its base class.
     virtual CMwNodRef<CPlugTree> Copy(bool withGenerated) const { return CopyAs(*this, withGenerated); }
-    // Copies the tree and those below it, which share their visuals and shadings with the copies. Generated trees are
-    // not copied; generators make theirs again.
+    // Copies the tree and those below it as Copy does. Generated trees are not copied; generators make theirs again.
     CMwNodRef<CPlugTree> DeepCopy() const;
 
     CMwId Name;

@@ -16,7 +16,7 @@ struct SPlugModelConvertParams {
     // none.
     char DamagePartPrefix = 0;
     bool IsMergeLodMeshes = true; // has an effect only with IsPrepareTree
-    bool IsRooted = true;         // whether the trees made for nodes and meshes get the flag IsRooted
+    bool IsRooted = true;         // whether the trees made for nodes get the flag IsRooted
     bool IsSurfacesOnly = false;
     bool IsSingleMeshInNode = true;    // a node's only mesh goes into the node's own tree
     bool IsBakeMeshLocations = true;   // moves the vertices of a mesh with one level of detail, not its tree

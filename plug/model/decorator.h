@@ -34,8 +34,8 @@ class CPlugDecoratorTree : public CMwNod {
 class CPlugDecoratorSolid : public CMwNod {
     MW_CLASS(CPlugDecoratorSolid, CMwNod)
 
-    // Changes `solid` as the decorators want it for the quality `level`. If nothing would then be visible, uses the
-    // next higher level.
+    // Changes `solid` as the decorators want it for the quality `level`. If the root or all trees directly below it are
+    // then hidden, uses the next higher level.
     void Apply(CPlugSolid& solid, s32 level);
     // Returns null if the visual has no triangles.
     static CMwNodRef<CPlugSurface> CreateSurfaceFromVisual(const CPlugVisualIndexedTriangles& visual);

@@ -4,7 +4,7 @@
 #include "plug/geometry/visuals/visual.h"
 
 // The shape of a visual at rest, for code that moves its vertices from frame to frame. A visual has only one. Files
-// contain this shape, and the visual gets it back when this object is destroyed.
+// contain the positions of this shape, and the visual gets them back when this object is destroyed.
 class CPlugRestShape {
 public:
     explicit CPlugRestShape(CPlugVisual& visual);

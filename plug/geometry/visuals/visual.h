@@ -13,7 +13,7 @@ struct SPlugSubVisual {
     GmBoxAligned Box;
     u32 FirstIndex = 0;
     u32 FirstVertex = 0;
-    u32 Words[3] = {}; // of unknown meaning; loading sets the last two to 0
+    u32 Words[3] = {}; // the packer keeps in the first one whether the part is visible; loading sets the others to 0
 };
 
 // A range of indices, and the vertex from which they count. So the frames of an animated visual can share one list of
@@ -70,7 +70,7 @@ struct SPlugVisualFlags {
 };
 
 // Something that is drawn from vertices. This class has what 2D and 3D visuals share; the records of the vertices
-// belong to those classes. A visual with vertex streams has its vertices there and no records.
+// belong to those classes. A visual with vertex streams has its vertices there; any records that it has do not count.
 class CPlugVisual : public CPlug {
     MW_CLASS(CPlugVisual, CPlug)
 
@@ -141,7 +141,8 @@ class CPlugVisual : public CPlug {
     struct SChanges {
         bool OfGeometry, OfIndexation, OfStructure;
     };
-    // Returns the changes and clears their marks. A renderer is told of later changes only after it has called this.
+    // Returns the changes and clears their marks. A renderer is told of the same kind of change again only after it has
+    // called this.
     SChanges TakeChanges();
 
     CFastBuffer<SPlugSubVisual> SubVisuals;

@@ -117,9 +117,8 @@ class CPlugVisual3D : public CPlugVisual {
     static void FreeTriangleTrees(); // frees the trees that speed up RayIntersect, for all visuals
     SPlugVisual3DVertex InterpolateVertex(const SPlugVisualPoint& point) const;
 
-    // Find the triangle that covers a place in a texture layer with two floats for each vertex. `cursor` is the
-    // position of a triangle's first index: the search starts at that triangle, and sets `cursor` to the one that it
-    // finds.
+    // Find a triangle at a place in a texture layer with two floats for each vertex. `cursor` is the position of a
+    // triangle's first index: the search starts at that triangle, and sets `cursor` to the one that it finds.
     std::optional<SPlugVisualPoint> FindTriangleAtUv(GmVec2 uv, u32 layer, u32* cursor = nullptr) const;
     std::optional<SPlugVisualPoint> FindTriangleInUvRect(const GmRect& rect, u32 layer, u32* cursor = nullptr) const;
     std::optional<SPlugVisual3DVertex> InterpolateAtUv(GmVec2 uv, u32 layer, u32* cursor = nullptr) const;
