@@ -60,7 +60,7 @@ struct SCharVisInstance {
     void ReleaseAnimLink();
 
     SSceneCharVisState State;
-    SSceneCharVisState Previous;        // State as the last UpdateSim has shown it
+    SSceneCharVisState Previous;        // the last State that was shown, or with which the effects were reset
     const CMwNodRef<CSceneMobil> Mobil; // the character's sounds are attached to this mobil
     CMwNodRef<CSceneCharVisModelHandle> ModelHandle;
     CMwNodRef<CPlugCharPhyModel> PhyModel;
