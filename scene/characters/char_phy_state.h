@@ -77,7 +77,7 @@ struct SCharPhyState {
     u32 StateFlags = 0;
 };
 
-// The input and the state of a character, as recordings contain them.
+// The input and the state of a character, as far as a recording contains them.
 struct SCharPhyNetState {
     static constexpr u32 kVersion = 4;
 

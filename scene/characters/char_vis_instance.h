@@ -60,7 +60,7 @@ struct SCharVisInstance {
     void ReleaseAnimLink();
 
     SSceneCharVisState State;
-    SSceneCharVisState Previous;        // State as the last UpdateSim has shown it
+    SSceneCharVisState Previous;        // the former State, with which UpdateSim compares the new one
     const CMwNodRef<CSceneMobil> Mobil; // the character's sounds are attached to this mobil
     CMwNodRef<CSceneCharVisModelHandle> ModelHandle;
     CMwNodRef<CPlugCharPhyModel> PhyModel;

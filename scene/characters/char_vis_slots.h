@@ -19,7 +19,7 @@ public:
         GmVec3 Position;
         bool IsPlaying = true; // whether it starts at once
     };
-    // Starts the sound, unless the slot has one already. Returns the source of the sound, which may be null.
+    // Creates the source of the sound, unless the slot has one already. Returns the source, which may be null.
     CSceneSoundSource* Start(CSceneSoundManager* manager, const SLoop& loop);
     CSceneSoundSource* Get() const { return m_Source.Get(); }
     void Release();

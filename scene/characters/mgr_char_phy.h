@@ -62,7 +62,7 @@ class CSceneMgrCharPhy : public CMwNod {
     void Shutdown();
     void BuildPresets();
     // Returns the version of a model that servers of the given build use, because older builds had other models. With
-    // `useLatest`, returns the newest version. Returns null if `entry` has no such model.
+    // `useLatest`, returns the newest version. Returns null if `entry` has no models.
     static CPlugCharPhyModel* SelectModelVersion(const CFastString& build, bool useLatest, const CMwRefBuffer& entry);
 
     SCharPhyRecord* CreateRecord(); // null if there are kMaxRecords already

@@ -65,7 +65,7 @@ class CSceneMgrCharVis : public CSceneManager {
 
     SCharVisViewOffset ComputeViewOffset(const SCharVisInstance& instance, float halfStepPhase, u32 now) const;
 
-    u32 LodMaxVert = 0; // the most vertices with which a new body is shown; 0 for no limit
+    u32 LodMaxVert = 0; // the most vertices of a new body, if it has so coarse a level of detail; 0 for no limit
     SSceneTypedEventList Events{ SSceneTypedEventList::Characters }; // the events of this frame
 
 private:

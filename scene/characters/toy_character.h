@@ -20,7 +20,7 @@ class CSceneToyCharacter : public CSceneToy {
     GmVec3 GetVisVelocity() const override;
     GmIso4 GetViewLocation() const override;
     GmIso4 GetAimLocation() const; // the place of the character's feet, turned to where it looks
-    // Reads two samples of a recording. They contain nothing that the visuals need. Returns false if one is cut off.
+    // Reads past two samples of a recording, without using their values. Returns false if one is cut off.
     static bool ReadState(CClassicBuffer& first, CClassicBuffer& second, u32 version);
 
     const GmIso4* GetLocationPtr(const CSceneSector* sector = nullptr) const override;

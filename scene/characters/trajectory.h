@@ -32,6 +32,7 @@ struct SCharLaunch {
     GmVec3 Velocity;
     float Seconds = 0;
 };
-// Finds the velocity with which a character reaches `target`, which is relative to the start. With a `lift` of 0 the
-// character starts straight towards the target, with 1 straight up. Returns only zeros if no speed reaches the target.
+// Finds the velocity with which a character flies to `target`, which is relative to the start. With a `lift` of 0 the
+// character starts towards the target. With 1 it starts straight up, and does not reach a target that lies aside.
+// Returns only zeros if no speed is enough.
 SCharLaunch SolveLaunch(const CPlugCharPhyModel& model, const GmVec3& target, float lift, u32 stepMs);

@@ -5,7 +5,7 @@
 class CHmsCorpus;
 class CHmsZone;
 
-// The nearest surface of the scenery that a decal reaches.
+// The first surface of the scenery that a decal meets along its z axis.
 struct SDecalSurface {
     GmVec3 Position, Normal;
     std::optional<GmVec2> LightMapUv; // none if the surface has no baked light

@@ -12,8 +12,9 @@ class CSystemFids;
 struct SBitmapDecal : SDecalRef {
     bool IsFlat() const { return Model && Model->DiffuseA; }
 
-    GmIso4 Location;             // the z axis goes into the surface
-    GmVec2 LightMapUv{ -1, -1 }; // where the surface lies in the zone's light map; negative until that is known
+    GmIso4 Location; // the z axis goes into the surface
+    // Where the surface lies in the zone's light map: negative until that is known, 1 if it has no baked light.
+    GmVec2 LightMapUv{ -1, -1 };
 };
 
 // A flat decal as it is drawn. For those in space see SDecalDrawItem.
@@ -49,8 +50,8 @@ struct SDecalLayer {
     void ClearBitmapDecals() { SetBitmapDecals({}); }
 
     // Reads or writes the placed decals and `models`. For writing, `models` must hold the models of all decals, because
-    // a decal only stores the index of its model. The files of the models are named relative to `folder`. A missing
-    // file gets a model that stands in for it.
+    // a decal only stores the index of its model. The files of the models are named relative to `folder`, and those
+    // outside of it by their paths on the data drive. A missing file gets a model that stands in for it.
     void Archive(CClassicArchive& archive, CSystemFids& folder, std::vector<CMwNodRef<CPlugDecalModel>>& models);
 
     // Further decals, beside the placed ones. They are drawn as they are.

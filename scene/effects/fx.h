@@ -26,8 +26,7 @@ class CSceneFx : public CMwNod {
     CMwNodLink<CHmsViewport> Viewport = GetVisionViewport(0);
 
 protected:
-    // The least GetDeviceLevel() with which each level of the effect can be active. If the list is empty, every device
-    // will do.
+    // The least GetDeviceLevel() with which each level of the effect can be active. CanBeActive may ask for more.
     virtual std::span<const u32> GetLevels() const { return {}; }
     virtual void OnLevelChanged(u32 /*level*/, u32 /*formerLevel*/) {}
     static const CSystemConfigDisplay* GetDisplaySettings(); // null outside an application

@@ -27,13 +27,13 @@ struct SFxPass {
 
     const char* Label;
     std::initializer_list<SSampler> Samplers;
-    const SFxProgram* PixelProgram = nullptr; // if null, the samplers' operations make the colour
+    const SFxProgram* PixelProgram = nullptr; // if null, the samplers make the colour, unless the effect sets a program
     const SFxProgram* VertexProgram = nullptr;
     SPlugBlend Blend = kBlendOpaque;
 };
 
-// An effect that draws in several passes, by way of bitmaps of its own. These are made when it is first active, or
-// earlier if WantPreLoad is set.
+// An effect that draws with shaders, and may use bitmaps of its own. Its shaders and bitmaps are made when it is first
+// active, or earlier if WantPreLoad is set.
 class CSceneFxCompo : public CSceneFx {
     MW_CLASS(CSceneFxCompo, CSceneFx)
 

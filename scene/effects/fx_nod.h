@@ -63,7 +63,7 @@ private:
     bool IsActive = false;
     CMwNodRef<CSceneFx> Fx;
     CMwNodRef<CSceneFxNod> NodInput;
-    CMwNodLink<CSceneFxNod> m_Output; // the node that has this one as its `NodInput`
+    CMwNodLink<CSceneFxNod> m_Output; // the last node that took this one as its `NodInput`
     CMwNodLink<CSceneFxNod> m_StandIn;
     CMwNodLink<CHmsViewport> m_Viewport;
     CMwNodLink<CScene3d> m_Scene; // the scene whose cameras use the chain, or null

@@ -2,7 +2,7 @@
 
 #include "plug/shading/gpu/file_gpu.h"
 
-// The parts of the program with which an effect draws. Build puts them together, and adds the ";" to the lines.
+// The parts of the program with which an effect draws. Build puts them together, and adds the ";" to most lines.
 struct SFxProgram {
     using FLines = std::initializer_list<const char*>;
 

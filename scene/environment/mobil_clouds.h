@@ -62,9 +62,10 @@ private:
     bool m_UsesLightOcclusion = false;
     u32 m_CountX = 4, m_CountZ = 4;
 
-    // What the last call of BuildInstances has made and found out, except for `m_FarZ`, which FollowFarZ sets.
+    // What BuildInstances makes and finds out, except for `m_FarZ`, which FollowFarZ sets. PlaceLightning fills
+    // `m_Flashes`.
     bool m_IsBuilt = false, m_ShowsLightning = false;
-    CMwNodRef<CPlugBitmap> m_Bitmap; // the picture of the clouds, which the ground needs for their shadow
+    CMwNodRef<CPlugBitmap> m_Bitmap; // the picture of the clouds, which the lighting state of the zone gets
     float m_FarZ = 0;
     GmVec2 m_LayerSize{ 16000, 16000 };
     std::vector<GmVec3> m_Starts; // where the clouds are at time 0

@@ -17,7 +17,7 @@ class CSceneMobilLeaves : public CSceneMobil, private CHmsItem::CCallback {
     void RemoveEmitter(CMotionEmitterLeaves& emitter); // its leaves go on falling
     void UpdateLeaves(SPlugTreeView& view);
 
-    static constexpr u32 kMaxLeaves = 16383; // 16-bit indices can name the corners of no more leaves
+    static constexpr u32 kMaxLeaves = 16383; // so that 16-bit indices can name the corners of all leaves
 
 private:
     struct SEmitter {

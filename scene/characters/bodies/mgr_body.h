@@ -81,8 +81,7 @@ class CSceneMgrBody : public CSceneManager {
     u32 DurationTargetKeptInMemory = 3000;
     float EyesHeight = 1.8f;
     u32 InitialRandSeed = 42;
-    // SimultaneousBodies, InitialLifePoints and DistToPathForVictor are for the rules of a game: this class does not
-    // use them.
+    // Tools can set SimultaneousBodies, InitialLifePoints and DistToPathForVictor, but nothing uses them.
     u32 SimultaneousBodies = 32, InitialLifePoints = 1;
     float SpeedCoeff = 0.5f;
     float DistToPathForVictor = 1;

@@ -14,7 +14,7 @@ class CSceneFxBloomHdr : public CSceneFxCompo {
     // The mood of the map sets these values. ApplyStaticIntensities takes them over.
     static inline float s_BloomIntensity = 0.02f, s_StreaksIntensity = 0.02f, s_StreaksAttenuation = 0.7f;
     void ApplyStaticIntensities();
-    // Sets the curve that gives the intensity for each brightness. Without a curve, it is always BloomIntensity.
+    // Sets the curve that gives the intensity for each brightness. Without a curve, it is the same for all.
     void SetIntensityCurve(CFuncKeysReal* curve);
 
     float BloomIntensity = s_BloomIntensity;

@@ -7,7 +7,8 @@ struct SFxEyeCamera {
     GmIso4 Location;
 };
 
-// Draws the picture once for each eye, and puts both together for the screen that shows them.
+// Draws the picture once for each eye, and puts both together for the screen that shows them. With the outputs Left and
+// Right, draws it only for one eye.
 class CSceneFxStereoscopy : public CSceneFxCompo {
     MW_CLASS(CSceneFxStereoscopy, CSceneFxCompo)
 

@@ -35,7 +35,7 @@ class CSceneFxSuperSample : public CSceneFxCompo {
     const SSceneFxSuperSampleSettings& GetSettings() const { return m_Settings; }
     void SetSettings(const SSceneFxSuperSampleSettings& settings);
 
-    // The highest brightness of a sample. Below 1, the effect computes it from the exposure.
+    // The highest brightness of a sample. Below 1, the effect computes it.
     float InputMaxOverride = 0;
 
 protected:
