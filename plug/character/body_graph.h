@@ -23,8 +23,8 @@ class CPlugBodyGraph : public CMwNod {
     s32 FindVertex(u32 key) const;
     s32 AddVertex(u32 key); // returns the existing vertex if one has the key
     s32 FindHalfEdge(s32 from, s32 to) const;
-    // Joins two vertices by a path. If they are joined already, the path replaces the one they had. Returns -1 without
-    // a path, and if a vertex would get a fifth edge or an edge to itself.
+    // Joins two vertices by a path. If they are joined already, the path replaces the one they had. Returns -1 if the
+    // path or a vertex is missing, and if a vertex would get a fifth edge or an edge to itself.
     s32 AddEdge(s32 from, s32 to, CPlugBodyPath* path);
     void RemoveEdge(s32 from, s32 to);
     static constexpr u32 kNoKey = 0xFFFFFFFF;
