@@ -29,7 +29,7 @@ struct SPlugAnimSkelPose {
     u32 Skel = kNoAnimIndex;
 };
 
-// The animations of a character or of a map object. The Add and Find functions return a place in a list, or
+// Animations, such as those of a character or of a map object. The Add and Find functions return a place in a list, or
 // kNoAnimIndex.
 class CPlugAnimFile : public CMwNod {
     MW_CLASS(CPlugAnimFile, CMwNod)
