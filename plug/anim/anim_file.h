@@ -29,7 +29,7 @@ struct SPlugAnimSkelPose {
     u32 Skel = kNoAnimIndex;
 };
 
-// The animations of a character or of a map object. The Add and Find functions return a place in a list, or
+// Animations, such as those of a character or of a map object. The Add and Find functions return a place in a list, or
 // kNoAnimIndex.
 class CPlugAnimFile : public CMwNod {
     MW_CLASS(CPlugAnimFile, CMwNod)
@@ -70,7 +70,7 @@ class CPlugAnimFile : public CMwNod {
     // take adds no skeleton, but this is no failure.
     bool ImportFbxSkel(std::u16string_view path, const CMwId& initPose, const CMwId& name, CFastStringInt* log);
     // Fills the clips, pose groups and pose grids of a skeleton from the takes that they name. With `allTakes`, clips
-    // are first added for the other takes whose names do not begin with '_'.
+    // are first added for the takes that have none and whose names do not begin with '_'.
     bool ImportFbxClips(std::u16string_view path, u32 skel, const CMwId& initPose, bool allTakes, CFastStringInt* log);
 
     // Copies the parameters of `other`, and its curves if both clips have some. Only with `force` does it copy the
@@ -86,7 +86,7 @@ class CPlugAnimFile : public CMwNod {
     void RemoveAllClips();
     void RemoveUnused();
     void DropBakedClipsOfEditionClips();
-    void BakeChangedClips(); // bakes clips whose curves have changed or were never baked
+    void BakeChangedClips(); // bakes the clips whose curves were not baked since they were changed or loaded
 
     // Looks up by name what the records refer to. Call it before playing, and after changing a record directly.
     void CreateCache(CFastStringInt* log = nullptr);

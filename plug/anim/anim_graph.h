@@ -22,7 +22,7 @@ struct SPlugAnimGraphState : SPlugAnimStateNode {
         ECondition Kind = ActionIs;
         CMwId Value;
     };
-    std::vector<SCondition> Conditions; // all must hold for the state to be chosen
+    std::vector<SCondition> Conditions; // if there are any, and all hold, the state can begin
     CMwId OnFinishSwitchToState;
     bool Restart = false;
 

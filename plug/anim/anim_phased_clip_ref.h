@@ -10,7 +10,7 @@ class CClassicArchive;
 // shape of a capsule.
 struct SPlugAnimPhasedClipRef {
     float Angle = 0;
-    GmVec3 Position; // in the object's space
+    GmVec3 Position; // in the object's space, or in that of the map once the object stands there
     // The radius of the capsule, and its length without the round ends.
     float Value1 = 1, Value2 = 1;
     CMwId ClipName;

@@ -39,7 +39,7 @@ struct SPlugAnimPose {
 
     std::vector<GmTransQuat> Locals, Globals;
     std::vector<SPlugAnimJointIk> Iks;
-    float Tag = -1; // any number that the owner of the pose wants to keep with it; not saved
+    float Tag = -1; // a number that the owner of the pose may keep with it, though none does; not saved
 };
 
 float WrapAngle(float angle); // returns the same angle as a number from -pi up to pi

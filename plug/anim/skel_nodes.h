@@ -10,6 +10,6 @@ struct SPlugSkelNode {
 };
 
 // Creates a skeleton from the nodes. Those with "_End" in their names are left out, because they only show where a bone
-// ends, and those that begin with '#' become sockets. Returns null unless the other nodes have exactly one root.
-// `error` gets a text if they have none, but not if they have several.
+// ends, and those that begin with '#' become sockets of the joints above them. Returns null unless the other nodes have
+// exactly one root. `error` gets a text if they have none, but not if they have several.
 CMwNodRef<CPlugSkel> CreateSkelFromNodes(std::span<const SPlugSkelNode> nodes, CFastStringInt* error);

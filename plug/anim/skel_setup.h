@@ -48,7 +48,8 @@ struct SPlugSkelFootIKConfig {
     float FootIKCenteringCoefConvSpeed = 10;
 };
 
-// A foot looks for the ground below its heel and its toe. Both points are in the space of the foot's joint.
+// A foot looks for the ground below its heel and its toe, or only below the middle between them if `cCastPerFoot` is
+// less than 2. Both points are in the space of the foot's joint.
 struct SPlugSkelFoot {
     u32 Chain = 0;
     GmVec3 HeelPoint, ToePoint;
@@ -116,8 +117,8 @@ struct SPlugSkelSetupJoints {
     std::vector<SPlugSkelBoneRule> BoneRulesA, BoneRulesB;
 };
 
-// What a skeleton needs beyond its bones to stand on the ground, to look and to reach. Files store it as part of the
-// skeleton, but not all of it: the rest follows from the names of the joints.
+// What a skeleton needs beyond its bones to stand on the ground, to look and to reach. Files store a part of it with
+// the skeleton. Feet, hands and the joints that turn when the character looks are found by their names.
 class CPlugSkelSetup : public CMwNod, public SPlugSkelSetupJoints {
     MW_CLASS(CPlugSkelSetup, CMwNod)
 

@@ -26,7 +26,8 @@ struct SIkBones {
 };
 
 // Finds the place of the middle joint. A target further away than `reachFactor` times the length of the limb is moved
-// closer. Returns false if the limb cannot fold so far, or if `bendNormal` gives no plane to bend in.
+// closer. Returns false if the target is at the root or nearer than the limb can fold, or if `bendNormal` gives no
+// plane to bend in.
 bool SolveTwoBoneIK(SIkBones bones, const GmVec3& bendNormal, const GmVec3& root, GmVec3* middle, GmVec3* target,
                     float reachFactor, bool* isClamped = nullptr, SIkSolveInfo* info = nullptr);
 
@@ -36,12 +37,12 @@ struct SIkLimb {
     GmTransQuat Parent; // pose of the root's parent, in the space of the target
     GmTransQuat &Root, &Middle, &End;
 
-    // Turns the root and the middle joint so that the end comes to `target`, with the bend on the side of `bendPoint`.
-    // Returns false if that is not possible.
+    // Turns the root and the middle joint so that the end comes to `target`, or as near as the limb reaches, with the
+    // bend on the side of `bendPoint`. Returns false if that is not possible.
     bool Reach(GmVec3 target, GmVec3 bendPoint, SIkSolveInfo* info);
     void SetEndRotation(const GmQuat& global) { End.Rot = (Parent.Rot * Root.Rot * Middle.Rot).Conjugate() * global; }
 };
 
-// Moves the end of the limb to `target`. The limb keeps the side that it bends to, so a straight one stays as it is.
-// With `align`, the end also takes the rotation of `target`.
+// Moves the end of the limb to `target`, or as near as the limb reaches. The limb keeps the side that it bends to, so a
+// straight one stays as it is. With `align`, the end also takes the rotation of `target`.
 void ApplyTwoBoneIK(SIkLimb limb, const GmTransQuat& target, bool align, SIkSolveInfo* info = nullptr);

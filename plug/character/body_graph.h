@@ -5,8 +5,8 @@
 
 #include <array>
 
-// The spots of a map, and the recorded paths that lead characters from one spot to another. Vertices and edges are
-// known by their indices; -1 stands for none. Removing an edge does not change the other indices.
+// The spots of a map, and the paths that lead characters from one spot to another. Vertices and edges are known by
+// their indices; -1 stands for none. Removing an edge does not change the other indices.
 class CPlugBodyGraph : public CMwNod {
     MW_CLASS(CPlugBodyGraph, CMwNod)
 
@@ -23,8 +23,8 @@ class CPlugBodyGraph : public CMwNod {
     s32 FindVertex(u32 key) const;
     s32 AddVertex(u32 key); // returns the existing vertex if one has the key
     s32 FindHalfEdge(s32 from, s32 to) const;
-    // Joins two vertices by a path. If they are joined already, the path replaces the one they had. Returns -1 without
-    // a path, and if a vertex would get a fifth edge or an edge to itself.
+    // Joins two vertices by a path. If they are joined already, the path replaces the one they had. Returns -1 if the
+    // path or a vertex is missing, and if a vertex would get a fifth edge or an edge to itself.
     s32 AddEdge(s32 from, s32 to, CPlugBodyPath* path);
     void RemoveEdge(s32 from, s32 to);
     static constexpr u32 kNoKey = 0xFFFFFFFF;

@@ -4,7 +4,7 @@
 #include "core/gm/gm.h"
 #include "core/nod.h"
 
-// A recorded way: the points where a character was, and the time of each. The times ascend.
+// A way for characters: its points, and the time at which each is reached. The times ascend.
 class CPlugBodyPath : public CMwNod {
     MW_CLASS(CPlugBodyPath, CMwNod)
 

@@ -3,7 +3,7 @@
 #include "core/nod.h"
 #include "plug/physics/surface_id.h"
 
-// How a character moves on one kind of ground.
+// How a character should move on one kind of ground. No code moves characters by these values so far.
 class CPlugCharPhyMaterial : public CMwNod {
     MW_CLASS(CPlugCharPhyMaterial, CMwNod)
 

@@ -8,14 +8,15 @@ enum class EWalkInertiaModel : u32 { Classic, Model2, Model3, Model4 };
 enum class EJumpTrigger : u32 { Jump, JumpAngle, JumpStop, JumpStopAniso, MoveOpposed, ReleasePress };
 enum class EMoveShapeType : u32 { MultiSphere, Capsule };
 
-// How a character walks, jumps, swims and glides, for the scene's simulation. Most curves are named after their result,
-// then "From", then their input. Any curve may be missing, see EvaluateCurve.
+// How a character should walk, jump, swim and glide. No code moves characters by these values so far, but some of them
+// give its shapes and its view. Most curves are named after their result, then "From", then their input. Any curve may
+// be missing, see EvaluateCurve.
 class CPlugCharPhyModel : public CMwNod {
     MW_CLASS(CPlugCharPhyModel, CMwNod)
 
     CPlugCharPhyModel();
 
-    // Each of these creates a shape for the simulation, with its origin at the feet.
+    // Each of these creates one of the character's shapes, with its origin at the feet.
     GmSurfRef CreateMoveSurf() const; // the body; null for an unknown MoveShapeType
     GmSurfRef CreateGroundCheckSurf() const;
     GmSurfRef CreateLowSphereSurf() const;

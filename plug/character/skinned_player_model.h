@@ -20,7 +20,7 @@ class CPlugSkinnedPlayerModel : public CMwNod {
     static CMwNodRef<CPlugSkinnedPlayerModel> LoadFromFolder(CSystemFids& folder, SOptions options,
                                                              CFastStringInt& messages);
 
-    // The body at one stage of a character's growth. Stages that a skin leaves out share the first stage that it has.
+    // The body at one stage of a character's growth. Stages that cannot be loaded share the first one that can.
     struct SEvolution {
         CMwNodRef<CPlugSolid2Model> Source; // as loaded from its file
         CMwNodRef<CPlugSolid2Model> Model;  // made from `Source`, with materials and a skeleton of its own

@@ -11,7 +11,7 @@ class CPlugSkinnedPlayerResource : public CMwNod {
     static CPlugSkinnedPlayerResource* Get();
 
     SDefaultTextures GetImageSlots() const;
-    std::vector<SLibraryMaterial> GetTextureSets() const; // the materials that a skin's models can name
+    std::vector<SLibraryMaterial> GetTextureSets() const; // the engine's materials that a skin's models can name
 
     FidNodRef<CMwNod> Material_BodyAnimSkel_Diffuse_Energy_Specular_Normal, Material_BodyAnimSkel_Energy,
         Material_BodyAnimSkel_DiffuseTransp_Specular_Normal, Material_BodyAnimSkel_DiffuseTransp_Specular,

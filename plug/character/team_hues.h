@@ -2,8 +2,7 @@
 
 #include "plug/file/file_img.h"
 
-// The hues that the artist of a skin has used for the parts that show the team. The game shifts them to the hues of the
-// player's team. From 0 to 1, or kUnknown.
+// The hues that the artist of a skin has used for the parts that show the team. From 0 to 1, or kUnknown.
 struct SPlugTeamHues {
     static constexpr float kUnknown = -1;
     float Energy = kUnknown; // hue of the parts that glow

@@ -27,7 +27,7 @@ class CPlugFilePack : public CPlugFileFidContainer {
         CFastStringInt Comment;
         CFastString Url;
         // The folder below the user's folder in which the pack's files are installed. In the pack of a title it is
-        // "TitlePack", which names no folder.
+        // "TitlePack", which names no folder. A pack whose folder begins with ":data:" is not installed.
         CFastString UsageSubDir;
         CFastString TitleId;
 

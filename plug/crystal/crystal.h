@@ -7,7 +7,8 @@
 class GxMesh;
 struct SGxMeshVertex;
 
-// How finely curved faces are divided, up to a distance. Files contain this struct as it is.
+// How finely curved faces should be divided, up to a distance. The modeller can change this, but no code divides faces
+// by it. Files contain this struct as it is.
 struct SCrystalVisualLevel {
     u32 Value = 0;
     float Distance = 0;
@@ -114,9 +115,10 @@ public:
     void CopyMarkedTo(CCrystal& destination);
     void CopyByVerticesTo(CCrystal& destination, CCrystalVertices vertices);
 
-    // Defined in crystal_weld.cpp. Weld, WeldFaces and WeldEdges join the open edges of a selection to other open edges
-    // whose ends are nearer than `limit`, and return how many they have joined. They do nothing if an edge whose class
-    // is not kEdgeLoose is shorter than `limit`, because that edge would collapse.
+    // Defined in crystal_weld.cpp. Weld and WeldFaces join the open edges of a selection to other open edges whose ends
+    // are nearer than `limit`. WeldEdges does so with `edges` and all others, open or not. The functions return how
+    // many edges they have joined. They do nothing if an edge whose class is not kEdgeLoose is shorter than `limit`,
+    // because that edge would collapse.
     void MergeVertices(CCrystalVertex* keep, CCrystalVertex* old); // also deletes the faces and edges that collapse
     u32 Weld(float limit); // the selection: all edges with the ClassMark kEdgeOpenInside
     u32 WeldFaces(CCrystalFaces faces, float limit);

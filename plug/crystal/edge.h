@@ -56,7 +56,7 @@ public:
     void UpdateShape();
 
     // Returns the point at `t`, which runs from 0 at Vertex0 to 1 at Vertex1. The tangent has length 1 on a curve. On a
-    // straight line it is as long as the line.
+    // straight line it is as long as the line. An edge with a guide has the guide's tangent.
     SCrystalCurvePoint Evaluate(float t) const;
     GmCurveSegment GetControlPoints() const;
     GmVec3 GetEndTangent(const CCrystalVertex* end) const; // the tangent at either end, from Vertex0 towards Vertex1

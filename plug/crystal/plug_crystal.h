@@ -34,8 +34,8 @@ class CPlugCrystal : public CPlugTreeGenerator {
     // with their surfaces; everything else in it is kept. `former` is used up.
     CMwNodRef<CPlugTree> BuildTreeInPlaceOf(const CMwNodRef<CPlugTree>& former);
     CMwNodRef<CPlugModelMesh> BuildModelMesh(u32 level = 0); // `level` tells how finely curved faces are divided
-    // Gives the tree a surface to collide with. A surface that it has already is filled anew if it is a mesh, and else
-    // left alone.
+    // Gives the tree a surface to collide with if the mesh has a collidable face. A surface that the tree has already
+    // is filled anew if it is a mesh, and else left alone.
     void BuildCollision(CPlugTree& tree, u32 level = 0);
 
     // The editor shows all enabled faces of a crystal, from both sides, in a tree `display`, where each child has one

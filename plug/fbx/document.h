@@ -22,7 +22,8 @@ public:
     std::vector<std::string_view> GetTexts() const; // the text of each value; empty for a number of a binary file
     std::string_view GetKey(u32 index) const;       // the value as the file spells it, to compare with others
 
-    // All numbers, whether they stand one by one or as an array. For float, double and s32.
+    // All numbers, whether they stand one by one or as an array. In text files, other values count as 0. For float,
+    // double and s32.
     template <class T> std::vector<T> ReadNumbers() const;
     template <class T> std::vector<T> ReadList(std::string_view name) const // reads the entry `name`, if it exists
     {
