@@ -41,7 +41,7 @@ struct SScriptCompilationParams {
 
 struct SScriptCompilationMessage {
     CFastStringInt FileName; // empty for the script's own text
-    // The place after the faulty element, or after the first part of a longer one. Lines and columns count from 1.
+    // The place after the faulty element, or after one of its parts. Lines and columns count from 1.
     s32 Line, Column;
     CFastString Text;
     bool IsError;
@@ -58,7 +58,7 @@ struct SScriptCompilationLog {
 };
 
 struct SScriptDependency {
-    // the name that the including text uses for the file; for the script itself, the name of its file, or "Main"
+    // the name by which the file is included or extended; for the script itself, the name of its file, or "Main"
     CFastStringInt FileName;
     u32 Depth; // how deep the include is nested; 0 for the script itself and for what it extends
     CSystemFid* File;

@@ -50,11 +50,11 @@ public:
     // frame.
     struct SEndedContextReport {
         CFastStringInt Source, Log, Error; // `Error` is empty if the context did not fail
-        s32 Line;                          // of the error in `Source`; 0 if it is in another text
+        s32 Line;                          // of the error in `Source`; 0 if there is none in this text
         bool OpensDebugger;
         std::span<const SScriptClassAlias> ClassAliases;
     };
-    // Returns what was kept of the contexts that have ended since the last call, but not more than the newest 100.
+    // Returns what was kept of the contexts that were destroyed since the last call, but not more than the newest 100.
     std::vector<SEndedContextReport> TakeEndedReports() { return std::exchange(m_EndedReports, {}); }
 
 private:

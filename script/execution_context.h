@@ -70,7 +70,7 @@ private:
 
     const SScriptType& TypeOf(const SScriptOperation& op) const { return *m_Script.DetailTypes[op.Detail]; }
     SScriptArray& ArrayAt(u32 slot) const { return *static_cast<SScriptArray*>(m_Frame[slot].Held); }
-    SScriptArray& OwnArrayAt(u32 slot);  // copies the list first if another slot shares it
+    SScriptArray& OwnArrayAt(u32 slot);  // copies the array first if something else holds it, too
     bool RemoveAt(u32 array, u32 index); // returns false if `index` is kNotFound
     u32 FindKeyIn(const SScriptArray& array, const SScriptSlot& key, const SScriptType& keyType);
     u32 FindValueIn(const SScriptArray& array, const SScriptSlot& value);

@@ -17,7 +17,7 @@ class CSceneVehicleSpeedBoat : public CSceneVehicle {
     void ResetState(bool) override {} // does nothing: the inputs stay as they are
     float GetFrontSpeedKmh() const override;
 
-    // The code that simulates the boat sets these before the boat enters a scene, and keeps them while it is there.
+    // To be set before the boat enters a scene. Their owner must keep them until the boat leaves it.
     SHmsCollItem* CollItem = nullptr;
     SHmsDynaItem* Body = nullptr;
 

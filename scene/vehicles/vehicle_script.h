@@ -2,12 +2,12 @@
 
 #include "scene/vehicles/vehicle.h"
 
-// A vehicle that a script drives, by the forces that it puts on its body. The script keeps numbers here by their names.
+// A vehicle that scripts can drive, by forces on its body. They can keep numbers here by their names.
 class CSceneVehicleScript : public CSceneVehicle {
     MW_CLASS(CSceneVehicleScript, CSceneVehicle)
 
     CMwNodRef<CMwNod> GameplayScript;
-    SHmsDynaItem* Body = nullptr; // owned by the code that simulates the vehicle
+    SHmsDynaItem* Body = nullptr; // not owned by the vehicle
 
     // The latest contact.
     CMwNodRef<CMwNod> Contact_Item1, Contact_Item2;

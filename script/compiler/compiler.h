@@ -77,7 +77,7 @@ private:
         SScriptSlot Value;
     };
     // What a text offers to calls and expressions. The script itself is one library with all that it extends, and each
-    // included text is another.
+    // text or library that is included is another.
     struct SLibrary {
         std::unordered_map<std::string_view, std::vector<u32>> Functions;
         // The name and the parameter types of each function that the text itself has. A second function with the same
@@ -115,8 +115,8 @@ private:
     void Function(const SNode* node);
     void BeginFunction(u32 index);
     SScriptFunction& CurrentFunction() { return m_Script.Functions[m_Function]; }
-    // Runs `compile` and returns its messages instead of adding them to the log. The caller adds them in the order of
-    // the text, even if it compiles a later part first.
+    // Runs `compile` and returns its messages instead of adding them to the log, so that the caller can add them in the
+    // order of the text, even if it compiles a later part first.
     template <class F> std::vector<SScriptCompilationMessage> CollectMessages(F&& compile)
     {
         SScriptCompilationLog apart;
@@ -193,8 +193,8 @@ private:
 
     // The following functions are in expressions.cpp.
     SValue Expression(const SNode* node, u32 into = kAny);
-    SValue Own(SValue value); // returns a copy if the value belongs to a variable
-    // Compiles `node`; returns a copy if `next` may change variables.
+    SValue Own(SValue value); // returns a copy if the value does not own its slot
+    // Compiles `node`, so that `next` cannot change the value.
     SValue Protected(const SNode* node, const SNode* next);
     SValue AsText(SValue value);
     void SetDefault(const SScriptType* type, u32 slot);
@@ -272,8 +272,8 @@ private:
     std::unordered_map<std::string_view, u32> m_Settings;
     std::deque<SLabel> m_OpenLabels;
     const SLabel* m_Label = nullptr; // the label that the current statement comes from
-    u32 m_StatementCount = 0;        // how many statements the uses of labels have inserted
-    u32 m_FunctionLooks = 0;         // how many functions were compared with calls; too many end the compilation
+    u32 m_StatementCount = 0;        // counts the uses of labels, and the statements that they have inserted
+    u32 m_FunctionLooks = 0;         // how many functions were compared with calls; too many are an error
     u32 m_InsertedNodes = 0;
     bool m_IsExhausted = false;
     bool m_HasErrors = false;

@@ -34,9 +34,9 @@ class CManoeuvre : public CMwNod {
     u32 OldTeamActionIndex = 0xFFFFFFFF;
 };
 
-// One kind of sail: how fast a boat is under it, how it is to be trimmed, and how it looks. Speeds are in metres a
-// second, angles in radians. "Tws" and "twa" are the true wind's speed and angle from the bow, "awa" is the apparent
-// wind's.
+// One kind of sail: how fast a boat is under it, how it is to be trimmed, and how it looks. The speeds of boats and
+// winds are in metres a second, angles in radians. "Tws" and "twa" are the true wind's speed and angle from the bow,
+// "awa" is the apparent wind's.
 class CBoatSail : public CMwNod {
     MW_CLASS(CBoatSail, CMwNod)
 
@@ -44,8 +44,8 @@ class CBoatSail : public CMwNod {
     void OnArchiveRead() override;
 
     float GetVppSpeed(float tws, float twa) const;
-    // The wind angles (twa) at which the boat gets ahead best against the wind, and with the wind. They are above 0 if
-    // `positive`, otherwise below.
+    // The wind angles (twa) at which the boat gets ahead best against the wind, and with the wind. They are at least 0
+    // if `positive`, otherwise at most 0.
     float GetBestUpwindAngle(float tws, bool positive) const;
     float GetBestDownwindAngle(float tws, bool positive) const;
     float GetBestUpwindVmg(float tws) const;
@@ -60,13 +60,14 @@ class CBoatSail : public CMwNod {
     float GetShiverAngle(float tws) const;
     float GetBoomAngle(float tws, float awa) const;
     float GetSheetAngleMax(float heel) const;
-    float GetSheetLimit() const; // the widest angle of the sheet if no curve gives it for the heel
+    float GetSheetLimit() const; // the widest angle of the sheet, without regard to the heel
 
     void SetVppCurves(CFuncCurvesReal* curves);
     // Finds the best wind angles in `VppCurves`. To be called after changes of these curves, with `weighsOldHeel` for
     // boats without IsNewSailPhysics.
     void UpdateVmg(bool weighsOldHeel = false);
-    // Returns false if the sail has no type, or if a key of its curves has no curve: `errorText` then names the key.
+    // Returns false if the sail has no type, or if it finds a key without a curve: `errorText` then names the key.
+    // Otherwise removes the keys of VppCurves that lie beyond half a turn.
     bool CheckCurves(CFastString* errorText);
 
     const CBoatParam& GetParam() const;                         // returns default parameters if the sail has no owner
@@ -95,7 +96,7 @@ class CBoatSail : public CMwNod {
 
     // The names of trees in the boat's solid: the sail, its flat shape, and the boom.
     CMwId SailId, SailFlatId, BoomId;
-    bool IsReefingGear = false; // the sail is rolled up instead of folded on deck
+    bool IsReefingGear = false; // a jib is rolled up instead of folded on deck
     float BulgeIntens = 1, BulgeSpeed = 1, BoomSpeed = 0.4f;
     float VisualHaulDelta = 0;
     float VisualShiverAmplitude = 1, VisualShiverSpeedCoef = 0.6f, VisualShiverSpeedMax = 10;

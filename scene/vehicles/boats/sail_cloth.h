@@ -3,8 +3,8 @@
 #include "plug/geometry/visuals/visual_indexed_triangles.h"
 #include "scene/vehicles/boats/sail.h"
 
-// Shapes the mesh of a sail as the wind does. In the sail's own space y is up, the luff is at the greatest z, and the
-// modelled sail stands around x = 0.
+// Shapes the mesh of a sail as the wind does. In the sail's own space y is up. Main sails and jibs are modelled around
+// x = 0, with the luff at the greatest z.
 struct SBoatSailCloth {
     SBoatSailCloth(const CBoatSail& sail, const CPlugVisual3D& base, const CPlugVisual3D* flat, CPlugVisual3D& shown,
                    float bulge, float shiver, float phase);

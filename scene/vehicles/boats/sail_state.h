@@ -19,7 +19,7 @@ class CBoatSailState : public CMwNod {
     CBoatSailState() { Reset(); }
     explicit CBoatSailState(CBoatSail* sail) : Sail(sail) { Reset(); }
     void Reset();
-    // Finds the sail's trees in the solid of a boat. Returns false if some are missing.
+    // Finds the sail's trees in the solid of a boat. Returns false if some are missing, or if their meshes do not fit.
     bool Bind(const CPlugSolid& solid);
     void Unbind();
 

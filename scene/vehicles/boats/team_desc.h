@@ -3,7 +3,7 @@
 #include "core/gm/gm.h"
 #include "core/ref_buffer.h"
 
-// The crew of a boat: who is on board, where each stands, and what all do when the boat tacks or changes its sails.
+// The crew of a boat: who is on board, the places on deck, and what the crew does in each action.
 
 // A named place on deck.
 class CBoatTeamMateLocationDesc : public CMwNod {
@@ -24,7 +24,7 @@ class CBoatTeamMateActionDesc : public CMwNod {
     CMwId TeamMateId, DestLocationId;
     CMwId AnimBeforeId, AnimAfterId;
     bool AnimAfterIsLooping = false;
-    bool AnimAfterIsTimeStop = false; // the time stands still once AnimAfter has begun, so only its first pose is seen
+    bool AnimAfterIsTimeStop = false; // the time stands still once AnimAfter has begun, so only one pose is seen
     float WalkSpeed = 2;
 };
 

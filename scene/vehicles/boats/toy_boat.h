@@ -18,8 +18,8 @@ struct SBoatContact {
     ESurfaceId SurfaceId = {};
 };
 
-// A sailing boat. The code that simulates it calls Step. Each frame shows the boat between two steps, with its sails,
-// its crew and its sounds.
+// A sailing boat. Step simulates it. Each frame shows it between two steps, or between two samples of a recording, with
+// its sails, its crew and its sounds.
 class CSceneToyBoat : public CSceneToy {
     MW_CLASS(CSceneToyBoat, CSceneToy)
 

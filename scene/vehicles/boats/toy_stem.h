@@ -83,6 +83,6 @@ private:
     bool m_IsAtSecond = false; // whether the stem starts at RelativePos2 instead of RelativePos
     bool m_HasGap = true;
     u32 m_FrameTime = 0, m_EmitTime = 0;
-    GmVec3 m_LastPosition; // where the boat was when the last point was emitted
+    GmVec3 m_LastPosition; // where the boat was when the last point was emitted, or after its last jump
     float m_SplashPhase = 0, m_TextureV = 0, m_RandomPhase = 0;
 };

@@ -42,7 +42,8 @@ public:
     {
     }
 
-    // Draws the car as it was before the contacts of step `before`, and as it was after those of step `after`.
+    // Draws the states that were recorded before the contacts of step `before` and after those of step `after`, if the
+    // settings ask for them.
     void DrawStates(const SCarDebugData& data, u32 before, u32 after) const;
     void DrawEvents(const SCarDebugData& data, u32 frame) const; // draws the events of step `frame`; 0: of all steps
 

@@ -78,13 +78,14 @@ struct SCarPhyState {
     SVehicleInputs PrevInputs;
     std::array<SCarPhyWheel, 4> Wheels;
     float CurSteer = 0; // -1 to 1
-    s64 StartTime = -1; // in ms; the turbo roulette turns from this time on, which the code of titles may set
+    s64 StartTime = -1; // in ms; the turbo roulette turns from this time on
     bool HadContactThisStep = false, BodyContact = false, SideContact = false;
     bool IsInWater = false;
     bool NoEngine = false;
     bool AnySlipping = false;
 
-    // When the car last touched the ground and a wall, and how it tilts in the air.
+    // When the car last touched the ground and a wall, and how it tilts in the air. Of these, model "07" only
+    // uses StoredAngularVelocity.
     s64 LastGroundTime = -1, LastSideContactTime = -1, AirTiltStart = -1;
     GmVec3 StoredAngularVelocity;
     bool AirTiltStarted = false, AirTiltStopped = false;
@@ -214,7 +215,7 @@ private:
     void BounceWheel(const SCarPhyWheel& wheel, const SHmsCollContactInfo& contact, bool isDamperBlocked);
     void RunModel(const struct SCarPhyStep& step);
     void EndStep();
-    bool IsStateValid() const; // whether the forces and the state after a step are valid numbers
+    bool IsStateValid() const; // whether the forces, RpmRate and the damper lengths are valid numbers
     void ResetState();
     const SCarPhyWheel* FindWheelOnSurface(ESurfaceId surface) const;
     void TouchTurboPad(const SCarPhyWheel& wheel, ECarTurbo kind, s64 timeMs, float speedKmh);

@@ -5,8 +5,8 @@
 #include "scene/vehicles/traffic/trajectories.h"
 #include "scene/vehicles/vehicle_car.h"
 
-// A car of the traffic. It slides along its lane as a mere box, until something hits it. Then it has the physics of a
-// car, and brakes; where it comes to rest off all lanes, it is a box again and stays.
+// A car of the traffic. It slides along its lane as a mere box, until something hits it hard enough. Then it has the
+// physics of a car; where it comes to rest off all lanes, it is a box again and stays.
 struct STrafficElem {
     bool IsPhysical() const { return CarPhy; }
     GmVec3 GetVelocity() const;
@@ -48,7 +48,8 @@ private:
     void PhysicallizeAll();
     void UnPhysicallizeAll();
     void ResetTraffic();
-    // Stores in TrafficGraph how far the cars of each lane have come. From now on, a reset puts them there again.
+    // Stores in TrafficGraph how far the first car of each lane has come. From now on, the traffic begins there after a
+    // reset.
     void CheckPointWholeTrafficFlow();
 
     void AddItem(STrafficElem& elem);

@@ -8,7 +8,7 @@ class CSceneMgrTrafficVis : public CSceneManager {
     MW_CLASS(CSceneMgrTrafficVis, CSceneManager)
 
     ~CSceneMgrTrafficVis() override;
-    // CScenePhy calls this after each step of the physics
+    // CScenePhy calls this after each step of the physics, and the map editor when it has removed the cars
     void TakeSnapshots(u32 now, float dt, const CSceneMgrTrafficPhy& traffic);
     void UpdateSim() override;
     void Detach() override;

@@ -11,7 +11,7 @@
 
 enum class ECarSample : u32 { // the forms in which samples are written; the numbers are the versions of recordings
     Full = 12,
-    Compact = 13, // for the many cars that are only seen from afar
+    Compact = 13, // smaller: what is seen and heard of a car from afar
 };
 ECarSample GetCarSampleFormat(u32 recordKind);
 u32 GetCarSampleSize(u32 recordKind); // without the parts that came off; 0 for kinds that keep no cars
@@ -21,7 +21,7 @@ struct SCarSampleEvents {
     std::array<u8, 2> Materials{}; // the material that hit the body, and the one below the wheels
     std::array<u8, 3> Levels{};    // how hard the blows were to the front wheels, the rear wheels and the body
     // Only compact samples use these: how many of the samples so far brought a splash or a blow, and whether the last
-    // such sample brought a blow.
+    // such sample brought only a blow.
     u8 ImpulseCount = 0;
     bool IsBlow = false;
 };
@@ -38,7 +38,7 @@ struct SCarSample {
     std::optional<SVehicleState> Place; // none in the oldest recordings, which store the car's place elsewhere
     bool HasVelocity = false;
     bool IsCompact = false;
-    SVehicleVisState State; // reading changes only the values that the version of the data has
+    SVehicleVisState State; // reading keeps most values that the version of the data lacks
     SCarSampleEvents Events;
 };
 // Returns false, and leaves `sample` as it was, if the data are cut short, hold invalid numbers, or are of an unknown

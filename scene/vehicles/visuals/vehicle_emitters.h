@@ -47,7 +47,7 @@ private:
     bool UpdateSparks(const SFrame& frame, SSceneParticleEmitter& emitter) const;
     bool UpdateTrail(const SFrame& frame, const SEmitter& slot) const;
     bool UpdateGround(const SFrame& frame, const SEmitter& slot) const;
-    // Returns how much the emitter gives off, and nothing if it is off.
+    // Returns the factor for the BaseRate of the emitter, and nothing if the emitter is off.
     std::optional<float> GetGroundAmount(const SVehicleVisState& state, const CPlugVehicleVisEmitterModel& model) const;
 
     const SPlugVehicleVisQuality& m_Body;

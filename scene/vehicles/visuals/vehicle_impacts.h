@@ -33,7 +33,7 @@ private:
     void Damage(const SHmsCollContactInfo& contact, float normalSpeed, float slidingSpeed,
                 const CPlugVehicleVisModel& model, SVehicleVisState* state);
 
-    // the largest speeds at which the body, the front wheels and the rear wheels have hit something since the last step
+    // how hard the body, the front wheels and the rear wheels were hit since the last step, as speeds
     float m_BodySpeed = 0, m_FrontSpeed = 0, m_RearSpeed = 0;
     GmVec3 m_PlaceSum;
     u32 m_PlaceCount = 0;

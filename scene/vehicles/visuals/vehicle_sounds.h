@@ -13,7 +13,8 @@ struct SVehicleSoundParams {
     bool UsesLowQuality = false;
     bool IsBasic = false; // only horn, wheels, engine and turbo, and the impacts of the body
     float EngineVolume = 1;
-    // The group by which a listener prefers the sounds of this vehicle. -1: a car gets a group of its own in its scene.
+    // The group by which a listener prefers the sounds of this vehicle. -1: a CSceneVehicleCar gets a group of its own
+    // in its scene.
     u32 AudioGroupId = 0xFFFFFFFF;
 };
 

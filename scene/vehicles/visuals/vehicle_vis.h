@@ -16,7 +16,7 @@ struct SHmsDynaInstance;
 struct SSceneFlockEmitter;
 
 struct SVehicleVisParams {
-    u32 DetailLevel = 0; // from 0 to 2, which has the most details; from 1 on, damage is shown
+    u32 DetailLevel = 0; // from 0 to 2, which has the most details; at 0, lost parts and broken panes stay visible
     bool LightsOn = false;
     bool UsesAlternativeEmitters = false;
     GmColor TrailColour{ 1, 0, 0 };
@@ -33,8 +33,8 @@ struct SVehicleVisDesc {
     GmIso4 Location;
 };
 
-// How a vehicle shows in a scene. Physics, recordings or other players give the states before and after; each frame
-// shows one in between, from which its body, lights, particles and sounds follow.
+// How a vehicle shows in a scene. Physics, recordings or other players give its states. Its body, lights, particles and
+// sounds follow from these in each frame.
 class SVehicleVis final : public CVehiclePhyWatcher {
 public:
     // The samples that show a vehicle without physics. Times are in milliseconds.

@@ -5,8 +5,8 @@
 
 class CSceneVehicleCarPhy;
 
-// What is seen and heard of a vehicle at one moment. Physics, recordings and other players give such states; the one
-// that a frame shows lies between two of them. Speeds are in metres a second.
+// What is seen and heard of a vehicle at one moment. Physics, recordings and other players give such states; a frame
+// can show one that lies between two of them. Speeds are in metres a second.
 struct SVehicleVisState {
     enum EPartMode : u32 { kShut, kSwinging, kDetached };
     static constexpr u32 kPaneCount = 5;
@@ -27,8 +27,7 @@ struct SVehicleVisState {
     std::array<float, kVehiclePartCount> GetPartDamage() const;
     bool HasWheelContact() const;
 
-    // Parts that come off between the two states have no pose in the first one: they are shown where the second has
-    // them.
+    // Parts that come off between the two states have no pose in `a`: the result has that of `b`.
     static SVehicleVisState Interpolate(const SVehicleVisState& a, const SVehicleVisState& b, float t, u32 spanMs,
                                         bool isCurved);
     static GmTransQuat InterpolatePose(const GmTransQuat& a, const GmTransQuat& b, float t);
@@ -49,7 +48,8 @@ struct SVehicleVisState {
 
     bool LightsOn = false, LightTrailOn = false, LightTrailStrong = false;
     bool IsAirborne = false, IsHeavyCrash = false, IsInWater = false;
-    // How far the top of the vehicle is above the water, as a share of 50 m. -1: no water below, or it is farther away.
+    // How far the top of the vehicle is above the water, as a share of 50 m. -1: the next ground below is not water, or
+    // is farther away.
     float WaterProbe = -1;
     float PilotHeadPitch = 0, PilotHeadRoll = 0;
     float VibrationRate = 0, VibrationLevel = 0;
