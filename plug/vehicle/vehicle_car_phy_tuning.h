@@ -166,7 +166,7 @@ class CPlugVehicleCarPhyTuning : public CPlugVehiclePhyTuning {
     float AdherenceAntiSteerUpCoef = 1;
     float AdherenceAccelDirYCoef = 0;
 
-    // With `NormalEnv`, the normals of contacts follow the shape of the car, which the other values describe.
+    // With `NormalEnv`, the normals of contacts can follow the shape of the car, which the other values describe.
     bool NormalEnv = false;
     float BodyNormalEnv_FlatZoneYMin = 0.2f;
     float BodyNormalEnv_FlatZoneYMax = 0.6f;
