@@ -28,8 +28,7 @@ class CPlugGameSkin : public CMwNod {
     CFastStringInt GetSkinName(const CSystemPackDesc* skin) const;
     bool CanBePainted() const { return !PainterTextureName.empty() && !PainterSceneId.empty(); }
 
-    // Reads or writes the skin as a part of the header of another object's file. Other files are named by their paths
-    // there.
+    // Reads or writes the skin as a part of a file's header. Other files are named by their paths there.
     static void ArchiveHeader(CMwNodRef<CPlugGameSkin>& holder, CClassicArchive& archive);
     static CMwNodRef<CPlugGameSkin> LoadFromHeader(CSystemFid& fid); // null if the header has none that can be read
 
