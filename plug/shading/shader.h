@@ -26,7 +26,7 @@ class CPlugShader : public CPlug {
         bool IsFogEyeZEnable : 1 = false;
         bool IsFogPlaneEnable : 1 = false;
         bool StaticLighting : 1 = true;
-        u32 Changed : 2 = 3; // each change sets both bits, and a renderer clears them
+        u32 Changed : 2 = 3; // MarkChanged sets both bits, and a renderer clears them
         bool SortCustom : 1 = false;
         s32 SortIndex : 7 = 0;
         ESortPosition SortPosition : 2 = Beginning;

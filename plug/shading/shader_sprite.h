@@ -2,7 +2,7 @@
 
 #include "plug/shading/shader_apply.h"
 
-// Draws sprites: their size and colour come from the vertices, and no light falls on them.
+// Draws sprites: their size and colour come from the vertices. By default, no light falls on them.
 class CPlugShaderSprite : public CPlugShaderApply {
     MW_CLASS(CPlugShaderSprite, CPlugShaderApply)
 

@@ -37,7 +37,7 @@ class CPlugSpriteParam : public CPlug {
     float VisibleMaxDistAtFov90 = -1; // negative: no limit
     float VisibleMinScreenHeight01 = -1;
 
-    CPlugVisual* Owner = nullptr; // the visual that counts as changed when the flags change
+    CPlugVisual* Owner = nullptr; // the visual that has these settings
 
 private:
     void ArchiveFirstVersion(CClassicArchive& archive);

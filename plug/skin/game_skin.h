@@ -8,8 +8,8 @@ class CPlugGameSkin : public CMwNod {
 
     void AddEntry(CMwNod* fileOrFolder, CFastString name, u32 classId, bool hasMipMaps = false);
 
-    // Until Unapply, loading a default file loads the skin's file instead. If several sources have that file, the last
-    // of them counts.
+    // Until Unapply, redirects put the skin's files in the place of the default files: see system/redirects.h. If
+    // several sources have a file, the last of them counts.
     void ApplyToFolders(std::span<const CPlugSkinSource> sources);
     void ApplyToFolder(CPlugSkinSource source, const CPlugGameSkin* otherSkin = nullptr,
                        CPlugSkinSource otherSource = {}); // where both skins have a file, that of this skin is taken
@@ -20,7 +20,7 @@ class CPlugGameSkin : public CMwNod {
     void ApplyToFolderObject(CSystemFidParameters& parameters, CPlugSkinSource source) const;
 
     s32 FindIconIndex() const; // -1 if no entry is an icon
-    // The skin's own icon, otherwise the default icon, otherwise an empty one.
+    // Returns the icon in `source`, or the default icon if there is none. Without a default icon, returns an empty one.
     CMwNodRef<CPlugBitmap> CreateIconBitmap(CPlugSkinSource source) const;
     // The name of a skin for menus: "Red" for "Skins\Cars\Red.zip", with a '*' behind it for a pack. Empty for the
     // skins of other objects.
@@ -28,8 +28,7 @@ class CPlugGameSkin : public CMwNod {
     CFastStringInt GetSkinName(const CSystemPackDesc* skin) const;
     bool CanBePainted() const { return !PainterTextureName.empty() && !PainterSceneId.empty(); }
 
-    // Reads or writes the skin as a part of the header of another object's file. Other files are named by their paths
-    // there.
+    // Reads or writes the skin as a part of a file's header. Other files are named by their paths there.
     static void ArchiveHeader(CMwNodRef<CPlugGameSkin>& holder, CClassicArchive& archive);
     static CMwNodRef<CPlugGameSkin> LoadFromHeader(CSystemFid& fid); // null if the header has none that can be read
 

@@ -12,7 +12,7 @@ struct SPlugSoundGaugeCurves {
         OnFullOrEmpty, OnGradFull, OnGradEmpty;
 };
 
-// The sound of a gauge that fills and empties. PlugFile is heard while it fills. No code plays the FileSndOn... files.
+// The sound of a gauge that fills and empties. PlugFile is the file for filling. No code plays the FileSndOn... files.
 class CPlugSoundGauge : public CPlugSound {
     MW_CLASS(CPlugSoundGauge, CPlugSound)
 

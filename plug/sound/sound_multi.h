@@ -3,7 +3,8 @@
 #include "plug/sound/file_snd.h"
 #include "plug/sound/sound.h"
 
-// Plays one of several files, chosen at random unless the source of the sound sets its `Variant`.
+// Plays one of several files. It is chosen at random if ForceUseRandom is set, or if the `Variant` of the sound's
+// source is not the number of a file.
 class CPlugSoundMulti : public CPlugSound {
     MW_CLASS(CPlugSoundMulti, CPlugSound)
 

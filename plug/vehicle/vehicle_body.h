@@ -8,7 +8,8 @@ struct SPlugVehicleBodyOptions {
     EVehicleQuality Quality = kVehicleHigh;
     bool WithDamage = true; // with dents, if the solid has them, and with parts that come off
     bool RefusesOldGeometry = false;
-    // DamperMinLen only counts if the solid has no tree "WheelMin", from which it follows otherwise.
+    // DamperMinLen only counts if the solid lacks the tree "WheelMin" or the wheel "FRWheel". Otherwise it follows from
+    // these.
     float DamperMinLen = -2, WheelOffsetY = 0;
 };
 
@@ -19,6 +20,6 @@ bool BuildQualityFromSolid(const CPlugVehicleVisModelShared* shared, const CPlug
                            const SPlugVehicleBodyOptions& options, SPlugVehicleVisQuality& target,
                            CFastString& messages);
 
-// Tells why no car can use a skin's solid as the body called `name`. The text is empty if a car can. Returns nothing if
-// no body has that name.
+// Tells why a skin's solid cannot be the body called `name` at the quality that this name stands for. The text is empty
+// if it can. Returns nothing if no body has that name.
 std::optional<CFastString> FindVehicleBodyFaults(std::u16string_view name, const CPlugSolid& solid);

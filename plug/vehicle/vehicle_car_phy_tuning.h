@@ -20,8 +20,8 @@ enum class EVehicleDamperModel : u32 { Old01, Old02, Model03, Model04, None };
 template <> inline constexpr SMwEnum EnumOf<EVehicleDamperModel> = { "", { "Old01", "Old02", "03", "04", "None" } };
 
 // Speeds in fields and files are in metres a second, except in AdherenceVel_..., AerialMove_Speed...,
-// Normal_Vehicle...SpeedMax and Drifting_Vehicle...SpeedMin. These, and the curves, are in kilometres an hour, as
-// designers think.
+// Normal_Vehicle...SpeedMax and Drifting_Vehicle...SpeedMin. These, and the speeds in curves, are in kilometres an
+// hour, as designers think.
 constexpr float SpeedFromKmh(double kmh) { return float(kmh / kKmhPerMps); }
 constexpr float SpeedToKmh(float speed) { return float(speed * kKmhPerMps); }
 inline float EvaluateAtSpeed(const CCurveRef& curve, float speed) { return EvaluateCurve(curve, SpeedToKmh(speed)); }
@@ -166,7 +166,7 @@ class CPlugVehicleCarPhyTuning : public CPlugVehiclePhyTuning {
     float AdherenceAntiSteerUpCoef = 1;
     float AdherenceAccelDirYCoef = 0;
 
-    // With `NormalEnv`, the normals of contacts follow the shape of the car, which the other values describe.
+    // With `NormalEnv`, the normals of contacts can follow the shape of the car, which the other values describe.
     bool NormalEnv = false;
     float BodyNormalEnv_FlatZoneYMin = 0.2f;
     float BodyNormalEnv_FlatZoneYMax = 0.6f;

@@ -13,8 +13,8 @@ class CPlugVehicleVisEmitterModel : public CMwNod {
     EKind Kind = Ground;
     std::array<CMwNodRef<CPlugParticleEmitterModel>, 3> ParticleModels; // one for each level of detail
     CMwNodRef<CPlugParticleEmitterModel> AlternativeModel;
-    // The emitter needs ground of this material group, and is at this wheel or light. -1: any ground, and no wheel or
-    // light.
+    // The emitter is at this wheel or light; -1: at none. If it is at a wheel, that must touch ground of this material
+    // group; -1: it need not.
     s32 MaterialGroup = -1, Wheel = -1, Light = -1;
     bool NeedsSkid = false, NeedsForcedSkid = false;
 

@@ -80,7 +80,7 @@ struct SPlugVehicleVisQuality {
         { CMwId("TrunkGlass"), CMwId("Trunk") },
     };
 
-    // The doors, the hood and the trunk once they have come loose.
+    // The doors, the hood and the trunk: their shapes and bodies once they have come loose, and how they swing before.
     CMwNodRef<CPlugSolid2Model> PartSolids[kVehiclePartCount];
     GmRigidBodyParams PartBodies[kVehiclePartCount];
     GmSurfRef PartSurfaces[kVehiclePartCount];

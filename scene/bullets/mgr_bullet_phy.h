@@ -57,7 +57,7 @@ struct SSceneAim {
     u32 BulletIndex = 0xFFFFFFFF;       // the index in BulletCapsules of the bullet that is hit
     float BulletFraction = 0;           // where along the bullet's capsule the hit is, from 0 to 1
 
-    const SHmsCollItem* NearMiss = nullptr; // an actor that a ray has nearly hit, whether or not IsHit is set
+    const SHmsCollItem* NearMiss = nullptr; // an actor that a ray has nearly hit; null if a bullet is hit
     float NearMissDistance = 0;
 };
 

@@ -60,7 +60,7 @@ struct SAnimCharMotion {
     float CenteringCoef = 0, HipsLowering = 0;
     u32 LastWallPush = SAnimCharInputs::kNoTime;
     SWallPush WallPushes[SAnimCharInputs::kMaxFeet];
-    GmTransQuat RootOffset; // the place and direction of the whole pose, blended from the clips
+    GmTransQuat RootOffset; // the place and direction of the whole pose
     float MoveYaw = 0, UnfilteredYaw = 0;
     float Speed = 0; // in m/s
     float InputMagnitude = 0;

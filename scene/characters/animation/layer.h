@@ -114,8 +114,8 @@ private:
     bool m_IsOnWay = false;    // whether State is a transition state
     bool m_IsFinished = false; // whether the animation of State has come to its end
     SActionKey m_Key;          // the key of the last state that was chosen and is no transition state
-    // The last state that was left because it had finished. It is not chosen again as long as its conditions hold and
-    // its key stays the same.
+    // The last state that was left because it had finished. Its conditions do not start it again as long as they hold
+    // and its key stays the same.
     SActionKey m_Spent;
     SPlugAnimTransition m_Transition;
     float m_Timer = -1; // the seconds since the transition began, -1 if there is none

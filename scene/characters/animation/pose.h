@@ -17,7 +17,7 @@ struct SAnimTransformSum {
         Sum.Trans += transform.Trans * weight;
         Weight += weight;
     }
-    void Normalize(); // divides the sum by the weight, if there is any
+    void Normalize(); // if there is any weight, normalizes the rotation and divides the position by the weight
 
     GmTransQuat Sum{ { 0, 0, 0, 0 }, {} };
     float Weight = 0;
