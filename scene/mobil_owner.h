@@ -10,4 +10,4 @@ SSceneVisItemFlags* FindVisItemFlags(const CSceneMobil* mobil);
 
 // Gives `group` the number of a new group of sounds, if it has none yet and there is an audio port.
 void EnsureAudioGroup(u32* group);
-u32 GetAudioGroup(const CSceneMobil* mobil); // CHmsSoundSource::kNone if the mobil is no vehicle or character
+u32 GetAudioGroup(const CSceneMobil* mobil); // CHmsSoundSource::kNone if the mobil has no group of sounds

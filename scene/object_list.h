@@ -5,8 +5,8 @@
 #include "scene/scene.h"
 #include "scene/sector.h"
 
-// Reads or writes one of a scene's lists: first the objects that are saved with the scene, then their places. An object
-// that hangs on a mobil is left out, because the link between them saves it.
+// Reads or writes one of a scene's lists: first the objects that are saved with the scene, then their places. Objects
+// that hang on a mobil are left out, because those that are to be saved lie in their links.
 template <class T>
 void ArchiveObjectList(CClassicArchive& archive, CScene& scene, CFastBuffer<CMwNodRef<T>>& list, bool useTable = false)
 {

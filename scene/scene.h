@@ -15,8 +15,7 @@ struct SSceneCameraView {
     SHmsCameraLodInfo Lod;
 };
 
-// A scene holds objects, and a manager for each service that they need. Its owner calls Update, or the steps of Update,
-// once a frame.
+// A scene holds objects, and a manager for each service that they need.
 class CScene : public CMwNod, public SMotionScene {
     MW_CLASS(CScene, CMwNod)
 
@@ -24,7 +23,8 @@ class CScene : public CMwNod, public SMotionScene {
     ~CScene() override;
 
     // Adds an object to the scene, and to the default sector if `location` names none of this scene. An object that is
-    // in this scene already is only added to the sector that `location` names. An object of another scene is refused.
+    // in this scene already is only added to the sector that `location` names. An object of another scene is refused,
+    // and so is one of a class for which the scene has no list.
     virtual void AddObject(CSceneObject& object, const SSceneLocation& location = {});
     virtual void RemoveObject(CSceneObject& object);
     virtual CSceneSector* GetDefaultSector() const = 0; // null if the scene has no sector yet

@@ -34,7 +34,7 @@ class CScene3d : public CScene {
 
     CFastBuffer<CMwNodRef<CSceneSector>> Sectors; // the first one is the default
     CFastBuffer<CMwNodRef<CSceneLocation>> Locations;
-    // The views that are drawn into bitmaps. Null until the first one is added.
+    // Pictures for a renderer, each with the view from which it was taken. Null until the first one is added.
     CMwNodRef<CHmsCameraMapArray> CameraMaps;
     float CameraFarZ = 1500;
     GmColor CameraClearColor;

@@ -21,8 +21,8 @@ class CSceneHelperMgrCollision : public CSceneHelperMgr {
         bool DrawAABBs = true, DrawSurfacesPlain = true, DrawSurfacesWireFrame = true, DrawSurfaceLocs = true;
         bool DrawOverlay = true; // draws surfaces over everything else, so that nothing hides them
         bool UseInterAABB = false;
-        // With UseInterAABB, only what meets this box is shown. Its centre follows the first character, or else the
-        // first car. If InterAABBHalf.x is negative, everything is shown.
+        // With UseInterAABB, only the items that meet this box are shown. Its centre follows the first character, or
+        // else the first car that has a body. If InterAABBHalf.x is negative, the box hides nothing.
         GmVec3 InterAABBCenter, InterAABBHalf{ 1, 1, 1 };
         bool DrawAABBTree = false, DrawWaterLayer = false, DrawWorldReferential = false;
         bool DrawWarpExclusionBox = false, DrawStats = false;

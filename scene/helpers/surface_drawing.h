@@ -21,7 +21,7 @@ public:
     static void DrawWire(CPlugVisualIndexedLines& lines, const GmSurf& surf, const GmIso4& location,
                          const GmVec4& color);
 
-    // Meshes are drawn with all their triangles, or only with those that have this surface id.
+    // `Draw` shows all triangles of a mesh, or only those that have this surface id.
     u32 OnlySurfaceId = kAllSurfaces;
     u32 PaletteOffset = 0;
     // True: in a mesh, each material has a colour of its own. False: meshes have the colour of the caller, too.

@@ -5,7 +5,8 @@
 
 struct SHmsCameraDesc;
 
-// Makes an object follow a mobil, or one tree of its solid, while both are in a scene. The mobil holds the link.
+// Makes an object follow a mobil, or one tree of its solid, while both are in a scene and IsActive2 is set. The mobil
+// holds the link.
 class CSceneObjectLink : public CMwNod {
     MW_CLASS(CSceneObjectLink, CMwNod)
 

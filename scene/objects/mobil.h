@@ -28,8 +28,9 @@ class CSceneMobil : public CSceneObject {
     virtual void SetIsVisible(bool isVisible);
     virtual bool IsAnimated() const;
 
-    // Attaches `object` to this mobil by `link`, or by a new link if that is null, and detaches it from any other
-    // mobil. Returns null if `object` is this mobil or carries it.
+    // Attaches `object` to this mobil by `link`, and detaches it from any other mobil. If `link` is null, the object
+    // keeps the link that it has to this mobil, or gets a new one. Returns null if `object` is this mobil or carries
+    // it.
     CSceneObjectLink* AttachLinkedObject(CSceneObject& object, CSceneObjectLink* link = nullptr);
     void RemoveLink(u32 index);
     void RemoveLink(CSceneObjectLink& link);
@@ -43,8 +44,8 @@ class CSceneMobil : public CSceneObject {
     virtual void ClearModel() { Model = nullptr; }
     CSceneMobil* GetModel() const { return Model.Get(); }
 
-    // Reads or writes what has changed since the mobil was copied from its model. Each class adds its own state, with a
-    // version of its own.
+    // Reads or writes what has changed since the mobil was copied from its model. A class that has a state of its own
+    // adds it, with a version of its own.
     virtual void ArchiveState(CClassicArchive& archive);
     virtual u32 GetStateVersion(u32 /*classId*/) const { return 0; } // 0: the class has no state
     virtual bool ArchiveClassState(CClassicArchive&, u32 /*classId*/, u32 /*version*/) { return false; }
@@ -87,7 +88,8 @@ class CSceneMobil : public CSceneObject {
     // Reads a sample, and moves its buffer to the end of the sample. Returns false if the sample is damaged. A car
     // keeps the sample, to extrapolate from it.
     virtual bool ConsumeSample(const SSample&, u32 /*format*/) { return false; }
-    virtual bool HasMovedSinceState() const { return true; } // whether the mobil has moved since the last WriteState
+    // whether the mobil may have moved since the last WriteState
+    virtual bool HasMovedSinceState() const { return true; }
 
     // Called when the pointer comes to the mobil, in each further frame that it stays, and when it leaves.
     virtual void OnPickEnter(const SScenePickInfo&) {}

@@ -20,8 +20,8 @@ class CSceneObject : public CMwNod, public SMotionOwner {
     void OnArchiveRead() override;
 
     virtual CSceneSector* GetSector() const { return nullptr; }
-    // Returns the object's place within `sector`, or within its own sector if `sector` is null. May return null for an
-    // object outside a scene.
+    // Returns the object's place within `sector`, or within its own sector if `sector` is null. May return null, for
+    // example for an object outside a scene.
     virtual const GmIso4* GetLocationPtr(const CSceneSector* sector = nullptr) const = 0;
     virtual void SetLocation(const GmIso4& location, CSceneSector* sector) = 0;
     virtual void SetVelocity(const GmVec3&) {}
@@ -50,11 +50,11 @@ class CSceneObject : public CMwNod, public SMotionOwner {
 
     CScene* Scene = nullptr;
     CMwId Id;
-    bool IsSavedWithScene = true; // false for what the engine makes while it runs
+    bool IsSavedWithScene = true; // false for many objects that the engine makes while it runs
     // true if the object, such as a light, was made because the solid of its carrier asks for it
     bool IsFromSolid = false;
     bool IsInScene = false;
-    CMwNodLink<CSceneMobil> Carrier; // the mobil to which a link attaches this object; the link saves the object
+    CMwNodLink<CSceneMobil> Carrier; // the mobil to which a link attaches this object
 
 private:
     friend CScene;

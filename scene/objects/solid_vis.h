@@ -25,8 +25,8 @@ private:
     const CMwNodRef<CPlugSolid> m_Model;
 };
 
-// Makes an item show a model, with the sounds and particles that the model places. The destructor takes the item out of
-// its zone, and removes the sounds and particles.
+// Makes an item show a model, with the sounds and particles that the model places. Unless the manager has ended before,
+// the destructor takes the item out of its zone, and removes the sounds and particles.
 class CSceneSolidVisInstance {
 public:
     CSceneSolidVisInstance(CSceneMgrSolidVis& manager, const CSceneSolidVisModelHandle& handle, CHmsItem& item,

@@ -3,7 +3,7 @@
 #include "core/commands/cmd_container.h"
 #include "scene/objects/mobil.h"
 
-// A mobil that does something of its own in every frame while it is in a scene.
+// A mobil that can have commands, which run while it is in a scene.
 class CSceneToy : public CSceneMobil {
     MW_CLASS(CSceneToy, CSceneMobil)
 

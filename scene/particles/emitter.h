@@ -29,7 +29,7 @@ struct SSceneParticleProgress {
     // Only whole particles are emitted. This fraction of one was left over in the last frame, and counts in the next
     // one. Only SSceneParticleGpu uses it.
     float Remainder = 0;
-    bool IsRestart = true; // true if the next particle starts a new strip or chain, because the emitter has paused
+    bool IsRestart = true; // true if the next particle starts a new strip or chain, for example after a pause
 };
 struct SSceneParticleLink : SSceneParticleProgress {
     SSceneParticleLink(SSceneParticleGroup& group, SSceneParticleEmitter& emitter) : Group(group), Emitter(emitter) {}

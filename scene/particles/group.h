@@ -72,7 +72,8 @@ protected:
     virtual void JoinParticle(u32, SSceneParticleLink&) {}
     virtual void Forget(const SSceneParticleLink&) {}
     virtual void WriteTip(const SSceneParticleLink&, u32) {} // writes the tip of a chain
-    // Draws the particles as they are at that time. Returns how many are shown.
+    // Draws the particles as they are at that time. Returns how many are shown, or 1 if only the graphics processor
+    // knows.
     virtual u32 Evaluate(u32) { return 0; }
 
     void SetVisual(CPlugVisual& visual, bool withMaterial = true);

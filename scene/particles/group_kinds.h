@@ -17,7 +17,7 @@ struct SSceneParticle : SSceneParticleLife {
     const GmIso4* EmitterLocation = nullptr; // the place of the emitter if the particle moves with it, otherwise null
 };
 
-// Particles that only give light. Also the base of particles that are seen.
+// Particles that only give light. Also the base of sprites and beams.
 class SSceneParticleLights : public SSceneParticleRing<SSceneParticle> {
 public:
     using SSceneParticleRing::SSceneParticleRing;
@@ -260,9 +260,9 @@ public:
     std::span<const SHmsCameraLodInfo> Views;
 
 private:
-    CHmsParticleNode* GetNode() const; // null while the renderer's node does not know this kind
+    CHmsParticleNode* GetNode() const; // null while no renderer's node knows this kind
     float GetVisibility(const GmVec3& position) const;
     void Order(const SSceneParticleEmitterState& state, float count, u32 time, float interval, const GmVec3& from);
-    // Returns 1, because only the graphics processor knows the true number, and 0 would hide the particles.
+    // Returns 1, because only the graphics processor knows the true number.
     u32 Evaluate(u32) override { return 1; }
 };

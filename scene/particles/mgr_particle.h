@@ -48,8 +48,9 @@ class CSceneMgrParticle : public CSceneManager, private SMotionParticles {
     SSceneParticleEmitter& CreateEmitterInstance(CPlugParticleEmitterModel& model); // the emitter is not active yet
     void DestroyEmitterInstance(SSceneParticleEmitter& emitter); // the emitter lasts until no particle follows it
 
-    // SpawnEmitter emits at once what one emitter has to emit up to `time`, which may lie between two frames.
-    // UpdateEmitterChains moves the tips of the emitter's chains to where it is.
+    // SpawnEmitter emits at once what one emitter has to emit up to `time`, which may lie between two frames. It leaves
+    // out kinds with one particle for each emitter, and those that the graphics processor moves. UpdateEmitterChains
+    // moves the tips of the emitter's chains to where it is.
     void SpawnEmitter(SSceneParticleEmitter& emitter, u32 time);
     void UpdateEmitterChains(SSceneParticleEmitter& emitter, u32 time);
 
@@ -98,8 +99,8 @@ class CSceneMgrParticle : public CSceneManager, private SMotionParticles {
     GmColor DustColor{ 150 / 255.f, 112 / 255.f, 96 / 255.f };
 
 private:
-    // Creates an emitter for a motion, which only knows the model. So this also acquires the model's groups and
-    // activates the emitter.
+    // Creates an emitter for code that only knows the model. So this also acquires the model's groups and activates the
+    // emitter.
     std::shared_ptr<SMotionEmission> CreateEmitter(CPlugParticleEmitterModel& model) override;
     void DestroyEmitter(SMotionEmission& emitter) override;
 

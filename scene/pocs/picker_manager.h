@@ -8,7 +8,7 @@ struct SScenePickInfo {
     CHmsPicker::SResult Pick;
     CMwNodLink<CSceneSector> Sector;
     std::array<u32, 3> Extras = {}; // the `Extras` of SInput
-    bool HasPointerMoved = false; // whether the player moved the pointer; false: at most what lies below it has changed
+    bool HasPointerMoved = false;   // true only if the player has moved the pointer
 };
 
 // Tells mobils when the pointer comes, stays and goes. The viewport finds the mobil under the pointer, because it draws
@@ -42,7 +42,7 @@ private:
 
     CMwNodWatch<CSceneMobil> m_Mobil; // the mobil under the pointer, also after its trees were replaced
     // The last mobil under the pointer, if it left the pointer while the pointer rested. It gets OnPickLeave at once,
-    // and again when the pointer moves.
+    // and again when the pointer moves, unless it is under the pointer again by then.
     CMwNodLink<CSceneMobil> m_Former;
     SScenePickInfo m_Info; // what the mobil was told last
     std::array<u32, 3> m_Extras = {};

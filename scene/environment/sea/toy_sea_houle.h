@@ -4,7 +4,8 @@
 #include "core/nod.h"
 #include "plug/file/bitmap.h"
 
-// The heights and the foam of a swell's texture, ready to be sampled. Swells with the same texture share one image.
+// The heights and the foam of a swell's texture, ready to be sampled. Swells of a sea with the same texture share one
+// image.
 struct SSeaHouleImage {
     u32 Width = 0, Height = 0;
     std::vector<s8> Heights;

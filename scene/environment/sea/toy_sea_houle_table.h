@@ -33,7 +33,7 @@ class CSceneToySeaHouleTable : public CMwNod {
     float FoamScaleWorldXZ = 0;
     // CSceneToySea::SetHoules copies these values into the sea
     float CoefMovTexture = 0, MinTextureView = 1500, MaxTextureView = 3000, CoefMinView = 0;
-    // Factors by which the height of the swell is multiplied, for each point of the sea.
+    // Null, or factors by which the height of the swell is multiplied at each point of the sea.
     std::unique_ptr<GmField2Base> FieldUncompressed, FieldCompressed;
 
 private:

@@ -16,7 +16,7 @@ public:
     // Sends the mates where the course and the sails need them.
     void Follow(const CBoatTeamDesc& team, const CBoatMotion& motion, const CBoatManoeuvres& manoeuvres,
                 const CBoatSailState* mainSail);
-    void Reset(); // puts the mates at once where they are going
+    void Reset(); // makes the next Update put the mates where they are going
     void Update(const CBoatTeamDesc& team, float dt);
 
 private:

@@ -44,7 +44,7 @@ public:
     void Lean(const CBoatParam& param, const SBoatRig& rig, bool hasSea, GmIso4& boat, float dt);
     void Sail(const CBoatParam& param, const SBoatRig& rig, const SBoatHull& hull, GmIso4& boat, float dt);
 
-    bool IsValid(const GmIso4& boat) const; // false if any number of the boat's state is infinite or NaN
+    bool IsValid(const GmIso4& boat) const; // false if the boat's place or speed is infinite or NaN
 
     // These functions are for contacts with other bodies. Push changes the velocity at once. MoveAway moves the boat in
     // its next step.
