@@ -3,7 +3,7 @@
 #include "core/gm/gm_frustum.h"
 #include "core/nod.h"
 
-// A view that a renderer draws into a bitmap.
+// A bitmap, and the view from which it is seen. Cut scenes add pictures with the camera that took them.
 struct SHmsCameraMap {
     GmIso4 Location;
     GmFrustum Frustum;
@@ -12,7 +12,7 @@ struct SHmsCameraMap {
     CMwNodRef<CMwNod> RenderData; // belongs to the renderer
 };
 
-// The views of a scene that are drawn into bitmaps.
+// The camera maps of a scene, for its renderer.
 class CHmsCameraMapArray : public CMwNod {
 public:
     // Adds a view with the shape of the bitmap. `fovY` is its vertical field of view in degrees.
