@@ -20,8 +20,8 @@ enum ESystemSave : u32 {
 };
 
 // Returns a copy of an object and of all objects that it holds. Those in `shared` are not copied, and neither are
-// objects from other files: the copy refers to them, too. If the copy is made for a file that is being read, `budget`
-// is the budget of that file.
+// objects from other files: the copy refers to them, or to what the load parameters put in their place. If the copy is
+// made for a file that is being read, `budget` is the budget of that file.
 template <class T>
 CMwNodRef<T> CloneNodViaArchive(T& nod, std::span<CMwNod* const> shared = {}, CFileBudget* budget = nullptr);
 
@@ -34,9 +34,10 @@ public:
     static CMwNodRef<CMwNod> LoadNodFromFid(CSystemFid& fid);
     static CMwNodRef<CMwNod> LoadNodFromPath(std::u16string_view path, CSystemFids* folder = nullptr);
 
-    // A failed save leaves the old file as it was. With `ifChanged`, a file that already holds the same bytes is not
-    // written. A caller that needs the object no more can pass its last reference as `lastOwner`. It is released before
-    // the file is compressed, to free the memory.
+    // A failed save leaves the old file as it was, except where CHostFile::Replaces empties it. With `ifChanged`, a
+    // resource file that already holds the same bytes is not written. A caller that needs the object no more can pass
+    // its last reference as `lastOwner`. For a resource file, it is released before the file is compressed, to free the
+    // memory.
     static bool SaveNodToFid(CSystemFid& fid, CMwNod& nod, u32 options = kSaveForReading, bool ifChanged = false,
                              CMwNodRef<CMwNod>* lastOwner = nullptr);
     static bool SaveNodToFile(std::u16string_view path, CMwNod& nod, CSystemFids* folder = nullptr,
@@ -48,8 +49,8 @@ public:
                                 CSystemFids* folder = nullptr);
     static CMwNodRef<CMwNod> LoadNodFromBuffer(CClassicBuffer& buffer, CSystemFids* folder = nullptr);
 
-    // Returns a file and all files that it needs, directly or through others. The file itself comes first. The full
-    // names of those that do not exist go into `missing`.
+    // Returns a file and all files that it refers to, directly or through others. Only the references in resource files
+    // count. The file itself comes first. The full names of those that do not exist go into `missing`.
     static std::vector<CMwNodRef<CSystemFid>> CollectFileDependencies(CSystemFid& fid,
                                                                       std::vector<CFastStringInt>* missing);
     static bool ReadHeaderOnly(CClassicBuffer& buffer, u32* classId, SSystemHeaderChunks* chunks);
@@ -69,7 +70,7 @@ public:
     void DoFids(CMwNodRef<CSystemFids>* folder) override; // files hold the folder's path below the data folder
 
     // Archives the reference of an object to its holder, which is not kept in files: writes null, and drops what it
-    // reads.
+    // reads. Does nothing if the archive is no CSystemArchiveNod.
     static void SkipHolder(CClassicArchive& archive);
     std::shared_ptr<void> MobilTable; // the mobils that DoMobilPtr has already read or written here
 

@@ -12,7 +12,7 @@ struct SSystemFolders {
 };
 // Returns the folders of the program, whose own data is in the current directory. Without `userDataMode`, or with
 // "userdocs", the settings tell where the user's data is. With "exe", it is in the current directory, too. Any other
-// text is the path of the folder in which it lies.
+// text is the path of the folder in which it lies. If "UserDir" is empty in the settings, there is no folder for it.
 SSystemFolders ComputeUserFolders(const CSystemSettings& settings, std::string_view applicationName,
                                   std::u16string_view userDataMode = {});
 

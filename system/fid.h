@@ -16,7 +16,8 @@ public:
     virtual ~CSystemLoader() = default;
     virtual u64 GetSize() const = 0;
     virtual std::unique_ptr<CClassicBuffer> Open() const = 0; // null when the bytes are damaged
-    virtual CSystemFid* GetContainerFid() const = 0;          // null once the container is not known any more
+    // the container or other file with the bytes; null if it is not known
+    virtual CSystemFid* GetContainerFid() const = 0;
 
     SSha256 Checksum = {}; // checksum of the bytes, set by ComputeFidChecksum
     // The loader of the same file in another container, which counts again when this one goes.
@@ -24,7 +25,7 @@ public:
 };
 
 // Stands for one file, whether or not it exists, and knows the object that was loaded from it. As long as something
-// refers to it, it stays in its folder, also when the file is gone.
+// refers to it, CSystemFids::Browse leaves it in its folder, also when the file is gone.
 class CSystemFid : public CMwNod {
     MW_CLASS(CSystemFid, CMwNod)
 
@@ -47,15 +48,16 @@ class CSystemFid : public CMwNod {
     void RemoveLoader(const CSystemLoader* loader);          // does nothing if it is already gone
     CSystemLoader* GetLoader() const { return GetMaster().m_Loader.get(); }
     bool IsInContainer() const { return GetLoader() != nullptr; }
-    CSystemFid& GetFidOnDisk(); // the master, or the outermost container around it
+    CSystemFid& GetFidOnDisk(); // the master, or the file on the disk that its bytes come from
 
     bool Exists() const;
     u64 GetSize() const;
     bool CanWrite(); // also creates the folder, and makes the user's read-only files writable
     bool DeleteOnDisk(bool evenReadOnly);
     std::unique_ptr<CClassicBuffer> OpenForReading() const; // null when it cannot be read
-    std::unique_ptr<CSystemFile> OpenForWriting() const;    // the old content stays until a successful Close
-    // Opens the file, writes and closes it. If any of this fails, the file keeps its old content.
+    std::unique_ptr<CSystemFile> OpenForWriting() const;    // opens the file with CHostFile::Replaces
+    // Opens the file, writes and closes it. If any of this fails, the file keeps its old content, except where
+    // CHostFile::Replaces empties it.
     bool WriteContent(std::span<const u8> content, std::span<const u8> more = {});
     bool WriteContent(std::string_view text);
     bool CopyContentTo(CSystemFid& target) const;
@@ -117,7 +119,7 @@ private:
     CFastStringInt GetShortFileName() const;
 };
 
-// Bytes in memory that pass for a file: in no folder, and read through a loader.
+// A file that only exists in memory. No code here makes one.
 class CSystemFidMemory : public CSystemFid {
     MW_CLASS(CSystemFidMemory, CSystemFid)
 };

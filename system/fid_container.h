@@ -22,7 +22,8 @@ public:
     // except for those that `mayHide` accepts. These come back when this container is uninstalled. Returns false if it
     // is already installed, or if no archive was opened.
     bool Install(CSystemFids* folder, bool inSubFolder, const std::function<bool(const CSystemFid&)>& mayHide = {});
-    // Objects that were loaded live on without their files. A file id that is still held stays, as a missing file.
+    // Objects that were loaded live on without their files. A file id that is still held stays, as a missing file,
+    // unless it has hidden another one.
     void UninstallAndDeleteFids();
 
     CSystemFids* GetRootFolder() const { return m_Root.Get(); } // null unless the container is installed

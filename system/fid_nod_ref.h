@@ -3,7 +3,7 @@
 #include "system/archive_nod.h"
 
 // A file and the object in it, which is loaded when it is first needed. A file that is there but does not load is not
-// tried again.
+// tried again, unless it failed within another load.
 template <class T> class FidNodRef {
 public:
     FidNodRef() = default;

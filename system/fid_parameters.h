@@ -5,9 +5,9 @@
 
 class CSystemFids;
 
-// Parameters for loading a file: a bitmap in place of another, a named value, flags of shaders. Classes that are loaded
-// read those that concern them from the current set, and note in another set what they have read. If a file is loaded
-// twice, and the values that it depends on are the same, both loads give the same object.
+// Parameters for loading a file: a file, folder or object in the place of another, or a number with a name. Classes
+// that are loaded read those that concern them from the current set, and note in another set what they have read. If a
+// file is loaded twice, and the values that it depends on are the same, both loads give the same object.
 class CSystemFidParameters {
 public:
     class SParam_Fid;
@@ -66,7 +66,7 @@ private:
     bool m_KeepsDefaults;
 };
 
-// While an object of this class lives, its set of parameters is the current one.
+// The current set of parameters is that of the newest living object of this class.
 class CSystemFidParameters::CPush {
 public:
     // Adds `set` to the current set. If both have a parameter of the same kind and key, that of `set` counts if

@@ -18,7 +18,7 @@ public:
 
     u32 Read(void* data, u32 size) override;
     u32 Write(const void* data, u32 size) override;
-    // makes Close return false and leave the old file, because what was written is not worth keeping
+    // makes Close return false; after Open with `Replaces`, the old file then stays
     void DiscardWrites() { m_File.DiscardWrites(); }
     bool Close() override; // false when anything written may be missing
     bool Flush() { return m_File.Flush(); }
@@ -35,7 +35,8 @@ public:
     std::unique_ptr<AsyncIOData> StartAsyncWrite(const void* data, u32 size, u32 offset);
     void CancelPendingIO();
 
-    // Is told how many bytes were read so far, each time that more than `step` new ones have come.
+    // Is told how many bytes were read so far, or counted by AddLoadProgress, each time that more than `step` new ones
+    // have come.
     class CReadCallback {
     public:
         virtual void OnFileRead(u64 total) = 0;

@@ -5,7 +5,7 @@
 
 // These functions work on whole files and folders. File times count 100 ns since 1601, in UTC.
 
-// The ends of the paths of files that an update has removed. A file whose path ends like this counts as absent.
+// The ends of the paths of files that an update has withdrawn. A file whose path ends like this counts as absent.
 inline std::vector<CFastStringInt> HiddenFiles;
 bool IsHiddenFile(std::u16string_view path);
 

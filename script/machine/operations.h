@@ -151,7 +151,7 @@ enum class EScriptOperation : u16 {
 // How much of a slot a value takes. This is the Detail of Return, and of the arguments of Call and CallLibrary.
 constexpr u32 kWord = 0, kVector = 1, kHeld = 2;
 
-constexpr u32 kThis = 0xFFFFFFFF; // in place of a slot: the object that the script runs for
+constexpr u32 kThis = 0xFFFFFFFF; // in place of a slot: the object that the script runs for; in Assert: no text
 
 struct SScriptOperation {
     EScriptOperation Code;

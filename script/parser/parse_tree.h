@@ -41,7 +41,7 @@ enum class EScriptNode : u8 {
     TypeVec3,
     TypeInt3,
     TypeIso4,
-    TypeArray, // type of the values, type of the keys
+    TypeArray, // type of the values, type of the keys (TypeVoid for a list)
     TypeClass,
     TypeEnum, // the class that has the enumeration, the name of the enumeration
     TypeIdent,
@@ -108,7 +108,7 @@ struct SScriptNode {
     bool HasEffects = false; // evaluating this node may change variables that were read earlier in the same expression
     u16 Depth = 1;
     u32 Size = 1;             // the number of nodes in its subtree, itself included
-    s32 Line = 0, Column = 0; // where the text of the node ends, or that of one of its parts
+    s32 Line = 0, Column = 0; // the position for messages about the node
     union {
         s32 Integer = 0;
         float Real;

@@ -13,8 +13,7 @@ class CScriptTraitsPersistent : public CMwNod {
     CScriptTraitStorage& GetContainer(const CFastString& name);
     bool HasContainer(const CFastString& name) const { return m_ByName.contains(name); }
     u32 GetCount() const; // returns the number of variables in all containers
-    // Takes over what another program has saved since `former`. Containers that have changed here, too, stay as they
-    // are.
+    // Takes over the containers that another program has saved since `former`, unless they have changed here, too.
     void MergeSavedChanges(CScriptTraitsPersistent& saved, CScriptTraitsPersistent& former);
 
     u32 Limit = 0; // how much each container may hold: the `Limit` of its storage

@@ -29,8 +29,8 @@ public:
     ~CScriptTraitStorage() { Clear(); }
 
     const SVariable* Find(std::string_view name) const;
-    // Adds a variable, or gives it another type and value. Returns false, and changes nothing, if that goes beyond the
-    // limit.
+    // Adds a variable, or gives it another type and value. Returns false, and changes nothing, if the variables would
+    // take too much room.
     bool Set(const CFastString& name, const SScriptType& type, const SScriptSlot& value);
     // Takes over the variables and the Limit of `other`, in place of its own. Returns false, and leaves this storage
     // empty, if there is too little memory.

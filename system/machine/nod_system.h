@@ -4,7 +4,7 @@
 #include "core/text/text.h"
 
 // Base of the window, the mouse and the keyboard, as tools see them. Update copies the record `Source` of each, and
-// notes what has changed. Without a source, nothing changes.
+// notes what has changed. Without a source, nothing changes. Only tests set one yet.
 class CNodSystem : public CMwNod {
     MW_CLASS(CNodSystem, CMwNod)
 };

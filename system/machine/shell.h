@@ -5,7 +5,7 @@
 // Starts other programs, or lets the user's desktop open something. These functions return true if the program was
 // started or, with `wait`, if it has ended with success.
 
-bool ShellOpenUrl(std::string_view url); // opens only http and https; an address without a scheme counts as http
+bool ShellOpenUrl(std::string_view url); // opens only http and https; an address without a colon counts as http
 bool ShellOpenFile(std::u16string_view path);
 bool ShellShowInExplorer(std::u16string_view path);
 bool ShellExecuteProgram(std::u16string_view program, std::span<const CFastStringInt> arguments, bool wait,

@@ -25,7 +25,7 @@ const SSystemInfo& GetSystemInfo(); // gathered when first asked for
 void LogMemoryStatus(std::string_view title, const SHostMemory& memory);
 void LogCurrentMemoryStatus(std::string_view title);
 void LogMemoryReport();
-void LogSystemReport(); // for applications that keep a log file; TavokImporter does not call it
+void LogSystemReport(); // for applications that keep a log file; only a test calls it yet
 
 CFastStringInt GetLoginName();
 const char* GetSystemLanguageCode();
