@@ -4,8 +4,7 @@
 
 #include <initializer_list>
 
-// Runs the program's main function within the test, with a temporary folder as the current one. The user's home folder
-// lies in it, too.
+// Runs ImporterMain within the test. The current folder is a temporary one, and the user's home folder lies in it.
 class CProgram {
 public:
     CProgram();

@@ -8,9 +8,9 @@
 #include <functional>
 #include <map>
 
-// Notes what light maps ask of a rendering engine. `Light` holds the sum of the weights that were drawn into each
-// target. Images that it hands back are filled with `Byte`, unless a test sets `MakeImage`. Requests fail if a test
-// sets `Error` or `FailsWithoutCode`.
+// Notes most of what light maps ask of a rendering engine. `Light` adds up the weights that are drawn into each target,
+// and starts anew when a drawing replaces the earlier ones. ReadBack fills images with `Byte`, unless a test sets
+// `MakeImage`. Drawing fails if a test sets `Error` or `FailsWithoutCode`.
 struct CRecordingLightMapRenderer final : CHmsLightMapRenderer {
     struct SNote {
         std::string What;
@@ -105,7 +105,7 @@ struct CRecordingLightMapRenderer final : CHmsLightMapRenderer {
     EError Error = EError::None;
     bool FailsWithoutCode = false, IsLost = false, HasShadows = true;
     u32 VisibleTexels = 0;
-    u32 LargestImage = 16; // most texels along a side of the images that it hands back, so that tests stay quick
-    u8 Byte = 0x3C;        // images are filled with this byte; 0x3C3C is about 1 as a 16-bit float
+    u32 LargestImage = 16; // most texels along a side of the images from ReadBack, so that tests stay quick
+    u8 Byte = 0x3C;        // fills the images from ReadBack; 0x3C3C is about 1 as a 16-bit float
     s8 CompressionError = 0;
 };

@@ -10,7 +10,7 @@
 #include <functional>
 #include <map>
 
-// Draws nothing, and notes what it is asked for.
+// Draws nothing, and notes most of what it is asked for.
 class CRecordingViewport : public CHmsViewport {
 public:
     CRecordingViewport() { SetSize(Device.WindowSize = { 640, 480 }); }
@@ -35,7 +35,7 @@ public:
     void RequestCapture(ECapture kind) override { CaptureKind = kind; }
     void ShaderConstantLogBindedValues() override {}
 
-    // The functions for effects note each drawing as "what:source>bitmap".
+    // The functions for effects note most drawings as "what>bitmap" or "what:source>bitmap".
     std::unique_ptr<CHmsTextureTarget> CreateTextureTarget(CHmsCamera& camera) override
     {
         auto target = std::make_unique<STarget>(*this);

@@ -2,8 +2,8 @@
 
 #include "tests/web_server.h"
 
-// Answers for a CScriptedWebServer like a home router, whose description lies at "/description.xml". It agrees to
-// forward any port.
+// Answers for a CScriptedWebServer like a home router that agrees to forward any port. Each GET request returns the
+// description of the router.
 inline std::string AnswerAsRouter(const std::string& request)
 {
     constexpr const char* kDescription =

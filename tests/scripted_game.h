@@ -114,7 +114,7 @@ struct SScriptedGame : SGameProgram {
         if (Game) Game->Shutdown();
         Game = nullptr;
     }
-    // Runs frames until the player has nothing more to choose.
+    // Runs frames until the player has nothing more to choose, but at most `frames`. Then runs 3 more.
     void Play(u32 frames = 200)
     {
         for (u32 i = 0; i < frames && Menus->VisitCount <= Menus->Results.size(); ++i) Frame();

@@ -44,7 +44,7 @@ inline void UseShownMode(STitleGame& game, CScene2d& screen, const char* script 
     game.Game->Resources->RaceInterfaceFid.Fid->AttachNod(screen);
 }
 
-// Returns what a player reads on the screen: pages, the message and the status.
+// Returns the texts of the pages, the message and the status.
 inline CFastString ReadScreen(const STitleGame& game, CScene2d& screen)
 {
     auto& root = static_cast<CControlContainer&>(*screen.GetInterfaceRoot());

@@ -29,7 +29,8 @@ struct SAccount {
     ~SAccount() { CNetMasterServer::s_DefaultPort = 80; }
     SAccount(const SAccount&) = delete;
 
-    void SignIn(CGameDrovaSphere& game) const // puts login and password on the game's command line, for its start
+    // For the start of the game: sets the master server, and puts login and password on the command line.
+    void SignIn(CGameDrovaSphere& game) const
     {
         game.Config->NetworkLastUsedMSAddress = "127.0.0.1";
         game.Config->NetworkLastUsedMSPath = "/online_game";
@@ -88,7 +89,7 @@ struct STitleProgram : SGameProgram {
     }
     template <class F> bool RunUntil(F isDone)
     {
-        // Waits for up to 10 s, because disks, networks and pages take their time, however fast the frames are.
+        // Tries for at least 10 s, because disks, networks and pages take their time, however fast the frames are.
         const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(10);
         while (!RunUntil(isDone, 3000))
             if (std::chrono::steady_clock::now() > end) return false;

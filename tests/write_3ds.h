@@ -4,7 +4,7 @@
 
 #include <string>
 
-// A mesh in a small .3ds file for tests. Everything is in the coordinates of the file, where z points up.
+// A mesh in a .3ds file for tests. Everything is in the coordinates of the file, where z points up.
 struct S3dsTestMesh {
     std::string Name;
     std::vector<GmVec3> Vertices;
@@ -38,8 +38,8 @@ std::vector<u8> Write3ds(const std::vector<S3dsTestMesh>& meshes, const std::vec
 // group, or in one for each side.
 S3dsTestMesh Make3dsBox(std::string name, const GmVec3& min, const GmVec3& max, bool isSmooth = true);
 
-// Makes a file with a torus of about `triangleCount` triangles in four materials. It is cut into meshes that the format
-// can hold.
+// Makes a file with a torus in four materials. It is cut into meshes of 20,000 triangles, which the format can hold: as
+// many as fit into `triangleCount`, but at least one.
 std::vector<u8> Make3dsTorus(u32 triangleCount);
 
 // Makes a chunk from anything: other chunks, texts with their final zero, numbers and lists of them.

@@ -6,7 +6,7 @@
 #include <variant>
 #include <vector>
 
-// A record of an FBX file. WriteFbx makes small files of them for tests, in all the forms that programs write.
+// A record of an FBX file. WriteFbx makes files of such records for tests, as text or in binary form.
 struct SFbxTestRecord {
     using CValue =
         std::variant<s64, double, std::string, std::vector<double>, std::vector<s32>, std::vector<float>, char>;

@@ -4,8 +4,8 @@
 
 class CSystemFid;
 
-// A header document names files of the data folder. Tools see these files in place of their names, and the text changes
-// when they choose another file.
+// A CHdrText can name a file of the data folder. Tools see this file in place of the text, but in the elements "Model"
+// and "import" they see only the element. The text changes when they choose another file.
 
 class CHdrText : public CXmlText {
     MW_CLASS(CHdrText, CXmlText)

@@ -30,7 +30,7 @@ class CXmlNod : public CMwNod {
     void AddChild(CMwNodRef<CXmlNod> child);
     void InsertChild(u32 index, CMwNodRef<CXmlNod> child);
 
-    // Tools see an object in place of the node: the node itself, the file that it names, or none.
+    // Returns what tools see in place of the node, or null if they see nothing. Mostly, this is the node itself.
     virtual CMwNod* GetValueNode() { return this; }
     virtual bool AcceptsNod(const CMwNod*) const { return false; }
     // Takes the object that a tool has put in place of the shown one. Returns false if tools are to see the old one
