@@ -25,7 +25,7 @@
 #include "tests/members.h"
 #include "tests/staged_map.h"
 
-// A kind of game for tests: cars on an endless floor, which the arrow keys drive.
+// A kind of game for tests: cars on a wide floor, which the arrow keys drive.
 class CTestPlayground : public CGamePlaygroundBasic {
 public:
     struct CDriver : CGamePlayer {
