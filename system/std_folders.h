@@ -38,8 +38,8 @@ public:
     // that folder itself; otherwise the result is kNone.
     s32 FindKindOfPath(std::u16string_view path, bool exact = false) const;
     s32 FindKindOfFid(const CSystemFid& fid) const; // kNone unless the file is below the user's root
-    // Returns whether a path belongs to the files that players share. Names that come from other players may lead to no
-    // other file of the user.
+    // Returns whether a path leads into a standard folder, but not into Config. Names that come from other players may
+    // lead to no other file of the user.
     bool IsSharedName(std::u16string_view path) const;
     bool GetFidRelativePath(const CSystemFid& fid, s32 kind, CFastStringInt* path) const;
 

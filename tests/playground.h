@@ -56,7 +56,7 @@ public:
     virtual CMwNodRef<CDriver> NewDriver() { return new CDriver; }
     void MovePlayers() override
     {
-        // removes the cars of players who have left
+        // forgets the drivers whose players have left
         std::erase_if(Drivers, [](const auto& each) { return !each->GetUser(); });
         for (const auto& driver : Drivers) {
             const auto isHeld = [&](SInputName key) { return GetInputState(*driver, Input(key)).Value != 0; };

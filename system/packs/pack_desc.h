@@ -21,7 +21,7 @@ class CSystemPackDesc : public CMwNod {
     void SetChecksum(const SSha256& checksum);
     // Returns `Checksum`. For a file in an archive, it is computed when it is first asked for.
     const SSha256& GetOrComputeChecksum();
-    bool WasReplaced() const; // whether the file was replaced since the checksum was taken
+    bool WasReplaced() const; // whether the file may have changed since the checksum was taken; false for light maps
     void RecomputeChecksum();
     bool CanTakeUrl() const; // false for the game's own files, and for the user's unless they have a locator
     bool SetUrl(CFastString url);
