@@ -42,8 +42,8 @@ void PathEnsureExtension(CFastStringInt& path, std::string_view suffix);
 
 // takes off and returns the last part, which may also be a file name
 CFastStringInt PathRemoveLastFolder(CFastStringInt& path);
-// Takes the first part off the path, and returns it with its separator. Returns an empty text if the path has no
-// separator, and leaves the path as it was.
+// Takes the first part off the path, and returns it with its separator. Returns an empty text if no separator follows
+// the first part, and leaves the path as it was.
 CFastStringInt PopFirstPathComponent(CFastStringInt& path);
 // Gets the component at `position`, with its separator, and moves `position` behind it. Returns false for the last
 // component, which has no separator; it is empty if the path ends with one.
