@@ -5,17 +5,17 @@
 // Paths are texts. Their separator is '\'; a folder's path ends with one, and a drive ends with the first ':'.
 
 enum EPathFlag : u32 {
-    kPathFolder = 0x01,     // the path is that of a folder: the result ends with a separator
+    kPathFolder = 0x01,     // the path is that of a folder: the result ends with a separator, unless it is empty
     kPathSeparators = 0x02, // may have separators, which otherwise become '_'
     kPathDrive = 0x04,      // the path may begin with a drive or a separator
-    kPathClimbs = 0x08,     // keeps a ".." that leads above the start
+    kPathClimbs = 0x08,     // keeps a ".." that leads above the start of a relative path
     kPathQuestion = 0x10,   // '?' is allowed
-    kPathNetwork = 0x20,    // keeps two separators at the start, which begin a path in the network
+    kPathNetwork = 0x20,    // with kPathDrive, keeps two separators at the start, which begin a path in the network
     kPathUrl = 0x40,        // encodes the path for a URL first
     kPathLong = 0x80,       // does not cut the path to the length that every operating system accepts
 };
 
-// Replaces illegal characters by '_' or removes them, and resolves "." and "..".
+// Replaces illegal characters by '_' or removes them, and resolves the folders "." and "..".
 CFastStringInt PathSanitize(std::u16string_view path, u32 flags);
 CFastStringInt PathCanonical(std::u16string_view path, bool isFolder = false);
 // Removes `base` from the front of a path, and returns false if it is not there. `out` is canonical in both cases.
@@ -42,8 +42,8 @@ void PathEnsureExtension(CFastStringInt& path, std::string_view suffix);
 
 // takes off and returns the last part, which may also be a file name
 CFastStringInt PathRemoveLastFolder(CFastStringInt& path);
-// Takes the first part off the path, and returns it with its separator. Returns an empty text if the path has no
-// separator, and leaves the path as it was.
+// Takes the first part off the path, and returns it with its separator. Returns an empty text if no separator follows
+// the first part, and leaves the path as it was.
 CFastStringInt PopFirstPathComponent(CFastStringInt& path);
 // Gets the component at `position`, with its separator, and moves `position` behind it. Returns false for the last
 // component, which has no separator; it is empty if the path ends with one.

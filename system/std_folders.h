@@ -23,12 +23,12 @@ public:
 
     std::u16string_view GetPath(s32 kind) const { return GetKind(kind) ? GetKind(kind)->Path : std::u16string_view(); }
 
-    // Reads the disk again: the program's data only once, and the user's folder at most every 30 seconds, or at once if
-    // `isWanted` is set.
+    // Reads the disk again: the program's data at most once, and the user's folder at most every 30 seconds, or at once
+    // if `isWanted` is set.
     void Refresh(s32 kind, bool isWanted = false);
     // Returns the files in the order of their names. For kRoots, only the user's own files are listed.
     std::vector<CSystemFid*> ListFids(s32 kind, u32 classId, std::span<const u32> furtherClassIds = {});
-    // With `create`, returns a Fid in the user's folder for a file that does not exist.
+    // With `create`, returns a Fid in the user's folder for a file that does not exist, if the kind has a folder there.
     CSystemFid* FindFid(s32 kind, std::u16string_view path, bool create = false) const;
     // A path that lies neither in the user's folder nor in the data folder counts as one below the folders of
     // `fallbackKind`.
@@ -38,8 +38,8 @@ public:
     // that folder itself; otherwise the result is kNone.
     s32 FindKindOfPath(std::u16string_view path, bool exact = false) const;
     s32 FindKindOfFid(const CSystemFid& fid) const; // kNone unless the file is below the user's root
-    // Returns whether a path belongs to the files that players share. Names that come from other players may lead to no
-    // other file of the user.
+    // Returns whether a path leads into a standard folder, but not into Config. Names that come from other players may
+    // lead to no other file of the user.
     bool IsSharedName(std::u16string_view path) const;
     bool GetFidRelativePath(const CSystemFid& fid, s32 kind, CFastStringInt* path) const;
 

@@ -5,7 +5,7 @@
 #include <tinyxml.h>
 
 // Objects in a form that people can write: ".kvz.xml" files, which name members instead of holding chunks. Loading goes
-// on after an error, and writes it into the log.
+// on after a member with an error, and writes the error into the log.
 
 // The classes that the root element of a ".kvz.xml" file may name.
 inline std::vector<u32> g_TextFormClasses;
@@ -17,7 +17,7 @@ bool WriteXml(CMwNod& nod, CSystemFid& fid, u32 tags = 0xFFFFFFFF);
 CMwNodRef<CMwNod> LoadFromXml(CSystemFid& fid, u32 tags = 0xFFFFFFFF);
 u32 ClassIdFromXml(const CSystemFid& fid); // 0xFFFFFFFF when the file holds no such object
 
-// These functions write and read only the members of an object. Each error adds a line to `errors`.
+// These functions write and read only the members of an object. They add lines about errors to `errors`.
 bool WriteMembersXml(CMwNod& nod, TiXmlElement& element, CFastString* errors, u32 tags = 0xFFFFFFFF);
 bool ReadMembersXml(const TiXmlElement& element, CMwNod& nod, CSystemFids* folder, CFastString* errors,
                     u32 tags = 0xFFFFFFFF);
@@ -28,5 +28,5 @@ class CSystemNodWrapper : public CMwNod {
 
     virtual u32 GetWrappedClassId() const { return 0xFFFFFFFF; }
     virtual CMwNodRef<CMwNod> CreateWrappedNod() { return {}; }
-    virtual bool UpdateWrappedNod(CMwNod&) { return false; } // returns false if the description does not fit the object
+    virtual bool UpdateWrappedNod(CMwNod&) { return false; } // no class overrides this
 };

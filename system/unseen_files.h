@@ -2,7 +2,7 @@
 
 #include "system/file_operations.h"
 
-// Lines that tell the user which files and folders the engine cannot tell from others, and which ones it cannot name.
+// Lines that tell the user which files and folders the engine cannot tell from others, and which files it cannot name.
 struct SUnseenFiles {
     std::vector<CFastStringInt> CaseDuplicates, CaseDuplicateFolders, Unnameable;
 };

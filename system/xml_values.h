@@ -6,7 +6,7 @@
 class CSystemFid;
 
 // These functions read and write typed values in the attributes and texts of XML elements. If an attribute is absent or
-// cannot be read, they return false and leave the value as it was.
+// cannot be read, the value stays as it was.
 bool XmlGetAttributeInt(const TiXmlElement& element, const char* name, s32* value);
 bool XmlGetAttributeIntInRange(const TiXmlElement& element, const char* name, u32 min, u32 max, u32* value);
 bool XmlGetAttributeFloat(const TiXmlElement& element, const char* name, float* value);

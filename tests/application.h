@@ -79,7 +79,7 @@ template <class App = CGameCtnApp> struct SRunningGame : SGameProgram {
     {
         Equip(*Game);
         Game->Start();
-        Frames(20); // it takes some frames until the window has the focus
+        Frames(20); // it takes some frames until the focus of the window counts
     }
     ~SRunningGame() { Game->Shutdown(); }
 

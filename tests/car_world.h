@@ -8,7 +8,7 @@
 
 // For tests and benchmarks: cars on a flat floor, without a scene.
 
-// The physics of a car: a small body above four wheels, of which the front ones steer. The wheels have a radius of half
+// The physics of a car: a small body above its wheels, of which the front ones steer. The wheels have a radius of half
 // a metre.
 struct STestCarModel : CPlugVehiclePhyModel {
     explicit STestCarModel(EVehicleGameplayModel gameplay = EVehicleGameplayModel::Model07, u32 wheelCount = 4)

@@ -54,7 +54,7 @@ inline CMwNodRef<CHmsItem> AddFloor(CScene3d& scene, float scale = 1)
     return item;
 }
 
-// A scene with a floor and a set of decals, seen from above.
+// A scene with a floor and a set of decals. `LookAt` shows them from above.
 struct SDecalsStage {
     class CPort : public CInputPortNull {
     public:

@@ -121,7 +121,7 @@ inline void SetNod(CMwNod& owner, const char* member, CMwNod* nod)
     EXPECT_EQ(owner.ParamSetByPath(path, nod), kParamDone);
 }
 
-// Returns the value that a constant has in the programs of a shader.
+// Returns the value that a constant has in the first program of a shader that takes it.
 inline std::vector<GmVec4> ConstantOf(const CPlugShader& shader, const char* name)
 {
     const auto found = shader.CollectPassGpuParams(CMwId(name));

@@ -14,7 +14,8 @@
 
 #include <map>
 
-// Serves the documents that a test gives it, and keeps the media that pages ask for. Each fetch takes a frame.
+// Serves the documents that a test gives it, and keeps the media that pages ask for. Each fetch takes a frame, or more
+// while `IsSlow` is set.
 struct CTestPageHost : SGameDrovalinkHost {
     CTestPageHost() { s_Current = this, s_Web = this; }
     CSystemData* FindSystemData(const CFastString& url) override

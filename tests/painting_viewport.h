@@ -8,7 +8,7 @@
 #include "tests/recording_viewport.h"
 
 // A device whose surfaces are small arrays of pixels. It draws what the skin painter asks of it: copies, the colours of
-// shaders, and for solids a colour over the first pixels.
+// shaders, and for solids a colour over the first pixels, or white over all.
 class CPaintingViewport : public CRecordingViewport, public CHmsPaintDevice {
 public:
     using CPicture = std::vector<u32>; // 0xAARRGGBB
@@ -17,7 +17,7 @@ public:
     const CHmsSolidVisCst_Dynamic* Constants = nullptr;
     bool ReadsBack = true;
     std::map<const CPlugBitmap*, CPicture> Surfaces;
-    std::vector<std::string> Programs; // texts of the programs that it ran over whole pictures
+    std::vector<std::string> Programs; // programs that it ran over whole pictures; "" for shaders without one
 
     void SetModelConstants(CHmsItem&, const CHmsSolidVisCst_Dynamic* constants) override { Constants = constants; }
     bool CreateSurface(CPlugBitmap& bitmap) override

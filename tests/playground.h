@@ -25,7 +25,7 @@
 #include "tests/members.h"
 #include "tests/staged_map.h"
 
-// A kind of game for tests: cars on an endless floor, which the arrow keys drive.
+// A kind of game for tests: cars on a wide floor, which the arrow keys drive.
 class CTestPlayground : public CGamePlaygroundBasic {
 public:
     struct CDriver : CGamePlayer {
@@ -56,7 +56,7 @@ public:
     virtual CMwNodRef<CDriver> NewDriver() { return new CDriver; }
     void MovePlayers() override
     {
-        // removes the cars of players who have left
+        // forgets the drivers whose players have left
         std::erase_if(Drivers, [](const auto& each) { return !each->GetUser(); });
         for (const auto& driver : Drivers) {
             const auto isHeld = [&](SInputName key) { return GetInputState(*driver, Input(key)).Value != 0; };

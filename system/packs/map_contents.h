@@ -7,9 +7,8 @@
 class CClassicArchive;
 
 // Notes what a file was made with. Maps name blocks and items without checksums, and their files have no place for
-// these. So the note is stored when a file with the map is written, under the checksum of that file. Then the file
-// keeps its note when it is copied, when the map gets a new id, and when the user visits the map's host again.
-// SaveNodToFid has an object of this class while it writes a file.
+// these. So the note is stored when a file with the map is written, under the checksum of that file. Then it also
+// counts for copies of the file. SaveNodToFid has an object of this class while it writes a resource file.
 class CMapContentsRecorder {
 public:
     using FContents = std::vector<CMwNodRef<CSystemPackDesc>>;

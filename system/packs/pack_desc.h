@@ -7,8 +7,8 @@
 
 class CSystemFidContainer;
 
-// Describes a file that players share, even if it is not here yet. The file is known by the checksum of its bytes,
-// wherever it lies, or by the address from which it is downloaded.
+// Describes a file that players share, even if it is not here yet. Most files are known by the checksum of their bytes,
+// wherever they lie. The exceptions are at `kByUrl` and IsLightMapName.
 class CSystemPackDesc : public CMwNod {
     MW_CLASS(CSystemPackDesc, CMwNod)
 
@@ -19,10 +19,9 @@ class CSystemPackDesc : public CMwNod {
     bool IsReady() const { return m_Fid && IsValid; }
     void SetName(CFastStringInt name);
     void SetChecksum(const SSha256& checksum);
-    // Returns the checksum by which other players know the file. For a file in an archive, it is computed when it is
-    // first asked for.
+    // Returns `Checksum`. For a file in an archive, it is computed when it is first asked for.
     const SSha256& GetOrComputeChecksum();
-    bool WasReplaced() const; // whether the file was replaced since the checksum was taken
+    bool WasReplaced() const; // whether the file may have changed since the checksum was taken; false for light maps
     void RecomputeChecksum();
     bool CanTakeUrl() const; // false for the game's own files, and for the user's unless they have a locator
     bool SetUrl(CFastString url);
@@ -30,7 +29,7 @@ class CSystemPackDesc : public CMwNod {
     bool WriteLocator(const CFastString& url); // writes the address into a locator, which lies beside the file
     void ClearLocator();
     void MarkUsed();
-    bool IsInUse(); // also calls MarkUsed if the file is loaded
+    bool IsInUse(); // also calls MarkUsed if it finds the file loaded
 
     // What GetContainerFolder finds: for an archive, the folder with its files (the archive is installed for that), and
     // for any other file, the file itself. Both fields are null if there is no usable file.
@@ -40,7 +39,8 @@ class CSystemPackDesc : public CMwNod {
     };
     SContent GetContainerFolder();
 
-    // The values of `Checksum` for a file that is known by its address alone, and for one that lies in an archive.
+    // The values of `Checksum` for a file that is known by its address alone, and for one in an archive until
+    // GetOrComputeChecksum is called.
     static constexpr SSha256 kByUrl = { 1 }, kInContainer = { 2 };
     bool IsKnownByPlace() const // returns true for a file in an archive, or one known by its address alone
     {
@@ -57,12 +57,12 @@ class CSystemPackDesc : public CMwNod {
     bool MayUrlBePrivate = false;
     bool IsUrlForChecksum = false; // `Url` came together with the checksum; the index does not save such an address
     SSha256 Checksum = {};         // all zeros if not known
-    // The checksum was named by a file that was read, so the author of that file had exactly these bytes.
+    // The checksum was named by a file or a message that was read, so its author had exactly these bytes.
     bool IsChecksumNamed = false;
     CMwNodRef<CSystemFids> Folder;    // where the file is or belongs
     CMwNodRef<CSystemFid> LocatorFid; // the locator that has the file's address; null if there is none
     u32 Kind = 0;                     // what the file is for: a value of CSystemConfig::ETransfer, plus 1; 0: unknown
-    bool IsLocked = false;            // counts as in use, so the file is never removed
+    bool IsLocked = false;            // the file counts as in use
     bool IsPreferred = false;
     bool AutoUpdate = false;   // to be fetched again when the file at `Url` changes
     bool IsRemoteOnly = false; // requests do not get the file if the manager has RestrictRemoteOnly
@@ -84,7 +84,7 @@ private:
 
     CSystemPackManager* m_Manager = nullptr; // the manager in whose list this is
     u32 m_Number = 0;                        // its number among all descriptions that the manager has ever listed
-    u64 m_FileTime = 0;                      // change time of the file that the checksum was taken from
+    u64 m_FileTime = 0;                      // the file's change time when SetFid or RecomputeChecksum last saw it
     CMwNodWatch<CSystemFid> m_Fid{ MwBind<&CSystemPackDesc::OnFidEnds, CMwNod*>(*this) };
     CMwNodRef<CMwNod> m_Container;
 };

@@ -23,8 +23,7 @@ class CSystemPackManager : public CMwNod {
     CSystemPackManager();
     ~CSystemPackManager() override;
 
-    // `kind` is the standard folder in which "file://" addresses must lie. The names of old references are paths below
-    // it.
+    // `kind` is the standard folder in which FileUrlToFid looks. The names of old references are paths below it.
     void SetStdFolders(const SSystemStdFolders& folders, s32 kind = SSystemStdFolders::kRoots);
 
     // With `name`, only finds a file of that name. Prefers a file that is here, and among these one outside the cache.
@@ -63,7 +62,7 @@ class CSystemPackManager : public CMwNod {
 
     struct SResolved {
         CSystemFid* Fid = nullptr;
-        bool IsMissing = false; // true: the file will never come; false: it is here, or may still come
+        bool IsMissing = false; // true: nobody needs to wait for the file; false: it is here, or may still come
     };
     // Finds the first of `names`, which are separated by ';', in the archive of `desc`, or in the file tree if `desc`
     // is null. If `names` begins with '*' or is ".", `desc` may also be a single file of the class.
@@ -123,7 +122,7 @@ class CSystemPackManager : public CMwNod {
     bool RequireValidation = true; // without a `fallback`, RequestFid only returns files that were found valid
     bool RestrictRemoteOnly = false;
 
-    // Other code sets these functions, for example the file transfer.
+    // Other code can set these functions, as the file transfer does with most of them.
     std::function<void(CSystemPackDesc&)> OnPackDescCreated, OnPackDescRemoved, OnPackDescUnused, OnContentMissing;
     std::function<bool(const CSystemPackDesc&)> IsPackDescFetched; // tells whether a download holds the description
     std::function<bool(CSystemFid&)> KeepCacheFile;

@@ -4,8 +4,7 @@
 
 class CSystemFid;
 
-// Whether a file may leave this computer. That depends on where it lies and what it is. It is not given away just
-// because something of others names it.
+// Whether a file may leave this computer. That depends on where it lies and what it is.
 enum class ESharing {
     Never,     // settings, profiles with their passwords, caches; and files that are only links to another place
     IfChosen,  // maps, scripts, screenshots: given away only if their owner plays them or puts them into a pack
@@ -13,14 +12,12 @@ enum class ESharing {
     ByName,    // signs, songs, films: also given to players who only know their names
 };
 ESharing GetSharing(CSystemFid& file);
-// Like GetSharing, but does not check where links lead. Meant for files that are only shown to their owner, not sent to
-// others.
+// Like GetSharing, but does not check where links lead. So the result alone does not allow to send the file to others.
 ESharing GetSharingOfName(CSystemFid& file);
-// Tells whether a file is for its owner alone, whatever it is called and wherever links lead: settings, profiles,
-// caches.
+// Tells whether a file is for its owner alone: settings, profiles, caches.
 bool IsPrivate(CSystemFid& file);
-// Returns whether players who get `item` also get `part`. A part that lies behind a link is only shared with items
-// behind the same link.
+// Returns whether players who get `item` also get `part`. A part that lies behind a link out of its top folder, such as
+// Blocks, is only shared with items behind the same link.
 bool IsSharedWithItem(CSystemFid& part, CSystemFid& item);
 CFastString ExplainLinkTo(CSystemFid& file); // a text for the log; empty unless only a link keeps the file from others
 // Logs that other players do not get a file, although `namedBy` uses it. Each case is logged only once, because hosts

@@ -5,7 +5,7 @@
 #include <optional>
 
 // Reads a zip archive, which may follow other data in its stream. Archives come from strangers: one that names a place
-// outside its folder, or unpacks to far more than its size, is refused as a whole.
+// outside its folder, or unpacks to more than GetZipBudget allows, is refused as a whole.
 class CZipReader {
 public:
     static constexpr u32 kMaxEntries = 0xFFFF;
@@ -41,5 +41,5 @@ private:
 };
 
 // Returns the name of an entry as a path of the engine. The path is empty for a folder, a device, or what no file can
-// be called. Returns nothing if the name is absolute, has a drive or leads upwards.
+// be called. Returns nothing if the name is absolute, has a ':' or leads upwards.
 std::optional<CFastStringInt> ZipEntryPath(std::u16string_view name);
