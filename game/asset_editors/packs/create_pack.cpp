@@ -261,7 +261,7 @@ CMwRoutine CGameEditorPacks::DoCreatePack()
     if (isMade) {
         CFastStringInt message =
             registered.Message.empty() ? Translated(u"Pack successfully registered") : registered.Message;
-        // The author of a title does not see the list of what the title needs, so this message has the warning.
+        // The author may not have seen the list of what the pack needs, so this message has the warning, too.
         if (Contents_IncludedContents.starts_with(kIncomplete)) message += u'\n' + CFastStringInt(kIncomplete);
         StartNewPack();
         co_await AskForExistingPacks();
