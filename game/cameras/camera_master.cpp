@@ -112,7 +112,7 @@ void CGameControlCameraMaster::UpdateSwitch(float period)
 }
 
 // Moves a switch between two views on by `period`, or back if it is negative. Returns true when the switch has come to
-// its end, or back to its beginning, or when one of its cameras is gone.
+// its end, or back to its beginning.
 bool CGameControlCameraMaster::StepSwitch(float period)
 {
     if (m_From.IsGone() || m_To.IsGone()) return true;

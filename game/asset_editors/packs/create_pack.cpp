@@ -172,7 +172,7 @@ bool CGameEditorPacks::CollectFiles(const SPlace& place, CPackFiles* files) cons
     for (const CPackContents* const contents : { &m_Contents.OfTitle, &m_Contents.Extra, &m_Needed })
         for (const CPackContents::SEntry& entry : contents->Get()) {
             if (contents != &m_Contents.OfTitle && m_Contents.OfTitle.Holds(*entry.File)) continue;
-            // Missing files are left out; the user sees on the card that they are missing.
+            // Missing files are left out; the list of contents on the card names them.
             if (!entry.File->Exists()) continue;
             CFastStringInt name = entry.File->FileName;
             if (!place.IsForOneFolder) entry.File->GetRelativePath(*entry.Folder, &name);
