@@ -9,7 +9,7 @@
 
 #include <algorithm>
 
-// Tools say for which version of the methods they were written.
+// Tools can say for which version of the methods they were written.
 static constexpr const char* kApiVersions[] = { "2011-08-01", "2011-10-06", "2012-06-19" };
 
 static constexpr u32 kEveryVersion = 255;

@@ -111,8 +111,8 @@ void CGameControlCameraMaster::UpdateSwitch(float period)
     EndSwitch();
 }
 
-// Moves a switch between two cameras on by `period`, or back if it is negative. Returns true when the switch has come
-// to its end, or back to its beginning.
+// Moves a switch between two views on by `period`, or back if it is negative. Returns true when the switch has come to
+// its end, or back to its beginning.
 bool CGameControlCameraMaster::StepSwitch(float period)
 {
     if (m_From.IsGone() || m_To.IsGone()) return true;

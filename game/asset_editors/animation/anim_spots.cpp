@@ -1,4 +1,4 @@
-// The spots of an item, and the triggers that say where on it they begin.
+// The spots of the animation file, and the triggers that say where on an item they begin.
 #include "game/application/ctn_app.h"
 #include "game/asset_editors/animation/anim_screen.h"
 #include "game/asset_editors/animation/anim_tasks.h"
@@ -46,7 +46,7 @@ void CGameEditorAnim::ChangeSpot(void (*change)(CPlugAnimFile& file, u32 spot))
 void CGameEditorAnim::AddSpot()
 {
     CloseClipEditor();
-    const CFastString name = CMwId(ToUtf8(m_ItemName)).GetText(); // "Unassigned" unless an item or a file was opened
+    const CFastString name = CMwId(ToUtf8(m_ItemName)).GetText(); // "Unassigned" while m_ItemName is empty
     const u32 spot = AnimFile->AddPhasedClip(AnimFile->MakeUniquePhasedClipName(name));
     if (spot == kNoAnimIndex) return;
     SelectSpot(spot);

@@ -238,8 +238,8 @@ u16 CGameEditorAnimClip::GetStdJoint(u32 stdJoint) const
     return GetSkel() ? ::GetStdJoint(*GetSkel(), stdJoint) : kNoJoint;
 }
 
-// Selects the joints that a left click on the hovered joint would select. With `alsoOfRightClick`, adds those of a
-// right click.
+// Selects the joints that the rule for a left click on the hovered joint names. With `alsoOfRightClick`, adds those of
+// the rule for a right click.
 void CGameEditorAnimClip::SelectRuleJoints(bool alsoOfRightClick)
 {
     const u32 hovered = m_Gizmos ? m_Gizmos->GetHoveredIndex() : kNothingPicked;

@@ -47,7 +47,7 @@ void CGameEditorAnimClip::CreateTimeLineIo()
     m_TimeLineIo = std::make_shared<CTimeLineIo>(*this);
     m_TimeLineIo->SnapRate = State.Options.SnapOnFrame ? kSnapRate : 0;
     timeLine->SetIo(m_TimeLineIo.get());
-    timeLine->SetShowBlocks(false); // the rows of this time line have only keys, no blocks
+    timeLine->SetShowBlocks(false); // only the keys are shown: the one block of each row is the whole clip
     const u32 count = u32(m_KeyTimes.size());
     if (count == 1)
         timeLine->SetTrackLook(count, 0.04f, { 0.03f, 0.03f }, { 0.04f, 0.04f });

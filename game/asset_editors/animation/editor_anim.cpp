@@ -112,8 +112,8 @@ void CGameEditorAnim::Notice(std::u16string_view text, SGameEditorNotices::EColo
 
 // The character.
 
-// Returns where the character stands: at the place that `m_Start` gives, or, if it gives none, high above a corner of
-// the map.
+// Returns where the character stands: at the place that `m_Start` gives. If it gives none, this is high above a corner
+// of the map, or above the origin if there is no map.
 GmIso4 CGameEditorAnim::GetStartLocation() const
 {
     const GmVec3& given = m_Start.Location.Transl;
@@ -174,8 +174,8 @@ void CGameEditorAnim::SelectClip(u32 clip)
     ConvertClip();
 }
 
-// Returns whether the list of clips shows the phases of a spot. Files from elsewhere can have more clips than those of
-// their spots. Then all clips are listed.
+// Returns whether the list of clips shows the phases of a spot. It shows all clips if no spot is selected, or if the
+// file has more clips than its spots have room for, as files from elsewhere can.
 bool CGameEditorAnim::ListsPhases() const
 {
     return HasSpot() && AnimFile->Clips.size() <= AnimFile->PhasedClips.size() * SPlugAnimPhasedClip::kPhaseCount;

@@ -49,7 +49,7 @@ void SPosedSkin::AddVisual(CPlugVisual& visual, const CPlugSkel& modelSkel, cons
         bone.Motion.SetMult(modelSkel.InvRefGlobalJoints[resting], GmIso4().SetFromTransQuat(joints[posed]));
     }
 
-    // Vertices of the head that are near the mouth count as parts of the jaw.
+    // Vertices of the head that are near the mouth count as parts of the jaw, if each vertex has three weights.
     constexpr float kMouthRadius = 0.06f;
     constexpr GmVec3 kMouthFromHead{ 0, 0, 0.1f };
     const u16 head = skel.GetJointIndex(kStdJoints[kStdHead].Name),

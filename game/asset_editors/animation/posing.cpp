@@ -6,7 +6,7 @@
 
 void CAnimPosing::Begin(CPlugSkel& skel, const SPlugAnimPose& pose, std::vector<u32> joints, FFindContact findContact)
 {
-    constexpr float kFootLift = 0.03f; // in metres: each foot is held this much higher than it stood at the start
+    constexpr float kFootLift = 0.03f; // in metres: at first, each foot is held this much higher than it stood
     m_Skel = &skel;
     m_Start = m_Pose = pose;
     m_Joints = std::move(joints);
@@ -142,7 +142,7 @@ void CAnimPosing::HoldLimbs(SPlugAnimPose& pose, bool holdsAll, bool keepsEndRot
 }
 
 // Notes where the ends of the limbs are now, for HoldLimbs. During a move, a pinned limb that is not dragged keeps its
-// former target: the place where it was pinned.
+// former target.
 void CAnimPosing::UpdateTargets(bool isMove)
 {
     for (u32 limb = 0; limb < kLimbCount; ++limb) {

@@ -179,8 +179,8 @@ void CGameEditPos3D::FollowCamera()
         SetPosition(GmVec3(target).InverseTransform(m_Host.Placement), true);
 }
 
-// Returns the point that the camera looks at while the user drags the camera. Returns `Pos3D` otherwise, also while the
-// camera still glides to the cursor.
+// Returns the point that the camera looks at while the user drags the camera, or the nearest one on the edge to which
+// the cursor is bound. Returns `Pos3D` otherwise, also while the camera still glides to the cursor.
 GmVec3 CGameEditPos3D::GetPosition() const
 {
     if (!m_Host.Camera || !m_Host.Camera->IsDragging() || m_Host.Camera->IsAutoPanning()) return Pos3D;
@@ -239,8 +239,8 @@ bool CGameEditPos3D::ChangeStep(const SInputValue& event)
     return true;
 }
 
-// Returns the direction of a key in the space of the edited object. While the grid lies on the ground, left, right,
-// forward and back follow the view of the camera, however the object is turned.
+// Returns the direction of a key in the space of the edited object. While the grid is horizontal, left, right, forward
+// and back follow the view of the camera, however the object is turned.
 GmVec3 CGameEditPos3D::GetWay(u32 direction) const
 {
     const float sign = direction % 2 ? -1 : 1;

@@ -172,7 +172,7 @@ bool CGameEditorPacks::CollectFiles(const SPlace& place, CPackFiles* files) cons
     for (const CPackContents* const contents : { &m_Contents.OfTitle, &m_Contents.Extra, &m_Needed })
         for (const CPackContents::SEntry& entry : contents->Get()) {
             if (contents != &m_Contents.OfTitle && m_Contents.OfTitle.Holds(*entry.File)) continue;
-            // Missing files are left out; the user sees on the card that they are missing.
+            // Missing files are left out; the list of contents on the card names them.
             if (!entry.File->Exists()) continue;
             CFastStringInt name = entry.File->FileName;
             if (!place.IsForOneFolder) entry.File->GetRelativePath(*entry.Folder, &name);
@@ -261,7 +261,7 @@ CMwRoutine CGameEditorPacks::DoCreatePack()
     if (isMade) {
         CFastStringInt message =
             registered.Message.empty() ? Translated(u"Pack successfully registered") : registered.Message;
-        // The author of a title does not see the list of what the title needs, so this message has the warning.
+        // The author may not have seen the list of what the pack needs, so this message has the warning, too.
         if (Contents_IncludedContents.starts_with(kIncomplete)) message += u'\n' + CFastStringInt(kIncomplete);
         StartNewPack();
         co_await AskForExistingPacks();

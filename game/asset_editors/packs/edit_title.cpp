@@ -106,8 +106,8 @@ void CGameEditorPacks::GatherTitleContents()
 
 constexpr size_t kLongestTitleName = 40; // the dialog for the name accepts no more characters
 
-// Returns the name for a title's id: the first 40 characters of `text`, with "_" for "@" and for those that are not
-// ASCII, because all computers have ASCII, whatever language the player writes in.
+// Returns the name for a title's id: the first 40 characters of `text`, made fit for a file name, with "_" for "@" and
+// for those that are not ASCII, because all computers have ASCII, whatever language the player writes in.
 static CFastString MakeTitleName(std::u16string_view text)
 {
     CFastString name;

@@ -43,7 +43,7 @@ CGamePacks::FPack CGameEditorPacks::ReadVersion(const SExistingPack& published, 
     return isVersion ? pack : nullptr;
 }
 
-// Finds the file of the last version. Returns null if it is not on this computer.
+// Finds the file of the last version that this computer has. Returns null if it has none.
 CMwNodRef<CSystemFid> CGameEditorPacks::FindPackFile(const SExistingPack& published) const
 {
     if (!published.TitleId.empty()) { // for a title, FetchLast has fetched the last version, whatever its date says
@@ -87,7 +87,7 @@ void CGameEditorPacks::EditExistingPack(const SExistingPack& pack)
     m_Contents.Desc.Url = pack.Url;
     const CMwNodRef<CSystemFid> file = pack.TitleId.empty() ? FindPackFile(pack) : nullptr;
     const CGamePacks::FPack former = file ? CGamePacks::Read(*file) : nullptr;
-    // the pack of a skin is left out, because it does not tell from which file it was made
+    // the pack of a single skin or media file is left out, because it does not tell from which file it was made
     if (former && former->Header.UsageSubDir.empty())
         for (const auto& [path, packed] : ListFilesOf(*former))
             m_Contents.Extra.Add(CSystemEngine::s_Instance->GetUserFolder()->GetFidByPath(path), false, true);
@@ -105,8 +105,9 @@ static CFastStringInt ListNames(std::span<const CFastStringInt> paths)
     return paths.size() > kMaxShown ? names + u"...\n" : names;
 }
 
-// Asks the author before a published pack is replaced, unless the author has chosen this pack to edit it and no file of
-// it would be lost. It may have been made of other files, perhaps on another computer.
+// Asks the author before a published pack is replaced, unless the author has chosen this pack to edit it, its last
+// version is at hand, and no file of it would be lost. It may have been made of other files, perhaps on another
+// computer.
 CMwRoutineOf<bool> CGameEditorPacks::ConfirmReplacePack(const SExistingPack& published, const CPackFiles& files)
 {
     const bool isLastHere = published.TitleId.empty() || !FetchLast || co_await FetchLast(CMwId(published.TitleId));

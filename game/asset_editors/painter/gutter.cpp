@@ -51,7 +51,7 @@ static CMwNodRef<CPlugShader> NewShader(const std::string& program, const SPaint
 
 CPaintGutter::CPaintGutter(CHmsPaintDevice& device, const SPaintPicture& target) : m_Device(device)
 {
-    if (SPlugDeviceLevel::GetCurrent().Major <= 2) return; // a device as weak as this cannot run the GPU programs
+    if (SPlugDeviceLevel::GetCurrent().Major <= 2) return; // weak devices do without the gutter
     constexpr u32 kWidth = 64;                             // in texels
     const SPlugImgLayout& size = target.Bitmap->Image->Layout();
     for (const u32 nbComp : { 3, 4, 4 }) {

@@ -115,8 +115,7 @@ template <u32 Step> void CGameMenuSkinChooser::StepQuality()
     SelectSkin(m_Skin.Get());
 }
 
-// Steps through the levels of detail in which the character can be shown. 0 stands for the level that fits its
-// distance.
+// Steps through the levels of detail of the character. 0 stands for none of them.
 template <int Way> void CGameMenuSkinChooser::StepLod()
 {
     const u32 count = Preview.GetLodCount() + 1;

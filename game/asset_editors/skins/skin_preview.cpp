@@ -150,7 +150,7 @@ void CSkinPreview::Pose(u32 timeMs, float period)
     Settings.ExhaustFlame = false;
     CSceneToyCharacter* const character = GetCharacter();
     if (!character || !character->GetCharVis()) return;
-    // Turns the character by its state, as games do. SetLocation would start its animations again in each frame.
+    // Turns the character by its state, as games do. SetLocation would start its animations again with each turn.
     SSceneCharVisState& state = character->GetCharVis()->State;
     state.Pos = place.Transl;
     state.Yaw = std::atan2(place.GetAxisZ().x, place.GetAxisZ().z);

@@ -63,8 +63,7 @@ struct SAppending {
     float Start;
 };
 
-// Fills `pose` with the idle pose of the game's character, whose skeleton may be another one. Returns false if the
-// character has no idle pose.
+// Fills `pose` with the idle pose of `character`, whose skeleton may be another one. Returns false if there is none.
 bool TakeIdlePose(const CPlugAnimFile& character, const CPlugSkel& skel, SPlugAnimPose* pose)
 {
     const u32 index = character.GetBakedClipIndexByClipName(CMwId("IDLE"));
