@@ -93,8 +93,8 @@ void CGameControlCameraTarget::UpdateTargetLocation()
 void CGameControlCameraTarget::LookAtTarget()
 {
     if (!FindSceneMobil(TargetGameMobilId) && !TargetMobil) return;
-    // A target in the scene has just set `TargetLocation` anew. Without such a target, `TargetLocation` still contains
-    // `RelativeTargetLocation`, which must not be added twice.
+    // A target in the scene has just set `TargetLocation` anew. Without such a target, `TargetLocation` may still
+    // contain `RelativeTargetLocation`, which must not be added twice.
     if (CanUseRelativeTargetLocation && FindTarget()) TargetLocation.MultRight(RelativeTargetLocation);
     GmVec3 dir = TargetLocation.Transl - GetPosition();
     if (Length(dir) <= 1e-5f || !dir.Normalize()) return;

@@ -274,8 +274,8 @@ void CGameControlCard::SetCardSelected(bool isSelected)
 
 // The focus.
 
-// When the card gains the focus, the callbacks are called before anything changes. When it loses the focus, they are
-// called last.
+// When the card gains the focus, the callbacks are called before `CardFocused` changes. When it loses the focus, they
+// are called after that.
 void CGameControlCard::OnCardFocusGained()
 {
     if (CardFocused) return;
@@ -334,7 +334,7 @@ void CGameControlCard::GrayBackground()
     if (background && std::exchange(background->IsGrayed, m_IsGrayed) != m_IsGrayed) background->Draw();
 }
 
-// Returns the button. A card that was never shown has to find it first.
+// Returns the button, or null if it is not found. A card that was never shown has to find it first.
 CControlBase* CGameControlCard::GetCommandTarget()
 {
     if (!m_ButtonSelection) UpdateFromBoundValue();

@@ -170,7 +170,7 @@ void CGameCtnMediaClip::AddGhosts(std::span<const CMwNodRef<CGameCtnGhost>> ghos
         const auto shows = [&](const CGameCtnMediaBlockGhost* block) { return block->GhostModel.Nod() == ghost.Nod(); };
         if (std::ranges::any_of(shown, shows)) continue;
         const CMwNodRef<CGameCtnMediaTrack> track = CreateGhostTrack(MakeMediaRun(*ghost), start, end);
-        if (!track || track->GetEnd() <= 0) continue; // the ghost's run ends before the clip begins
+        if (!track || track->GetEnd() <= 0) continue; // the ghost's run is empty, or ends before the clip begins
         auto& block = static_cast<CGameCtnMediaBlockGhost&>(*track->Blocks[0]);
         block.StartOffset = std::max(-block.StartTime, 0.f);
         block.StartTime += block.StartOffset;

@@ -179,7 +179,7 @@ void CGameCtnMediaClipPlayer::CollectBlocks()
     // The ghosts of the clip come before those of the editor, so that they have the same numbers as when the clip plays
     // alone.
     m_Buckets[kGhosts].insert(m_Buckets[kGhosts].end(), m_Buckets[kEdGhosts].begin(), m_Buckets[kEdGhosts].end());
-    // Takes the blocks that the clip no longer has out of the scene.
+    // Uninstalls the blocks that are in none of the tracks any more.
     std::unordered_set<const CMwNod*> blocks;
     for (const auto& block : m_Blocks) blocks.insert(block.Get());
     for (const auto& block : before)

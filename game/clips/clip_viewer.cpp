@@ -37,7 +37,8 @@ MW_CLASS_TABLE(CGameCtnMediaClipViewer) = {
 };
 // clang-format on
 
-// Returns a clip with the tracks of both. The tracks themselves are shared, not copied.
+// Returns a clip with the tracks of both. The tracks themselves are shared, not copied. Returns `clip` if it cannot be
+// copied.
 static CMwNodRef<CGameCtnMediaClip> Join(CGameCtnMediaClip& clip, const CGameCtnMediaClip& other)
 {
     std::vector<CMwNod*> tracks;

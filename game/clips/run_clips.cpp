@@ -141,9 +141,8 @@ static void AddFilm(CGameCtnMediaClip& whole, CGameCtnMediaClip& film, u32 runCo
     whole.AppendTracksFrom(*copy);
 }
 
-// Adds the clips of the map. The one that always plays begins with the replay, the others when the run meets their
-// triggers. The run of an unknown player may meet them many thousands of times, so clips beyond the budget are left
-// out.
+// Adds the clips of the map. The one that always plays begins with the replay, the others at `replay.Hits`. The run of
+// an unknown player may have many thousands of these, so clips beyond the budget are left out.
 static void AddFilms(CGameCtnMediaClip& whole, const SMediaReplay& replay, u32 runCount)
 {
     CFileBudget copies(0, 64 << 20);

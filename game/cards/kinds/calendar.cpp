@@ -114,7 +114,7 @@ void CGameControlCardCalendar::ShowMonth(SMonth& month, SPackedDateTime date)
     days->UpdateFromDatas();
 }
 
-// Shows an event of the calendar. A card inside it, "CardData", shows more of the same event.
+// Shows an event of the calendar. A card inside it, "CardData", shows the same event.
 class CGameControlCardCalendarEvent : public CGameCardOf<CGameCalendarEvent> {
     MW_CLASS(CGameControlCardCalendarEvent, CGameControlCard)
 

@@ -51,7 +51,7 @@ void CGameControlFrameInventory::InitItems()
     FindFreeCards(*this);
 }
 
-// Adds the cards below `container` to FreeCards, except those in a grid.
+// Adds the generic cards below `container` to FreeCards, except those in a grid of cards.
 void CGameControlFrameInventory::FindFreeCards(CControlContainer& container)
 {
     if (container.IsKindOf(ClassIdOf<CGameControlGridCard>)) return;

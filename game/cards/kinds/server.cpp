@@ -106,7 +106,7 @@ void CGameControlCardCtnNetServerInfo::BindActions(CMwNod* nod)
     CGameControlCard::BindActions(nod);
     BmpBannerEnv = nullptr;
     if (!GetDisplayed()) return;
-    const CFastString& name = GetDisplayed()->PackMaskName; // the environment's name for users, or its id
+    const CFastString& name = GetDisplayed()->PackMaskName; // the name or id of an environment, or a set of packs
     const CMwId environment = FindCollectionIdByName(name);
     BmpBannerEnv =
         LoadImageForControl(GetChild("ButtonBannerEnv"),

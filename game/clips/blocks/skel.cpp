@@ -48,7 +48,7 @@ void CGameCtnMediaBlockSkel::ArchivePoses(CClassicArchive& archive)
     if (!CheckChunkVersion(archive, &version)) return;
     ArchiveKeys(archive, version);
     if (version >= 1) DoFields(archive, m_Unnamed);
-    if (version <= 3) { // the positions in older files are relative to another origin
+    if (version <= 3) { // older files place the poses relative to another point and direction
         GmVec3 offset{ 100, 1, 100 };
         float angle = 1;
         if (version == 3) DoFields(archive, offset, angle);

@@ -157,7 +157,7 @@ CMwRoutine CSkinDialog::Add(std::function<bool(std::u16string_view)> acceptsExte
     SaveLocator(*skin, url);
     skin->MayUrlBePrivate = true; // the player has typed the address, so it may lead into the player's own network
     if (const auto downloads = GetDownloads(*Menus.App))
-        downloads->CreatePackDescDataDownload(*skin, {}); // the skin is shown once it has come
+        downloads->CreatePackDescDataDownload(*skin, {}); // the list shows the skin before its file has come
 }
 
 // Remembers the skin that was selected when the dialog opened, and previews it again at the end, unless the player has

@@ -218,7 +218,7 @@ void CMapBrowser::MenuChooseChallenge_FillLists()
     ShowFound();
 }
 
-// Shows the maps that the player looks for. Folders and extra maps are always shown.
+// Shows the maps that the player looks for. The search hides neither folders nor extra maps.
 void CMapBrowser::ShowFound()
 {
     std::optional<std::vector<u32>> places;

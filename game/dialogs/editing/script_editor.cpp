@@ -46,7 +46,7 @@ std::optional<CFastString> ReadNewerText(const SEditedFile& file)
     return stored->Text;
 }
 
-// One line of the panel of files: the scripts that a script includes stand below it.
+// An entry of the tree of scripts. The scripts that a script includes follow it.
 struct SInclude {
     u32 File;
     u32 Depth;
@@ -251,7 +251,7 @@ void CScriptEditorDialog::Release()
     ShowIncludes(false);
     m_Saving.Abort();
     m_Editor = nullptr;
-    m_Main = {}; // releases the script, so that its next user loads the file again
+    m_Main = {}; // releases the script: unless others hold it, its next user loads the file again
     m_Files.clear();
     m_Includes.clear();
 }
@@ -276,7 +276,7 @@ bool CScriptEditorDialog::IsReadOnly(const SEditedFile& file) const
 }
 
 // Copies the text of the editor to the entry of the current file in `m_Files`, but only if it has changed in the
-// editor, which does not show all that a file may hold. Lines end as they did in the file.
+// editor, which does not show all that a file may hold. All lines end in "\r\n" if any line of the file does.
 void CScriptEditorDialog::TakeText()
 {
     if (!m_Editor || m_Includes.empty()) return;
@@ -550,8 +550,8 @@ CMwRoutine CScriptEditorDialog::Save(CScriptEditorDialog* self, CMwNodRef<CGameC
     auto& files = self->m_Files;
     const auto current = std::ranges::find(files, edited.Name, &SEditedFile::Name);
     if (current == files.end()) co_return;
-    // The main script moves to the new file. An included script stays where it is, because others include it under its
-    // old name: the new file is a copy.
+    // The main script moves to the new file, as does a script whose own file could not be loaded. Any other script
+    // stays where it is, because others include it under its old name: the new file is a copy.
     const auto open = std::ranges::find(files, file, &SEditedFile::Fid);
     const bool moves = current == files.begin() || !current->Script;
     SEditedFile copy{ u"", file };

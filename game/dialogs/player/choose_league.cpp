@@ -17,7 +17,7 @@ class CLeagueChooser : public CGameMenusPart {
 
     enum EAnswer : u32 { kChosen = 20, kCancelled };
     CGameMenuFrame* SetUp(bool canCancel);
-    bool DialogChooseLeague_UpdateThisLevel(); // false: there are no zones below the chosen one
+    bool DialogChooseLeague_UpdateThisLevel(); // false: there is nothing to choose from
 
     CMwNodRef<CGameLeague> Chosen;
 

@@ -60,7 +60,7 @@ class CDisplaySettings : public CGameMenusPart {
     void DialogGraphicSettings_Show();
 
 private:
-    enum EUser { kScreen, kEffects, kOthers, kUserCount }; // what has to be updated after a change
+    enum EUser { kScreen, kEffects, kOthers, kUserCount }; // what has to be updated after a change; nothing for kOthers
     // A setting that is one of several named values.
     struct SChoice {
         EUser User;
@@ -323,7 +323,7 @@ void CDisplaySettings::StoreWindow() const
         frame->Change(size.x, size.y, DialogGraphicSettings_WindowBorder);
 }
 
-// Stores the settings in the configuration file, and updates the screen and the effects that they change.
+// Stores most settings in the configuration file, and updates the screen and the effects that they change.
 void CDisplaySettings::Store(CSystemConfig& config)
 {
     using FDisplay = CSystemConfigDisplay;

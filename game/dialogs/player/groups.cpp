@@ -22,7 +22,7 @@ static void MakeDefaultIfFirst(const CFastString& login)
     if (account && account->DefaultGroupLogin.empty()) account->DefaultGroupLogin = login;
 }
 
-// Sends `request` to the master server. If it costs money, the player must agree first.
+// Sends `request` to the master server if it is allowed and the player agrees to what it costs.
 static CMwRoutineOf<bool> AskServer(CGameCtnApp& app, FRequest request)
 {
     co_return co_await CheckRequestAllowed(app, request) && co_await AskAndTellError(app.BasicDialogs, request);

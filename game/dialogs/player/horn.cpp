@@ -84,7 +84,7 @@ struct SKeepOwnHorns : CMwNod {
 
 } // namespace
 
-// Returns the path of the player's horn below the folder of horns, or an empty text if the player has none.
+// Returns the path of the player's horn below the folder of horns, or an empty text if there is no such file.
 static CFastStringInt GetOwnHornPath()
 {
     CGamePlayerProfile* const profile = CurrentGame().Profile.Get();

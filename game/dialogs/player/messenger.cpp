@@ -184,7 +184,7 @@ void CMessenger::DialogMessenger_UpdateButtons()
         SetControlReadOnly(FindControlByName(Menus.FindSystemDialog("FrameDialogMessenger"), button), !isEnabled);
 }
 
-// Moves the new messages to the read ones. The newest message comes first.
+// Moves the new messages to the read ones, of which only the newest 1000 stay. The newest message comes first.
 void MoveNewMessages(CGamePlayerProfileChunk_AccountSettings& account)
 {
     constexpr size_t kMax = 1000;
@@ -282,7 +282,7 @@ CMwRoutineOf<bool> SendMessages(CGameCtnApp& app, FMessages messages)
     const auto isSent = [&](const FMessage& message) { return std::ranges::find(messages, message) != messages.end(); };
     if (auto* const account = GetSignedInAccount();
         account && end && std::erase_if(account->OutboxMessages, isSent) != 0)
-        app.SaveCurrentProfile(); // otherwise the messages would still be in the outbox at the next start
+        app.SaveCurrentProfile(); // at once, because the game may end while the message below is shown
     co_await ShowMessage(app.BasicDialogs, !end ? end.Text
                                            : messages.size() == 1
                                                ? Translated(u"Your message has been successfully sent.")

@@ -113,7 +113,8 @@ CFastStringInt DescribeGain(const SReward& reward)
                       { Widen(std::to_string(reward.Gain)) });
 }
 
-// Shows the reward step by step. Once the player skips a step, the steps after it take no time either.
+// Shows the reward step by step. Once the player skips a step, those after it take no time either, except for the last
+// one of an online race.
 class CRewardShow {
 public:
     CRewardShow(CGameCtnApp& app, const SReward& reward);
@@ -312,8 +313,8 @@ CMwRoutine CRewardShow::Play(SRaceSummary run)
 
 // The messages after a run. A run without a reward gets nothing else.
 
-// Returns the message for a victory over the opponent. Empty if the player was not faster, or had already beaten the
-// opponent before.
+// Returns the message for a victory over the opponent. Empty if there was no victory, or if the player had already
+// beaten the opponent before.
 CFastStringInt DescribeVictory(const CGameCtnApp& app, const SRaceSummary& run)
 {
     const auto& [name, time] = app.Flow->OpponentResult;
