@@ -521,7 +521,7 @@ void CControlBase::SetSolid(CPlugSolid* solid)
     CSceneToy::SetSolid(solid);
 }
 
-// Collects what a copy of the control shares with it: the owner and the style. What is copied as well is left out.
+// Collects what a copy of the control shares with it: also the style, and the owner if that is another object.
 void CControlBase::CollectReferencedNods(std::vector<CMwNod*>& nods) const
 {
     CSceneToy::CollectReferencedNods(nods);
