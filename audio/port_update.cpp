@@ -97,8 +97,7 @@ void CAudioPort::UpdateBalance(u32 now)
 
     const CMwNodRef<CPlugAudioBalance> base = CurBalance;
     CurBalance = new CPlugAudioBalance;
-    // A balance that is not absolute multiplies the values that it finds, so that the balance of a title still applies
-    // while a clip fades the music.
+    // A balance that is not absolute multiplies the values that it finds, so that the balances before it still apply.
     const auto add = [&](const CPlugAudioBalance& from, bool isAbsolute, float weight) {
         const auto blend = [=](float& value, float other) {
             value += ((isAbsolute ? other : value * other) - value) * weight;
@@ -141,8 +140,8 @@ const SPlugAudioBalanceGroup* CAudioPort::FindBalance(const CAudioSound& sound) 
 float CAudioPort::GetGain(const CAudioSound& sound, const SPlugAudioBalanceGroup* balance) const
 {
     if (!IsEnabled || (MuteAllSoundsExpectThis && MuteAllSoundsExpectThis.Get() != &sound)) return 0;
-    // Only the last sound of the play list that plays is heard. The music of the menus stands first in the list, that
-    // of pages and media players after it.
+    // Of the play list, only the last sound that plays is heard, besides those that fade out. The music of the menus
+    // stands first in the list, that of pages and media players after it.
     const auto isDue = [](const CAudioSound* each) { return each->IsActuallyPlaying() && !each->Fade.StopsAtEnd; };
     if (!sound.Fade.StopsAtEnd && std::ranges::find(m_PlayList, &sound) != m_PlayList.end()) {
         const auto heard = std::find_if(m_PlayList.rbegin(), m_PlayList.rend(), isDue);
@@ -192,7 +191,7 @@ static float GetConeGain(const CPlugSound& resource, GmVec3 direction, GmVec3 to
     return 1 + (resource.ConeOutsideAttenuation - 1) * share;
 }
 
-// Works out where the nearest listener hears the sound, and how loud.
+// Works out from where the sound is heard, how loud, and at which pitch.
 CAudioPort::SHeard CAudioPort::ComputeMix(CAudioSound& sound)
 {
     const CPlugSound& resource = *sound.PlugSound;

@@ -82,7 +82,8 @@ static void AddNeighbours(const CPlugSoundEngine2& engine, CPlugSoundEngine2::EP
     if (above != none) tracks[above].Gain += gain * share;
 }
 
-// Adds one track for each loop, even if it is silent now, because a track and its buffer in m_Loops share an index.
+// Adds one track for each of the first kMaxLoops loops, even if it is silent now, because a track and its buffer in
+// m_Loops share an index.
 void CAudioSoundEngine::GetTracks(std::vector<SAudioTrack>* tracks) const
 {
     const auto read = [](const CMwNodRef<CFuncKeysReal>& curve, float at) { return curve ? curve->Evaluate(at) : 1; };

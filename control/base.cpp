@@ -131,7 +131,7 @@ CPlugTree* CControlBase::GetDrawTree(bool keepAttachment)
     return EffectState ? EffectState->GetTree() : GetDisplayTree();
 }
 
-// Gives the control the effects of its present style.
+// Gives the control the effects of its present style, or none if `NoStyleEffects` is set.
 void CControlBase::UpdateAttachment()
 {
     CControlEffectMaster* const master = NoStyleEffects ? nullptr : GetStyleOrDefault().EffectMaster.Get();
@@ -209,7 +209,7 @@ void CControlBase::DrawBehind(CPlugTree& drawTree)
     BackgroundTree->UpdateBBox();
 }
 
-// Only a box that has changed makes the parent lay out its children again.
+// Makes the parent lay out its children again if the control's box has changed.
 void CControlBase::NotifyParentOfBox()
 {
     if (!Parent) return;
@@ -280,7 +280,7 @@ bool CControlBase::UpdateVisibility(bool force)
         if (!isHidden && EffectState && EffectState->IsHiding()) EffectState->PostEvent(kEffectShowing);
         return false;
     }
-    // If there is an effect for hiding, the control hides only when this effect has ended.
+    // If there is an effect for hiding, the control hides only when this effect has ended, unless `force` is set.
     if (isHidden && !force && EffectState && (EffectState->IsHiding() || EffectState->PostEvent(kEffectHiding, false)))
         return false;
     const CMwNodRef<CControlBase> held = Hold(this);
@@ -521,7 +521,7 @@ void CControlBase::SetSolid(CPlugSolid* solid)
     CSceneToy::SetSolid(solid);
 }
 
-// Collects what a copy of the control shares with it: the owner and the style. What is copied as well is left out.
+// Collects what a copy of the control shares with it: also the style, and the owner if that is another object.
 void CControlBase::CollectReferencedNods(std::vector<CMwNod*>& nods) const
 {
     CSceneToy::CollectReferencedNods(nods);

@@ -16,7 +16,7 @@
 #include <algorithm>
 #include <charconv>
 
-// A control that is written to an element of the list is inserted there. The control that stood there moves on.
+// A control that is written to an element of the list is inserted there. The control that stood there stays a child.
 static constexpr SMwNodSlot kChildSlot = {
     ClassIdOf<CControlBase>,
     MwGetCounted,
@@ -235,8 +235,8 @@ void CControlContainer::PlaceByHand(CControlBase& control, u32 index)
     Draw();
 }
 
-// Adds the control at the end of the list. If it comes from another container, its position relative to
-// the container stays the same.
+// Adds the control at the end of the list. In a frame, a control from another container keeps its position relative to
+// its container.
 void CControlContainer::AddByHand(CControlBase* control)
 {
     GmIso4 location;
@@ -316,7 +316,7 @@ void CControlContainer::OnAddedToScene()
     UpdateLayoutCommand();
 }
 
-// Only the root has a layout command. It lays out all containers below.
+// Only the root has a layout command. It lays out the containers whose `IsLayoutDirty` is set.
 void CControlContainer::UpdateLayoutCommand()
 {
     const bool isNeeded = IsInScene && !Parent;

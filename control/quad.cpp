@@ -98,7 +98,7 @@ void CControlQuad::Place(CPlugTree& tree, float depth)
     tree.SetLocation({ {}, { place.x, place.y, depth } });
 }
 
-// Returns false if the quad has no icon.
+// Returns false if there is no icon to draw.
 bool CControlQuad::DrawIcon(CPlugTree& drawTree)
 {
     const CControlStyle& style = GetStyleOrDefault();

@@ -178,7 +178,7 @@ private:
         if (!context) return nullptr;
         COalDevice* record = nullptr;
         if (m_Oal.alcMakeContextCurrent(context)) {
-            // ALC_DEVICE_SPECIFIER gives the name of the library, which is the same for all devices.
+            // Some libraries give their own name as ALC_DEVICE_SPECIFIER, which is the same for all devices.
             const bool namesAll = m_Oal.alcIsExtensionPresent(nullptr, "ALC_ENUMERATE_ALL_EXT");
             const SFound found = FindOrAdd(
                 m_Oal.alcGetString(device, namesAll ? ALC_ALL_DEVICES_SPECIFIER : ALC_DEVICE_SPECIFIER), name);

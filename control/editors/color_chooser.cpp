@@ -318,7 +318,7 @@ bool CControlColorChooser::OnInputEvent(const SInputValue& event)
             IsFocusCaptured = true;
             m_IsDragging = false; // false during the first step, so that listeners learn that a new drag begins
             DragStep();
-            m_IsDragging = IsFocusCaptured; // IsFocusCaptured is false if a listener has removed the chooser
+            m_IsDragging = IsFocusCaptured; // IsFocusCaptured is false if the drag has ended already
             if (m_IsDragging) m_DragCommand->Start();
         }
     }

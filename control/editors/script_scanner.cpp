@@ -46,7 +46,7 @@ constexpr SWords kWords[] = {
     { ClassName, kTypes },
 };
 
-// Symbols. They count wherever they stand, even before a letter. If several fit, the longest one counts.
+// Symbols. Outside of texts and comments, they count even before a letter. If several fit, the longest one counts.
 constexpr SWords kSymbols[] = {
     { Directive, kDirectives }, { Punctuation, kPunctuation }, { Operator, kOperators },
     { Marker, kMarkers },       { Comment, kComments },        { Constant, kTextStarts },

@@ -358,7 +358,7 @@ void CControlTimeLine2::Continue(const SInputValue& event)
         Zoom(distance);
 }
 
-// Changes the shown span of time. The time that was under the pointer at the press stays in its place.
+// Changes the shown span of time around the time that was under the pointer at the press.
 void CControlTimeLine2::Zoom(float distance)
 {
     const float part = (m_PressPointerTime - m_PressStart) / m_PressSpan;

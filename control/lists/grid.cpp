@@ -222,8 +222,8 @@ CControlLayout& CControlGrid::GetChildLayout(u32 index)
     return *MainLayout;
 }
 
-// Turns the sizes of columns or rows into the borders between them. There is one more border than there are sizes, so
-// the last element of `sizes` must be 0.
+// Turns the sizes of columns or rows into their borders. There is one more border than there are sizes, so the last
+// element of `sizes` is not a size: it only makes room.
 static void SumUp(std::vector<float>& sizes)
 {
     float sum = 0;
@@ -243,7 +243,7 @@ CControlGrid::SBorders CControlGrid::FindBorders()
         width = std::max(width, 2 * box.HalfDiag.x);
         height = std::max(height, 2 * box.HalfDiag.y);
     }
-    // With UseTableLayout, a wanted size of 0 stands for that of the largest column or row.
+    // With UseTableLayout, a wanted size of 0 or less stands for that of the largest column or row.
     const auto makeUniform = [this](std::span<float> sizes, float wanted, bool withEmpty) {
         if (UseTableLayout && wanted <= 0) wanted = *std::ranges::max_element(sizes);
         for (float& each : sizes)
@@ -357,7 +357,7 @@ GmBoxAligned CControlGrid::ComputeBox(bool excludeBackground)
     return box;
 }
 
-// Pages. Only the rows of the current page are visible.
+// Pages. With `PagedGrid_Enable`, only the rows of the current page are visible.
 
 void CControlGrid::Draw()
 {

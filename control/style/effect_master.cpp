@@ -238,7 +238,7 @@ void CControlEffectState::Update()
     const auto control = Hold(&m_Control);
     bool isChanged = UpdateCopies();
     StepQueue();
-    if (m_Control.EffectState != held) return; // the control has another style now, or none
+    if (m_Control.EffectState != held) return; // the control has other effects now, or none
     isChanged |= UpdateCopies();
     if (m_Current && (m_Run != ERun::Ended || isChanged)) RunCurrent();
 }

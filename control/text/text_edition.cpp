@@ -266,7 +266,8 @@ void CControlTextEdition::TypeReturn()
     Insert(text);
 }
 
-// Indents all lines of the selection, or takes a tab away from each. The selection stays on its characters.
+// Indents the lines of the selection as far as `MaxLength` allows, or takes a tab away from each. The selection stays
+// on its characters.
 void CControlTextEdition::Indent(bool isOut)
 {
     const u32 start = GetSelectionStart(), end = GetSelectionEnd(), first = FindLineStart(start);

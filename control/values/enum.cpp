@@ -88,7 +88,8 @@ u32 CControlEnum::GetValueCount() const
     return hasRange ? u32(target.Member->Max) : kEndless;
 }
 
-// Returns the name of a value. Behind the last name, `index` begins again at the first one; -1 stands for the last.
+// Returns the name of a value. In a list of names, an `index` behind the last begins again at the first one, and -1
+// stands for the last.
 CFastString CControlEnum::GetValueName(u32 index) const
 {
     const auto wrap = [index](size_t count) {
