@@ -52,7 +52,7 @@ CRunningMap::CRunningMap(CGameCtnApp& app, CGameCtnChallenge& map, bool isEdited
     ForEachShownContent(map, GetMapOverrides(app), [this](CSystemPackDesc* content) { HasChanged(content); });
 }
 
-// Takes the map out of its scene and its grid, so that it can be started again.
+// Destroys the scene and the grid of the map, so that it can be started again.
 CRunningMap::~CRunningMap()
 {
     // The viewer of clips plays in the scene that is destroyed next.
