@@ -168,7 +168,8 @@ GmVec3 CFuncKeysPath::EvaluateDirection(const SKeySpan& span) const
     return curve.GetVelocity(span.Factor);
 }
 
-// Returns the curve after the key `from`, whose tangents follow from the neighbouring keys.
+// Returns the curve after the key `from`. Its tangents follow from the neighbouring keys, and at the ends of the track
+// from Start and End, if they are set.
 SHermiteCurve CFuncKeysPath::GetTensionCurve(u32 from) const
 {
     const CFastBuffer<SKey>& keys = Track.Keys;
@@ -188,9 +189,9 @@ SHermiteCurve CFuncKeysPath::GetTensionCurve(u32 from) const
     return curve;
 }
 
-// Returns the curve after the key `from`, with the tangents that the keys hold. Each tangent is made as long as the
-// distance between the two neighbours of its key. At the ends of the track, Start and End decide the tangent, if they
-// are set.
+// Returns the curve after the key `from`, with the tangents that the keys hold. Between the ends of the track, each
+// tangent is made as long as the distance between the two neighbours of its key. At the ends, Start and End decide the
+// tangent, if they are set.
 SHermiteCurve CFuncKeysPath::GetTangentCurve(u32 from) const
 {
     const CFastBuffer<SKey>& keys = Track.Keys;

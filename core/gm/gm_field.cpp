@@ -92,7 +92,7 @@ void GmField2::Archive(CClassicArchive& archive)
     archive.DoNat32(&version);
     for (float* value : { &Min, &Max, &Default.Length, &Default.Angle, &Rect.XMin, &Rect.YMin, &Rect.XMax, &Rect.YMax })
         archive.DoReal(value);
-    // A field that cannot be read is left without cells.
+    // If the cells cannot be read, the field is left without any.
     u32 countX = std::exchange(m_CountX, 0), countY = std::exchange(m_CountY, 0);
     CFastArray<SCell> cells = std::exchange(m_Cells, {});
     archive.DoNat32(&countX);

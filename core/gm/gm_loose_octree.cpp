@@ -74,8 +74,8 @@ GmOctreeKey GmLooseOctree::GetKey(const void* owner) const
     return found != m_Keys.end() ? found->second : GmOctreeKey();
 }
 
-// Computes with 32-bit floats, because with more digits some sizes would land a level higher. Halfway between two
-// levels, std::nearbyint takes the even one.
+// Rounds to 32-bit floats, because with more digits some sizes would land a level higher. Halfway between two levels,
+// std::nearbyint takes the even one.
 GmOctreeKey GmLooseOctree::FindSlot(const GmBoxAligned& box) const
 {
     constexpr GmOctreeKey kOutside = { GmOctreeKey::kOutside };

@@ -22,8 +22,7 @@ GmQuat& GmQuat::SetRotZ(float angle) { return *this = FromHalfAngle(angle * 0.5f
 GmQuat& GmQuat::RotateX(float angle) { return *this = GmQuat().SetRotX(angle) * *this; }
 GmQuat& GmQuat::RotateZ(float angle) { return *this = GmQuat().SetRotZ(angle) * *this; }
 
-// Gives the product of the three turns with all signs reversed, as stored turns have it. The reversed signs do not
-// change the turn.
+// Gives the product of the three turns with all signs reversed, which does not change the turn.
 GmQuat& GmQuat::SetFromEuler(float a, float b, float c)
 {
     const float sa = std::sin(a * 0.5f), ca = std::cos(a * 0.5f);

@@ -29,7 +29,7 @@ size_t XmlFindEnd(std::string_view text)
                 if (text[at] == '"' || text[at] == '\'') at = std::min(text.find(text[at], at + 1), text.size() - 1);
             }
             if (text[at - 1] != '/' && ++depth > kMaxDepth) return text.npos;
-        } else { // refuses declarations with a tag or half a string in them: the parser could see their end elsewhere
+        } else { // refuses markup with a tag in it, and "<?" with half a string: the parser could see its end elsewhere
             const std::string_view markup = tag.substr(0, tag.find('>'));
             if (markup.find('<', 1) != markup.npos) return text.npos;
             if (markup[1] == '?' && (std::ranges::count(markup, '"') | std::ranges::count(markup, '\'')) & 1)

@@ -109,8 +109,8 @@ struct CGameApp::SHost final : SGameMenuContext, SGameOverlayHost {
     CFastStringInt GetPluginUrl() const override
     {
         const CGameMasterServer* const server = App.Game.MasterServer.Get();
-        // Before `IsConnected`, the plugin's address has come over an unencrypted connection, and may be forged. No
-        // plugin runs then, because its script could write in the player's name.
+        // Before `IsConnected`, the plugin's address may have come over an unencrypted connection, and may be forged.
+        // No plugin runs then, because its script could write in the player's name.
         const bool isTrusted = server && server->IsConnected && App.Game.Profile;
         const SGameNamedValue* const plugin = isTrusted ? server->FindLinkEntry("Vuzavazor") : nullptr;
         return plugin ? FromUtf8(plugin->Text) : CFastStringInt();
@@ -131,8 +131,8 @@ struct CGameApp::SHost final : SGameMenuContext, SGameOverlayHost {
     const CMwNodRef<CGameScriptBuddiesManager> Buddies;
 };
 
-// What the application changes around itself while it runs. The destructor puts it back, unless a newer application
-// still uses it.
+// What the application changes around itself while it runs. The destructor puts it back, but does not stop the
+// simulation of a newer application.
 struct CGameApp::SFormerState {
     explicit SFormerState(CGameApp& app)
         : App(app), Viewport(app.Viewport),

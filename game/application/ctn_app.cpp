@@ -65,8 +65,8 @@ static void SkipOldFiles(CClassicArchive& archive)
     DoList(archive, files);
 }
 
-// Returns the folder from which the stored paths of campaigns count. It lies two levels above the first campaign, or
-// higher, so that it contains all of them.
+// Returns the folder from which the stored paths of campaigns count: the one above the first campaign's folder, or a
+// higher one that contains all of them, but none above `highest`.
 static CMwNodRef<CSystemFids> FindCommonFolder(std::span<CSystemFid* const> files, CSystemFids& highest)
 {
     const auto hasAll = [&](const CSystemFids& folder) {
@@ -255,7 +255,8 @@ void CGameCtnApp::SetConfig(CSystemConfig* config)
         CacheFolder->CreateOnDisk();
         CreateUserFolders(&base);
         if (CSystemPackManager* const packs = CSystemPackManager::s_Instance)
-            // "file://" addresses only reach this folder, because strangers write such addresses, too.
+            // The folder in which the files of "file://" addresses are looked for. It is not the whole user folder,
+            // because strangers write such addresses, too.
             packs->SetStdFolders(UserFolders(), kMediaFolder);
     }
     if (config) Stereoscopy.IsEnabled = config->ActiveDisplay().StereoscopyByDefault;

@@ -120,7 +120,8 @@ void CGameDrovaSphere::OnChallengeEntered()
     if (LoadedCore) LoadedCore->OnChallengeEntered();
 }
 
-// Hides the content of a menu, because the player wants to see what lies behind it, or shows it again.
+// On a title's main page and on the results of a race, hides the content, because the player wants to see what lies
+// behind it, or shows it again.
 static void ShowOrHideContent(const CGameMenu& menu)
 {
     CGameMenuFrame* const frame = menu.GetCurrentFrame();

@@ -86,8 +86,8 @@ void CGameInputRouting::RouteToMenus(const SInputValue& event)
     if (top) m_App.FilterInputEvent(event, *top);
 }
 
-// Returns whether this is the second press of a double click whose first press has brought up another page or dialog.
-// The player has not seen that yet, so that the press is no answer to it.
+// Returns whether this is the second press of a double click, and another page or dialog has come up since the first.
+// The player has hardly seen that yet, so that the press is no answer to it.
 bool CGameInputRouting::IsClickOnFormer(const SInputValue& event)
 {
     const SSeen seen = { m_App.GetTopMenu(), SGameMenuInput::s_ShownFrameCount };
@@ -185,7 +185,8 @@ CSceneMobil* CGameInputRouting::GetPointedControl() const
 
 // The keys of the menus while no menu is shown.
 
-// Puts the keys of the menus in force as long as it exists, and then those that were in force before.
+// Puts the keys of the menus in force as long as it exists. When the last SMenuKeys ends and no menu is shown, the
+// former keys are in force again.
 struct CGameInputRouting::SMenuKeys {
     SMenuKeys(CGameInputRouting& routing, bool waits) : Routing(&routing), Waits(waits)
     {
@@ -209,7 +210,7 @@ struct CGameInputRouting::SMenuKeys {
     }
 
     CGameInputRouting* Routing; // null after the application has ended
-    const bool Waits;           // true: waits for any key press, and nothing else gets this press
+    const bool Waits;           // true: waits for any key press
     bool IsOver = false;
 };
 

@@ -138,7 +138,7 @@ void CGameMenuSounds::StopMenuMusic()
     m_Slot = kNoSlot;
 }
 
-// Starts the map's own music if it was downloaded after the music that stood in for it had ended.
+// Starts the map's own music when its file has arrived, unless the music that stands in for it is still playing.
 static void StartNewMapMusic(CGameMenuSounds& sounds, CGameCtnChallenge* map)
 {
     const CMwNodRef<CPlugMusic> music = map ? map->CustomMusic : nullptr;

@@ -20,7 +20,7 @@
 namespace {
 
 // Adds the articles of folders to the chapters. Chapters can share folders: each folder is read from the disk once, and
-// each file has one article, which is in one chapter at most.
+// each file has at most one article, which is in one chapter at most.
 class CCollectorFolders {
 public:
     explicit CCollectorFolders(CGameCtnCatalog& catalog) : m_Catalog(catalog) {}
@@ -47,8 +47,8 @@ bool IsHidden(CSystemFid& fid)
            ReadHeaderChunk(fid, 0x0301C001, mark) && mark > 0;
 }
 
-// Returns the page of the catalogue for `article`. For items and macroblocks, it is their folder below the one of their
-// collection.
+// Returns the page of the catalogue for `article`. For items and macroblocks that lie below the folder of their
+// collection, it is the path from there to their own folder.
 CFastString GetPageName(const CGameCtnArticle& article, CSystemFids& scanned)
 {
     const bool followsFolders = article.IsMacroBlock() || article.IsPlaceableItem();

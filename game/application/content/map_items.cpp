@@ -89,8 +89,8 @@ CSystemPackDesc* CMapItems::FindContent(const CSystemFid& file) const
     return found == m_Files.end() ? nullptr : found->Content.Get();
 }
 
-// Returns true if the user's `own` article has the same content as `file`, also in the files that it needs, such as its
-// mesh.
+// Returns true if the article `own` already shows `file`, with the same versions of the files that it needs, such as
+// its mesh.
 bool CMapItems::IsSame(const SFile& file, const CGameCtnArticle& own) const
 {
     if (!own.CollectorFid) return false;

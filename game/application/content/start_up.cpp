@@ -43,7 +43,7 @@ static void ShowProgress(CGameCtnApp& app, float progress, const char16_t* text)
 
 CMwRoutine InstallPacksAfterProfiles(CMwNodRef<CGameCtnApp> app)
 {
-    app->Countries->Load(); // the list may have been renewed with the player's online profile
+    app->Countries->Load(); // the list may have been renewed since LoadStartUpData
     if (app->Viewport) ConfigureMenuShadowGroups(*app->Viewport);
     ShowProgress(*app, 0, u"|LoadingProgress|(scanning titles)");
     co_await NextFrame();
@@ -93,7 +93,7 @@ static void PreparePages(CGameCtnApp&)
 CMwRoutine ScanContent(CMwNodRef<CGameCtnApp> app)
 {
     constexpr struct {
-        float Progress; // the progress that the wait message shows before this step
+        float Progress; // the progress that the wait message shows during this step
         const char16_t* Text;
         void (*Scan)(CGameCtnApp&) = nullptr;
     } kSteps[] = {

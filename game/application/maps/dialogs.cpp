@@ -11,7 +11,7 @@ CMwRoutineOf<std::optional<CFastStringInt>> CGameCtnApp::DialogAskPassword()
     const CMwNodRef<CGameCtnMenus> menus = Menus;
     if (!menus) co_return std::nullopt;
     const u32 answer = co_await WaitForAnswer(menus, menus->Part<CMapDialogs>().DialogAskPassword({}));
-    // LastString must not keep the password, because other dialogs show it
+    // LastString must not keep the password, because other dialogs may show it
     const CFastStringInt password = std::exchange(menus->LastString, {});
     if (answer != CDialogLayer::kOk) co_return std::nullopt;
     co_return password;

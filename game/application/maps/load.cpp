@@ -50,7 +50,8 @@ CMwNodRef<CGameCtnChallenge> LoadAnew(CSystemFid& file)
     return map;
 }
 
-// Maps that were made with the simple editor keep their stock of blocks only as long as that editor edits them.
+// Empties the stock of blocks of a map from the simple editor, if the map is loaded for another use. A map without a
+// stock is not edited with that editor.
 void ReleaseUnusedStock(CGameCtnApp& app, CGameCtnChallenge& map)
 {
     if (!map.BlockStock) app.IsEditorSimple = map.CreatedWithEditorSimple = false;

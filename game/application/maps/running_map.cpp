@@ -52,7 +52,7 @@ CRunningMap::CRunningMap(CGameCtnApp& app, CGameCtnChallenge& map, bool isEdited
     ForEachShownContent(map, GetMapOverrides(app), [this](CSystemPackDesc* content) { HasChanged(content); });
 }
 
-// Leaves the map as its file would hold it, so that it can be started again.
+// Destroys the scene and the grid of the map, so that it can be started again.
 CRunningMap::~CRunningMap()
 {
     // The viewer of clips plays in the scene that is destroyed next.
