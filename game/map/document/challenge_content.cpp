@@ -123,7 +123,7 @@ u64 CGameCtnChallenge::GetContentHash()
     if (!Collection || !Decoration) return 0;
     RebuildBakedBlocks();
     std::vector<const CGameCtnBlock*> blocks;
-    // Adds the ground first, so that it also comes first among the blocks of one cell.
+    // Adds the ground of each list first, so that it also comes before the other blocks of this list in its cell.
     const auto add = [&](const auto& list, auto isWanted) {
         for (const bool isTerrain : { true, false })
             for (const auto& block : list)
