@@ -65,7 +65,7 @@ void CGamePlaygroundUIConfigMgr::ResetAll()
     for (const auto& ui : UI) ui->Reset();
 }
 
-// Players. A relay is a player that has a record, but no screen.
+// Players. A relay has a record like a player, but no screen.
 
 CGameNetPlayerInfo& GetAnsweringRecord(CGameNetPlayerInfo& player)
 {

@@ -207,8 +207,8 @@ void UnloadTitle(CGameDrovaSphere& app, bool scansMedia)
 
 // Loading and unloading a title. The master server and the scores are told of both.
 
-// Shows a message while a title is loaded or unloaded, unless other code shows one already. When the program starts,
-// the message about the loading content is there.
+// Shows a message while a title is loaded or unloaded, unless this is a dedicated server, or other code shows a message
+// already. When the program starts, the message about the loading content is there.
 class CWaitMessage {
 public:
     explicit CWaitMessage(const CGameDrovaSphere& app) : m_App(app) { Show(); }

@@ -13,7 +13,7 @@
 
 #include <algorithm>
 
-// Gets the profile, and then renews the list of stations, because new ones may have come with it.
+// Gets the profile, and then renews the list of stations if there is one, because new stations may have come with it.
 CMwRoutine CPlatformFlow::GetOnlineProfileFromInternet()
 {
     co_await CGameFlow::GetOnlineProfileFromInternet();
@@ -41,7 +41,8 @@ CMwRoutineOf<CGameFlow::SPlayed> CPlatformFlow::LocalLoopAfterPlay()
     return m_App.LoadedCore ? m_App.LoadedCore->LocalLoopAfterPlay(*this) : CGameFlow::LocalLoopAfterPlay();
 }
 
-// Loads the title that the player has chosen on a page. Without such a choice, the loaded title counts.
+// Loads TitleToLaunch: the title that the player has chosen on a page, or that a waiting network game needs. If there
+// is none, the loaded title counts.
 CMwRoutineOf<bool> CPlatformFlow::GetTitleReady()
 {
     auto& menus = static_cast<CGameCtnMenusDrovaSphere&>(*m_App.Menus);

@@ -29,7 +29,7 @@ CGameDrovaSphere::~CGameDrovaSphere()
 {
     CGameDrovaSphere::Shutdown();
     static_cast<CGameCtnMenusDrovaSphere&>(*Menus).Platform = nullptr;
-    Switcher = {}; // destroyed here and not by the base class, because the switcher asks this class for modules
+    Switcher = {}; // destroyed here and not by the base class, because it ends modules that may still use this class
 }
 
 void CGameDrovaSphere::Start()

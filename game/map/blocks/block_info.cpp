@@ -323,7 +323,8 @@ void CGameCtnBlockInfo::DeriveWayPoint()
     if (has("Checkpoint") || has("CheckPoint")) WayPointType = EWayPointType::Checkpoint;
 }
 
-// For old files that do not tell which ground the block needs: each column needs the ground that its first cell names.
+// For files that do not tell which ground the block needs: each column needs the ground that its first cell names. A
+// terrain block has one column only.
 void CGameCtnBlockInfo::DeriveAutoTerrains()
 {
     CGameCtnBlockInfoVariantGround& ground = *VariantBaseGround;

@@ -5,7 +5,8 @@
 
 namespace {
 
-// Counts how often block models hold each other, directly or through their variants and the cells of these.
+// Counts how often block models hold each other, directly or through other objects, such as their variants and the
+// cells of these.
 class CHolders {
 public:
     explicit CHolders(const std::unordered_set<CGameCtnBlockInfo*>& models)

@@ -84,8 +84,8 @@ CMwNodRef<CMwNod> CGameCtnChapter::LoadCollection() const
     return CollectionFid ? LoadNodFromFidWithRedirects(*CollectionFid) : nullptr;
 }
 
-// Returns the key by which an article is found. Items of players are named by the paths of their files. Upper and lower
-// case do not matter there, because they may change when a file is copied to another disk.
+// Returns the key by which an article is found. Many items, such as those of players, are named by the paths of their
+// files. Upper and lower case do not matter there, because they may change when a file is copied to another disk.
 static u32 GetKey(CMwId id)
 {
     const CFastStringInt name = FromUtf8(id.GetText());

@@ -25,7 +25,7 @@ CGameCtnArticle* GetArticle(const Articles& articles, u32 index)
 }
 
 // Sets AutoTerrainWithFrontiers if the block stands on several columns of ground that differ or are not flat. Such a
-// block brings its own ground along. Returns the number of columns, or 0 if the flag is set.
+// block may bring its own ground along. Returns the number of columns, or 0 if the flag is set.
 u32 UpdateAutoTerrainFrontierFlag(CGameCtnBlockInfoVariantGround& variant)
 {
     const auto& terrains = variant.AutoTerrains;

@@ -17,7 +17,8 @@ void CGameCtnCollection::ReportUnknownZone(CMwId zoneId) const
 }
 
 // Returns the frontier zones by which the ground changes from the void to `zone`, in this order. The list is empty if
-// there is no way, and holds null for a frontier that is missing.
+// `zone` is itself a frontier from the void, or if its frontier is unknown. It holds null if the frontier from the void
+// is missing.
 FrontierWay CGameCtnCollection::FindWayTo(const CGameCtnZone& zone) const
 {
     if (zone.IsKindOf(ClassIdOf<CGameCtnZoneFlat>)) return { FindVoidFrontier(zone.ZoneId) };

@@ -166,8 +166,8 @@ void CGameCtnDecoration::PushLoadParameters()
             DecoMood->Remapping->ApplyToFolderObject(LoadParameters, DecoMood->RemapFolder.Get());
     }
     set("PlugSolidPackBrotherShaders", 1);
-    // ChallengeJointId, the key of the light map, is a hash of the map's blocks. They are not there yet, so ~0 stands
-    // for it.
+    // ChallengeJointId, the key of the light map, is a hash of what the map consists of. This is not known yet, so ~0
+    // stands for it.
     if (DecoMood && DecoMood->HmsLightMap.GetOrLoad())
         CHmsLightMap::ApplyDisplayLoadParameters(LoadParameters, { .ChallengeJointId = ~0ull });
     m_PushedParameters.emplace(LoadParameters);

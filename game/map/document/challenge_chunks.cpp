@@ -219,7 +219,7 @@ void ArchiveMapPassword(CGameCtnChallenge& map, CClassicArchive& archive)
 {
     u32 check = archive.IsWriting ? GetPasswordCheck(map) : 0;
     DoFields(archive, map.HashedPassword, check);
-    // Somebody has changed the password in the file by hand. Locks the map with a password that nobody knows.
+    // If somebody has changed the password in the file by hand, locks the map with a password that nobody knows.
     if (check != GetPasswordCheck(map)) map.HashedPassword = { 1 };
 }
 

@@ -117,13 +117,13 @@ bool CGameCtnChallenge::IsBlockKeptWhenBaked(const CGameCtnBlock& block) const
     return !cell || !cell->IsSingleFlat();
 }
 
-// Returns the same value whatever the order in which things were placed.
+// The order in which things were placed does not matter, unless they lie at the same place.
 u64 CGameCtnChallenge::GetContentHash()
 {
     if (!Collection || !Decoration) return 0;
     RebuildBakedBlocks();
     std::vector<const CGameCtnBlock*> blocks;
-    // Adds the ground first, so that it also comes first among the blocks of one cell.
+    // Adds the ground of each list first, so that it also comes before the other blocks of this list in its cell.
     const auto add = [&](const auto& list, auto isWanted) {
         for (const bool isTerrain : { true, false })
             for (const auto& block : list)
@@ -208,7 +208,8 @@ CGameCtnChallenge::SDependencies CGameCtnChallenge::CollectDependencies(const SG
         if (known.insert(&file).second) all.Files.emplace_back(&file);
     };
     // Blocks of the game are not listed, because they are on every machine. Items always are. Blocks and items of the
-    // user, and of a title, which has versions, are listed together with the files that they refer to.
+    // user, and of a title, which has versions, are listed together with the files of players that they refer to, if
+    // these may be shared.
     const auto isShared = [](const CSystemFid& file) { return CSystemEngine::s_Instance && IsMadeByPlayers(file); };
     const auto addModel = [&](const SGameCtnIdentifier& ident, bool isItem) {
         const CGameCtnArticle* const article = catalog->FindArticle(ident);

@@ -40,7 +40,7 @@ MW_CLASS_TABLE(CGameCtnChallengeParameters) = {
         {0x00A, kSaved | kSkippable, RUNS(it.ArchiveSettings(archive))},
         {0x00B, kReadOnly, RUNS(SkipNodList(archive))},
         {0x00C, kReadOnly, VERSIONED(0, DoFields(archive, it.MapType, it.MapStyle))},
-        {0x00D, kSaved, RUNS(SkipNods(archive, 1))}, // the ghost that validated the map, which has no use here
+        {0x00D, kSaved, RUNS(SkipNods(archive, 1))}, // the ghost that validated the map, which files no longer hold
         {0x00E, kSaved | kSkippable, RUNS(it.ArchiveTypes(archive))},
     },
 };

@@ -92,7 +92,7 @@ void CGameCtnChallenge::InitChallenge(const SGameCtnMapOverrides& overrides, boo
     const CMapGrid::EUpdates updates = isBaked ? CMapGrid::EUpdates::None : CMapGrid::EUpdates::All;
     grid.AddTerrainBlocks(updates);
     if (isBaked) grid.AddBakedTerrain();
-    grid.FillDefaultGround(); // columns may lack ground if the decoration has grown since the map was saved
+    grid.FillDefaultGround(); // new maps have no ground yet, and files keep plain ground out of `Blocks`
     const CMapGrid::CPylonUpdateBatch pylons(grid);
     grid.AddBlocks(updates);
     grid.ApplyTerrainModifiers();

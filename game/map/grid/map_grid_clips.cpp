@@ -113,8 +113,8 @@ void CheckRoadSide(const SClipSide& it, const ClipRef& groundClip, CMapGrid::SCl
 
 } // namespace
 
-// Returns true if a side of a unit fits the neighbouring cell: the clips of two blocks must fit together, and both
-// sides must be on the ground, or neither.
+// Returns true if a side of a unit fits the neighbouring cell: both must be on the ground, or neither. If the cell
+// holds a block other than flat ground, a road or a clip, the clips must fit together, too.
 bool CMapGrid::IsClassicSideFitting(const GmNat3& neighbour, const CGameCtnBlockUnit& unit, u32 side) const
 {
     constexpr auto kOnGround = CGameCtnBlockInfoVariant::kOnGround;
@@ -331,7 +331,7 @@ void CMapGrid::AddBakedClips()
         if (block->IsKind(EBlockKind::Clip)) {
             if (!FitsOnMap(*block)) continue;
             m_Map.Blocks.push_back(block);
-            // If another block has one of its cells, the clip takes none of them, as in the editor.
+            // If another block has one of its cells, the clip takes none of them.
             if (!SharesCells(*this, *block)) EnterUnits(*block);
             if (block->Flags.IsGround) CoverTerrain(*block);
         } else if (block->IsFreeClip()) {

@@ -1,5 +1,5 @@
-// Pylons, which hold up the blocks in the air. They stand on the edges of the cells: two on each side, so that both
-// cells that share an edge have the same ones.
+// Pylons, which hold up the blocks in the air. They stand on the edges of the cells, at up to two places on each side.
+// Both cells that share an edge have the same ones.
 #include "game/map/blocks/block_info_kinds.h"
 #include "game/map/document/challenge.h"
 #include "game/map/grid/map_grid.h"

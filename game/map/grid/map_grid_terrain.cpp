@@ -136,7 +136,8 @@ void CMapGrid::ApplyTerrainModifiers()
     for (const auto& block : m_Map.Blocks) UpdateTerrainModifier(*block);
 }
 
-// Updates the terrain modifiers in the columns of a block that was added or removed.
+// Updates the terrain modifiers in the columns of a block that was added or removed. Does nothing if the block has no
+// modifiers itself.
 void CMapGrid::UpdateGroundBelow(const CGameCtnBlock& changed)
 {
     const CGameCtnBlockInfoVariant* const variant = changed.GetVariant();

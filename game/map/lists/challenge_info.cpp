@@ -263,7 +263,7 @@ void CGameCtnChallengeInfo::AddSoloScore(const CFastStringInt& name, u32 time, c
     const auto former =
         std::ranges::find_if(SoloScores, [&](const auto& score) { return EqualsNoCase(score->Login, login); });
     const bool isKnown = former != SoloScores.end();
-    // The player's score is unchanged, as on most maps.
+    // The score is unchanged, as on most maps.
     if (isKnown && (*former)->Time == time && (*former)->GetName() == name) return;
     if (isKnown) SoloScores.erase(former);
     const CMwNodRef<CGameHighScore> score(new CGameHighScore);

@@ -16,7 +16,8 @@ GmNat3 GetUnitCell(const CGameCtnMacroBlockInfo::SBlock& block, const CGameCtnBl
     return { block.Coord.x + u32(x), block.Coord.y + u32(y), block.Coord.z + u32(z) };
 }
 
-// Adds the cells of a block to `shape`, with their clips and pylons turned as the block is.
+// Adds the cells of a block to `shape`, turned as the block is. The cells of a road keep their original unit, all
+// others their clips.
 void CopyUnits(const CGameCtnMacroBlockInfo::SBlock& block, CGameCtnBlockInfoVariant& shape)
 {
     const CGameCtnBlockInfoVariant* const variant = block.GetVariant();
@@ -60,7 +61,7 @@ bool IsClipOnGround(const CGameCtnBlockInfoVariant& variant, const CGameCtnBlock
                           s32(unit.Offset.y));
 }
 
-// Adds the free clips of a block: pieces that stand in the cells beside the block, and face it.
+// Adds the free clips of a block: pieces that stand in the cells next to the block, and face it.
 void AddFreeClips(const CGameCtnMacroBlockInfo::SBlock& block, const CGameCtnBlockInfoVariant& variant,
                   const SGameCtnGrid& grid, const auto& add)
 {
@@ -83,7 +84,7 @@ void AddFreeClips(const CGameCtnMacroBlockInfo::SBlock& block, const CGameCtnBlo
 
 } // namespace
 
-// Returns a tree that shows each block as the map will show it.
+// Returns a tree that shows the blocks at their places, with their free clips.
 CMwNodRef<CPlugTree> CGameCtnMacroBlockInfo::AssembleTree() const
 {
     // GroundY stays 0 here. The ground's height is added when the whole macroblock gets its place on a map.
