@@ -299,7 +299,7 @@ static CMwRoutineOf<bool> ChoosePlayerAndAccount(CGameCtnApp& app, bool isOfflin
 }
 
 // Makes sure that there is a profile, and that it is saved, also if the player has not told a name. On a server, where
-// nobody sits, a new profile is not saved.
+// nobody sits, a new profile is only saved if it has signed in.
 static void SettlePlayer(CGameCtnApp& app)
 {
     CGamePlayerProfile* const named = app.Game.Profile ? nullptr : FindNamedProfile(app, false);

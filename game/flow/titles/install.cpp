@@ -63,7 +63,8 @@ static CMwRoutineOf<SGamePackagesResult> FetchPack(CGameDrovaSphere& app, const 
     return FetchPacks(app, std::move(packages));
 }
 
-// Returns false if the master server has not answered, because the connection or the server is broken.
+// Returns false if the master server has not answered, for example because the connection is broken, or because the
+// player has cancelled.
 static bool HasAnswered(const CGameDrovaSphere& app)
 {
     // Errors from this number on come from HTTP or from the connection, and not from the master server.
