@@ -72,8 +72,8 @@ static void TakeTeam(const CFastString& team, u32* number)
     if (team == "0" || EqualsNoCase(team, "blue")) *number = 1;
 }
 
-// Notes a link or a file that the player has opened with the game, to open it after the start. It lies among the
-// options, because full paths begin with a slash, as options do.
+// Notes a link or a file that the player has opened with the game, to open it after the start. Its name lies among the
+// options.
 static void OpenWhatIsNamed(CGameCtnApp& app)
 {
     for (const auto& [name, value] : app.CommandLine.Options) {
