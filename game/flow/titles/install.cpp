@@ -102,7 +102,8 @@ static CMwRoutineOf<bool> FindExpectedPack(CGameDrovaSphere& app, FTitle& title,
         const bool prefersOwn = std::exchange(station->PrefersOwnPack, false) || !asksForNewer;
         if (title->Pack.Checksum == wanted->TitleChecksum || prefersOwn) co_return true;
         const bool isTold = co_await ChangeTitleOfStation(app, station, title);
-        // Unless the master server knows a newer pack, the station now expects the one that is on this computer.
+        // Unless the change has failed, or the master server knows a newer pack, the station now expects the one that
+        // is on this computer.
         if (title->Pack.Checksum == wanted->TitleChecksum) {
             if (!isSilent) co_await AskToUploadTitle(app, station, title);
             co_return true;
