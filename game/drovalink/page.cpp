@@ -132,7 +132,8 @@ void CGameDrovalinkPage::ReadOn()
     Place();
 }
 
-// Gives the script the values that pages of the same host have stored in the player's profile.
+// If the page may use them, gives the script the values that pages of the same host have stored in the player's
+// profile.
 void CGameDrovalinkPage::BindTraits()
 {
     const CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
@@ -144,7 +145,7 @@ void CGameDrovalinkPage::BindTraits()
 
 void CGameDrovalinkPage::ReleaseBudget()
 {
-    ReleaseScript(); // the script refers to elements by their indices in `Elements`
+    ReleaseScript(); // ends the script, which refers to elements that Clear drops
     m_PictureBudget = CPictureBudget(CFileBudget::MakePart(m_Params.Share->Pictures));
     m_Params.Share->Controls -= std::exchange(m_ControlCount, 0);
     m_Params.Share->Text += std::exchange(m_TextSize, 0);
@@ -244,7 +245,7 @@ void CGameDrovalinkPage::Update(bool isVisible)
     UpdateLinksInhibition(true);
 }
 
-// While the script has set `LinksInhibited`, links in the texts of the whole screen are not marked as links.
+// While the script has set `LinksInhibited`, links are not marked as links, also in the texts around the page.
 void CGameDrovalinkPage::UpdateLinksInhibition(bool isShown)
 {
     SControlLinksOwner* const owner = MainFrame ? MainFrame->GetFrame().GetUrlLinks() : nullptr;

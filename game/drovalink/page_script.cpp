@@ -149,8 +149,8 @@ void CGameDrovalinkPage::ScriptStep(bool isVisible)
     handler->EndRun();
 }
 
-// Returns true for keys that control the game. In the pages over the race, such a key does not count as an action of
-// the player, although the scripts of these pages get it.
+// Returns true for keys that control the game. On pages in the game, such a key does not count as an action of the
+// player, although the scripts of these pages get it.
 bool CGameDrovalinkPage::IsKeyBoundInGame(u32 key) const
 {
     const CInputPort* const port = m_Params.InputPort.Get();
@@ -225,8 +225,8 @@ bool CGameDrovalinkPage::TakeUserAction()
     return isOfProgram || std::exchange(m_HasUserAction, false);
 }
 
-// Returns whether a script may give the focus to an entry of its page. On pages over the game, and on pages of titles,
-// the user has to click or press a key before. All other pages can be closed with "Escape".
+// Returns whether a script may give the focus to an entry of its page. On pages in the game, and on pages of titles,
+// the user has to click or press a key before.
 bool CGameDrovalinkPage::MayTakeKeys()
 {
     const bool stays = m_Params.HttpContext == kPageInGame || m_Params.HttpContext == kPageOfTitle;

@@ -25,8 +25,8 @@ MW_CLASS_TABLE(CGameScriptHandlerDrovaSphere) = {
 };
 // clang-format on
 
-// Returns where the player is in the menus, also while a message is shown above them. Anything else on top of the menus
-// makes that unknown.
+// Returns where the player is in the menus, also while a basic dialog is shown above them. Anything else on top of the
+// menus makes that unknown.
 EDrovaSphereContext CGameScriptHandlerDrovaSphere::GetContext() const
 {
     using enum EDrovaSphereContext;

@@ -15,8 +15,8 @@ static CSystemFids* GetReplayFolder()
     return CSystemEngine::s_Instance ? CSystemEngine::s_Instance->GetUserFolder() : nullptr;
 }
 
-// Saves a recording in the user's folder, and beside the file of the map. The former recording in the user's folder is
-// kept under a name with a number.
+// Saves a recording in the user's folder and, if the map has a file, beside this file. The former recording in the
+// user's folder is kept under a name with a number.
 static void SaveReplay(CInputReplay& replay, const CSystemFid* mapFid)
 {
     CSystemFids* const folder = GetReplayFolder();

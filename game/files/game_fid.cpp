@@ -127,7 +127,7 @@ bool CGameFid::CompareForList(const CGameFid& a, const CGameFid& b)
 CGameFid::List CGameFid::FilterFids(const List& all, const SFilter& filter)
 {
     const std::u16string base = filter.BasePath.empty() ? u"" : FoldCase(PathCanonical(filter.BasePath, true));
-    // Each folder with accepted files below it, and whether one of these files is selected.
+    // Each folder in `BasePath` with accepted files below it, and whether one of these files is selected.
     std::unordered_map<std::u16string, bool> subFolders;
     List shown;
     for (const CMwNodRef<CGameFid>& item : all) {

@@ -35,7 +35,7 @@ void CGameCtnApp::Start()
     m_IsQuitting = m_IsSessionOver = HasScannedContent = false;
     LoadInterfaceResources();
     CGameApp::Start();
-    // The network comes first, because its master server knows the zones and the accounts of the profiles.
+    // The network comes first, because loading the zones and the profiles also sets up its master server.
     if (!Network) StartNetwork(*this);
     LetToolsIn(*RemoteControl);
     InstallBuddyHook(*this);
@@ -114,7 +114,7 @@ void CGameCtnApp::EndSession()
     constexpr u32 kPatience = 5000, kMaxFrames = 5000;
     CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance;
     const u32 start = MwGetTime(EMwClock::Computer);
-    m_IsQuitting = false; // skips the outro, because there is no time for it
+    m_IsQuitting = false; // skips the outro and other steps for which there is no time
     CMwRoutine end = RunGuarded(ResetSessionForProfile(), kGoesOn);
     for (u32 frame = 0; frame < kMaxFrames && MwGetTime(EMwClock::Computer) - start < kPatience; ++frame) {
         if (!end.Resume() || !core) break;

@@ -36,7 +36,7 @@
 
 using FMap = CMwNodRef<CGameCtnChallenge>;
 
-// The steps of a local game. Kinds of games can override them.
+// The steps of a local game. Titles can override some of them.
 
 CMwRoutineOf<CMwNodRef<CGameCtnChallengeInfo>> CGameFlow::ChooseNextPlaylistChallenge(SPlaylistPlace& place)
 {

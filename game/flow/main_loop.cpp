@@ -1,4 +1,4 @@
-// The main loop: the game's life from its first frame to its last.
+// The main loop: the game's life from its first frame until it quits.
 #include "game/flow/main_loop.h"
 
 #include "core/archive.h"

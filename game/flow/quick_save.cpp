@@ -119,7 +119,7 @@ CMwRoutineOf<CMwNodRef<CGameCtnGhost>> QuickLoadPlayerBestGhost(CGameCtnApp& app
     CSystemFid* const file = map ? FindQuickSave(app, *map, false) : nullptr;
     const auto replay = file ? LoadNodRefFromFid<CGameCtnReplayRecord>(*file) : nullptr;
     const CMwNodRef<CGameCtnChallenge> driven = replay ? replay->GetChallenge() : nullptr;
-    // If the map is edited, the editor takes over the blocks of the saved solution.
+    // The puzzle editor and the simple editor take over the blocks of the saved solution. The full editor refuses it.
     CGameCtnEditorCommon* const editor = GetMapEditor(app);
     if (!driven || replay->GetGhosts().empty() || driven->IsLapRace != map->IsLapRace || driven->NbLaps != map->NbLaps)
         co_return nullptr;

@@ -66,8 +66,8 @@ std::optional<SPlaygroundResult> StoreRunResult(CGameCtnApp& app)
     return result;
 }
 
-// Keeps `run` for the editor of the map's cut scenes. It is also saved in a file, so that the editor finds it after a
-// restart, for as long as the course is the same.
+// Keeps `run` for the editor of the map's cut scenes. It is also saved in a file. If the map is saved, too, the editor
+// finds the run again after a restart, for as long as the course is the same.
 static void KeepForCutScenes(CGameCtnChallenge& map, CGameCtnGhost& run)
 {
     map.ChallengeParameters->RaceValidateGhost = &run;

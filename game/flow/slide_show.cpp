@@ -76,7 +76,8 @@ float GetSlideOpacity(u32 time, u32 duration, u32 fade)
 
 namespace {
 
-// A picture that fills the screen. Only the system overlay, system dialogs and basic dialogs lie above the picture.
+// A picture that fills the screen. It lies above the menus, but below the system overlay, system dialogs and basic
+// dialogs.
 class CSlidePicture {
 public:
     CSlidePicture(CHmsViewport* viewport, CPlugFileImg& image) : m_Viewport(viewport)

@@ -72,8 +72,8 @@ static void TakeTeam(const CFastString& team, u32* number)
     if (team == "0" || EqualsNoCase(team, "blue")) *number = 1;
 }
 
-// Notes a link or a file that the player has opened with the game, to open it after the start. It lies among the
-// options, because full paths begin with a slash, as options do.
+// Notes a link or a file that the player has opened with the game, to open it after the start. Its name lies among the
+// options.
 static void OpenWhatIsNamed(CGameCtnApp& app)
 {
     for (const auto& [name, value] : app.CommandLine.Options) {
@@ -299,7 +299,7 @@ static CMwRoutineOf<bool> ChoosePlayerAndAccount(CGameCtnApp& app, bool isOfflin
 }
 
 // Makes sure that there is a profile, and that it is saved, also if the player has not told a name. On a server, where
-// nobody sits, a new profile is not saved.
+// nobody sits, a new profile is only saved if it has signed in.
 static void SettlePlayer(CGameCtnApp& app)
 {
     CGamePlayerProfile* const named = app.Game.Profile ? nullptr : FindNamedProfile(app, false);

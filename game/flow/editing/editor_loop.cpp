@@ -84,7 +84,7 @@ FEdit SaveSolution(CGameCtnApp& app)
     co_return EEdit::GoOn;
 }
 
-// Loads the player's best run. It takes the place of the run that was driven before.
+// Loads the run that the player has saved for this map. It takes the place of the run that was driven before.
 FEdit LoadSolution(CGameCtnApp& app)
 {
     const CMwNodRef<CGameCtnGhost> run = co_await QuickLoadPlayerBestGhost(app);

@@ -93,8 +93,9 @@ static CMwRoutine UpdatePlayerRecords(const CGameCtnApp& app, CMwId id)
 
 // The scores of other players in campaigns.
 
-// Returns whether the list has the scores of the player's zone. The lists of a campaign that has ended stay as they
-// are, but a player who has moved, or the second player at this machine, needs those of another zone.
+// Returns whether the list has the scores of the player's zone, or the player has no zone. The lists of a campaign that
+// has ended stay as they are, but a player who has moved, or the second player at this machine, needs those of another
+// zone.
 static bool HasOwnZone(CGameZoneScoresList& list)
 {
     const auto* const account = GetSignedInAccount();

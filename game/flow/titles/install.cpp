@@ -63,7 +63,8 @@ static CMwRoutineOf<SGamePackagesResult> FetchPack(CGameDrovaSphere& app, const 
     return FetchPacks(app, std::move(packages));
 }
 
-// Returns false if the master server has not answered, because the connection or the server is broken.
+// Returns false if the master server has not answered, for example because the connection is broken, or because the
+// player has cancelled.
 static bool HasAnswered(const CGameDrovaSphere& app)
 {
     // Errors from this number on come from HTTP or from the connection, and not from the master server.
@@ -101,7 +102,8 @@ static CMwRoutineOf<bool> FindExpectedPack(CGameDrovaSphere& app, FTitle& title,
         const bool prefersOwn = std::exchange(station->PrefersOwnPack, false) || !asksForNewer;
         if (title->Pack.Checksum == wanted->TitleChecksum || prefersOwn) co_return true;
         const bool isTold = co_await ChangeTitleOfStation(app, station, title);
-        // Unless the master server knows a newer pack, the station now expects the one that is on this computer.
+        // Unless the change has failed, or the master server knows a newer pack, the station now expects the one that
+        // is on this computer.
         if (title->Pack.Checksum == wanted->TitleChecksum) {
             if (!isSilent) co_await AskToUploadTitle(app, station, title);
             co_return true;
