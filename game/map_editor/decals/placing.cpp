@@ -200,7 +200,7 @@ void CGameCtnEditorDecals::ShowModified(bool isShown)
     m_Others->SetBitmapDecals(std::move(others));
 }
 
-// The pipette, with which the user picks a decal that is already there.
+// The pipette, with which the user picks decals that are already there.
 
 void CGameCtnEditorDecals::PickSimple()
 {
