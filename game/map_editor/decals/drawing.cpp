@@ -47,7 +47,7 @@ void CGameCtnEditorDecals::DrawHelpers(const SSceneHelperDrawSet& set) const
     set.Lines1->AddPolygon(corners, kYellow, { {}, plane.Center });
 }
 
-// Draws cells around the camera, in the size that the bitmap's decals give for them.
+// Draws cells around the camera. The bitmap's decals store the size of these cells.
 void CGameCtnEditorDecals::DrawCells(const SSceneHelperDrawSet& set) const
 {
     const GmVec3 size = { float(m_BitmapDecals->CellSizeX), float(m_BitmapDecals->CellSizeY),
