@@ -28,7 +28,7 @@
 #define PRESSES(name, action) CALLS(name, PressButton<EMapAction::action>)
 #define USES(name, tool) CALLS(name, Use<tool>)
 #define ENDS(name, status) CALLS(name, EndRun<EEditorStatus::status>)
-// Buttons of tools that this program does not have yet. Code that presses one gets kParamNotPossible.
+// Actions that do nothing. Code that runs one gets kParamNotPossible.
 #define ABSENT(name) ROW(name, EMwParam::Action, .Access = kWrite)
 
 MW_CLASS_TABLE(CGameCtnEditorCommon) = {

@@ -162,7 +162,7 @@ bool CMapEditorInput::IsPartOfShortcut(EMapAction action) const
     return false;
 }
 
-// Place modes. Where there is nothing to place, a message says so.
+// Place modes. If one is not possible, a message may say why.
 
 struct CMapEditorInput::SModeRow {
     EMapAction Action;
@@ -398,7 +398,7 @@ CMapEditorInput::EOutcome CMapEditorInput::MoveByStick(SCall& call)
     return EOutcome::Done;
 }
 
-// Returns true while the user cannot change the level of the cursor: while the cursor is hidden, and while a box is
+// Returns true while the user cannot change the level of the cursor: in modes with IsCursorHidden, and while a box is
 // drawn, unless the box selects cells or marks the off-zone.
 bool CMapEditorInput::IsLevelFixed() const
 {

@@ -149,7 +149,8 @@ void CGameCtnEditorCommon::BuildInterface()
     if (EditorInterface) GetScreen()->Init(*this);
 }
 
-// Deactivate makes way for a test drive, Suspend for a menu. Activate and Resume come back from them.
+// Deactivate makes way for another part of the program, such as a test drive, Suspend for a menu or a dialog. Activate
+// and Resume come back from them.
 
 // Applies the weather again, because the weather sets how far the cameras of the scene see.
 static void ApplyWeather(const CGameScene* scene)

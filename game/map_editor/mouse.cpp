@@ -91,8 +91,8 @@ void CMapEditorInput::UpdatePick(SGameCtnEditEvent& event)
         event.To.Coord = item->BlockUnitCoord;
 }
 
-// Makes the cursor place the model of the picked block or item from now on. The cursor also takes the direction of a
-// picked block.
+// Makes the cursor place the model of the picked block or item from now on, if the place mode is for blocks, ground or
+// items. The cursor also takes the direction of a picked block.
 void CMapEditorInput::TakePickedModel(SGameCtnEditEvent& event) const
 {
     const CGameCtnBlock* const block = m_Editor.PickedBlock.Get();

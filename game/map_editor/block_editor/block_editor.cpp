@@ -103,7 +103,7 @@ CGameCtnBlockUnitInfo* CBlockEditor::GetUnitAt(const GmNat3& cell) const
     return m_Variant->FindUnitAt({ cell.x - m_Origin.x, cell.y - m_Origin.y, cell.z - m_Origin.z });
 }
 
-// Returns whether the edited block may take up a cell. Other blocks of the user do not make way for it.
+// Returns whether the edited block may take up a cell. Only ground and clips make way for it.
 bool CBlockEditor::IsFree(const GmNat3& cell) const
 {
     const CMapGrid& grid = GetGrid(m_Editor);
@@ -187,8 +187,8 @@ void CBlockEditor::FitUnits()
     }
 }
 
-// Stores the ground below the block's cells, and where its clips lead. If any of that is not flat, also stores all
-// ground of the map that is not the default one.
+// Stores the ground below the block's cells, and where its clips lead, except for free clips. If any of that is not
+// flat, also stores all ground of the map that is not the default one.
 void CBlockEditor::CopyGroundToModel()
 {
     const CMapGrid& grid = GetGrid(m_Editor);

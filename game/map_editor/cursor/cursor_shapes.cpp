@@ -223,8 +223,8 @@ static bool IsClipOnGround(const CGameCtnBlockInfoVariant& variant, const CGameC
                           s32(unit.Offset.y));
 }
 
-// Adds a marker to `mobil` at each side where other blocks can join: the clip that closes this side or, without
-// `ofModel`, the HelperMobil of this clip.
+// Adds markers to `mobil` at sides where other blocks can join: the clips that close these sides or, without `ofModel`,
+// the HelperMobil of each clip. Roads get none.
 void CGameCtnCursor::AddClipMarkers(CSceneMobil& mobil, const CGameCtnBlockInfoVariant& variant, bool ofModel) const
 {
     if (m_Target.Model->GetKind() == EBlockKind::Road || HasTooMuchToShow(variant)) return;
@@ -286,7 +286,7 @@ void CGameCtnCursor::UpdateHelperMobil(std::span<const CGameCtnMacroBlockInfo::S
         for (const CGameCtnMacroBlockInfo::SItem& item : items) {
             const CMwNodRef<CSceneMobil> mobil = item.ObjectInfo ? BuildObjectInfoMobil(*item.ObjectInfo) : nullptr;
             if (!mobil || !mobil->GetTree()) continue;
-            // computes the place that the item will have on the map
+            // computes the place of the item within the macroblock
             const CMwNodRef<CGameCtnAnchoredObject> placed = new CGameCtnAnchoredObject;
             placed->ObjectInfo = item.ObjectInfo;
             placed->Yaw = item.Yaw, placed->Pitch = item.Pitch, placed->Roll = item.Roll;

@@ -60,7 +60,7 @@ private:
 
 void CCursorUpdate::SetTarget(STarget target, const SGameCtnCursorFeedback& feedback)
 {
-    m_Grid.ShowHiddenBlocks(); // the blocks that the preview of another block had hidden
+    m_Grid.ShowHiddenBlocks(); // the blocks that the preview of a block had hidden
     m_Cursor.SetTarget(std::move(target));
     m_Cursor.SetCheckColor(feedback);
 }
@@ -229,7 +229,8 @@ void UpdateItemCursorMobils(CGameCtnEditorCommon& editor, bool isShown)
     items->UpdateLocation(&pivot);
 }
 
-// Returns true if the mouse is over a control, or if the user is doing something for which no cursor is shown.
+// Returns true if the cursor follows the mouse and the mouse is over a control, or if the user is doing something for
+// which the block cursor is not shown.
 bool IsCursorAway(const CGameCtnEditorCommon& editor)
 {
     const SMapEditorModes modes = editor.GetModes();

@@ -123,8 +123,9 @@ void CItemMove::TakeRotation(const CGameCtnAnchoredObject& other)
     Turn();
 }
 
-// Chooses the pivot with which the item stands on the surface under the mouse: for a box on the ground, the lowest one.
-// Another pivot takes the place of the current one only if it is better by more than a little.
+// Unless the user has chosen a pivot, chooses the one with which the item stands on the surface under the mouse: for a
+// box on the ground, the lowest one. Another pivot takes the place of the current one only if it is better by more than
+// a little.
 void CItemMove::ChoosePivot() const
 {
     const CSceneCamera* const camera = m_Editor.GameCamera ? m_Editor.GameCamera->SceneCamera.Get() : nullptr;

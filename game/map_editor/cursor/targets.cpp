@@ -42,7 +42,7 @@ u32 GetBlockGroundHeight(CGameCtnEditorCommon& editor, CGameCtnBlockInfo* model,
     return cell.y < ground ? ground : std::clamp(editor.CursorLevel, ground, cell.y);
 }
 
-// Moves `cell` back into the map as far as the block sticks out.
+// Moves `cell` back as far as the block sticks out of the map. Does nothing if the cell itself is outside.
 static void KeepBlockInMap(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model, GmNat3& cell, u32 dir)
 {
     const CMapGrid& grid = GetGrid(editor);
@@ -68,8 +68,8 @@ struct SGroundSearch {
     bool IsExact = false; // only takes blocks that begin on the level itself, not below it
 };
 
-// Returns the highest cell under the mouse that has a block, which may be ground. With TakesLowest, returns the lowest
-// one. Returns kBesideMap if there is none. The mouse points at one cell of each level.
+// Returns the highest cell under the mouse that has a block, which may be ground, and that `search` allows. With
+// TakesLowest, returns the lowest one. Returns kBesideMap if there is none. The mouse points at one cell of each level.
 SGameCtnSubCell GetGroundUnderMouse(const CGameCtnEditorCommon& editor, SGroundSearch search)
 {
     const CMapGrid& grid = GetGrid(editor);
@@ -249,8 +249,8 @@ bool CanStandAt(const CGameCtnEditorCommon& editor, const GmNat3& cell, u32 dir)
     return grid.IsInSize({ cell.x + size.x - 1, cell.y + size.y - 1, cell.z + size.z - 1 });
 }
 
-// Returns whether the ground decides how high the cursor stands. Then the keys for raising and lowering the cursor only
-// change CursorLevel.
+// Returns whether the cursor gets its height from what is below it. Then the keys for raising and lowering the cursor
+// only change CursorLevel.
 static bool StaysOnGround(const CGameCtnEditorCommon& editor)
 {
     using enum EPlaceMode;

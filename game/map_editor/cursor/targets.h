@@ -7,7 +7,7 @@
 // Finds the place to which an event leads the cursor. Returns false if that is outside the map: then the cursor stays,
 // but the event keeps its other requests.
 bool FindCursorTarget(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event);
-// Return false if the editor's CursorLevel stays as it is. Where the ground decides how high the cursor stands, only
+// Return false if the editor's CursorLevel stays as it is. Where the cursor gets its height from what is below it, only
 // that level changes.
 bool RaiseCursor(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event);
 bool LowerCursor(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event);

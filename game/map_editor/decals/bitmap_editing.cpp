@@ -11,8 +11,7 @@
 #include <algorithm>
 
 // The sets of decals that belong to a bitmap. The set that is edited is laid out on a floor in the scene. It is stored
-// in the bitmap again before another set is shown, before the bitmap is saved, and before the scene shows the decals of
-// its bitmaps.
+// in the bitmap again before another set is shown, and before the bitmap is saved.
 
 void CGameCtnEditorDecals::SetBitmap(CPlugBitmap* bitmap)
 {
@@ -158,7 +157,7 @@ void CGameCtnEditorDecals::BitmapDecalSetRemoveInvalidDecalsAllSets()
     if (m_BitmapDecals) std::ranges::for_each(m_BitmapDecals->DecalSets, RemoveInvalidDecals);
 }
 
-// The test of the density: shows the set as it looks where a material takes only a part of its decals.
+// The test of the density: shows only as much of the set as Density allows.
 
 void CGameCtnEditorDecals::SetTestDensity(bool isTested)
 {
@@ -183,7 +182,7 @@ void CGameCtnEditorDecals::UpdateDensity()
                                               : std::vector<SBitmapDecal>());
 }
 
-// The decals of all bitmaps in the scene.
+// The decals that CSceneDecalsManager::Generator makes from the materials of the scenery.
 
 void CGameCtnEditorDecals::ShowSceneBitmapsDecals()
 {

@@ -47,7 +47,7 @@ void CGameCtnEditorDecals::DrawHelpers(const SSceneHelperDrawSet& set) const
     set.Lines1->AddPolygon(corners, kYellow, { {}, plane.Center });
 }
 
-// Draws the cells around the camera by which a scene sorts the decals of its bitmaps.
+// Draws cells around the camera. The bitmap's decals store the size of these cells.
 void CGameCtnEditorDecals::DrawCells(const SSceneHelperDrawSet& set) const
 {
     const GmVec3 size = { float(m_BitmapDecals->CellSizeX), float(m_BitmapDecals->CellSizeY),

@@ -69,7 +69,7 @@ static std::vector<SBitmapDecal> GetHeldDecals(const CGameCtnDecalsBrush& brush)
     return decals;
 }
 
-// Lays decals onto the bitmap, or onto the surfaces that they reach. Removes those that reach none.
+// Lays decals onto the bitmap, or turns them towards the surfaces that they reach. Removes those that reach none.
 std::vector<SBitmapDecal> CGameCtnEditorDecals::Project(std::vector<SBitmapDecal> decals) const
 {
     const CHmsZone* const zone = Scene ? Scene->GetDefaultZone() : nullptr;
@@ -200,7 +200,7 @@ void CGameCtnEditorDecals::ShowModified(bool isShown)
     m_Others->SetBitmapDecals(std::move(others));
 }
 
-// The pipette, with which the user picks a decal that is already there.
+// The pipette, with which the user picks decals that are already there.
 
 void CGameCtnEditorDecals::PickSimple()
 {

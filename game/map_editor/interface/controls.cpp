@@ -87,8 +87,7 @@ constexpr SBoundControl kControls[] = {
     { "ButtonEditCurrentPluginScript", "EditorPluginEditOnClick" },
 };
 
-// These buttons cannot be used in puzzles, because a puzzle is solved, not saved as a map, and no step in it can be
-// undone.
+// These buttons cannot be used in puzzles.
 constexpr SBoundControl kControlsOutsidePuzzles[] = {
     { "ButtonSave", "ButtonSaveOnClick" },         { "ButtonValidate", "ButtonValidateOnClick" },
     { "ButtonUndo", "ButtonUndoOnClick" },         { "ButtonRedo", "ButtonRedoOnClick" },

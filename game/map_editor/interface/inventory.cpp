@@ -340,7 +340,7 @@ void CEditorInventory::Select(u32 level, u32 index)
     m_Editor.OnArticleChosen();
 }
 
-// Opens the directory that gets the focus, unless an article is selected.
+// Opens the directory that gets the focus, unless an article is selected. Does nothing on the simple screen.
 template <u32 level> void CEditorInventory::OnFocus(u32 index)
 {
     const SPanel *const panel = GetPanel(level), *const next = GetPanel(level + 1);

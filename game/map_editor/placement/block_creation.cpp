@@ -44,7 +44,7 @@ static SPlace ChooseVariant(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& mod
 
 // The skins of new blocks.
 
-// Gives the block one of its article's skins at random. Skins that need a file of their own are not chosen.
+// Gives the block one of its article's skins at random. Skins with a checksum are not chosen.
 static void PickRandomSkin(CMwNodRef<CGameCtnBlockSkin>& skin, const CGameCtnArticle* article)
 {
     if (!article || article->SkinPackDescs.empty()) return;
@@ -94,7 +94,7 @@ static const CGameCtnBlockInfoClip* GetFirstClip(const CGameCtnBlockInfoVariant*
     return unit ? unit->Clips[kNorth].Get() : nullptr;
 }
 
-// Returns whether both are roads of one kind. Such roads are joined, not placed on each other.
+// Returns whether both are roads of one kind.
 static bool IsSameRoad(const CGameCtnBlock* block, const CGameCtnBlockInfo& model,
                        const CGameCtnBlockInfoVariant& variant)
 {
@@ -102,8 +102,8 @@ static bool IsSameRoad(const CGameCtnBlock* block, const CGameCtnBlockInfo& mode
            GetFirstClip(block->GetVariant()) == GetFirstClip(&variant);
 }
 
-// Removes the blocks of a cell, which several may share. Blocks of the model `replaced` keep their pillars, because the
-// new block stands in for them.
+// Removes the blocks of a cell, which several may share, until one of them must stay. Blocks of the model `replaced`
+// keep their pillars, because the new block stands in for them.
 static void ClearCell(CGameCtnEditorCommon& editor, const GmNat3& cell, const CGameCtnBlockInfo* replaced)
 {
     const auto getBlock = [&] { return CMwNodRef<CGameCtnBlock>(GetGrid(editor).GetBlockAt(cell)); };
@@ -162,8 +162,8 @@ bool RemoveOverlappedBlocks(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& mod
     return hasRemoved;
 }
 
-// Creates a block without its pillars. If a road of the same kind is there already, returns that road. Returns null if
-// the variant does not exist or does not fit on the map.
+// Creates a block without its pillars. If a road of the same kind is there already, returns that road, unless
+// CrossesRoads is set. Returns null if the variant does not exist or does not fit on the map.
 static CGameCtnBlock* CreateBlock(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model,
                                   CMwNodRef<CGameCtnBlockSkin> skin, SPlace place)
 {

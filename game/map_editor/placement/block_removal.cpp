@@ -286,7 +286,8 @@ private:
 
 } // namespace
 
-// Removes each piece of a lane that has an end in these cells. A piece leads from one point of the lane to the next.
+// Removes each piece of a lane that is cut when these cells are emptied. A piece leads from one point of the lane to
+// the next.
 static void CutTrafficSplines(CGameCtnEditorCommon& editor, const CellKeys& cells)
 {
     CPlugTrafficGraph* const graph = editor.Challenge->Traffic.Graph.Get();
@@ -336,7 +337,7 @@ CCellRemovalBatch::CCellRemovalBatch(CGameCtnEditorCommon& editor) : m_Editor(ed
 
 CCellRemovalBatch::~CCellRemovalBatch()
 {
-    // another object of this class was there first, and removes all items and lanes at its end
+    // other code collects the cells, and decides what happens to the items and lanes in them
     if (m_Editor.Placement->CellsToClear != &m_Cells) return;
     m_Editor.Placement->CellsToClear = nullptr;
     if (IsGroundFixed(m_Editor)) return; // in a puzzle, all items and lanes came with the map, and stay

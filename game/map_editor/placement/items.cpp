@@ -19,7 +19,8 @@ static CMapStage* GetStage(const CGameCtnEditorCommon& editor)
     return editor.GameScene ? editor.GameScene->Stage.get() : nullptr;
 }
 
-// Returns whether the boxes of two items touch along one axis, and overlap by half along the others.
+// Returns whether the boxes of two items touch along one axis, and overlap by at least half of the smaller one along
+// the others.
 static bool DoBoxesTouch(const CGameCtnAnchoredObject& item, const CGameCtnAnchoredObject& other)
 {
     constexpr float kTolerance = 0.00001f;

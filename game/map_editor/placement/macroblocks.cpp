@@ -116,9 +116,9 @@ private:
     const GmNat3 m_Coord;
     const u32 m_Dir;
     const GmNat3 m_Size;
-    const GmIso4 m_Place; // turns places in the macroblock into places on the map, for blocks and items
-    // Turns places in the macroblock into places on the map, for everything but blocks and items. Unlike m_Place, this
-    // one leaves out the ground offset, because the heights in the macroblock already include that.
+    const GmIso4 m_Place; // turns places in the macroblock into places on the map, for items and jump pads
+    // Turns places in the macroblock into places on the map, for lanes, decals and animation slots. Unlike m_Place,
+    // this one leaves out the ground offset, because the heights in the macroblock already include that.
     const GmIso4 m_WorldPlace;
 };
 

@@ -62,7 +62,7 @@ public:
         return found->second;
     }
 
-    // Returns `point`, then the points of all grounds from which its ground was raised.
+    // Returns `point`, then the points of all grounds from which its ground was made.
     std::vector<u16> GetWay(u16 point)
     {
         std::vector<u16> way{ point };
