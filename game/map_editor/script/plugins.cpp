@@ -23,7 +23,7 @@
 
 static constexpr float kOffsetUnit = 50; // the difference in PluginOffset when the window of a plug-in moves by 1
 
-// Returns a copy to walk through, because any plug-in may end others.
+// Returns a copy to walk through, because plug-ins may end meanwhile.
 static auto CopyOf(const CFastBuffer<CMwNodRef<CGameCtnEditorPluginScriptHandler>>& plugins) { return plugins; }
 
 CMapEditorPlugins::CMapEditorPlugins(CGameCtnEditorCommon& editor)

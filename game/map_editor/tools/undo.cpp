@@ -185,7 +185,7 @@ bool RestoreBlocks(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state)
     for (const auto& [order, block] : missing) PlaceFormerBlock(editor, *block);
     for (CDirtyCells* const cells : { &editor.Placement->DirtyCells, &editor.Placement->ClipCells })
         while (const auto cell = cells->Pop())
-            // Adds missing clips only, because roads have their former shapes already.
+            // Mends clips only, because roads have their former shapes already.
             GetGrid(editor).FixCellClip(*cell);
     KeepItemsInPlace(editor);
     return isOtherCourse;

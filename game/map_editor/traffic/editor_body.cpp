@@ -174,7 +174,7 @@ bool CGameCtnEditorBody::Connect(s32 from, s32 to, CPlugBodyPath* path)
     return true;
 }
 
-// Removes the way between two spots, if there is one. Returns false if one of the spots has no way at all.
+// Removes the way between two spots, if there is one. Returns false if one of the spots is not in the graph.
 bool CGameCtnEditorBody::Disconnect(s32 from, s32 to)
 {
     CPlugBodyGraph* const graph = m_Bodies->GetGraph();
