@@ -112,8 +112,8 @@ void SetAsGlobalClip(Editor& editor)
 
 // Tracks and blocks.
 
-// Returns whether a new block of this kind would show anything. An effect block only does so if the scene has its
-// effect. Effects other than colours and bloom exist only in old clips.
+// Returns whether a new block of this kind would show anything. A CGameCtnMediaBlockFx only does so if the scene has
+// its effect. Those for blur exist only in old clips.
 bool HasEffect(const Editor& editor, u32 kind)
 {
     if (!IsClassIdKindOf(kind, ClassIdOf<CGameCtnMediaBlockFx>)) return true;

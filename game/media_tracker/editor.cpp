@@ -170,7 +170,7 @@ SGameCtnMediaClipTrigger* CGameCtnZizuzUzeveda::GetTrigger() const
                : nullptr;
 }
 
-// Sets the indices of things that do not exist to -1.
+// Sets the track, the block and the key to -1 if they do not exist.
 static void Restrict(CGameCtnZizuzUzeveda::SSelection* selection, const CGameCtnMediaClip* clip)
 {
     auto& [clipIndex, track, block, key] = *selection;

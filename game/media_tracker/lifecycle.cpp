@@ -100,7 +100,8 @@ void CGameCtnZizuzUzeveda::Activate()
     SafeFrame->SafeFrameSizeX = u32(width), SafeFrame->SafeFrameSizeY = u32(height);
 }
 
-// Selects the clip, track, block and key that the context asks for, or the first clip if they do not exist.
+// Selects the clip, track, block and key that the context asks for, or the first clip if the track, block or key does
+// not exist.
 void CGameCtnZizuzUzeveda::OpenSelection()
 {
     if (!EditedClipGroup) ReloadClip();

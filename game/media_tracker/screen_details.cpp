@@ -53,7 +53,7 @@ constexpr SDetail kDetails[] = {
     { "FrameBlockFxColors", "FrameBlockFxColorsFarZ", ShowsFarColors },
     { "FrameBlockFxBlurDepth", "EntryFocusZ", HasFocusDistance },
     { "FrameBlockFxBlurDepth", "LabelFocusZ", HasFocusDistance },
-    { "FrameBlockSound", "SliderPan", Never }, // never shown, because sounds have a position instead
+    { "FrameBlockSound", "SliderPan", Never }, // never shown, because mono sounds have a position instead
     { "FrameBlockSound", "EntryPosX", HasPlacedSound },
     { "FrameBlockSound", "EntryPosY", HasPlacedSound },
     { "FrameBlockSound", "EntryPosZ", HasPlacedSound },

@@ -19,7 +19,7 @@
 using EAction = SGamePendingAction::EKind;
 static constexpr std::string_view kRemovesBuddy = "*remove*";
 
-// Returns the title for maps that were made before there were titles.
+// Returns the title for maps that name none. Only two environments have such a title.
 static CMwId GetDefaultTitle(CMwId collection)
 {
     const std::string_view name = GetCollectionName(collection);

@@ -23,7 +23,7 @@
 
 static constexpr float kOffsetUnit = 50; // the difference in PluginOffset when the window of a plug-in moves by 1
 
-// Returns a copy to walk through, because any plug-in may end others.
+// Returns a copy to walk through, because plug-ins may end meanwhile.
 static auto CopyOf(const CFastBuffer<CMwNodRef<CGameCtnEditorPluginScriptHandler>>& plugins) { return plugins; }
 
 CMapEditorPlugins::CMapEditorPlugins(CGameCtnEditorCommon& editor)
@@ -49,7 +49,7 @@ void CMapEditorPlugins::End()
     if (const auto mapType = std::exchange(m_Editor.EditorMapType, {})) mapType->Stop();
 }
 
-// Each frame. Scripts learn of an event in their next run, even if one of them has caused it.
+// Each frame. Plug-ins learn only in a later frame of an event that a script causes.
 
 void CMapEditorPlugins::AddEvent(CGameCtnEditorPluginScriptEvent::EType type)
 {
@@ -204,7 +204,7 @@ CMapEditorPlugins::FScript CMapEditorPlugins::ReadAgain(const FScript& script)
     if (read)
         std::ranges::replace(m_Scripts, script, read);
     else
-        file->AttachNod(*script); // the file is gone, so the loaded script stays
+        file->AttachNod(*script); // the file cannot be read any more, so the loaded script stays
     return read ? read : script;
 }
 

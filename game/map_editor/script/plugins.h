@@ -16,7 +16,7 @@ public:
 
     void Start(); // starts the scripts, which run until End is called
     void End();
-    void AddEvent(CGameCtnEditorPluginScriptEvent::EType type); // all scripts get the event when they run next
+    void AddEvent(CGameCtnEditorPluginScriptEvent::EType type); // scripts get the event in a later run
 
     // reads all files again, and opens the plug-ins that were open before, unless the profile forbids plug-ins
     void Reload();

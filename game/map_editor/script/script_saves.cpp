@@ -32,8 +32,8 @@ static CFastStringInt ToPath(CFastStringInt path)
     return path;
 }
 
-// Puts the real name of the map back into a file name. Scripts read that name with letters that fit into their pages,
-// and may return it like that.
+// Puts the real name of the map back at the end of a file name. Scripts read that name with letters that fit into their
+// pages, and may return it like that.
 static CFastStringInt TakeBackName(const CGameCtnChallenge& map, CFastStringInt file)
 {
     CFastStringInt read = map.MapName;

@@ -60,7 +60,8 @@ private:
     const CMwNodRef<CGameCtnMacroBlockInfo> m_Copy = new CGameCtnMacroBlockInfo;
 };
 
-// Returns the selected blocks, each once, in the order of the map. Clips are left out, because they come by themselves.
+// Returns the selected blocks other than ground, each once, in the order of the map. Clips are left out, because they
+// come by themselves.
 std::vector<const CGameCtnBlock*> CSelectionCapture::GetBlocks() const
 {
     std::vector<const CGameCtnBlock*> blocks;
@@ -104,7 +105,7 @@ void CSelectionCapture::AddGround(std::span<const GmNat3> cells, const CGameCtnZ
     m_Copy->AutoTerrainHeightOffset = base.GetLastHeight() - s32(m_Corner.y);
 }
 
-// Returns the cells of flat ground beside a block where others can connect to it.
+// Returns the unselected cells of flat ground beside a block where others can connect to it.
 std::vector<GmNat3> CSelectionCapture::GetGroundBeside(const CGameCtnBlock& block,
                                                        const CGameCtnZoneGenealogy& base) const
 {
@@ -124,7 +125,7 @@ std::vector<GmNat3> CSelectionCapture::GetGroundBeside(const CGameCtnBlock& bloc
     return cells;
 }
 
-// Returns whether a spot lies in a selected cell, or on top of one.
+// Returns whether a spot lies in a selected cell, or in the cell above one.
 bool CSelectionCapture::HasSpot(const SGameCtnAnimSlot& spot) const
 {
     const GmVec3 position{ spot.Values[1], spot.Values[2], spot.Values[3] };
@@ -167,7 +168,7 @@ void CSelectionCapture::AddItems()
     }
 }
 
-// Each part of a lane that lies in the selection becomes a lane of the copy.
+// Each part of a lane that has two points or more in the selection becomes a lane of the copy.
 void CSelectionCapture::AddLanes()
 {
     if (!m_Map.Traffic.Graph) return;

@@ -67,8 +67,8 @@ static bool IsDrawingBoxes(const SMapEditorModes& modes)
            (isPlacing && (modes.Place == EPlaceMode::CustomSelection || modes.Place == EPlaceMode::OffZone));
 }
 
-// Returns the lowest and the highest level of the box that shows a selected rectangle of ground. It reaches from the
-// lowest ground inside up to the ground that is to be placed or, if none is placed, up to the highest ground inside.
+// Returns the lowest and the highest level of the box that shows a selected rectangle of ground. It contains the lowest
+// ground inside, and the ground that is to be placed or, if none is placed, the cursor and the highest ground inside.
 static std::pair<u32, u32> GetTerrainLevels(const CGameCtnEditorCommon& editor, const GmNat3& min, const GmNat3& max)
 {
     const CMapGrid& grid = GetGrid(editor);

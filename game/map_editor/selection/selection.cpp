@@ -92,8 +92,8 @@ private:
     const CMapGrid& m_Grid;
     const bool m_IsAdded;
     SGameCtnBoxVolume::SGrid m_Marks;                      // the selection, by cells
-    std::unordered_multimap<u64, CGameCtnBlock*> m_Hidden; // by cell: blocks there that GetBlockAt does not return
-    // the lowest level of selected ground, before this walk deselects cells
+    std::unordered_multimap<u64, CGameCtnBlock*> m_Hidden; // by cell: non-ground blocks that GetBlockAt does not return
+    // the lowest ground level of the selected cells, before this walk deselects any
     s32 m_LowestLevel = std::numeric_limits<s32>::max();
     CellKeys m_RectGroups; // the rectangles that the walk has visited, by their corners
     std::vector<SStep> m_Open, m_Next;

@@ -185,7 +185,7 @@ bool RestoreBlocks(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state)
     for (const auto& [order, block] : missing) PlaceFormerBlock(editor, *block);
     for (CDirtyCells* const cells : { &editor.Placement->DirtyCells, &editor.Placement->ClipCells })
         while (const auto cell = cells->Pop())
-            // Adds missing clips only, because roads have their former shapes already.
+            // Mends clips only, because roads have their former shapes already.
             GetGrid(editor).FixCellClip(*cell);
     KeepItemsInPlace(editor);
     return isOtherCourse;
@@ -238,7 +238,7 @@ bool RestoreItems(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state)
     // order of the map, so that most are found at the first try.
     std::multimap<u64, CGameCtnAnchoredObject*> surplus;
     for (const auto& item : items) surplus.emplace(GetCellKey(item->BlockUnitCoord), item.Get());
-    // For each item of the former state, the same item on the present map.
+    // For each item of the state: the same item on the map or, if the map lacks it, the item itself.
     std::unordered_map<const CGameCtnAnchoredObject*, CGameCtnAnchoredObject*> now;
     std::vector<CMwNodRef<CGameCtnAnchoredObject>> missing;
     for (const auto& item : state.AnchoredObjects) {

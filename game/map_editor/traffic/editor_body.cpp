@@ -156,7 +156,7 @@ CMwNodRef<CPlugBodyPath> CGameCtnEditorBody::SamplePath(s32 from, s32 to) const
 }
 
 // Joins two spots by `path`, which also replaces an earlier path between them. Returns false if `path` is null, or if
-// one of the spots is already joined to four others.
+// this would be the fifth way of one of the spots.
 bool CGameCtnEditorBody::Connect(s32 from, s32 to, CPlugBodyPath* path)
 {
     CPlugBodyGraph* const graph = m_Bodies->GetGraph();
@@ -174,7 +174,7 @@ bool CGameCtnEditorBody::Connect(s32 from, s32 to, CPlugBodyPath* path)
     return true;
 }
 
-// Removes the way between two spots, if there is one. Returns false if one of the spots has no way at all.
+// Removes the way between two spots, if there is one. Returns false if one of the spots is not in the graph.
 bool CGameCtnEditorBody::Disconnect(s32 from, s32 to)
 {
     CPlugBodyGraph* const graph = m_Bodies->GetGraph();
@@ -210,8 +210,8 @@ bool CGameCtnEditorBody::OnInputEvent(const SInputValue& event)
     return m_HoveredSpot != kNone && IsPressed(event, "_MouseButLeft") && OnSpotPressed(m_HoveredSpot);
 }
 
-// Undo first takes back the ways that the user has just made between spots. Otherwise the map's own undo would remove
-// what was built before them.
+// Undo first drops the chosen start, and then takes back the ways that the user has just made between spots. Otherwise
+// the map's own undo would remove what was built before them.
 bool CGameCtnEditorBody::OnUndo(const SInputValue& event)
 {
     if (FindMapAction(event) != EMapAction::Undo || (m_StartSpot == kNone && m_Joined.empty())) return false;

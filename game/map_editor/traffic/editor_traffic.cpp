@@ -273,7 +273,8 @@ bool CGameCtnEditorTraffic::OnInsertion(const SInputValue& event)
     return RemoveLastKeys(), true;
 }
 
-// Adds a key to the end of each current lane. If the user has clicked on the first key, closes the lanes instead.
+// Adds a key to the end of each current lane. If the user has clicked on the first key, closes the lanes instead if
+// they can be closed. Does nothing if the user has clicked on another key.
 void CGameCtnEditorTraffic::PlaceKeys()
 {
     const CLanes lanes = GetCurrentLanes();

@@ -79,7 +79,7 @@ void CGameCtnEditorTraffic::RefreshZoneBoxes()
 
 // Adding paths and zones.
 
-// Removes paths and zones that the user gave up before they had a square.
+// Removes paths and zones of squares that the user gave up before they had one.
 void CGameCtnEditorTraffic::RemoveEmptyElements()
 {
     SGameCtnMapTraffic& traffic = GetMap()->Traffic;

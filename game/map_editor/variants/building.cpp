@@ -31,7 +31,7 @@ void CEditRequest::Refuse(const CFastStringInt& reason, bool isHeard)
     if (!reason.empty()) m_Editor.ShowMessage(reason, false);
 }
 
-// Returns whether the user draws rectangles of this block, and places no single ones.
+// Returns whether the user places this block by drawing rectangles.
 static bool FillsRects(const CGameCtnBlockInfo& model)
 {
     return model.GetKind() == EBlockKind::RectAsym &&
@@ -237,7 +237,8 @@ bool CEditRequest::DeleteBlock()
     return block && !block->IsTerrain() && m_Editor.RemoveBlock(*block, true);
 }
 
-// Removes all blocks in the cell that the user may remove, because several may share it.
+// Removes all blocks in the cell, because several may share it. Ground stays, and so do blocks that the user may not
+// remove.
 bool CEditRequest::DeleteAllInCell()
 {
     const auto isThere = [&](const CMwNodRef<CGameCtnBlock>& block) {

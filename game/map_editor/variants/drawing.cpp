@@ -114,7 +114,7 @@ void CEditRequest::ShapeGround()
         m_IsHeld ? DrawGround() : FinishGround();
 }
 
-// Extends the rectangle towards the cursor as far as it can go.
+// Moves the end of the rectangle to the cursor or, if that is not possible, some way towards it.
 void CEditRequest::DrawGround()
 {
     GmNat3& end = m_Editor.DragTo.Cell;

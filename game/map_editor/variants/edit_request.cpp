@@ -149,7 +149,7 @@ void CEditRequest::MoveCursor()
     const bool showsItem =
         m_Modes.Place == EPlaceMode::Test || (m_Modes.Place == EPlaceMode::Item && m_Modes.Edit == EEditMode::Place);
     const bool isItemNew = hasChanged || m_Event.IsMoved || m_Event.TakesNextPivot || m_Event.ChangesModel;
-    const bool isItemMoved = hasMoved || m_Event.IsMoved; // false if the user only turns the item
+    const bool isItemMoved = hasMoved || m_Event.IsMoved; // false if the user only turns or changes the item
     if (showsItem && isItemNew)
         UpdateItemCursor(m_Editor, { .KeepsPosition = !isItemMoved, .TakesRotation = isItemMoved });
     if (hasMoved && !m_HasPlaced) PlaySound(kMoved);

@@ -76,7 +76,7 @@ void CHotSeatPage::MenuHotSeatCreate_OnBack()
     Menus.ShowPage(EMenuPage::LocalGames);
 }
 
-// Saves the settings, and lets the player choose the maps.
+// Saves the settings, and lets the player choose the maps. Refuses to do so for fewer than two players.
 void CHotSeatPage::MenuHotSeatCreate_OnOk()
 {
     DropRemovedPlayers(m_Seats, Menus.App.Get());
