@@ -63,7 +63,8 @@ void CMapBrowserEntries::MenuPlayChallenge_Edit()
     ShowBrowser({ .KindList = { OtherCampaign, Custom, InProgress }, .EditMode = true });
 }
 
-// Returns to the page from which the browser was opened.
+// Returns to the page from which the browser was opened. After the choice of maps for a server, shows the list of
+// servers instead.
 void CMapBrowserEntries::MenuChooseChallenge_Leave()
 {
     const EMenuPage page = Menus.CurrentPage == EMenuPage::Maps ? m_PlayedFrom : Menus.CurrentPage;

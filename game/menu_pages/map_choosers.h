@@ -16,7 +16,7 @@ class CMapBrowserEntries : public CGameMenusPart {
 
 private:
     void MenuPlayChallenge_Edit();
-    void MenuChooseChallenge_Leave(); // returns to the page from which the browser was opened
+    void MenuChooseChallenge_Leave(); // leaves the browser without a choice
     void ShowBrowser(SMenuChooseChallengeParams choice);
     template <u32 Source> void PlayFrom();
 

@@ -186,7 +186,7 @@ GmVec4 CGameMenuColorEffect::ModulateColor(const SParamEffect& param, const GmVe
     if (borders.size() < 4 || !(place > borders.front() && place < borders.back())) return color;
     const auto next = std::ranges::find_if(borders, [place](float border) { return border > place; });
     const u32 index = u32(next - borders.begin());
-    const u32 beam = index / 2 - 1; // the index of the beam at `place`; in a gap, that of the beam before it
+    const u32 beam = index / 2 - 1; // the index of the beam at `place`; in a gap, that of the beam before it, if any
     if (index % 2 == 0) return GetBeamColor(beam, param, color);
     const GmVec4 before = index == 1 ? color : GetBeamColor(beam, param, color);
     const GmVec4 after = index == borders.size() - 1 ? color : GetBeamColor(beam + 1, param, color);

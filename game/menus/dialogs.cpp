@@ -58,8 +58,8 @@ CGameMenuFrame* CGameDialogs::FindDialogFrame(std::string_view name) const
     return Dialogs && MenuContext && !CurrentGame().IsDedicatedServer ? Dialogs->FindFrame(CMwId(name)) : nullptr;
 }
 
-// Returns the frame `frame`, which the caller fills and shows. If it cannot be shown, returns null, and answers at once
-// with `showing.Unseen`, which also calls OnYes or OnNo.
+// Returns the frame `frame`, which the caller fills and shows. If it cannot be shown, returns null, and sets the answer
+// to `showing.Unseen`. Yes and No then also call OnYes or OnNo.
 CGameMenuFrame* CGameDialogs::StartDialog(std::string_view frame, const SShowing& showing, CAnswer* answer)
 {
     const auto own = std::make_shared<EDialogAnswer>(EDialogAnswer::None);
@@ -92,7 +92,8 @@ CGameDialogs::CAnswer CGameDialogs::ShowDialogFrame(CGameMenuFrame& frame, u32 m
     return answer;
 }
 
-// Closes the dialog before its owner is called, because the owner's action may show the next dialog.
+// Closes the dialog before its owner is called, because the owner's action may show the next dialog. While IsHideLocked
+// is set, a wait message stays open.
 void CGameDialogs::Answer(EDialogAnswer answer)
 {
     if (!m_Answer || *m_Answer != EDialogAnswer::None) return;
@@ -104,7 +105,7 @@ void CGameDialogs::Answer(EDialogAnswer answer)
     ReturnToWait();
 }
 
-// Answers an open question with No. Also called when other code closes the menu.
+// Answers the open dialog with No if it has no answer yet. Also called when other code closes the menu.
 void CGameDialogs::CloseUnanswered()
 {
     if (m_Answer && *m_Answer == EDialogAnswer::None) *m_Answer = EDialogAnswer::No;

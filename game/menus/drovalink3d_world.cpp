@@ -17,7 +17,7 @@ namespace {
 using SPage = CGameDudavuvud3uVozuv::SPage;
 using SFrame = CGameDudavuvud3uVozuv::SFrame;
 
-// Files give places in hundredths, and with x in the opposite direction.
+// Files give the corners and anchors of frames in hundredths, and with x in the opposite direction.
 constexpr float kPageUnit = 0.01f;
 
 void GetPagePoint(const TiXmlElement& element, const char* name, GmVec2& point)

@@ -187,9 +187,9 @@ bool CGameMasterServer::CheckRequest(CGameMasterServerRequest& request)
     return Send(request, true);
 }
 
-// Returns whether the server refuses the player's own session, because the player has signed in elsewhere or changed
-// the password. Only requests that name no other player tell that. Any other request may be refused because of the
-// player whom it names.
+// Returns whether the server refuses the player's own session, for example because the player has signed in elsewhere.
+// Only requests that name no other player tell that. Any other request may be refused because of the player whom it
+// names.
 static bool IsSessionRefused(const CGameMasterServerRequest& request)
 {
     constexpr std::string_view kAboutHimself[] = {
@@ -241,7 +241,7 @@ void CGameMasterServer::StaySignedIn()
 {
     constexpr u32 kPause = 60'000, kAddressAge = 600'000, kDay = 86'400'000;
     const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs, age = now - m_ConnectTime;
-    if (!m_Refusal.empty()) { // after a refused password, only a dedicated server tries again, once a day
+    if (!m_Refusal.empty()) { // after a refused sign-in, only a dedicated server tries again, once a day
         if (!CurrentGame().IsDedicatedServer && !IsGameOn()) return EndSession(std::exchange(m_Refusal, {}));
         if (!CurrentGame().IsDedicatedServer || age < kDay) return;
     }

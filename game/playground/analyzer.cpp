@@ -62,7 +62,7 @@ CGameAnalyzer::~CGameAnalyzer()
     ContainerRight->RemoveFromScene();
 }
 
-// The contents. Rows whose numbers are multiples of ten are headlines.
+// The contents. In ContainerLeft, the rows 0, 10 and 20 are headlines.
 
 static void Place(CControlGrid& grid, CControlBase& control, u32 column, u32 row)
 {

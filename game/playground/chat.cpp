@@ -199,7 +199,7 @@ void CPlaygroundChat::Send(CFastStringInt text) const
     if (!line.Text.empty()) SendChatMessage(*m_Session, std::move(line));
 }
 
-// "/nick Ann" changes the player's name. Returns false for other lines.
+// "/nick Ann" changes the player's name, unless the new one is too short. Returns false for other lines.
 bool CPlaygroundChat::Rename(const CFastStringInt& text) const
 {
     CFastStringInt name = text;

@@ -77,7 +77,8 @@ void CPlaygroundFrames::Move()
     scene->UpdateManagers();
 }
 
-// Marks the vehicles of the local players, because the settings for shadows treat them and others differently.
+// Marks the vehicles and characters of the local players, because the settings for shadows treat them and others
+// differently.
 static void TellWhoseTheyAre(const CGamePlayground& playground)
 {
     for (const auto& player : playground.Players) {

@@ -121,7 +121,7 @@ void CLadderLists::MenuInternetLeague_OnLadderZoneSelected()
     Menus.Part<CInternetPage>().Reload(kZonesLadder);
 }
 
-// Returns the position of a zone in the ranking of its parent, or 0 if that part of the ranking has not arrived.
+// Returns the position of a zone in the ranking of its parent, or 0 if the zone is not in what has arrived.
 static u32 FindRankingOf(const CGameRemoteBuffer* list, const CFastStringInt& name)
 {
     CMwNodRef<CMwNod> entry;

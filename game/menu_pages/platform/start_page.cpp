@@ -132,8 +132,8 @@ void CStartPage::InitFrame()
 }
 
 // Shows the stations, or the titles if there are no stations, and gives the focus to the station of the loaded title.
-// When the program shows the page for the first time, no station gets the focus. With a new profile, the station after
-// the platform's own one gets it.
+// When the program shows the page for the first time, no station gets the focus, except with a new profile: then the
+// station after the platform's own one gets it.
 void CStartPage::FocusFirst()
 {
     const CGameStations* const stations = GetPlatform() ? GetPlatform()->GetStations() : nullptr;

@@ -42,7 +42,7 @@ void CCampaignLists::ShowNoCampaign() const
 
 static void QuietToolBar(const CGameCtnMenus& menus)
 {
-    constexpr u32 kProfileNews = 2; // the bit by which SetToolBarForced knows this reason to show the tool bar
+    constexpr u32 kProfileNews = 2; // a bit of SetToolBarForced, which no code sets
     if (menus.App && menus.App->SystemOverlay) menus.App->SystemOverlay->SetToolBarForced(false, kProfileNews);
 }
 

@@ -124,7 +124,7 @@ void CCampaignPage::MenuCampaign_Show(EForm form)
           { "ButtonNext", "MenuCampaignChallenges_OnChallengeGridNextPage" },
           { "ButtonToggleLadder", "MenuCampaignChallenges_OnToggleLadder", { .IsHidden = form != EForm::Solo } } });
     MenuCampaign_Init();
-    constexpr u32 kProfileNews = 2; // the bit by which SetToolBarForced knows this reason to show the tool bar
+    constexpr u32 kProfileNews = 2; // a bit of SetToolBarForced, which no code sets
     if (Menus.App && Menus.App->SystemOverlay) Menus.App->SystemOverlay->SetToolBarForced(false, kProfileNews);
     Menus.ShowPageFrame(frame);
     MenuCampaign_Update();

@@ -120,8 +120,8 @@ void CSoloScores::Clean()
     m_Page = {};
 }
 
-// Shows the player's medals or skill points, and with `showsLadders` also how they rank. If the master server ranks
-// both, the player can switch between them.
+// Shows the player's medals or skill points if the master server ranks them, and with `showsLadders` also how players
+// rank by them. If it ranks both, the player can switch.
 void CSoloScores::MenuSolo_UpdateScoreFrames(bool showsLadders)
 {
     bool& showsSkills = MenuSoloLadderBoth_ShowSkillPointsOrElseMedals;

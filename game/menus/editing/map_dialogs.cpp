@@ -52,7 +52,8 @@ void CMapDialogs::SetDifficulty(EMapDifficulty difficulty)
     if (GetMap()) GetMap()->Difficulty = difficulty < EMapDifficulty::Custom ? difficulty : EMapDifficulty::White;
 }
 
-// The medals. A time is refused if it would make a medal harder to get than the next better one.
+// The medals. A time is refused if it would make a medal harder to get than a better one, or if the map has no author
+// time.
 
 using CParameters = CGameCtnChallengeParameters;
 static constexpr struct {

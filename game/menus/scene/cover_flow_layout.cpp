@@ -49,7 +49,7 @@ GmIso4 PlaceInRow(const SLayout& layout, const SCoverFlowItem& item)
     return place;
 }
 
-// Places items on a dish, which opens around the item that has the focus.
+// Places items on a dish. The item that has the focus moves towards the middle.
 GmIso4 PlaceOnDish(const SLayout& layout, const SCoverFlowItem& item)
 {
     const SCoverFlowZoom& zoom = item.Zoom;

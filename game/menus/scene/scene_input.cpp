@@ -75,7 +75,8 @@ bool CGameMenuSceneDrovaSphere::MoveFocus(CMenuSceneGroup& group, s32 dx, s32 dy
 
 // Moving and resizing items.
 
-// While the left Control key is held, the player can move items and change their size.
+// The player can move items and change their size while the left Control key is held, or while the page has set
+// IsEditing.
 bool CGameMenuSceneDrovaSphere::OnEditKey(CMenuSceneGroup& group, const SInputValue& event)
 {
     const bool hasFocus = group.m_Focused != -1;

@@ -120,7 +120,7 @@ CGameMasterServer::FRequest CGameMasterServer::UpdateDrovaSphereStationInfos(std
 }
 
 // Copies a station from the master server into the profile. Stations that the player has changed offline stay as they
-// are.
+// are. So does a station with a title if the master server names no title for it.
 static void CopyStation(const SGameStationDesc& told, CGamePlayerProfileChunk_DrovaSphereStations& stations,
                         const std::vector<s32>& unsent)
 {
