@@ -74,7 +74,7 @@ CGamePlaygroundInterface::CGamePlaygroundInterface(CGamePlayground& playground) 
 
 CGamePlaygroundInterface::~CGamePlaygroundInterface() { Clear(); }
 
-// Shows the interface on the screen. Without a viewport nothing is shown, but messages still have their sounds.
+// Shows the interface on the screen. Without a viewport nothing is shown, but notices still have their sounds.
 void CGamePlaygroundInterface::Attach(CGameCtnApp& app)
 {
     constexpr u32 kPriority = 4;
@@ -188,7 +188,7 @@ void CGamePlaygroundInterface::UpdateOtherSeatUIs()
     }
 }
 
-// Names only players at other machines, because those at this machine know where they are.
+// Of the players, names only those at other machines, because those at this machine know where they are.
 void CGamePlaygroundInterface::UpdateNameLabels()
 {
     if (!Hud3d) return;
@@ -223,7 +223,7 @@ void CGamePlaygroundInterface::Update()
     m_Pages->Show(layers, { hasScores, m_IsAltMenuShown }, FindSentPages());
 }
 
-// All players who are there when the podium begins celebrate.
+// All players who have a mobil when the podium begins celebrate.
 void CGamePlaygroundInterface::UpdatePodium(const SGameUIValues& ui)
 {
     if (ui.UISequence != EUISequence::Podium) {
@@ -281,8 +281,8 @@ void CGamePlaygroundInterface::UpdateScores(const CGamePlaygroundUIConfig& confi
     if (m_Scores->GetIsVisible() != isTableShown) SetControlVisibleAndDraw(m_Scores.Get(), isTableShown);
 }
 
-// Sets how loud the parts of the game are, as the map's decoration wants it: usually, in moments such as crashes, and
-// in views from below the ground or from afar.
+// Sets how loud the parts of the game are, as the map's decoration wants it: usually, on the podium and, if there is a
+// single screen, in moments such as crashes, and in views from below the ground or from afar.
 void CGamePlaygroundInterface::UpdateBalance()
 {
     const CGameCtnApp* const app = GetApp();

@@ -47,7 +47,7 @@ void ShakePads(const CGamePlayground& playground)
 {
     constexpr u32 kLastsMs = 200;
     const CInputPort* const port = playground.App ? playground.App->InputPort.Get() : nullptr;
-    // If several players share the controllers, none of these shakes.
+    // With several screens, no controller shakes.
     const bool isAlone = playground.GameTerminals.size() == 1;
     if (!port || !isAlone || playground.IsPaused()) return;
     const SVehicleVis* const vehicle = FindDrivenVehicle(*playground.GameTerminals[0]);

@@ -71,7 +71,8 @@ void CGamePlayground::Begin(const SStart& start)
     m_Online = std::make_unique<CNetPlayground>(*this);
 }
 
-// Gives each player at this machine a screen. If there is but one screen for all, it belongs to the first player.
+// Gives each player at this machine a screen, but for those who only watch. If there is but one screen for all, it
+// belongs to the first player.
 void CGamePlayground::SeatPlayers()
 {
     const auto local = App->Flow->GetLocalPlayers();

@@ -132,8 +132,7 @@ void CGamePlaygroundBasic::Begin(const SStart& start)
     ApplyPause();
 }
 
-// Adds four cameras: one from behind, one through the player's eyes, one from afar, and a free one, which the player
-// flies with the bound keys.
+// Adds four cameras: one from behind, one through the player's eyes, one from afar, and a free one.
 void CGamePlaygroundBasic::AddCameras(CGameTerminal& screen)
 {
     const auto follow = [](CMwId id, const GmVec3& place) {

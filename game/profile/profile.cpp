@@ -66,7 +66,7 @@ void CGamePlayerProfile::OnArchiveRead()
     LinkChunks();
 }
 
-// Links the chunks that all titles share, which are always in use.
+// Sets the members for chunks that all titles share, such as AccountSettings.
 void CGamePlayerProfile::LinkChunks()
 {
     const auto link = [this]<class T>(CMwNodRef<T>& ref) { ref = static_cast<T*>(FindChunk(ClassIdOf<T>, {}, {})); };
@@ -259,7 +259,7 @@ CGamePlayerProfile::SUpload CGamePlayerProfile::CollectChunksToUpload(std::strin
         if (!IsSameGame(chunk->GameName, title) && !IsSameGame(chunk->GameName, {})) continue;
         if (!chunk->IsSynchronizedFromMS) continue;
         chunk->Load();
-        // UpdateChecksum returns false if the chunk has not changed, or could not be read.
+        // UpdateChecksum returns false if the chunk has not changed, or could not be read in full.
         if (chunk->UpdateChecksum()) upload.Chunks.push_back(chunk);
     }
     return upload;

@@ -87,7 +87,7 @@ void CGameGhost::StopRecording()
     RecordMobil = nullptr;
 }
 
-// Times are those of the simulation: a frame that comes late runs the ticks it has missed.
+// Runs in the ticks of the simulation: a frame that comes late runs those that it has missed.
 void CGameGhost::RecordTick()
 {
     if (!RecordMobil->IsInScene) return StopRecording();

@@ -126,7 +126,8 @@ void SGhostSamples::Archive(CClassicArchive& archive, u32 version)
     if (!archive.IsWriting) Check(archive);
 }
 
-// Archives where each sample begins. If all samples have the same size, the file holds this size in place of the list.
+// Archives where each sample begins. If the steps between them are all the same, the file holds one step in place of
+// the list.
 void SGhostSamples::ArchiveOffsets(CClassicArchive& archive)
 {
     constexpr u32 kVaries = kNone;

@@ -10,7 +10,8 @@ namespace {
 
 constexpr u32 kNone = 0xFFFFFFFF;
 
-// Returns each event with the index of the frame that reports it. A frame reports the events since the frame before.
+// Returns the events, each with the index of the frame that reports it. A frame reports the events since the frame
+// before. Events without a time, or after the last frame, are left out.
 std::vector<std::pair<size_t, const SSceneEvent*>> SortByFrames(const std::vector<SSceneEvent>& events,
                                                                 const std::vector<SSceneRecording::SFrame>& frames)
 {

@@ -81,8 +81,8 @@ CMwRoutineOf<CGameNetwork::SSetUp> CGameDrovaSphereNetwork::MainLoop_SetUp()
     co_return setUp;
 }
 
-// A host without rules ends the round at once. The other players never have rules: the state of the server tells them
-// when the round is over.
+// Without a title module, a host that has no rules ends the round at once. The other players never have rules: the
+// state of the server tells them when the round is over.
 CMwRoutineOf<CGameNetwork::ENext> CGameDrovaSphereNetwork::MainLoop_PlayRound()
 {
     if (TitleModule) return TitleModule->PlayRound();

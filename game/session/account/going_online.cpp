@@ -52,8 +52,8 @@ CGameDialogs::CAnswer ShowConnecting(CGameDialogs& dialogs, const CFastString& a
     return dialogs.DoWaitMessage({ .Message = message, .Abort = u"Cancel" });
 }
 
-// Sends a request while a dialog tells that the game is connecting. If the player cancels, the request fails with
-// kNetCancelled.
+// Sends a request. Unless `dialogs` is null, a dialog tells meanwhile that the game is connecting. If the player
+// cancels, the request fails with kNetCancelled.
 CMwRoutineOf<SGameMasterResult> AskToConnect(FDialogs dialogs, CFastString address, CGameMasterServer::FRequest request)
 {
     if (!dialogs) co_return co_await AskMasterServer(request);

@@ -46,8 +46,8 @@ std::optional<FBytes> TakeContent(const CFastString& data, const SProfileChunkIn
     return FBytes(content.begin(), content.end());
 }
 
-// Takes the results that were not uploaded yet out of a chunk, and adds them to the profile's. They would be lost when
-// the online copy takes the chunk's place.
+// Adds the results of a chunk that were not uploaded yet to the profile's. They would be lost when the online copy
+// takes the chunk's place.
 void KeepUnsent(CGamePlayerProfile& profile, CGamePlayerProfileChunk& chunk)
 {
     if (auto* const stats = NodAs<CGamePlayerProfileChunk_ChallengesStats>(&chunk))

@@ -16,8 +16,8 @@
 
 #include <algorithm>
 
-// In ms. A page's download that has failed is tried again after kBrowserRetry, and after twice the time for each
-// further failure. A download that has run for kBrowserPatience ends when a page asks for it again.
+// In ms. A page's download that has failed is tried again after kBrowserRetry at the earliest. Further failures
+// double this time, up to a limit. A download that has run for kBrowserPatience ends when a page asks for it again.
 constexpr u32 kProgressPeriod = 500, kBrowserRetry = 60000, kBrowserPatience = 600000;
 
 CGameDownloads::CGameDownloads(CGameCtnApp& app, CGameMasterServer& server) : App(app), Server(server)

@@ -59,7 +59,7 @@ public:
     void ShowFile(const CFastStringInt& name, u32 done, u32 total)
     {
         const auto getRatio = [](u64 part, u64 whole) { return whole == 0 ? 0 : float(double(part) / double(whole)); };
-        // The files of titles are not counted in m_Size, so the whole may be larger.
+        // The size of a title's pack is not known in advance, so the whole may be larger than m_Size.
         m_Page->SetOverall(getRatio(m_Done + done, std::max(m_Size, m_Done + total)),
                            TranslateMessage(u"File %1 of %2 : %3... ", { Widen(std::to_string(m_FilesDone + 1)),
                                                                          Widen(std::to_string(m_FileCount)), name }));
@@ -80,7 +80,7 @@ private:
     u32 m_FilesDone = 0, m_FileCount = 0;
 };
 
-// Returns the name of a file. Files that titles ask for have none: theirs is made from the checksum.
+// Returns the name of a file. If none is given, as for a title's pack, it is made from the checksum.
 CFastStringInt GetPackageName(const SUpdaterFileStatus& file)
 {
     return file.Filename.empty() ? Widen(ChecksumToHex(file.Checksum)) + u".Pack.Kvz" : file.Filename;

@@ -38,7 +38,7 @@ CMwRoutineOf<SGameWebDocument> FetchDocument(CMwNodLink<CNetMasterServer> server
         if (request.IsCancelled()) co_return SGameWebDocument{ .Error = kNetCancelled };
     }
     if (request.Limits.NoOtherHost && !request.Post && guard.GetError() != 0 && guard.Transfer &&
-        guard.Transfer->IsFromOtherHost) { // the request was redirected: it is made again, without cookies
+        guard.Transfer->IsFromOtherHost) { // redirected to another host: the request is made again, without cookies
         request.Limits.NoOtherHost = false;
         request.Limits.NoCookies = true;
         co_return co_await FetchDocument(server, std::move(request));
