@@ -73,7 +73,7 @@ CFastString SaveCurrentReplay(CGameCtnNetwork& session, const CFastStringInt& as
     return {};
 }
 
-// No kind of game collects the best races, or the data that validates them, so there is nothing to save.
+// Neither replays of the best races nor those that validate a time are supported.
 CFastString SaveBestGhostsReplay(CGameCtnNetwork&, const CFastString& login, const CFastString& /*name*/)
 {
     return login.empty() ? kNothingToSave : kNotSupported;
