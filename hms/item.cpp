@@ -129,7 +129,7 @@ void CHmsItem::ReadOldShortWord(CClassicArchive& archive)
     SetRecvShadowGroups(~0u);
 }
 
-// With each newer chunk, more bits of these words have their present meaning.
+// In newer chunks, more bits of these words have their present meaning.
 void CHmsItem::ReadOldWords(CClassicArchive& archive, u32 chunk)
 {
     u32 flags = 0, groups = std::bit_cast<u32>(Groups);

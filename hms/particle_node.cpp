@@ -89,7 +89,7 @@ GmColor CHmsParticleNode::GetAmbientColor() const
     return { linear.r * light.Intensity, linear.g * light.Intensity, linear.b * light.Intensity };
 }
 
-// A splash on a surface takes the light that is baked there.
+// A splash on a surface takes the light that is baked there, unless it comes with a GivenPair or a GivenColor.
 GmColor CHmsParticleNode::GetLightColor(const SHmsParticleSpawn& spawn, const GmColor& ambient) const
 {
     constexpr float kSearchDistance = 0.15f;

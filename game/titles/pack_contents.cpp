@@ -70,7 +70,7 @@ static void AddFilesOfTitle(const CGameDrovaTitle& title, CSystemFid& descriptor
         const bool isOwn = file && file->Folder && own->IsAncestorOrSelfOf(*file->Folder);
         contents->Add(file, isPublic, isVisible, isOwn ? own : elsewhere);
     };
-    // Files that show what the title looks like are public: everybody may see them before the title is installed.
+    // The descriptor, the box and the logos are public: everybody may see them before the title is installed.
     CSystemFids* const images = UserFolders().GetFolder(SSystemStdFolders::kOfUser, kImagesFolder);
     add(&descriptor, true, true, own);
     if (title.SkinnedBoxCase)

@@ -155,7 +155,7 @@ CPlugFilePack* CGamePacks::Install(CSystemFid& file, FPack pack)
 }
 
 // Returns a test for whether a pack was installed from `file`. A pack whose file was written anew has lost its Fid:
-// then the name of the folder with its content tells.
+// then a title pack is known by the names of the folder with its content and of the one above.
 static auto IsOf(const CSystemFid& file)
 {
     return [&file = file.GetMaster()](const CGamePacks::FPack& pack) {

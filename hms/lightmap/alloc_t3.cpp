@@ -51,8 +51,8 @@ bool HasRoomFor(size_t blockCount, SHmsAtlasSize atlas)
            blockCount <= u64(atlas.Width / kSmallestSide) * (atlas.Height / kSmallestSide);
 }
 
-// Returns the largest atlas whose number of texels is a power of two and not above `texelCount`. The atlas is square,
-// or twice as high as wide. It is larger only if `blockCount` blocks of the smallest size would not fit otherwise.
+// Returns an atlas of at most `texelCount` texels, whose number is a power of two. The atlas is square, or twice as
+// high as wide. It is larger only if `blockCount` blocks of the smallest size would not fit otherwise.
 SHmsAtlasSize GetAtlasFor(float texelCount, size_t blockCount)
 {
     const u32 side = std::clamp(WholeTexels(std::sqrt(texelCount)), 1u, kLargestSide);

@@ -151,7 +151,8 @@ CMwNodRef<CPlugVisual> CHmsVPackerVertexLighting::GetVertexLitCopy(CPlugVisual& 
     return instance;
 }
 
-// Makes vertices for baked light. The light takes the place of their first colour, which may be kept as the second one.
+// Copies the vertices without their first colour, because baked light may take its place. That colour may be kept as
+// the second one.
 CMwNodRef<CPlugVertexStream> CHmsVPackerVertexLighting::DeriveStream(const CPlugVisual& visual,
                                                                      const CPlugShader& shader,
                                                                      const SShaderCacheEntry* entry) const

@@ -44,7 +44,7 @@ void CHmsDynaZone::Step(u32 timeMs, float dt)
     for (const std::unique_ptr<SHmsDynaItem>& body : m_Bodies) StepBody(*body, timeMs, dt);
 }
 
-// Returns enough sub-steps that a fast body does not pass through a wall. Turning counts like moving.
+// Returns enough sub-steps that a fast body does not pass through a wall, but at most kMax. Turning counts like moving.
 static u32 CountSubsteps(const SHmsDynaItem& body, float dt)
 {
     constexpr u32 kMax = 1000;

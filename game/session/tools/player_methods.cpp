@@ -125,8 +125,8 @@ template <const SLoginList& List> CFastString AddLogin(CGameNetwork& session, co
     return List.Get(*session.Lists).Add(login) ? Keep<List>(session) : List.IsListed;
 }
 
-// Puts a login on the guest list. The server also forgets the address from which somebody has used this login before,
-// because that may have been another player.
+// Puts a login on the guest list. If nobody with this login is here, the server also forgets the address from which it
+// was used before, because that may have been another player.
 CFastString AddGuest(CGameNetwork& session, const CFastString& login)
 {
     if (session.Server) session.Server->KnownLogins.ForgetAddress(login);

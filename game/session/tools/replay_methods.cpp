@@ -22,8 +22,8 @@ namespace {
 
 constexpr const char *kNothingToSave = "No replay to save", *kNotSupported = "Not Supported.";
 
-// Returns whether each round is saved as a replay. Players on a server go by the setting in their profile. A server
-// does so if either its own setting or that of the profile says so.
+// Returns whether each round is saved as a replay, which the configuration can forbid. Players on a server go by the
+// setting in their profile. A server does so if either its own setting or that of the profile says so.
 bool ShouldAutoSaveReplays(const CGameCtnNetwork& session)
 {
     const CSystemConfig* const config = session.App ? session.App->Config.Get() : nullptr;
@@ -73,7 +73,7 @@ CFastString SaveCurrentReplay(CGameCtnNetwork& session, const CFastStringInt& as
     return {};
 }
 
-// No kind of game collects the best races, or the data that validates them, so there is nothing to save.
+// Neither replays of the best races nor those that validate a time are supported.
 CFastString SaveBestGhostsReplay(CGameCtnNetwork&, const CFastString& login, const CFastString& /*name*/)
 {
     return login.empty() ? kNothingToSave : kNotSupported;

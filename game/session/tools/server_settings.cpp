@@ -191,8 +191,8 @@ SServerOptions FillServerOptions(const CGameCtnNetwork& session)
              .ClientInputsMaxLatency = info.ClientInputsMaxLatency };
 }
 
-// A row of the list below. ApplyServerOptions applies the options in the order of this list, and stops at the first one
-// that is refused.
+// A row of the list below. ApplyServerOptions applies the options that have changed, in the order of this list, and
+// stops at the first one that is refused.
 #define OPTION(method, member, apply, ...)                                                                             \
     {                                                                                                                  \
         method,                                                                                                        \

@@ -14,7 +14,7 @@ struct SVotedCall {
     const char* Method;
     const char16_t* Text;
     enum { Nothing, Player, Map } Names = Nothing;
-    const char* Parameter = nullptr; // the call can only be voted on with this parameter; null: with any
+    const char* Parameter = nullptr; // this row is only for calls with this parameter; null: for all calls
 };
 constexpr SVotedCall kVotedCalls[] = {
     { "Kick", u"Kick $<%1$>", SVotedCall::Player },

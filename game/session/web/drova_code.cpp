@@ -123,8 +123,8 @@ private:
     const bool m_ChoosesFolder;
 };
 
-// Finds the file for an address: the host and the path become its name. The end of a name of more than 200 characters
-// is replaced by a digest, because operating systems take 255 at most.
+// Finds the file for an address: the host and the path become its name. In a name of more than 200 characters, a digest
+// replaces all between the first ones and the ending, because operating systems take 255 at most.
 CSystemFid* CActionReader::FindWebFile(const CFastString& text, std::string_view ending, std::string_view otherEnding)
 {
     constexpr size_t kLongest = 200, kKept = 100;

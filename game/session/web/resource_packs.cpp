@@ -87,7 +87,7 @@ void CGameWebResources::RegisterFile(CSystemFid& fid, const CSystemFids& root)
     if (!file || !document->LoadFromBuffer(*file) || !document->RootElement()) return;
     const CMwNodRef<CGameDrovaNetResource> resource = new CGameDrovaNetResource(key, url);
     resource->Content.Document = document;
-    // The document of a pack never expires, because nothing would load it again.
+    // The document never expires, because load screens do not load it again before they show it.
     resource->Content.ExpiryTime = 0xFFFFFFFF;
     resource->Content.Kind = DrovaNetResourceKindFromName(document->RootElement()->ValueStr());
     AddResource(resource);

@@ -35,7 +35,7 @@ void DoLighting(CClassicArchive& archive, CHmsLightMapCache& cache)
              cache.LDirOccPower);
 }
 
-// Each of the chunks that held the whole cache added something to the one before.
+// Each of the chunks that held the whole cache changed the layout a little.
 void ReadOldLayout(CClassicArchive& archive, CHmsLightMapCache& cache, u32 chunk)
 {
     DoFields(archive, CMwId());

@@ -166,7 +166,8 @@ void CHmsLightMapComputation::RenderLocalLight(const SLight& light, GmVec3 offse
         DrawShadow(ball, location, {}, m_Map.ShadowMap2);
         return DrawSamples(SHmsLightConstants::OfBall(ball, location.Transl, color, radius), location);
     }
-    // The shadow map is a cube, unless the light stands outside of the box that it lights, or its cone is narrow.
+    // The shadow map is a cube if there is one, unless the light stands outside of the box that it lights, or its cone
+    // is narrow.
     const auto& spot = static_cast<const GxLightSpot&>(*light.Light);
     const auto constants = SHmsLightConstants::OfSpot(spot, location, color, radius);
     const GmVec3 min = Max(light.Reach.Min(), receivers.Min()), max = Min(light.Reach.Max(), receivers.Max());

@@ -84,8 +84,7 @@ CHmsLightMap::~CHmsLightMap()
         if (shared && (shared == SharedFile0.Get() || shared == SharedFile1.Get())) shared = nullptr;
 }
 
-// Sets IsRenderReady if there is a renderer, and all shaders that the light map names can be loaded. Otherwise, the
-// light map is shown, but not computed.
+// Sets IsRenderReady if the device can compute light maps, and this one has all that its passes need.
 void CHmsLightMap::PrepareRender()
 {
     constexpr u32 kKindCount = 8, kLayerCount = 3;

@@ -96,7 +96,7 @@ CPlugShader* CHmsPassShaders::GetForCoef(bool isIndirect, u32 coef)
 }
 
 // Takes over the targets that come with the shaders that read them, and gives the ambient pass its input. Returns false
-// if a shader lacks the sampler for its input.
+// if a shader lacks a sampler that its pass needs.
 bool CHmsPassShaders::TakeBitmaps(CPlugShader& shader, u32 key)
 {
     const u32 kind = key & kPassKindMask;
