@@ -185,7 +185,8 @@ CMwRoutine FetchBlackList(CGameNetwork& session)
 }
 
 // The host begins the next round, and the other players wait until it has done so. Returns when this player is part of
-// the round, or false if the game is over.
+// the round, or when the host has begun another one. Returns false if the game is over, or if the player has given up
+// waiting.
 CMwRoutineOf<bool> StartRound(CGameNetwork& session)
 {
     CGameNetPlayerInfo& local = *session.LocalPlayer;
@@ -317,7 +318,7 @@ CMwRoutine PlayGames(CGameNetwork& session, CEnding<void>& gameEnd, CEnding<ENex
         session.ServerInfo->ChallengeSequenceNumber = 0;
         ResetLocalPlayer(session);
         const bool isAsked = session.App && session.App->ServerRequest.Kind != SGameServerRequest::None;
-        // isAsked: a tool has asked the application for something, which has to end this loop first
+        // isAsked: the application has a new request for a networked game, for which this loop has to end first
         if (choice.Action == CGameNetwork::EMenuAction::Quit || isAsked) break;
         session.IsLedByTool = choice.IsOfTool;
         if (choice.Server && choice.Server->TitleIdName != GetCurrentTitleId()) {
