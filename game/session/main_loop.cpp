@@ -360,7 +360,7 @@ CMwRoutine CGameNetwork::MainLoop()
     CEnding<void> gameEnd([this] { return MainLoop_Clean(); }, false);
     CEnding<ENext> roundEnd([this] { return MainLoop_RoundEnd(); }, true);
     if (EnableNetwork(*this, true)) {
-        PublishServerAddress(*this); // needed if the player has signed in only after the network was enabled
+        PublishServerAddress(*this); // the ports may be others now, and the player may have signed in meanwhile
         co_await PlayGames(*this, gameEnd, roundEnd);
     } else
         co_await AskToConfirm(*this, u"Could not initialize the network.");
