@@ -149,7 +149,7 @@ CMwRoutine Join(CGameNetwork& session, CGameNetwork::SMenuChoice choice)
     session.OnJoinedServer(*session.ServerInfo);
 }
 
-// Shows a message, but does not wait for the answer: that would keep the player out of the race.
+// Shows a message if UDP does not work, but does not wait for the answer: that would keep the player out of the race.
 void TellOfMissingUdp(const CGameNetwork& session, std::optional<CShownDialog>* message)
 {
     const CNetConnection* const server = session.Client->GetMainConnection();
@@ -218,8 +218,8 @@ struct SRoundOfListener {
     }
     ~SRoundOfListener()
     {
-        // Only the host ends a vote, and its message tells the other players. If they ended it themselves, a slow one
-        // could end the next vote.
+        // Only the host ends the vote here, and its message tells the other players. If they ended it themselves, a
+        // slow one could end the next vote.
         if (Session.IsHosting) CancelCallVote(Session);
         if (Session.Listener) Session.Listener->OnEndRound(Session);
         Session.OnRoundEnded();
