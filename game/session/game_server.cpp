@@ -300,7 +300,7 @@ void CGameNetServer::HandleForm(CNetNod& form, SNetServerConnection& client)
     try {
         if (!OnFormFromClient(m_Session, form, client)) CNetServer::HandleForm(form, client);
     } catch (const CClassicBufferException&) {
-        DisconnectClient(client); // the message is damaged, or this client may not send it
+        DisconnectClient(client); // the message is damaged, or this client may not send it, or not so often
     }
 }
 
@@ -332,8 +332,8 @@ void CGameNetServer::OnFormReceived(CNetNod& form, u32 bytes, ENetChannel channe
         m_Session.FileTransfer->AccountReceived(bytes, channel);
 }
 
-// Answers a program that looks for servers. `time` is the clock of that program, which gets it back to measure the
-// round trip.
+// Answers a program that looks for servers. `time` is the clock of that program. If this machine is a server, it sends
+// the time back, so that the program can measure the round trip.
 void CGameNetServer::AnswerInfoRequest(u32 time, SNetServerConnection& client)
 {
     CNetFormConnectionAdmin answer(ENetAdmin::ValueAndPayload);

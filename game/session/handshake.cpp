@@ -82,7 +82,8 @@ void InstallGameHandshake()
     CNetFormConnectionAdmin::s_Handshake = { DoRequest, DoAnswer, DoChallenge, DoResponse };
 }
 
-// A challenge is this mark, a digest of the server's login, and random bytes.
+// SGameChallengeData::Make begins each challenge with this mark and a part of the digest of the server's login. The
+// other bytes are random.
 static constexpr std::array<u8, 4> kMarkOfServer = { 'S', 'R', 'V', 1 };
 static constexpr size_t kDigestEnd = 16;
 

@@ -32,7 +32,7 @@ bool CKnownLogins::MayPlayBy(const SNetServerConnection& player, u32 transferKey
         // started the program again: then the old connection is silent, although nobody loads a map there.
         constexpr u32 kSilence = 15000; // ms
         const SNetServerConnectionRef former = m_Session.Server->FindPlayer(here->GetPlayerId());
-        if (!former) return false; // nobody can take over the host's login, because the host has no connection
+        if (!former) return false; // a login without a connection here, such as the host's, cannot be taken over
         const u32 silence = m_Session.Server->GetNow() - former->Connection->LatestNetworkActivity;
         const bool isHe = IsPlayingOnInternet(m_Session) || here->TransferKey == transferKey ||
                           (here->State == kNetPlaying && silence > kSilence);

@@ -149,7 +149,7 @@ CMwRoutine Join(CGameNetwork& session, CGameNetwork::SMenuChoice choice)
     session.OnJoinedServer(*session.ServerInfo);
 }
 
-// Shows a message, but does not wait for the answer: that would keep the player out of the race.
+// Shows a message if UDP does not work, but does not wait for the answer: that would keep the player out of the race.
 void TellOfMissingUdp(const CGameNetwork& session, std::optional<CShownDialog>* message)
 {
     const CNetConnection* const server = session.Client->GetMainConnection();
@@ -185,7 +185,8 @@ CMwRoutine FetchBlackList(CGameNetwork& session)
 }
 
 // The host begins the next round, and the other players wait until it has done so. Returns when this player is part of
-// the round, or false if the game is over.
+// the round, or when the host has begun another one. Returns false if the game is over, or if the player has given up
+// waiting.
 CMwRoutineOf<bool> StartRound(CGameNetwork& session)
 {
     CGameNetPlayerInfo& local = *session.LocalPlayer;
@@ -217,8 +218,8 @@ struct SRoundOfListener {
     }
     ~SRoundOfListener()
     {
-        // Only the host ends a vote, and its message tells the other players. If they ended it themselves, a slow one
-        // could end the next vote.
+        // Only the host ends the vote here, and its message tells the other players. If they ended it themselves, a
+        // slow one could end the next vote.
         if (Session.IsHosting) CancelCallVote(Session);
         if (Session.Listener) Session.Listener->OnEndRound(Session);
         Session.OnRoundEnded();
@@ -317,7 +318,7 @@ CMwRoutine PlayGames(CGameNetwork& session, CEnding<void>& gameEnd, CEnding<ENex
         session.ServerInfo->ChallengeSequenceNumber = 0;
         ResetLocalPlayer(session);
         const bool isAsked = session.App && session.App->ServerRequest.Kind != SGameServerRequest::None;
-        // isAsked: a tool has asked the application for something, which has to end this loop first
+        // isAsked: the application has a new request for a networked game, for which this loop has to end first
         if (choice.Action == CGameNetwork::EMenuAction::Quit || isAsked) break;
         session.IsLedByTool = choice.IsOfTool;
         if (choice.Server && choice.Server->TitleIdName != GetCurrentTitleId()) {
@@ -359,7 +360,7 @@ CMwRoutine CGameNetwork::MainLoop()
     CEnding<void> gameEnd([this] { return MainLoop_Clean(); }, false);
     CEnding<ENext> roundEnd([this] { return MainLoop_RoundEnd(); }, true);
     if (EnableNetwork(*this, true)) {
-        PublishServerAddress(*this); // needed if the player has signed in only after the network was enabled
+        PublishServerAddress(*this); // the ports may be others now, and the player may have signed in meanwhile
         co_await PlayGames(*this, gameEnd, roundEnd);
     } else
         co_await AskToConfirm(*this, u"Could not initialize the network.");

@@ -232,7 +232,7 @@ void CGameNetwork::ApplyNetworkTuning(const SGameNetTuning& tuning)
     g_NetSettings = tuning.Network;
     g_NetTransferParams = tuning.Transfers;
     CNetHttpClient::s_Timeout = tuning.WebTimeout;
-    // MinClientBuild and MinServerBuild stay as the first title that names them has set them.
+    // MinClientBuild and MinServerBuild stay as the first call that names them has set them.
     if (!former.MinClientBuild.empty()) g_GameNetTuning.MinClientBuild = former.MinClientBuild;
     if (!former.MinServerBuild.empty()) g_GameNetTuning.MinServerBuild = former.MinServerBuild;
 }

@@ -19,7 +19,7 @@
 
 namespace {
 
-// Whether the player's machine has loaded what is played here, as far as its own record says.
+// Returns whether the player has left the menus for a map or a game, as far as the player's own record says.
 bool WasSynchronised(const CGameNetPlayerInfo& player) { return IsSyncState(player.State); }
 
 u8 ReadLevel(CClassicArchive& archive)

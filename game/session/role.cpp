@@ -53,7 +53,8 @@ static void RouteRemoteCalls(CGameNetwork& session, bool toServer)
     });
 }
 
-// Opens the ports, or opens them again. The server then looks up the computer's address, unless the settings name one.
+// Opens the ports, or opens them again. The server then looks up the computer's address, unless `Config.BindAddress`
+// names one.
 static bool OpenPorts(CGameNetwork& session, EPorts ports)
 {
     SNetSessionConfig config = session.Config;
@@ -248,7 +249,7 @@ void CGameNetwork::OnDisconnected(const CFastString& reason)
     IsJoinRefused = true;
     for (const auto& player : std::vector(PlayerInfos.begin(), PlayerInfos.end()))
         if (player->PlayerType != CGameNetPlayerInfo::EPlayerType::Human) RemovePlayer(*this, *player);
-    RefereeIds.clear(); // the local player is no referee any more, either
+    RefereeIds.clear(); // the local player may be listed, too, and is not removed above
 }
 
 void ApplyNetRates(CGameNetwork& session)
@@ -336,7 +337,7 @@ void PublishServerAddress(CGameNetwork& session)
 }
 
 // Gives the server another address of this computer if the computer no longer has the present one. Returns false, and
-// changes nothing, if the computer still has the address, or if the settings name one.
+// changes nothing, if the computer still has the address, or if `Config.BindAddress` names one.
 static bool TakeNewAddress(CGameNetwork& session)
 {
     CNetServerInfo& info = *session.Server->Info;

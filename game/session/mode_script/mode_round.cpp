@@ -46,7 +46,7 @@ CMwRoutineOf<ENext> PlayModeRound(CMwNodRef<CGameCtnNetwork> session, CModeRules
     CMwRoutineOf<bool> start = NetLoop_Synchronize(*session);
     for (; start.Resume(); co_await NextFrame()) {
         if (!menu.Resume()) co_return ENext::Leave;
-        // Ends the round at once if somebody has asked for that while this map was being loaded.
+        // Ends the round at once if somebody has asked for that since this map was chosen.
         if (rules && session->RoundMustEnd) co_return ENext::GoOn;
     }
     if (!co_await std::move(start)) co_return ENext::Leave;

@@ -66,7 +66,7 @@ void CModeRules::ShowMapToScript()
     if (!m_Session || !m_Session->IsInNetworkGame) m_Script->LoadGhosts = [this] { LoadReplayGhosts(); };
 }
 
-// Gives the script the runs on this map that are stored as replays. Each is read once.
+// Gives the script the finished runs on this map that have a replay of their own. Each replay is read once.
 void CModeRules::LoadReplayGhosts()
 {
     if (!m_App.GetChallenge()) return;

@@ -102,8 +102,8 @@ SScriptCompilationParams CGamePlaygroundScript::GetCompileSettings() const
              .FindText = FindScriptText };
 }
 
-// Returns the record of the server, by which all players know what is played. Returns null if another machine rules the
-// game.
+// Returns the record of the server, by which all players know what is played. Returns null if there is no session, or
+// if another machine rules the game.
 static CGameCtnNetServerInfo* FindOwnServer(const CGameCtnNetwork* session)
 {
     const bool isOwn = session && session->ServerInfo && (!session->IsInNetworkGame || session->IsServer);
@@ -439,8 +439,8 @@ EMwParamResult CGamePlaygroundScript::Synchro_BarrierReached(bool& isReached, u3
     return kParamDone;
 }
 
-// Returns whether a barrier gives up waiting for the player after a while. It goes on waiting for players who are still
-// loading the map to play on it.
+// Returns whether a barrier waits for the player only for `BarrierGracePeriod`. For players who want to play, but are
+// still in the menus, it waits until `BarrierTimeOut`.
 bool CGamePlaygroundScript::MayMissBarrier(const CGamePlayerInfo& player) const
 {
     return !m_Session || IsSyncState(player.State) || player.WishSpectator;

@@ -123,7 +123,8 @@ void AnswerCommand(CGameNetwork& session, const SLine& line)
 }
 
 // Returns whether the server sends a line on to the players. If a tool routes the chat (`Chat.Router`), this tool
-// decides about the lines that players write.
+// decides about the lines that players write. With `Chat.PassesServerLines`, those of the server's own player are sent
+// on all the same.
 bool IsPassedOn(const CGameNetwork& session, const SLine& line, const CGameNetPlayerInfo* sender, bool isForwarded)
 {
     if (!session.IsServer || line.IsLocal || IsCommand(line)) return false;

@@ -186,7 +186,8 @@ void CGameShownPages::ReadArrived()
 
 void CGameShownPages::Read(const SArrived& arrived)
 {
-    // Pages without a name are replaced by the new ones, but stay on the screen until these are shown.
+    // Removes the pages without a name. Those that are replaced by new pages without a name stay on the screen until
+    // these are shown.
     std::deque<CMwNodRef<CGameDrovalinkPage>> unnamed;
     std::erase_if(m_Pages, [&](const auto& page) {
         if (page->Id.empty()) unnamed.push_back(page->Shown ? page->Shown : page->Former);
@@ -198,7 +199,7 @@ void CGameShownPages::Read(const SArrived& arrived)
     const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs, timeOut = arrived.Pages.TimeOut;
     const u32 end = timeOut != 0 ? now + timeOut : 0;
     if (parsed.Hidden) m_Session.UIConfigMgr->SetLocalOverrides(parsed.Hidden->Flags, parsed.Hidden->ScoreTable);
-    constexpr size_t kMaxPages = 255; // the most pages that a player sees at a time
+    constexpr size_t kMaxPages = 255; // the most pages from a server's tools that a player sees at a time
     const std::shared_ptr<const CXmlTree> document(parsed.Document.get(),
                                                    [held = parsed.Document, room = arrived.Room](auto*) {});
     for (const TiXmlElement* const element : parsed.Pages) {

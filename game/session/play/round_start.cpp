@@ -61,7 +61,7 @@ SArrivals FindArrivals(const CGameCtnNetwork& session)
 }
 
 // Makes the player watch until the round starts, or until the start is aborted: then another game may follow, in which
-// the player does not have to watch any more.
+// the player does not have to watch any more. `WatchesOn`: the connection is lost, and the player goes on watching.
 struct SWaitingPlayer {
     explicit SWaitingPlayer(const CGameCtnNetwork& session)
         : Info(static_cast<CGamePlayerInfo*>(session.LocalPlayer.Get()))

@@ -12,7 +12,7 @@
 #include "game/session/sending.h"
 #include "net/session/connection.h"
 
-static constexpr u32 kInterval = 300; // in ms: the least time between two messages of one SChannel
+static constexpr u32 kInterval = 300; // in ms: how long Update waits before it sends the variables of an SChannel again
 static constexpr u32 kMaxPerServer = 0x9FFFFF, kMaxPerPlayer = 0x100000, kMaxPacked = 0xFC00;
 
 // Returns whether the variables of a player can do no harm. The script of a mode goes through them, and must neither

@@ -145,7 +145,7 @@ void OnCtnForm(CGameCtnNetwork& session, CGameCtnNetForm& form)
     case CGameCtnNetForm::Vehicles:
         if (isFollower) session.MapContent->OnVehicles(archive);
         break;
-    case CGameCtnNetForm::RefereeAnswer: // ignored: this program never asks to be a referee, and shows no such notices
+    case CGameCtnNetForm::RefereeAnswer: // ignored: this program sends no RefereeRequest, and shows no such notices
     case CGameCtnNetForm::Notice:
         break;
     }

@@ -397,7 +397,7 @@ bool CGameMapContent::HaveItemsCome()
     return !isAwaited;
 }
 
-// Returns a number that changes whenever more of the map's files has arrived.
+// Returns a number that changes whenever one of the map's files, or more of an item, has arrived.
 u64 CGameMapContent::MeasureItems() const
 {
     u64 sum = 0;

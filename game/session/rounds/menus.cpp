@@ -113,8 +113,8 @@ bool IsSignedOut(const CGameCtnNetwork& session)
     return server && server->IsPlayingOnline && !server->IsConnected;
 }
 
-// Returns whether the player has to go back to the main menu: to sign in again, or because a link or a tool leads
-// elsewhere.
+// Returns whether the player has to go back to the main menu: to sign in again, or because something was asked for, for
+// example by a link or a tool.
 bool IsWantedElsewhere(const CGameCtnNetwork& session)
 {
     return IsSignedOut(session) || (session.App && HasPendingWork(*session.App));
@@ -206,8 +206,8 @@ CMwRoutineOf<CGameNetwork::SMenuChoice> CGameCtnNetwork::MainLoop_Menus()
     const FSession held = Hold(this);
     TakeRequestOfApplication(*this);
     ResetForMenus();
-    // Only the first visit to the page searches by itself. A player who comes back without having joined a server sees
-    // the same list again.
+    // Only the first visit to the page of the Internet servers searches by itself. A player who comes back without
+    // having joined a server sees the same list again.
     bool searchesAnew = true;
     while (Command || !CurrentGame().IsDedicatedServer) {
         const std::optional<SGameServerRequest> command = std::exchange(Command, {});
@@ -233,7 +233,7 @@ CMwRoutineOf<CGameNetwork::SMenuChoice> CGameCtnNetwork::MainLoop_Menus()
         }
         const std::optional<SGameJoining> accepted = co_await ContactServer(held, joining);
         if (accepted) {
-            // a tool has sent the same request again meanwhile
+            // the same request has come again meanwhile
             if (App && command == App->ServerRequest) App->ServerRequest = {};
             // Only the list of servers knows whether a server is a favourite.
             GetCtnServerInfo().IsFavourite = static_cast<const CGameCtnNetServerInfo&>(*accepted->Server).IsFavourite;

@@ -73,7 +73,8 @@ void OnServerQuestionForm(CGameCtnNetwork& session, CGameNetFormCallVote& form)
     SGameServerAnswers& answers = *session.ServerAnswers;
     const auto answer = [&](CGameNetFormCallVote::EKind kind) {
         const SNetServerConnectionRef client = session.Server->FindPlayer(form.Sender);
-        if (!client || !InfoOf(*client).LongAnswer.expired()) return; // an earlier answer is still on its way
+        // the player has left, or an earlier answer is still on its way
+        if (!client || !InfoOf(*client).LongAnswer.expired()) return;
         CGameNetFormCallVote told(kind);
         if (kind == CGameNetFormCallVote::Maps)
             told.MapList = ListMaps(session);

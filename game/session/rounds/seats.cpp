@@ -64,7 +64,8 @@ static ESeatRefusal GiveSeat(CGameCtnNetwork& session, CGamePlayerInfo& player, 
     player.HasSeat = true;
     player.WishSpectator = false; // set at once, although the player's own machine will report the same
     SetRole(session, player, EGameRole::Player);
-    AssignTeam(session, player.GetPlayerId()); // players without a seat have no team, so this one gets a team now
+    // Chooses the team anew, because the one that the player got on joining may be the larger one by now.
+    AssignTeam(session, player.GetPlayerId());
     session.UpdatePlayerCounts();
     if (session.MasterServer) session.MasterServer->RequestLiveUpdate();
     return ESeatRefusal::None;

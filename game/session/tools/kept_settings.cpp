@@ -202,7 +202,7 @@ CFastString ApplySetting(CGameCtnNetwork& session, const CFastString& method, co
     SServerOptions all = CollectOptions(session);
     if (!ReadValue(value, [&](CClassicArchive& archive) { option->Archive(archive, all); })) return kUnreadable;
     CGameCtnNetServerInfo& server = session.GetCtnServerInfo();
-    // Sets the ladder mode here, because ApplyNextLadderMode does nothing offline.
+    // Sets the ladder mode here, because ApplyNextLadderMode does nothing without a master server that has a ladder.
     server.NextLadderMode = CGameCtnNetServerInfo::ELadderMode(all.LadderMode.Next);
     // With 0 places, only players on the guest list can play. Apply would refuse this while that list is empty, but it
     // may be loaded later.
@@ -319,8 +319,8 @@ void BeginModeSettings(CGameCtnNetwork& session, const CFastStringInt& mode)
         }
 }
 
-// Sets a random password in place of a saved one that cannot be read, because a server must rather be closed than open
-// to all.
+// Sets a random password in place of a saved one that cannot be applied, because a server must rather be closed than
+// open to all.
 static void ProtectServer(CGameCtnNetwork& session, const CFastString& method)
 {
     std::array<u8, 8> bytes;
