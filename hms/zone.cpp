@@ -182,8 +182,8 @@ void CHmsZone::Classify(CHmsCorpus& corpus)
     if (corpus.m_Category) SetSpecialLists(corpus, corpus.Item);
 }
 
-// Adds the corpus to the special lists that suit `item`, such as PortalCorpora, and removes it from the others. Without
-// `item`, removes the corpus from all these lists.
+// Adds the corpus to the lists of passes that `item` asks for, and removes it from the others. Without `item`, removes
+// the corpus from all these lists.
 void CHmsZone::SetSpecialLists(CHmsCorpus& corpus, const CHmsItem* item)
 {
     using enum CPlugBitmapRender::EKind;

@@ -43,7 +43,8 @@ private:
     std::map<std::pair<const CFbxRecord*, std::vector<u32>>, CMwNodRef<CPlugModelMesh>> m_Meshes;
 };
 
-// Returns the name of a material up to "__", behind which copies have their number: "Wood" for "Wood__2".
+// Returns the name of a material up to "__", behind which copies have their number: "Wood" for "Wood__2". A name that
+// begins with "__" stays whole.
 CMwId GetMaterialName(std::string_view name)
 {
     const size_t end = name.find("__");

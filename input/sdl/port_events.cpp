@@ -222,8 +222,8 @@ void CInputPortDx8::CaptureObject(u32 device, u32 object, u32 value)
     EventStore.AddEvent({ &input, value }, m_Frame);
 }
 
-// Converts the time of an event to the game's time. The result is always later than the last poll, and only lies in the
-// future if that poll was just now.
+// Converts the time of an event to the game's time. The result is later than the last poll, and only lies in the future
+// if that poll was just now.
 u32 CInputPortDx8::ConvertTime(u32 time)
 {
     const CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance;
