@@ -89,8 +89,8 @@ void NoteDamagedParts(const CPlugModelTree& node)
     }
 }
 
-// Adds the mesh of a node to a level. A node without a mesh leaves its place empty. Returns false if there are several
-// meshes.
+// Adds the mesh of a node to a level. A node without a mesh leaves its place empty. Returns false if the node has
+// several LodMeshes, or one with several levels.
 bool AddMesh(SPlugModelLodLevel& level, const CPlugModelTree& node)
 {
     SPlugPlaced<CPlugModelMesh> placed;

@@ -56,8 +56,8 @@ void ScaleMesh(CPlugModelMesh& mesh, float scale)
     for (GmVec3& position : mesh.Positions) position = IsUsable(position * scale) ? position * scale : GmVec3();
 }
 
-// Reads the skin of a mesh, unless MaxInfluenceCount is 0. If the skeleton was retargeted, the bones get the names of
-// its joints. Returns false for a kind of skin that the engine cannot play.
+// Reads the skin of a mesh, unless MaxInfluenceCount is 0. If the skeleton has a Retarget, the bones get the names of
+// the joints that they drive. Returns false for a kind of skin that the engine cannot play.
 bool CFbxModelReader::ReadSkin(const SFbxObject& object, CPlugModelMesh& mesh) const
 {
     if (m_Params.MaxInfluenceCount == 0) return true;
