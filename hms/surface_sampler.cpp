@@ -60,7 +60,8 @@ private:
     u32 m_Count = 0;
 };
 
-// For each triangle, the share of the whole area that the triangles up to this one cover. Empty if there is no area.
+// For each triangle, the share of the whole area that the triangles up to this one cover. Empty if the whole area is 0
+// or not finite.
 std::vector<float> BuildAreaTable(const SSkinnedMesh& mesh)
 {
     std::vector<float> table;

@@ -47,6 +47,7 @@ bool IsMoving(const CPlugTree& part)
 bool IsSplitOff(const CPlugTree& tree) { return tree.Visual && !tree.Flags.UseLocation; }
 
 // Warns the artist of parts that hang below `part`: no car shows them, because cars are made of parts without a parent.
+// Also warns if `part` does not fit into one mesh.
 void NoteHangingParts(CPlugTree& part)
 {
     CFastString names;
@@ -67,7 +68,7 @@ void NoteHangingParts(CPlugTree& part)
 
 constexpr std::initializer_list<std::string_view> kWheels = { "FLWheel", "FRWheel", "RLWheel", "RRWheel" };
 
-// Parts that cars only use under one of these Names. If a car lacks one, any other part with the Word in its name is
+// Parts that cars only use under one of these Names. If a car lacks one, another part with the Word in its name is
 // probably meant to be it.
 constexpr struct {
     std::string_view Word;

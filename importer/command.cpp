@@ -45,8 +45,9 @@ void CCommandResult::FailOnStandardError(std::u16string_view text)
     m_HasFailed = true;
 }
 
-// Warns if the name of `source` has several dots, and another file makes an item or solid of the same name: names end
-// at the first dot. Within one run the second source is refused; in a later run it takes the place of the first.
+// Warns if the name of `source` has several dots, and another file of the same type makes an item or solid of the same
+// name: names end at the first dot. Within one run the second source is refused; in a later run it takes the place of
+// the first.
 static void NoteNamesake(std::u16string_view folder, const CFastStringInt& source)
 {
     const CFastStringInt stem = PathStripAllExtensions(source), ending = PathGetLastExtension(source);

@@ -14,7 +14,7 @@
 
 namespace {
 
-// In bytes: this heap only takes lists of at least kLeastSize, and rounds their sizes up to kGrain.
+// In bytes: this heap only takes lists of at least kLeastSize, and rounds their sizes up to multiples of kGrain.
 constexpr size_t kLeastSize = 16 << 10, kGrain = 4 << 10;
 constexpr size_t kMaxBlocks = 4000;         // the most blocks, so that the search for a gap stays short
 constexpr size_t kLargePage = 2 << 20;      // the size of the operating system's large pages

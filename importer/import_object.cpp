@@ -83,7 +83,7 @@ private:
     CSystemFids* m_Work = nullptr;
     CSystemFids* m_Blocks = nullptr;
     std::vector<SLibraryMaterial> m_Materials;
-    bool m_HadNoPivots = false; // true if the item that is replaced had no pivots
+    bool m_HadNoPivots = false; // true if the item that is replaced was loaded, and had no pivots
 };
 
 void CObjectImport::FindFolders()

@@ -52,7 +52,7 @@ static std::vector<u32> FindCornerVertices(CPlugModelMesh& mesh)
 
 // The game shows "@sDoor" as the damaged "sDoor" of a car, so both need the same vertices in the same order. The order
 // differs where dents make edges, or where Blender cuts squares along other diagonals. Then "@sDoor" is renamed to
-// "_sDoor", because a part of such a name keeps the order of the file.
+// "_sDoor", because a part of such a name becomes a second state of the intact mesh.
 static void KeepVertexOrderOfDamagedParts(CPlugModelTree& model)
 {
     SPlugModelTreeIterator walk(model);

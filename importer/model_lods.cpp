@@ -41,7 +41,7 @@ std::optional<u32> GetLevel(const CMwNodRef<CPlugModelTree>& child)
 
 bool IsNumberAt(std::string_view text, size_t at) { return at < text.size() && text[at] >= '0' && text[at] <= '9'; }
 
-// Returns whether a name was meant to tell a level, but does not: "Wall.LOD1", "LOD1_Wall" or "Wall_LOD_1".
+// Returns whether a name seems to tell a level that is not read from it: "Wall.LOD1", "LOD1_Wall" or "Wall_LOD_1".
 bool HasUnreadLevel(std::string_view name)
 {
     const size_t suffix = FindWord(name, kSuffix), lod = FindWord(name, "lod");
@@ -51,8 +51,8 @@ bool HasUnreadLevel(std::string_view name)
     return beginsWord && (IsNumberAt(name, lod + 3) || IsNumberAt(name, lod + 4));
 }
 
-// Warns of a part that misses a level, if others beside it have both. If none has both, one mesh stands for all of them
-// from afar.
+// Warns of names whose level is not read, and of a part that misses a level, if others beside it have both. If none has
+// both, one mesh stands for all of them from afar.
 void NoteHalfShownParts(const CPlugModelTree& node)
 {
     constexpr u32 kNear = 1, kFar = 2, kBoth = 3;
@@ -89,8 +89,8 @@ void NoteDamagedParts(const CPlugModelTree& node)
     }
 }
 
-// Adds the mesh of a node to a level. A node without a mesh leaves its place empty. Returns false if there are several
-// meshes.
+// Adds the mesh of a node to a level. A node without a mesh leaves its place empty. Returns false if the node has
+// several LodMeshes, or one with several levels.
 bool AddMesh(SPlugModelLodLevel& level, const CPlugModelTree& node)
 {
     SPlugPlaced<CPlugModelMesh> placed;

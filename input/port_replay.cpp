@@ -45,8 +45,8 @@ bool CInputPort::StartInputsPlayback(SInputActionMap* map)
     return SetupReplay(map);
 }
 
-// Gives each slot of the replay its input, by the slot's name, also in a replay that was loaded. Inputs without a role
-// are numbered in the order of the map.
+// Gives the slots of the replay their inputs by name, also in a replay that was loaded. A slot whose name does not
+// occur here gets none. Inputs without a role are numbered in the order of the map.
 bool CInputPort::SetupReplay(SInputActionMap* map)
 {
     m_ReplayMap = map;

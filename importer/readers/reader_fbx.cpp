@@ -43,7 +43,8 @@ private:
     std::map<std::pair<const CFbxRecord*, std::vector<u32>>, CMwNodRef<CPlugModelMesh>> m_Meshes;
 };
 
-// Returns the name of a material up to "__", behind which copies have their number: "Wood" for "Wood__2".
+// Returns the name of a material up to "__", behind which copies have their number: "Wood" for "Wood__2". A name that
+// begins with "__" stays whole.
 CMwId GetMaterialName(std::string_view name)
 {
     const size_t end = name.find("__");
@@ -55,8 +56,8 @@ void ScaleMesh(CPlugModelMesh& mesh, float scale)
     for (GmVec3& position : mesh.Positions) position = IsUsable(position * scale) ? position * scale : GmVec3();
 }
 
-// Reads the skin of a mesh. Its bones get the names of the joints that they drive. Returns false for a kind of skin
-// that the engine cannot play.
+// Reads the skin of a mesh, unless MaxInfluenceCount is 0. If the skeleton has a Retarget, the bones get the names of
+// the joints that they drive. Returns false for a kind of skin that the engine cannot play.
 bool CFbxModelReader::ReadSkin(const SFbxObject& object, CPlugModelMesh& mesh) const
 {
     if (m_Params.MaxInfluenceCount == 0) return true;

@@ -134,7 +134,7 @@ void CInputDeviceDx8Pad::Attach(SDL_Joystick* joystick, bool enableRumble)
     ListObjects();
 }
 
-// Asks the kernel what the axes of a device are for. Returns nothing if the kernel does not know the device.
+// Asks the kernel what the axes of a device are for. Returns nothing if the device cannot be opened or does not tell.
 static std::vector<u32> ReadAxisCodes(const char* path)
 {
     std::vector<u32> codes;

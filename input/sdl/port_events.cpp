@@ -222,7 +222,8 @@ void CInputPortDx8::CaptureObject(u32 device, u32 object, u32 value)
     EventStore.AddEvent({ &input, value }, m_Frame);
 }
 
-// Converts the time of an event to the game's time, after the last poll and not in the future.
+// Converts the time of an event to the game's time. The result is later than the last poll, and only lies in the future
+// if that poll was just now.
 u32 CInputPortDx8::ConvertTime(u32 time)
 {
     const CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance;
@@ -256,8 +257,8 @@ void CInputPortDx8::OnText(const char* text)
     for (const char16_t unit : FromUtf8(text)) AddTextChar(unit);
 }
 
-// Adds each press and each repetition of a key as a number, for menus and text fields. Returns false for keys that are
-// meant for the desktop: Alt + Tab and Alt + Enter.
+// Adds presses and repetitions of keys as numbers, for menus and text fields, but not while keys are assigned. Returns
+// false for keys that are meant for the desktop: Alt + Tab and Alt + Enter.
 bool CInputPortDx8::OnKey(u32 key, const SDL_KeyboardEvent& event)
 {
     constexpr u32 kZero = SInputKey("ABNT_C1"); // stands for the key whose number is 0, because 0 means no key
@@ -294,8 +295,8 @@ bool CInputPortDx8::IsForPreviousListener(const SDL_MouseButtonEvent& event)
     return false;
 }
 
-// Adds the clicks of the pointer. The second press of a double click is added as such, in place of an ordinary press,
-// because both run a control's action.
+// Adds the clicks of the pointer. The second press of a double click with the left button is added as such, in place of
+// an ordinary press, because both run a control's action.
 void CInputPortDx8::OnPointerButton(const SDL_MouseButtonEvent& event)
 {
     if (!CurrentActionMap || !CurrentActionMap->MousePointer || InputsMode == EInputsMode::Config) return;

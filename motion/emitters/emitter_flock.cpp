@@ -27,7 +27,7 @@ void CMotionEmitterFlock::ArchiveParams(CClassicArchive& archive, u32 version)
     DoFields(archive, Radius, Power, SpawnCount, IsRepulsor);
     if (version >= 2)
         DoFields(archive, IsLandingArea);
-    else // older files have no IsLandingArea: birds landed at each emitter that released some
+    else // older files have no IsLandingArea: birds landed where some were released, unless they were repelled there
         IsLandingArea = !IsRepulsor && SpawnCount != 0;
 }
 

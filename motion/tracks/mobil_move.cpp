@@ -41,7 +41,7 @@ std::optional<float> CMotionTrackMobilMove::GetPeriod() const
 
 // Returns where the object is on the way at `value`, from 0 to 1. Keys with rotations are joined by straight lines, the
 // others by a curve along which the object looks. Without rotations in the keys, the object keeps the up axis of
-// `location`, and its whole rotation where the way has no direction.
+// `location`, and its whole rotation where the way has no direction or follows that axis.
 GmIso4 CMotionTrackMobilMove::Evaluate(float value, GmIso4 location)
 {
     const float time = KeysTrans->Track.GetFirstTime() + value * *GetPeriod();

@@ -151,7 +151,7 @@ void CMotionManagerWeathers::ShowLights(const SMotionWeatherLook& look)
     light.FlareAngularSize = look.FlareAngularSize;
 }
 
-// Shows the stars, but not by day. A weather that hides the sun hides the stars as well.
+// Shows the stars if EnableStars is set, but not by day. Where the sun is hidden or weak, the stars are hidden as well.
 void CMotionManagerWeathers::ShowStars(const CFuncWeather& weather)
 {
     const bool isClear = weather.BitmapFlareSun && (!FuncDayTime || FuncDayTime->HdrSunPower > 1);

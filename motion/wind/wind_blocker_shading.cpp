@@ -10,7 +10,7 @@ struct CMotionWindBlocker::SSituation {
     GmVec2 Wind;           // the wind as the moving object feels it, in knots
     float WindSpeed, WindAngle;
     float BowAngle;            // the angle between the felt wind and the bow; only set with UseNewWindShadowing
-    float Scale;               // a factor for the length of shadows, which is smaller in strong winds
+    float Scale;               // a factor for the lengths of shadow, turbulence and wake
     float WindAlong;           // the cosine between the segment and where the wind comes from
     float PointSide, WindSide; // signs: on which side of the segment the point lies, and from which the wind comes
 };
@@ -27,7 +27,7 @@ GmVec2 Between(GmVec2 a, GmVec2 b, float ratio) { return a + (b - a) * ratio; }
 // Turns a vector by the angle whose sine and cosine are `by`.
 GmVec2 Turn(GmVec2 v, GmVec2 by) { return { by.y * v.x - by.x * v.y, by.x * v.x + by.y * v.y }; }
 
-// The segment and the point, turned so that x runs with the wind.
+// The segment and the point, turned so that x runs with a wind from `windAngle`.
 struct SFrame {
     SFrame(const GmVec2 (&ends)[2], GmVec2 point, float windAngle)
     {

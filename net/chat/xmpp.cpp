@@ -44,7 +44,8 @@ void CNetXmpp::CloseSession(CNetXmppSession* session)
     std::erase_if(m_Sessions, [session](const auto& each) { return each.get() == session; });
 }
 
-// Removes the sessions that are over, after a last Pump, which sends the end of their stream. Advances all others.
+// Removes the sessions that are over, after a last Pump, which sends the end of the stream if there was no error.
+// Advances all others.
 void CNetXmpp::Tick()
 {
     std::erase_if(m_Sessions, [](const auto& session) {
