@@ -97,7 +97,7 @@ void CNetIPC::Accept()
             if (isAllowed) Greet(std::move(socket), peer);
             socket.Close();
         }
-    } catch (const CNetSystemError&) { // the tool that wanted to connect has gone
+    } catch (const CNetSystemError&) { // for example, the tool that wanted to connect has gone
     }
 }
 

@@ -450,7 +450,7 @@ bool CNetFileTransfer::PrioritizeDownload(const CSystemPackDesc& desc)
         for (const auto& peer : IPSources)
             if (peer->IsServer && !peer->ConnectionTested) peer->ConnectTimeOut = 0;
     }
-    // A file that the server has refused still comes if another player was found who has it.
+    // A file that the server has refused may still come from another source.
     return !download->IsRefused || download->DownloadState != CNetFileTransferDownload::EState::WaitingSources;
 }
 
@@ -516,7 +516,8 @@ void CNetFileTransfer::ReleaseDownloadPackLink(const CNetFileTransferDownload& d
     }
 }
 
-// Gives the file to other downloads, because they may wait for the same content under other names.
+// Gives a file in the cache to other downloads for the cache, because they may wait for the same content under other
+// names. Light maps are not shared.
 void CNetFileTransfer::ShareStoredFile(const CNetFileTransferDownload& stored)
 {
     const auto isForCache = [&](const CSystemFids* folder) { return !folder || folder == DiskCacheDir.Get(); };
