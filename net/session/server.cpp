@@ -181,7 +181,7 @@ void CNetServer::AddClient(CNetTcpConnectedSocket socket, const SSockAddr& peer)
     client->Connection->DisconnectDeadline = GetNow() + g_NetSettings.HandshakeTimeout;
     client->Data = CreateConnectionData(*client->Connection);
     info->Remote = peer;
-    // A client often sends datagrams from the same port as its TCP messages.
+    // A client may send datagrams from the same port as its TCP messages.
     SNetServerConnectionRef& known = m_ByAddress[peer];
     // If another client already uses this address for its datagrams, the entry stays with that client.
     if (!known || !known->Connection->IsUsable()) known = client;

@@ -75,7 +75,7 @@ void CNetFileTransferDownload::AddSource(CNetIPSource& peer)
     CNetSource& source = *Sources.emplace_back(new CNetSource(*this, peer));
     if (DownloadState >= EState::FinishingWrites) source.End();
     ++NbOfEffectiveSources;
-    if (peer.IsServer) IsRefused = false; // this server may give the file, even if a former one has refused
+    if (peer.IsServer) IsRefused = false; // this server may now give the file, even if one has refused before
     if (!IsAwaited && !peer.IsServer &&
         Manager.GetKindPriority(*PackDesc) > g_NetTransferParams.SkipServerPriorityThreshold)
         SkipServerSource = g_NetTransferParams.DefaultSkipServerSource;
