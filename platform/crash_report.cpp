@@ -43,7 +43,8 @@ void WriteHex(char* out, u64 value, int digits)
 
 bool IsInProgram(const void* address) { return address >= &__executable_start && address < &etext; }
 
-// The calls that led to the crash, without those of the report itself.
+// The calls that led to the crash. Those of the report itself are left out if the place of the crash is found among all
+// calls.
 struct SCalls {
     explicit SCalls(const void* crashed)
     {
@@ -52,8 +53,8 @@ struct SCalls {
         if (First == All + count) First = All;
         Count = int(All + count - First);
     }
-    // Returns the place of the crash in the code, counted from the beginning of the program, so that the same crash
-    // gives the same file name.
+    // Returns the last place in the program's own code before the crash, counted from the beginning of the program, so
+    // that the same crash gives the same file name. Returns 0 if there is none.
     u64 Place() const
     {
         const auto place = std::find_if(First, First + Count, IsInProgram);

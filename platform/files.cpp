@@ -179,7 +179,7 @@ template <class Ask> int AskHost(std::u16string_view path, Ask ask)
     return own == written ? ENOENT : ask(own.c_str()) == 0 ? 0 : errno;
 }
 
-// Returns true if `path` leads to `folder`, or to something inside it.
+// Returns true if `path` names `folder`, or leads through it.
 bool IsOnTheWay(const struct stat& folder, std::string path)
 {
     for (; !path.empty(); path.resize(path.find_last_of('/', path.size() - 2) + 1)) {
@@ -452,7 +452,7 @@ bool CHostFile::Open(std::u16string_view path, EMode mode)
     if (!IsOpen()) {
         m_Temporary.clear();
         if (!exists) return false;
-        // The folder allows no new file, so the old one is overwritten.
+        // The folder allows no new file, or this user may not replace the old one. So the old one is overwritten.
         if (errno == EACCES && ftruncate(former, 0) == 0)
             m_File = former;
         else
@@ -461,8 +461,8 @@ bool CHostFile::Open(std::u16string_view path, EMode mode)
     }
     if (exists) {
         close(former);
-        // Keeps the user and the group of the old file. Only a super user can give a file to another user, but every
-        // user can give it to a group that they are in.
+        // Keeps the user and the group of the old file if possible. Only a super user can give a file to another user,
+        // but every user can give it to a group that they are in.
         [[maybe_unused]] const bool isShared =
             fchown(m_File, old.st_uid, old.st_gid) == 0 || fchown(m_File, uid_t(-1), old.st_gid) == 0;
         fchmod(m_File, old.st_mode & 07777);

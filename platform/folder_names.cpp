@@ -65,7 +65,7 @@ struct SFolder {
     timespec Time;
     int Watch;
     bool HasChanged = false; // reported by the system; changes from another computer only show in `Time`
-    // For each name on the disk: its key, and the name itself.
+    // For each name on the disk that is UTF-8: its key, and the name itself.
     std::set<std::pair<std::u16string, std::string>> Names = {};
 
     void Add(const char* name)

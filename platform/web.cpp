@@ -230,7 +230,7 @@ private:
     curl_slist* m_HeaderList = nullptr;
     std::vector<std::string> m_Answer; // the lines of the latest answer's head
     const std::string m_FirstHost = GetHost(m_Curl, m_Request.Url.c_str());
-    bool m_HasProxy = false; // true: the request goes through a proxy, to which all its connections lead
+    bool m_HasProxy = false; // true: the environment names a proxy, to which the connections may lead
     bool m_WasOutside = false;
     u32 m_Refusal = 0;
 };

@@ -56,8 +56,8 @@ bool CNetMasterServer::DecryptToken(const CFastString& token, u8 keyId, SSha256*
     return true;
 }
 
-// Returns the bytes of a token. Tokens are compared by these, because several texts stand for the same bytes: the last
-// digits have bits to spare.
+// Returns the bytes of a token, or its text if that is not Base64. Tokens are compared by their bytes, because several
+// texts stand for the same bytes: the last digits have bits to spare.
 static CFastString BytesOfToken(const CFastString& token)
 {
     CFastString bytes;

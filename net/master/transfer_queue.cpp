@@ -118,7 +118,8 @@ void CNetMasterTransferQueue::Finish(CNetMasterTransfer& transfer)
     transfer.NotifyOwner();
 }
 
-// Stops a running transfer, so that another can run. It keeps what has come and waits again. Its owner is not told.
+// Stops a running transfer, so that another can run. Unless it proves to be complete or faulty, it waits again, and its
+// owner is not told.
 void CNetMasterTransferQueue::Interrupt(CNetMasterTransfer& transfer)
 {
     transfer.m_IsInterrupted = true;

@@ -97,7 +97,7 @@ void CNetIPC::Accept()
             if (isAllowed) Greet(std::move(socket), peer);
             socket.Close();
         }
-    } catch (const CNetSystemError&) { // the tool that wanted to connect has gone
+    } catch (const CNetSystemError&) { // for example, the tool that wanted to connect has gone
     }
 }
 
@@ -112,7 +112,7 @@ void CNetIPC::Greet(CNetTcpConnectedSocket socket, const SSockAddr& peer)
     Try(connection, [this](CRemoteConnection& each) { each.Send(0, VersionString); });
 }
 
-// Reads and runs the calls that a tool sends. The amount in each tick is limited, because a tool may send calls faster
+// Reads what a tool sends, and runs its calls. The amount in each tick is limited, because a tool may send calls faster
 // than they run, or read the answers too slowly.
 void CNetIPC::Receive(CRemoteConnection& connection)
 {

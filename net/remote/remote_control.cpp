@@ -38,7 +38,7 @@ public:
 
     static void Count(xmlrpc_env* fault, const char* method, xmlrpc_value*, void*)
     {
-        constexpr size_t kList = 8192; // assumed size of the library's own lists of methods, which are not measured
+        constexpr size_t kList = 8192; // assumed size of an answer by the library itself, which is not measured
         CRpcRequest& request = *s_Current;
         const std::string_view name = method;
         if (name.starts_with("system.") && !RpcRequireLevel(request.m_Caller, fault, kRpcNoRights)) return;

@@ -139,7 +139,8 @@ u32 CNetConnection::GetMaxWaiting() const
 
 CMwNodRef<CNetNod> CNetConnection::TcpReceive(u32* budget)
 {
-    // So many messages may be unreadable within a minute, because a newer program may send some that are unknown here.
+    // After the handshake, so many messages may be unreadable within a minute, because a newer program may send some
+    // that are unknown here.
     constexpr u32 kMaxUnreadable = 16;
     while (State & 0xFC && QueuedBytes < GetMaxWaiting() && *budget != 0) {
         FNetPacket frame;

@@ -61,8 +61,9 @@ bool CNetServer::Start(bool hasFixedPorts, const SNetSessionConfig& config)
     return true;
 }
 
-// Opens the sockets for datagrams and for TCP. Without `hasFixedPorts`, both get the same port, so that players behind
-// a router need to open only one. With it, they get the ports of Config, or the function fails.
+// Opens the socket for TCP and, if Config.UseUdp is set, the one for datagrams. Without `hasFixedPorts`, both get the
+// same port, so that players behind a router need to open only one. With it, they get the ports of Config, where 0
+// stands for any free one, or the function fails.
 bool CNetServer::OpenSockets(bool hasFixedPorts)
 {
     u16 udpPort = Config.UdpPort, tcpPort = Config.TcpPort;
@@ -180,7 +181,7 @@ void CNetServer::AddClient(CNetTcpConnectedSocket socket, const SSockAddr& peer)
     client->Connection->DisconnectDeadline = GetNow() + g_NetSettings.HandshakeTimeout;
     client->Data = CreateConnectionData(*client->Connection);
     info->Remote = peer;
-    // A client often sends datagrams from the same port as its TCP messages.
+    // A client may send datagrams from the same port as its TCP messages.
     SNetServerConnectionRef& known = m_ByAddress[peer];
     // If another client already uses this address for its datagrams, the entry stays with that client.
     if (!known || !known->Connection->IsUsable()) known = client;

@@ -75,7 +75,7 @@ void CNetFileTransferDownload::AddSource(CNetIPSource& peer)
     CNetSource& source = *Sources.emplace_back(new CNetSource(*this, peer));
     if (DownloadState >= EState::FinishingWrites) source.End();
     ++NbOfEffectiveSources;
-    if (peer.IsServer) IsRefused = false; // this server may give the file, even if a former one has refused
+    if (peer.IsServer) IsRefused = false; // this server may now give the file, even if one has refused before
     if (!IsAwaited && !peer.IsServer &&
         Manager.GetKindPriority(*PackDesc) > g_NetTransferParams.SkipServerPriorityThreshold)
         SkipServerSource = g_NetTransferParams.DefaultSkipServerSource;
@@ -86,7 +86,7 @@ void CNetFileTransferDownload::AddSource(CNetIPSource& peer)
 // players are only asked for web addresses.
 bool CNetFileTransferDownload::MayUsePeers() const { return AcceptP2P && Manager.IsDownloadEnabled(); }
 
-// Adds the players in random order, so that not everybody asks the same one first.
+// Adds the players who can be asked, and shuffles all sources, so that not everybody asks the same player first.
 void CNetFileTransferDownload::AddSourcesFromPeers(std::span<const CMwNodRef<CNetIPSource>> peers)
 {
     for (const CMwNodRef<CNetIPSource>& peer : peers)
@@ -152,7 +152,9 @@ void CNetFileTransferDownload::RemoveUrlSources()
 void CNetFileTransferDownload::ProcessSources()
 {
     constexpr u32 kRest = 1000; // ms between the steps of downloads that wait for their turn: there may be very many
-    constexpr u32 kPatience = 10'000; // ms until the server is asked, too: other players may be silent for minutes
+    // In ms. After this time, the server is asked even if other players have not answered yet: they may be silent for
+    // minutes.
+    constexpr u32 kPatience = 10'000;
     if (!MayTransfer && !IsTimeReached(Now(), m_RestTime)) return;
     u32 untested = 0;
     bool hasSkipped = false, hasStepped = false;
@@ -251,7 +253,7 @@ bool CNetFileTransferDownload::ShouldAcceptOffer(const CNetIPSource& giver, u32 
             return false;
     }
     if (!ActiveSource) return Manager.CanStartDownload();
-    // A running transfer is given up only for one that would end much earlier.
+    // A running transfer that has channels is given up only for one that would end much earlier.
     const u64 held = ActiveSource->NbChannelsUsed, rest = total - done;
     if (channels <= held) return false;
     return held == 0 ||
@@ -477,7 +479,7 @@ void CNetFileTransferDownload::Finalise()
     RemoveSources();
     if (!File) return;
     if (PackDesc->Name.empty()) PackDesc->SetName(Name);
-    // The download has replaced the file that PackDesc had, so what was loaded from that file is out of date.
+    // The download may have replaced the file that PackDesc had. What was loaded from that file is then out of date.
     if (PackDesc->GetFid() == File.Get()) {
         PackDesc->SetFid(nullptr);
         File->SetLoader(nullptr);
@@ -502,7 +504,7 @@ void CNetFileTransferDownload::Cancel()
     const CMwNodRef<CNetMasterServerUptoDateCheck> check = std::exchange(PackDescUpToDateCheck, nullptr);
     if (check && Manager.MasterServer) Manager.MasterServer->CancelCheck(*check);
     DiscardTempFile();
-    PackDesc->IsValid = true; // the file that is here stays in use
+    PackDesc->IsValid = true; // if there is a file here, it stays in use
     DownloadState = EState::Done;
 }
 

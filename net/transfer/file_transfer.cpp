@@ -362,7 +362,7 @@ CNetFileTransferDownload* CNetFileTransfer::CreateDownload(CSystemPackDesc& desc
     const bool hasFile = desc.GetFid() && desc.GetFid()->Exists(), hasUrl = !desc.Url.empty();
     const bool mayUseUrl = IsLocatorsEnabled() && switches.Locators;
     if (desc.IsKnownByPlace() || (desc.Checksum == SSha256() && !hasUrl)) return nullptr;
-    // The checksum counts as valid, unless the web may have a newer version of the file that is here.
+    // Marks the checksum as valid, unless the web may have a newer version of the file that is here.
     desc.IsValid |= !(mayUseUrl && hasUrl && hasFile) || desc.IsUrlForChecksum;
     const CMwNodRef<CNetFileTransferDownload> download(
         new CNetFileTransferDownload(*this, desc, NextId(&s_LastId, [this](u16 id) {
@@ -404,7 +404,8 @@ void CNetFileTransfer::RemoveDownload(CNetFileTransferDownload& download)
     std::erase(TerminatedDownloads, held);
 }
 
-// Changes the priority of a download. It does not get less urgent if the file was once needed soon, or has nearly come.
+// Changes the priority of a download. It gets no less urgent if its PriorityFlags tell that the file was needed sooner,
+// or if it has nearly come.
 void CNetFileTransfer::SetDownloadPriority(CNetFileTransferDownload& download, u32 priority)
 {
     MarkPriority(download, priority);
@@ -450,7 +451,7 @@ bool CNetFileTransfer::PrioritizeDownload(const CSystemPackDesc& desc)
         for (const auto& peer : IPSources)
             if (peer->IsServer && !peer->ConnectionTested) peer->ConnectTimeOut = 0;
     }
-    // A file that the server has refused still comes if another player was found who has it.
+    // A file that the server has refused may still come from another source.
     return !download->IsRefused || download->DownloadState != CNetFileTransferDownload::EState::WaitingSources;
 }
 
@@ -516,7 +517,8 @@ void CNetFileTransfer::ReleaseDownloadPackLink(const CNetFileTransferDownload& d
     }
 }
 
-// Gives the file to other downloads, because they may wait for the same content under other names.
+// Gives a file in the cache to other downloads for the cache, because they may wait for the same content under other
+// names. Light maps are not shared.
 void CNetFileTransfer::ShareStoredFile(const CNetFileTransferDownload& stored)
 {
     const auto isForCache = [&](const CSystemFids* folder) { return !folder || folder == DiskCacheDir.Get(); };

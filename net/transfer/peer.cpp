@@ -142,8 +142,8 @@ bool CNetIPSource::IsSenderOf(const CNetFileTransferForm& form, const CNetConnec
     if (Manager.IsSessionConnection(connection))
         return PlayerUId != CNetFileTransferForm::kNoPlayer && PlayerUId == form.SenderPlayerId;
     if (&connection == ConnectionTo.Get() || &connection == ConnectionFrom.Get()) return true;
-    // A new connection counts only if the other side has opened it, and names its key. A server does not connect to its
-    // players. All players know the key, so the address is checked, too.
+    // A new connection counts only if the other side has opened it, names its key, and is not the server that this
+    // player has joined. All players know the key, so the address is checked, too.
     if (connection.ClientToServer || IsOwnServer() || form.SenderKey != P2PKey) return false;
     // Several players can have the same address. An answer comes from the right one, because it names the id of the
     // source that has asked, which nobody else knows. For other messages, the player's first connection counts.

@@ -323,8 +323,8 @@ void CNetSource::StepConnectingForTransfer()
     ForceCancel = true;
 }
 
-// Returns true if the player sends next to nothing of what its channels allow, while somebody else would give this
-// file, or another one.
+// Returns true if a player other than the server sends next to nothing of what its channels allow, while somebody else
+// would give this file, or another one.
 bool CNetSource::DoesHoldUpOthers()
 {
     // kPeriod: in ms. A source holds up others if it brings less than a twentieth (kLeastShare) of what its channels

@@ -1,4 +1,4 @@
-// What transfers do in frames, at most once in MinUpdateInterval ms.
+// What transfers do in frames. Most of it is done at most once in MinUpdateInterval ms.
 #include "net/transfer/file_transfer.h"
 
 #include "core/commands/clock.h"

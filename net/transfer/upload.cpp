@@ -435,7 +435,8 @@ void CNetFileTransferUpload::SendData()
     Manager.SendBudget -= std::min(Manager.SendBudget, form.EstimateSize());
 }
 
-// Returns the next `size` bytes, or fewer if the blocks behind them have not been read from the disk yet.
+// Returns the next `size` bytes of the file, or fewer at its end, or if the next blocks have not been read from the
+// disk yet.
 CFastString CNetFileTransferUpload::TakeData(u32 size)
 {
     CFastString data;

@@ -9,8 +9,8 @@ constexpr float kLeastWeight = 0.00001f;
 
 static float GetFrameTime(u32 frame, u32 periodMs) { return float(double(frame) * periodMs / 1000); }
 
-// Returns the number of baked frames in `duration`. Some tolerance is added, because 0.12 s as a float, for example, is
-// a little less than three frames.
+// Returns the number of baked frames in `duration`, at most kMaxKeyCount. Some tolerance is added, because 0.12 s as a
+// float, for example, is a little less than three frames.
 static u32 CountFrames(float duration)
 {
     if (!(duration > 0) || std::isinf(duration)) return 0;

@@ -41,7 +41,7 @@ MW_CLASS_TABLE(CPlugAnimFile) = {
 
 namespace {
 
-// Each kind of record has its own version. Files store all versions before the records.
+// The versions of the kinds of records and of their parts. Files store them before the records.
 struct SVersions {
     u32 Skel = CPlugSkel::kVersion;
     u32 JointGroup = 1;
