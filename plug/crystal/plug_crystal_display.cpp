@@ -13,7 +13,7 @@ CPlugVisualIndexedTriangles* GetDisplayVisual(const CPlugTree& child)
     return NodAs<CPlugVisualIndexedTriangles>(child.Visual.Get());
 }
 
-// Tells whether the visual has room for one more face, even for the most finely divided one: 16-bit indices must reach
+// Tells whether the visual takes one more face. Even with the most finely divided one, 16-bit indices then still reach
 // all its vertices.
 bool HasRoom(const CPlugVisual* visual) { return visual && visual->GetVertexCount() < 6000; }
 
