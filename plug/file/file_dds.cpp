@@ -86,8 +86,8 @@ bool FindBytes(const SDdsHeader& header, u32* nbComp, u32 (&bytes)[4])
     return true;
 }
 
-// Reads the layout of the image and, if its format has no FourCC, which byte of each pixel is blue, green, red and alpha.
-// Returns false if the header is not one that can be read.
+// Reads the layout of the image and, if its format has no FourCC, which byte of each pixel is blue, green, red and
+// alpha. Returns false if the header is not one that can be read.
 bool ReadHead(CClassicBuffer& buffer, SPlugImgLayout& layout, u32 (&bytes)[4])
 {
     u32 magic = 0;

@@ -108,8 +108,8 @@ CFbxClipImport::CFbxClipImport(CPlugAnimFile& file, const CFbxScene& scene, u32 
     m_Sources.push_back(FindFbxNode(m_Nodes, "Dummy_Root"));
 }
 
-// Updates the rotation offsets from the take `initPose`, if there is one, because the joints of this scene may have other
-// axes than the rig that the skeleton was made from.
+// Updates the rotation offsets from the take `initPose`, if there is one, because the joints of this scene may have
+// other axes than the rig that the skeleton was made from.
 bool CFbxClipImport::UpdateRotOffsets(const CMwId& initPose)
 {
     const SFbxTake* const take = FindInitTake(m_Takes, initPose, m_Log);
