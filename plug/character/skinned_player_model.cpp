@@ -104,8 +104,8 @@ SEvolution BuildEvolution(u32 index, const CPlugSkinnedPlayerResource& resource,
     return evolution;
 }
 
-// Adds the body once more in each of the materials for shields and teleports, unless `player` lacks it. These copies
-// stay hidden until the game shows them.
+// Adds the body once more in the shield's and in the teleport's material, as far as `player` has them. Both stay hidden
+// until the game shows them.
 void AddVariants(CPlugSolid2Model& model, const CPlugSkinnedPlayerModel& player)
 {
     const std::vector<CPlugSolid2Model::SShadedGeom> body = model.ShadedGeoms;
