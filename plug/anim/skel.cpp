@@ -182,7 +182,7 @@ u16 CPlugSkel::AddJoint(const CMwId& name, u16 parent, const GmIso4& refGlobal)
     return u16(GetJointCount() - 1);
 }
 
-// Joints whose parents form a circle are left out of `m_ParentsFirst`.
+// Joints in or below a circle of parents are left out of `m_ParentsFirst`.
 void CPlugSkel::UpdateChildren()
 {
     const auto getParent = [&](u16 joint) { return JointParentIndexs[joint]; };

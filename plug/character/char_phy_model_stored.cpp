@@ -361,7 +361,7 @@ void CPlugCharPhyModel::ReadStaminaReals(CClassicArchive& archive, u32 version)
     if (version >= 1) DoFields(archive, OldReals<4>());
 }
 
-// In old files this one chunk holds everything. In versions 35 and 41 its topics moved into chunks of their own.
+// In old files this one chunk holds most of the model. In versions 35 and 41 its topics moved into chunks of their own.
 void CPlugCharPhyModel::ReadAllInOne(CClassicArchive& archive, u32 version)
 {
     const auto in = [&](u32 first, u32 last, auto&&... fields) {

@@ -104,7 +104,8 @@ SEvolution BuildEvolution(u32 index, const CPlugSkinnedPlayerResource& resource,
     return evolution;
 }
 
-// Adds the body once more in the shield's and in the teleport's material. Both stay hidden until the game shows them.
+// Adds the body once more in the shield's and in the teleport's material, as far as `player` has them. Both stay hidden
+// until the game shows them.
 void AddVariants(CPlugSolid2Model& model, const CPlugSkinnedPlayerModel& player)
 {
     const std::vector<CPlugSolid2Model::SShadedGeom> body = model.ShadedGeoms;

@@ -123,7 +123,8 @@ CCrystal::CNewFaces CCrystal::ExtrudeEdges(bool copyAttributes, CCrystalEdges ed
     for (const CCrystalEdge* edge : given)
         edgeCopies.push_back(AddEdgeLike(*edge, copies[edge->Vertex0->Id], copies[edge->Vertex1->Id]));
     for (CCrystalVertex* end : ends) {
-        // If a curve or a marker from the rest of the mesh reaches this vertex, the new edge continues it.
+        // With `copyAttributes`, the new edge continues a curve or a marker that reaches this vertex from the rest of
+        // the mesh.
         const auto arriving = std::ranges::find_if(
             end->Edges, [&](const CCrystalEdge* edge) { return !edge->GetOtherEnd(end)->Mark && edge->IsSpecial(); });
         if (copyAttributes && arriving != end->Edges.end())

@@ -5,7 +5,7 @@
 
 namespace {
 
-// A triangle, and the one that makes a quad with it.
+// A triangle, and the one that makes a quad with it, if there is one.
 struct STrianglePair {
     SCrystalFace* First;
     SCrystalFace* Second = nullptr;

@@ -42,9 +42,9 @@ SPlugVertexValues<const GmVec2> FindUvs(const CPlugVisual& visual, u32 layer)
     return visual.FindVertexData<GmVec2>(usage);
 }
 
-// Adds the triangles of a tree to a crystal. Visuals repeat a vertex for each normal and texture coordinate that it
-// has; the crystal gets it once. Faces whose normals agree along their common edge go into one smoothing group, so that
-// other edges can stay hard.
+// Adds the visible triangles of a tree to a crystal. Visuals repeat a vertex for each normal and texture coordinate
+// that it has; the crystal gets it once. Faces whose normals agree along their common edge go into one smoothing group,
+// so that other edges can stay hard.
 class CTreeImport {
 public:
     explicit CTreeImport(CCrystal& crystal) : m_Crystal(crystal)

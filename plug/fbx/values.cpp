@@ -62,7 +62,7 @@ template <class Number, class T> void AppendNumbers(std::string_view bytes, bool
         list[first + i] = Convert<T>(LoadFbx<Number>(bytes.data() + i * sizeof(Number), isBigEndian));
 }
 
-// Unpacks an array piece by piece, so that it is never whole in memory in the form that the file has.
+// Unpacks an array piece by piece, so that no buffer has to hold all its unpacked bytes.
 template <class Use> void Unpack(std::string_view packed, u64 size, Use use)
 {
     if (!size) return; // an empty array may come without packed bytes

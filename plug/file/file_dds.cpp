@@ -65,7 +65,8 @@ constexpr struct SCode {
     { 116, EPlugImgFormat::Rgba32F, 4 },
 };
 
-// Finds the byte of a stored pixel that contains each component. Returns false if a component is no whole byte.
+// Finds the byte of a stored pixel that contains each component. Returns false for pixels of other kinds, such as those
+// with components that are no whole bytes.
 bool FindBytes(const SDdsHeader& header, u32* nbComp, u32 (&bytes)[4])
 {
     const auto& format = header.Format;
@@ -85,8 +86,8 @@ bool FindBytes(const SDdsHeader& header, u32* nbComp, u32 (&bytes)[4])
     return true;
 }
 
-// Reads the layout of the image, and which byte of each pixel is blue, green, red and alpha. Returns false if the
-// header is not one that can be read.
+// Reads the layout of the image and, if its format has no FourCC, which byte of each pixel is blue, green, red and
+// alpha. Returns false if the header is not one that can be read.
 bool ReadHead(CClassicBuffer& buffer, SPlugImgLayout& layout, u32 (&bytes)[4])
 {
     u32 magic = 0;

@@ -22,7 +22,8 @@ CMwNodRef<CPlug> MakeShader(CPlugBitmap* bitmap)
     return shader.Get();
 }
 
-// Returns a shader or a material that shows the source, or null if the source is no picture.
+// Returns the source if it is a shader or a material, and a new shader if it is an image or a bitmap. Otherwise returns
+// null.
 CMwNodRef<CPlug> GetShading(CMwNod* source)
 {
     if (auto* const image = dynamic_cast<CPlugFileImg*>(source)) {

@@ -68,7 +68,7 @@ void CPlugTreeFrustum::OnArchiveRead()
 void CPlugTreeFrustum::ResetGrid(u32 visualsX, u32 visualsZ, u32 pointsX, u32 pointsZ)
 {
     // The limits along each side of the grid: for its visuals, for the points of one visual, and for the points of all.
-    // Indices have to name all points of a visual, and all points are written again whenever the view moves.
+    // Indices have to name all points of a visual, and all points may be written again for each view.
     constexpr u32 kMaxVisuals = 64, kMaxPoints = 256, kMaxPointsOfAll = 1024;
     NbVisualX = std::clamp(visualsX, 1u, kMaxVisuals);
     NbVisualZ = std::clamp(visualsZ, 1u, kMaxVisuals);
@@ -132,8 +132,8 @@ void CPlugTreeFrustum::UpdateForView(SPlugTreeView& view)
     view.IsShown = std::ranges::any_of(corners, &SCorner::IsAhead);
     if (!view.IsShown) return;
 
-    // A corner of the view that lies above the horizon meets no ground. A point far behind a neighbouring corner that
-    // does meet the ground takes its place.
+    // A corner of the view that lies above the horizon meets no ground. A point far behind another corner that does
+    // meet the ground takes its place.
     std::array<GmVec3, 4> points;
     for (u32 i = 0; i < 4; ++i) {
         const SCorner& corner = corners[i];

@@ -108,8 +108,8 @@ CFbxClipImport::CFbxClipImport(CPlugAnimFile& file, const CFbxScene& scene, u32 
     m_Sources.push_back(FindFbxNode(m_Nodes, "Dummy_Root"));
 }
 
-// Updates the rotation offsets, because the joints of this scene may have other axes than the rig that the skeleton was
-// made from.
+// Updates the rotation offsets from the take `initPose`, if there is one, because the joints of this scene may have
+// other axes than the rig that the skeleton was made from.
 bool CFbxClipImport::UpdateRotOffsets(const CMwId& initPose)
 {
     const SFbxTake* const take = FindInitTake(m_Takes, initPose, m_Log);
@@ -262,7 +262,7 @@ void CFbxClipImport::BakeClip(SPlugAnimClip& clip, u32 group, const SFbxTake& ta
         player.SetTime(take.Start + frame * step);
         CPose locals = ToLocals(SampleGlobals(player));
         if (clip.Params.RootRotation && dummy != kNoFbxNode && !locals.empty()) {
-            const GmVec3 heading = -GetPlace(player, dummy).GetAxisY(); // in artists' tools z is up and -y the front
+            const GmVec3 heading = -GetPlace(player, dummy).GetAxisY(); // the front of the node is its -y axis
             const bool hasHeading = heading.x != 0 || heading.z != 0;
             baked.SetRootRecord(frame, {}, hasHeading ? std::atan2(heading.x, heading.z) : 0);
             locals[0] = baked.GetRootPose(frame).Inverse() * locals[0];
