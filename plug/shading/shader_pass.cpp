@@ -134,7 +134,8 @@ void CPlugShaderPass::ReadPrograms(CClassicArchive& archive)
     for (EStage stage : { kVertex, kPixel }) ArchiveSource(archive, stage);
 }
 
-// Reads values without names. They are taken to lie in the same registers as in the program now.
+// Reads values without names. If there are enough of them, they are taken to lie in the same registers as in the
+// program now.
 void CPlugShaderPass::ReadConstants(CClassicArchive& archive, EStage index)
 {
     SStage& stage = Stages[index];

@@ -177,7 +177,8 @@ CMwNodRef<CPlugShader> CPlugShader::BuildCustomShaderVariant(ECustom index) cons
 }
 
 // Loads the shader that all surfaces share in the pass `index` for light maps. Its parameters say which texture layer
-// has this surface's light map, and give it the surface's bitmaps. Returns null for a surface without a light map.
+// has this surface's light map, and give it the bitmaps that it needs. Returns null for a surface without a light map,
+// or if UsesSpriteExpand is true.
 CMwNodRef<CPlugShader> CPlugShader::BuildLightMapVariant(ECustom index) const
 {
     const CPlugBitmapApply* const plain = FindSampler("PreLightGen");

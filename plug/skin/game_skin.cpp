@@ -146,7 +146,8 @@ void CPlugGameSkin::ArchiveDescription(CClassicArchive& archive, EForm form)
     if (version >= 4) DoFields(archive, DirNameAlt);
     if (archive.IsWriting) return;
 
-    // A skin with one entry may consist of a single file of any name. A '*' in front of the entry says so.
+    // If the only entry of a skin is neither a folder nor "Icon", the skin may consist of a single file of any name. A
+    // '*' in front of the entry says so.
     if (CustomizableNames.size() == 1) {
         CFastString& name = CustomizableNames[0];
         if (!name.empty() && !name.ends_with('\\') && name != "Icon" && name[0] != '*') name.insert(0, "*");

@@ -115,8 +115,8 @@ std::optional<GmIso4> GetLocationInJoint(const CPlugSkel& skel, const SPlugVehic
     return GmIso4(entry.Location).MultLeftInverse(joint);
 }
 
-// Turns a wheel so that its x axis is the axle, because wheels roll about x and are steered about y. However artists
-// have turned the tree, the axle then goes from side to side, and only its camber stays.
+// Turns a wheel so that its x axis is the axle, because wheels roll about x and are steered about y. The axle is the
+// axis of the tree that goes most from side to side.
 void SetWheelUpright(GmMat3& wheel)
 {
     constexpr float kUpright = 0.9f;

@@ -220,9 +220,9 @@ bool CPlugVehicleBodyTrees::AddGeometryTree(const CPlugTree& tree, CMwId name)
     return AddEntry(entry, *slot);
 }
 
-// Adds an entry to the list of `slot`. If the list already has this piece with the same MaterialChar, the new tree
-// completes the entry: one of the two trees must show the piece intact, and the other one damaged. Returns false if
-// they do not fit together.
+// Adds an entry to the list of `slot`. If the first entry of this piece in the list has the same MaterialChar, the new
+// tree completes that entry: one of the two trees must show the piece intact, and the other one damaged. Returns false
+// if they do not fit together.
 bool CPlugVehicleBodyTrees::AddEntry(const SPlugVehicleGeomEntry& entry, EVehicleMaterialSlot slot)
 {
     std::vector<SPlugVehicleGeomEntry>& list = Lists[slot];

@@ -180,7 +180,7 @@ void CSceneMgrBulletVis::CreateBullet(SBulletVis& bullet, const CPlugBulletModel
     bullet.Trail = &m_Particles->CreateEmitterInstance(*model.ParticleModelAlive);
     if (!model.WarmUp || !IsTimeReached(time, state.FireTime)) return;
 
-    // Creates the trail that the bullet has left so far, as far as it can still be seen.
+    // Creates the trail that the bullet has left in the last `oldest` ms.
     constexpr u32 kStep = 50, kLongest = 60'000;
     const u32 age = time - state.FireTime, oldest = std::min(ParticleToMs(model.LifeTime), kLongest);
     for (u32 after = age > oldest ? age - oldest : 0; after == 0 || after < age; after += kStep) {

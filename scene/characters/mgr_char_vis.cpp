@@ -263,7 +263,8 @@ void CSceneMgrCharVis::ResetEffects(SCharVisInstance& instance)
     instance.View = instance.PrevView = ComputeViewOffset(instance, 0, GetScene()->GetTime());
 }
 
-// Returns false if a number in `state` is NaN, or so large that computing with it would soon give infinite values.
+// Returns false if a number in `state` that this manager uses is NaN, or so large that computing with it would soon
+// give infinite values.
 static bool IsSensible(const SSceneCharVisState& state)
 {
     constexpr float kFar = 1e6f, kMuch = 1000;

@@ -28,7 +28,7 @@ bool CanCarryDecals(const CHmsItem& item)
            (item.DecalDensity || item.DecalSetMask);
 }
 
-// If the generator has found no light for a decal, gives it the light of the nearest surface.
+// If the generator has found no light for a decal, gives it the light of the nearest surface within kSearchDistance.
 void FindLight(CHmsZone& zone, std::span<SDecalDrawItem> decals)
 {
     constexpr float kSearchDistance = 0.1f;

@@ -299,7 +299,7 @@ std::vector<CSceneMgrFlock::SBird*> CSceneMgrFlock::FindNeighbours(GmPointCells&
 }
 
 // The forces on a bird, in its own frame, and two heights in the world: a bird that comes down to LandingHeight lands,
-// and none flies below GroundHeight.
+// unless StandingDuration is 0, and none flies below GroundHeight.
 struct CSceneMgrFlock::SForces {
     GmVec3 Sum;
     float LandingHeight, GroundHeight;

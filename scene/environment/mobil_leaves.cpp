@@ -143,7 +143,7 @@ void CSceneMobilLeaves::UpdateLeaves(SPlugTreeView& view)
     visual->SetVertexCount(u32(m_Leaves.size()) * 4);
     u32 vertexCount = 0;
     for (SLeaf& leaf : m_Leaves) {
-        const bool hasLived = leaf.End - now > GetLifeMs(); // true after leaf.End, and also if the clock was set back
+        const bool hasLived = leaf.End - now > GetLifeMs(); // true after leaf.End, or if the clock was set back far
         if (leaf.End == 0 || hasLived || !sees(leaf.Start)) {
             if (leaf.Emitter) --leaf.Emitter->LeafCount;
             leaf = {};

@@ -132,7 +132,8 @@ bool CSceneObjectLink::IsTreeMoving() const
     return false;
 }
 
-// Places the object in each frame, or only once if neither its mobil nor its tree ever moves.
+// Places the object of a link that is active in a scene: in each frame, or only once if neither its mobil nor its tree
+// ever moves.
 void CSceneObjectLink::RefreshCommand()
 {
     const bool isNeeded = m_Scene && IsActive2 && Mobil;

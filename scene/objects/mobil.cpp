@@ -64,8 +64,8 @@ void CSceneMobil::ArchiveItem(CClassicArchive& archive)
     if (!archive.IsWriting && GetSolid()) SetSolid(GetSolid());
 }
 
-// Reads or writes links. With `ofModel`, these are the links that a copy has from its model, or all links of a mobil
-// that is no copy. Otherwise they are the links that a copy got later.
+// Reads or writes the links that are to be saved. With `ofModel`, these are the links that a copy has from its model,
+// or all links of a mobil that is no copy. Otherwise they are the links that a copy got later.
 void CSceneMobil::ArchiveLinks(CClassicArchive& archive, bool ofModel)
 {
     CFastBuffer<CMwNodRef<CSceneObjectLink>> links;

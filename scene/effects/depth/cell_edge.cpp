@@ -28,8 +28,8 @@ static float GetBlurRatio(float centerOverEdges)
     return centerOverEdges > 0 && std::isfinite(centerOverEdges) ? centerOverEdges : 1;
 }
 
-// Returns the sum of the blur's weights, divided by the middle one. The weights fall from the middle to the ends like a
-// bell curve.
+// Returns the sum of the blur's weights, divided by the middle one. If `centerOverEdges` is above 1, the weights fall
+// from the middle to the ends like a bell curve.
 float GetCellEdgeBlurScale(u32 texelCount, float centerOverEdges)
 {
     const u32 count = std::clamp(texelCount, 1u, kLargestFxBlur);

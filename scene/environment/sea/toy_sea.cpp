@@ -302,7 +302,7 @@ void CSceneToySea::ComputeRow(const SGrid& grid, u32 row) const
         const float foam = ClampReal(water.Foam, 0, 1) * foamInView;
         vertex.Color.SetLerp(vertex.Color, { foam, foam, foam, foam }, foam < vertex.Color.x ? Valtest1 : Valtest2);
         const float shift = (1 - foam) * CoefMovTexture;
-        // The texture of the foam is turned by half a turn, so its coordinates are negative.
+        // The texture of the foam is turned by half a turn, so its coordinates have the opposite signs.
         if (grid.FoamUvs)
             grid.FoamUvs[size_t(row) * grid.ColumnCount + column] = { -point.x - shift, -point.y - shift };
     }
