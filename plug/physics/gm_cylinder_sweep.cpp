@@ -51,7 +51,8 @@ bool SCylinderSweep::PassesFlatAxes(const GmVec3& normal) const
 }
 
 // Tests the directions from each corner of the triangle to the cylinder's axis, at the times when the corner is level
-// with the base or the top of the cylinder. Returns false if one of them shows that triangle and cylinder never meet.
+// with the base or the top of the cylinder, or at the start if the cylinder does not move along its axis. Returns false
+// if one of them shows that triangle and cylinder never meet.
 bool SCylinderSweep::PassesCornerAxes() const
 {
     const float climb = Dot(Up, Motion);

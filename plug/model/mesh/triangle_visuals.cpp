@@ -15,8 +15,8 @@ namespace {
 
 constexpr u32 kMaxVertexCount = 0xFFFF; // so that 16-bit indices can name them all
 
-// The values that the vertices of a visual need: those that the material uses, or if that is not known, those that the
-// mesh has.
+// The texture layers and tangents that a visual needs: those that the material uses, or if that is not known, those
+// that the mesh has.
 struct SVertexNeeds {
     explicit SVertexNeeds(const CPlugModelMesh& mesh)
         : UvLayerCount(mesh.PolyFormat.UvLayerCount()), TangentU(mesh.PolyFormat.IsVertexTangent), TangentV(TangentU)
