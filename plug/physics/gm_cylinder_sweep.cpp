@@ -6,8 +6,8 @@
 
 namespace {
 
-// Tests a moving cylinder and a triangle. Each function looks along some axes, and returns false as soon as the two
-// cannot meet.
+// Tests a moving cylinder and a triangle. The Passes functions look along some axes, and return false as soon as the
+// two cannot meet.
 struct SCylinderSweep : GmCylinder {
     bool PassesFlatAxes(const GmVec3& normal) const;
     bool PassesCornerAxes() const;

@@ -45,8 +45,8 @@ std::vector<GmVec3> ComputeNormals(const CPlugModelMesh& mesh, std::span<const G
     return normals;
 }
 
-// Builds the visual of some triangles of a mesh. Its vertices are in blocks, one for each frame of the mesh. In each
-// block, the vertices of the back sides come last.
+// Builds the visual of some triangles of a mesh. Its vertices are in blocks: one for each frame of the mesh, or a
+// single one without frames. In each block, the vertices of the back sides come last.
 class CTrianglesVisual {
 public:
     CTrianglesVisual(const CPlugModelMesh& mesh, const SVertexNeeds& needs, const SWeldedCorners& welded)
