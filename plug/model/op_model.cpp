@@ -13,8 +13,8 @@ enum EMode : u32 { kShortIndices = 1, kDeltaIndices = 2, kPackedNormals = 4, kQu
 constexpr u32 kShortRange = 0x10000;
 constexpr size_t kAnyValue = 0xFFFFFFFF;
 
-// Packs the u or the v of all texture coordinates of a mesh into 16 bits each, which tell where the value lies between
-// Low and High.
+// Packs the u or the v of all texture coordinates in one layer of a mesh into 16 bits each, which tell where the value
+// lies between Low and High.
 struct SQuantizer {
     float Decode(u32 step) const { return Low + (High - Low) * (float(step) / 65535); }
     u32 Encode(float value) const
@@ -29,7 +29,7 @@ struct SQuantizer {
     float Low = FLT_MAX, High = -FLT_MAX;
 };
 
-// Reads or writes the lists of a model. While it writes, it removes from `Mode` each packed form that would damage a
+// Reads or writes the lists of a model. While it writes, it removes from `Mode` each packed form that cannot hold a
 // value: see DoBlock.
 class COpModelArchiver {
 public:

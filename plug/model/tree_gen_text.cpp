@@ -194,8 +194,8 @@ size_t CPlugTreeGenText::GetFittingSize(std::u16string_view word, float room) co
     const auto fits = [&](const SEnd& end) {
         return Font->MeasureText(word.substr(0, end.After), { Height, RatioXY }) <= room;
     };
-    // The text may be a whole book, so only few beginnings of `word` are measured, and none that is much longer than
-    // the line.
+    // The word may have hundreds of characters, so only few beginnings of it are measured, and none that is much longer
+    // than the line.
     std::u16string_view rest = word;
     for (size_t count = 1; !rest.empty(); count *= 2) {
         while (ends.size() < count && !rest.empty()) {
@@ -232,7 +232,7 @@ std::vector<CPlugTreeGenText::SRow> CPlugTreeGenText::BreakLines(u32 limit) cons
             const float width = last.empty() ? measure(word.Text) : measure(last + word.Text) - measure(last);
             isFull = ClipLength > 0 && lineWidth + width > room && !takesRest;
             if (isFull && !row.Text.empty()) break;
-            if (isFull) { // the word is too long for any line
+            if (isFull) { // the word alone is too long for the row
                 const size_t size = GetFittingSize(word.Text, room);
                 isFull = size < word.Text.size();
                 if (isFull) after = rest.substr(size);

@@ -6,8 +6,8 @@
 
 namespace {
 
-// Tests a moving cylinder and a triangle. Each function looks along some axes, and returns false as soon as the two
-// cannot meet.
+// Tests a moving cylinder and a triangle. The Passes functions look along some axes, and return false as soon as the
+// two cannot meet.
 struct SCylinderSweep : GmCylinder {
     bool PassesFlatAxes(const GmVec3& normal) const;
     bool PassesCornerAxes() const;
@@ -51,7 +51,8 @@ bool SCylinderSweep::PassesFlatAxes(const GmVec3& normal) const
 }
 
 // Tests the directions from each corner of the triangle to the cylinder's axis, at the times when the corner is level
-// with the base or the top of the cylinder. Returns false if one of them shows that triangle and cylinder never meet.
+// with the base or the top of the cylinder, or at the start if the cylinder does not move along its axis. Returns false
+// if one of them shows that triangle and cylinder never meet.
 bool SCylinderSweep::PassesCornerAxes() const
 {
     const float climb = Dot(Up, Motion);

@@ -95,7 +95,7 @@ u32 GmSurfPickItems(const GmLine& ray, std::span<const SGmSurfPickItem> items, c
     u32 id = kNothingPicked;
     for (const SGmSurfPickItem& item : items) {
         SGmSurfPickResult pick;
-        // Items behind the origin of the ray cannot be seen.
+        // Items behind the origin of the ray, or around it, are not picked.
         if (!GmSurfPick(ray, item, &pick) || !(pick.Time > 0 && pick.Time < best)) continue;
         const GmVec3 onRay = ray.Point + ray.Dir * pick.Time;
         if (!(GmScreenDistanceSquared(projection, onRay, pick.Point) < tolerance * tolerance)) continue;

@@ -138,7 +138,7 @@ struct SMeshSweep {
     {
     }
 
-    // Calls `use` for each triangle that the box may meet on its way.
+    // Calls `use` for each triangle that the box may meet on its way, unless the filter ignores the triangle's surface.
     template <class T> void ForEachTriangle(const GmBoxAligned& box, const T& use) const
     {
         const GmBoxAligned swept = { box.Center + Motion * 0.5f, box.HalfDiag + Abs(Motion) * 0.5f };

@@ -11,8 +11,8 @@ static void SkipHead(CClassicArchive& archive)
     archive.SkipData(sizeof(GmBoxAligned));
 }
 
-// Reads the shape of older files. The oldest files store only four types of shapes; if they name another type, `surf`
-// keeps its shape.
+// Reads the shape of older files. If `knowsAllKinds` is false, the file can store only four types of shapes; if it
+// names another type, `surf` keeps its shape.
 static void ReadSurf(CClassicArchive& archive, GmSurfRef& surf, bool knowsAllKinds)
 {
     using enum EGmSurfType;

@@ -305,7 +305,7 @@ void CPlugMaterial::OnArchiveRead()
         const CMwNodRef<CPlugMaterial> base = m_Base;
         const CPlugMaterial* last = base.Get();
         for (u32 left = 100; left > 0 && last != this && last->m_Base; --left) last = last->m_Base.Get();
-        const bool isCircle(last->m_Base); // the chain of bases leads back to this material, or never ends
+        const bool isCircle(last->m_Base); // the chain of bases leads back to this material, or is too long
         CMwNodRef<CPlugMaterial> ofBase = isCircle ? nullptr : std::exchange(base->m_Base, {});
         SetBaseMaterial(base.Get());
         if (ofBase) base->m_Base = ofBase;

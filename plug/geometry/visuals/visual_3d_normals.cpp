@@ -5,7 +5,7 @@
 
 #include <algorithm>
 
-// Each triangle counts the same for the normals of its corners, whatever its size.
+// Each triangle that has an area counts the same for the normals of its corners, whatever its size.
 void CPlugVisual3D::ComputeNormals()
 {
     const auto positions = FindVertexData<GmVec3>(EPlugVertexUsage::Position);
@@ -68,8 +68,9 @@ struct SHolders {
     float Cosine = 1;                     // cosine of the angle between the normals of First and Second
 };
 
-// Finds the two planes whose normals differ most. The planes are sorted by their angle to the mean normal. Two normals
-// cannot be farther apart than the sum of their angles, so that mostly few pairs have to be compared.
+// Finds the two planes whose normals differ most, or any two that count as opposite. The planes are sorted by their
+// angle to the mean normal. Two normals cannot be farther apart than the sum of their angles, so that mostly few pairs
+// have to be compared.
 SHolders FindWidestPair(const CPlanes& planes)
 {
     GmVec3 mean;

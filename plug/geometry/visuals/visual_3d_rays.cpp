@@ -108,7 +108,8 @@ struct SGroup {
 };
 
 // Adds the tree nodes for `groups`, which are sorted along the curve. Returns the box around all of them. The groups
-// are split where the curve jumps farthest, which is where the highest bit changes.
+// are split where the highest bit changes, because the curve jumps farthest there, or in the middle if all have the
+// same place.
 GmBoxAligned AddGroups(std::span<const SGroup> groups, CFastBuffer<GmBoxTreeNode>& nodes)
 {
     if (groups.size() == 1) return nodes.emplace_back(groups[0].Leaf).Box;
@@ -123,7 +124,7 @@ GmBoxAligned AddGroups(std::span<const SGroup> groups, CFastBuffer<GmBoxTreeNode
     return box;
 }
 
-// Looks into nearer boxes first, and into none that begins behind the nearest hit.
+// Looks into the nearer part of each box first, and into no box that begins behind the nearest hit.
 void SearchTree(const SPlugTriangleTree& triangles, const SPlugVisualRay& ray, CNearestHit& nearest)
 {
     const GmBoxTree& tree = triangles.Groups;

@@ -82,7 +82,7 @@ void MergeNodeSurfaces(CPlugModelTree& node, const SPlugModelMeshTolerances& tol
 CMwNodRef<CPlugModelTree> PrepareModelTree(CMwNodRef<CPlugModelTree> tree, float quantizeStep,
                                            const SPlugModelConvertParams& params, CFastStringInt* error)
 {
-    tree = FlattenModelTree(*tree, params.DamagePartPrefix, error); // releases the former tree, and so its meshes
+    tree = FlattenModelTree(*tree, params.DamagePartPrefix, error); // the former tree no longer holds the meshes
     SPlugModelTreeIterator walk(*tree);
     while (CPlugModelTree* node = walk.Next()) {
         MirrorContent(*node);
@@ -128,8 +128,8 @@ void ExportMeshes(const CPlugModelTree& node, CPlugTree& tree, const SPlugModelC
         for (const auto& [lodMesh, location] : node.LodMeshes) ExportLodMeshTrees(*lodMesh, location, tree, params);
 }
 
-// Adds the surfaces of a node. The first one goes into `tree` itself if its location allows that, the others into trees
-// below it.
+// Adds the surfaces of a node. The first one goes into `tree` itself if it needs no location of its own, or if it is
+// the only content of `tree`, which is then moved to it. All others go into trees below `tree`.
 void ExportSurfaces(const CPlugModelTree& node, CPlugTree& tree)
 {
     const auto surfaces = BuildSurfaces(node.Surfaces, GetEnlargement(tree.GetLocationToAncestor()));

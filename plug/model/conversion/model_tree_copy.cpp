@@ -35,8 +35,8 @@ public:
     }
 
 private:
-    // Returns false once too many nodes were repeated. Models that hold each other several times multiply, so that a
-    // small file could ask for more nodes than fit into memory.
+    // Returns false for a repeated node once too many nodes were repeated. Models that hold each other several times
+    // multiply, so that a small file could ask for more nodes than fit into memory.
     bool MayCopyContent(const CPlugModelTree& node)
     {
         constexpr u32 kMaxRepeats = 1 << 18;
@@ -60,7 +60,7 @@ private:
         parent.AddChild(copy.Get());
     }
 
-    std::vector<const CPlugModel*> m_Open; // the models in which the walk is now, one inside the other
+    std::vector<const CPlugModel*> m_Open; // the models that are being instanced, one inside the other
     s32 m_InstanceCount = 0;
     std::unordered_set<const CPlugModelTree*> m_Copied;
     u32 m_RepeatCount = 0;

@@ -25,8 +25,8 @@ bool IsTriangleWellShaped(const GmVec3& a, const GmVec3& b, const GmVec3& c, flo
            squaredArea >= minSquaredArea;
 }
 
-// Removes polygons without area. Calls `visit` with the vertices of each polygon. If `visit` returns false, the polygon
-// is kept, whatever its area.
+// Removes polygons that have too little area, or a vertex twice. Calls `visit` with the vertices of each polygon. If
+// `visit` returns false, the polygon is kept, whatever its area.
 template <class Visit>
 void RemoveDegeneratePolygons(CPlugModelMesh& mesh, const SPlugModelMeshTolerances& tolerances, float enlargement,
                               Visit visit)

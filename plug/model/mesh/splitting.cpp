@@ -67,7 +67,7 @@ std::vector<SMeshSelection> CMeshSplitter::LimitVertices(const SMeshSelection& s
     useUpToLimit(selection.Lines, useLine);
     if (m_Used.size() < limit) return { selection };
 
-    // A visual shows polygons, sprites or lines, so each kind goes into meshes of its own.
+    // Each part has only polygons, only sprites or only lines.
     std::vector<SMeshSelection> parts;
     const auto cut = [&](CIndexRuns SMeshSelection::*list, auto use) {
         CIndexRuns* part = nullptr;

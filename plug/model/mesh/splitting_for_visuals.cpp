@@ -67,8 +67,8 @@ CMwNodRef<CPlugModelMesh> CMeshPartsForVisuals::Next()
     DropFormerParts();
     const SMeshSelection next = std::exchange(m_Selections[m_Next++], {});
     m_PolygonsLeft -= next.Polygons.GetCount();
-    // A mesh that stays whole needs no copy. Meshes with bones are extracted all the same, because some bones may only
-    // move unused vertices.
+    // A mesh of polygons that stays whole needs no copy. Meshes with bones are extracted all the same, because some
+    // bones may only move unused vertices.
     const bool isWhole = m_Selections.size() == 1 && !next.Polygons.IsEmpty() && !m_Mesh->VertexInfluenceCount;
     const CMwNodRef<CPlugModelMesh> part = isWhole ? m_Mesh : m_Splitter.Extract(next);
     CompactInfluences(*part);

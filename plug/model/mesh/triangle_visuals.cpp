@@ -15,8 +15,8 @@ namespace {
 
 constexpr u32 kMaxVertexCount = 0xFFFF; // so that 16-bit indices can name them all
 
-// The values that the vertices of a visual need: those that the material uses, or if that is not known, those that the
-// mesh has.
+// The texture layers and tangents that a visual needs: those that the material uses, or if that is not known, those
+// that the mesh has.
 struct SVertexNeeds {
     explicit SVertexNeeds(const CPlugModelMesh& mesh)
         : UvLayerCount(mesh.PolyFormat.UvLayerCount()), TangentU(mesh.PolyFormat.IsVertexTangent), TangentV(TangentU)
@@ -45,8 +45,8 @@ std::vector<GmVec3> ComputeNormals(const CPlugModelMesh& mesh, std::span<const G
     return normals;
 }
 
-// Builds the visual of some triangles of a mesh. Its vertices are in blocks, one for each frame of the mesh. In each
-// block, the vertices of the back sides come last.
+// Builds the visual of some triangles of a mesh. Its vertices are in blocks: one for each frame of the mesh, or a
+// single one without frames. In each block, the vertices of the back sides come last.
 class CTrianglesVisual {
 public:
     CTrianglesVisual(const CPlugModelMesh& mesh, const SVertexNeeds& needs, const SWeldedCorners& welded)

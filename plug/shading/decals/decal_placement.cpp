@@ -26,7 +26,7 @@ void ArchiveDecalPlacements(std::span<const CMwNodRef<CPlugDecalModel>> models,
         decal.Orientation.Archive(archive);
         if (version >= 2) archive.DoBool(&decal.FlipU);
         if (version >= 1 || archive.IsWriting) continue;
-        GmMat3& turn = decal.Orientation; // in older files, the x axis points the other way
+        GmMat3& turn = decal.Orientation; // in older files, the x coordinates of all three axes have the other sign
         for (float* value : { &turn.RotL1C1, &turn.RotL2C1, &turn.RotL3C1 }) *value = -*value;
     }
 }

@@ -264,8 +264,8 @@ void CPlugParticleGpuModel::SParams::ReadLifeAndSize(CClassicArchive& archive, b
     if (isDiameter) SizeMax *= 0.5f;
 }
 
-// Reads the single exponent by which older files say how the intensity falls with age, and computes IntensityAgeIn,
-// IntensityAgeOut and IntensityAgePower from it.
+// Reads the single exponent by which older files say how the intensity falls with age. Sets IntensityAgeIn,
+// IntensityAgeOut and IntensityAgePower in its place.
 void CPlugParticleGpuModel::SParams::ReadAging(CClassicArchive& archive)
 {
     float aging = 0;
