@@ -149,7 +149,7 @@ std::vector<bool> CPlugSkel::FindSubtree(const CMwId& name) const
     enum EState : u8 { Unknown, Outside, Inside };
     std::vector<EState> states(GetJointCount());
     for (u32 i = 0; i < GetJointCount(); ++i) {
-        u32 end = i; // on the way up, the first joint that has the name, or whose state is known
+        u32 end = i; // the first joint from `i` up that has the name, or a result in `states`
         while (end != kNoJoint && states[end] == Unknown && JointNames[end] != name) end = JointParentIndexs[end];
         const EState state = end == kNoJoint ? Outside : states[end] == Unknown ? states[end] = Inside : states[end];
         for (u32 joint = i; joint != end; joint = JointParentIndexs[joint]) states[joint] = state;

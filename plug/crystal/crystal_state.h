@@ -10,7 +10,8 @@ public:
 
     void Take(const CCrystal& mesh); // stores the state of `mesh`, and reuses the memory of the arrays
 
-    // Builds the whole mesh with its groups and materials. The elements get new ids, and the links have no partners.
+    // Builds the whole mesh with its groups and materials. The elements get new ids, and no link binds the mesh to
+    // another one.
     std::unique_ptr<CCrystal> Restore() const;
     // Tells whether `mesh` has the same vertices, edges and faces, whatever their GroupBits, marks and errors are.
     bool IsMeshOf(const CCrystal& mesh) const;

@@ -300,7 +300,7 @@ CMwNodRef<CGameCtnZoneGenealogy> GetWish(const CGameCtnCollection& collection, c
     return path;
 }
 
-// Returns the ground that is left when the last step of a column is taken back.
+// Returns the ground of a column without the last zone of its stack.
 CMwNodRef<CGameCtnZoneGenealogy> GetGroundBelow(const CMapGrid& grid, const GmNat3& column)
 {
     const CMwNodRef<CGameCtnZoneGenealogy> ground = new CGameCtnZoneGenealogy;
