@@ -56,7 +56,7 @@ void CBoatCrew::StartWalking(SMate& mate) const
     const GmIso4& start = mate.Tree->Location;
     const GmVec3& end = mate.Destination.Transl;
     const float speed = mate.Action->WalkSpeed;
-    if (!(speed > 0)) return; // without a speed, the mate arrives at once
+    if (!(speed > 0)) return; // without a speed, the mate appears at its destination without walking
 
     std::vector<CPfmMesh::SPathPoint> path;
     if (const s32 cell = m_Deck->FindCell(start.Transl);

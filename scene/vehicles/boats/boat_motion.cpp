@@ -81,8 +81,8 @@ float CBoatMotion::Swing(float speed, float size) const
     return float(std::sin((m_SwingTime + kPhase * GetSwingCoef()) * speed)) * size * GetSwingCoef();
 }
 
-// Measures the height of the sea, and tilts the boat like the waves. Without IsNewSeaPhysics, also lifts the boat to
-// that height.
+// Measures the height of the sea, and tilts the boat like the waves. Without IsNewSeaPhysics, also moves the boat
+// towards that height, unless Floating is 0.
 void CBoatMotion::Float(const CBoatParam& param, SBoatHull& hull, CSceneToySea* sea, GmIso4& boat, float dt)
 {
     m_SwingTime += dt * GetSwingCoef();
