@@ -10,7 +10,7 @@ const SScriptCompilationMessage* SScriptCompilationLog::FirstError() const
     return found == Messages.end() ? nullptr : &*found;
 }
 
-// Lists the messages. The last line says that the compilation has failed, even if all messages are only warnings.
+// Lists the messages. If there are any, even if only warnings, the last line says that the compilation has failed.
 CFastString SScriptCompilationLog::GetText() const
 {
     CFastString text;

@@ -31,7 +31,7 @@ SUnseenFiles DescribeUnseenFiles(std::u16string_view folder, const SFolderListin
         if (!IsLegalPath(file.Name)) unseen.Unnameable.push_back(FormatArgs(kForeign, { file.Name }));
     const auto isSame = [](char16_t a, char16_t b) { return FoldCase(a) == FoldCase(b); };
     for (const std::string& hostName : listing.Unnameable) {
-        // Windows writes a file with this ending beside each file that came from the web.
+        // Copies from Windows may have a file with this ending beside each file that came from the web.
         const bool isOfWindows = hostName.ends_with(":Zone.Identifier");
         if (isOfWindows || !std::filesystem::is_regular_file(HostPath(folder) + hostName, error)) continue;
         const CFastStringInt name = FromForeignText(hostName);

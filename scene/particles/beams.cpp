@@ -144,7 +144,7 @@ void SSceneBeamGroup::DrawCylinder(const SPlaced& beam)
     m_Mesh.AddRows(vertices, model.CylinderSideCount + 1, false, beam.Location);
 }
 
-// Draws bands around the beam. Those near a camera have more sides.
+// Draws bands around the beam. Those near the nearest camera have more sides.
 void SSceneBeamGroup::DrawRings(const SPlaced& beam)
 {
     const CPlugBeamEmitterModel& model = *m_Model;

@@ -90,7 +90,7 @@ SMotionEmission ParticleSampleBirth(const CSplash& splash, const SMotionEmission
     return birth;
 }
 
-// Computed in double, because with little friction the terms are huge and nearly equal.
+// Computed in double, because with little friction `age` and `way` are nearly equal.
 SSceneParticleMotion::SPoint SSceneParticleMotion::At(float age) const
 {
     if (!(std::fabs(Friction) > 0.00001f))

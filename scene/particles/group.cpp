@@ -25,7 +25,8 @@ template <class T> std::unique_ptr<SSceneParticleGroup> Make(CSubModel& model, u
     return std::make_unique<T>(model, seed);
 }
 
-// The class that draws the particles of each render mode. Modes that are not listed show nothing.
+// The class that draws the particles of each render mode. Modes that are not listed show nothing, except for the kinds
+// Gpu and VortexSim, which have their own classes.
 using EStandard = CSubModel::EStandardRender;
 using EMultiState = CSubModel::EMultiStateRender;
 constexpr struct {

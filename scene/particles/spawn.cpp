@@ -9,7 +9,7 @@ using enum CPlugParticleEmitterSubModel::ESpawnCond;
 
 namespace {
 
-constexpr u32 kLongGap = 5000;    // in ms; no particles are made for a pause of this length
+constexpr u32 kLongGap = 5000;    // in ms; see EmitPeriodically
 constexpr float kMaxSteps = 5000; // an emitter that moves by more steps in one frame has jumped, and emits nothing
 constexpr float kNoWay = 0.00001f;
 

@@ -29,7 +29,7 @@ template <class T> s32 SSceneParticleStrips<T>::AllocSlot(SSceneParticleLink* li
         newest.Next = slot;
     }
     if (particle.Owner) particle.Owner->Newest = -1;
-    if (particle.Next != -1) { // the former particle of this slot was part of another strip, which is cut here
+    if (particle.Next != -1) { // the former particle of this slot was part of a strip, which is cut here
         particles[size_t(particle.Next)].Previous = -1;
         particles[size_t(particle.Next)].IsBreak = true;
     }
@@ -77,7 +77,7 @@ template <class T> void SSceneParticleStrips<T>::CutFrom(s32 slot)
     }
 }
 
-// Draws a strip from the emitter, if that is active, back to the oldest particle.
+// Draws a strip from the emitter, if that is active, back to its oldest living particle.
 template <class T> void SSceneParticleStrips<T>::DrawStrip(SSceneParticleLink& link, u32 time)
 {
     const T* newer = nullptr;

@@ -412,7 +412,7 @@ void CScriptCompiler::While(const SNode* node)
 }
 
 // Writes a loop that pauses the script after each pass, so that each run of the script checks the condition and runs
-// the body once.
+// the body once. After a "continue", the next pass begins without a pause.
 void CScriptCompiler::Meanwhile(const SNode* node)
 {
     const u32 head = Here();

@@ -322,13 +322,13 @@ CScriptCompiler::SLibrary* CScriptCompiler::CompileLibrary(const SNode* node, co
         for (const SNode* directive : ItemsOf((*text.Root)[0])) Directive(directive);
         if (!m_Dependencies) Chunks(text);
     });
-    // Warnings are only shown if there is an error, too, because they are for the author of the library.
+    // These warnings are only shown if there is an error, too, because they are for the author of the library.
     if (std::ranges::any_of(messages, &SScriptCompilationMessage::IsError)) Add(messages);
     m_File = file;
     return std::exchange(m_Library, includer);
 }
 
-// Reads the value of a constant, which the script keeps, and returns its type.
+// Reads the value of a constant, and returns its type. Texts and arrays live as long as the script.
 const SScriptType* CScriptCompiler::Literal(const SNode* node, SScriptSlot& value)
 {
     const auto word = [&](EScriptType kind, u32 word) {

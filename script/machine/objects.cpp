@@ -528,7 +528,7 @@ void CScriptExecutionContext::GetTrait(const SScriptOperation& op)
     SScriptSlot value =
         known ? ImportScriptValue(*trait.Type, *known->Type, known->Value) : DefaultScriptValue(*trait.Type);
     const CScriptSlotGuard guard(value, *trait.Type);
-    // The script fails here if the variable comes from a file with reals that are infinite or not a number.
+    // The script fails here if the variable has reals that are infinite or not a number, for example from a file.
     ForEachScriptValue(*trait.Type, value,
                        [](const auto& type, const auto& value) { CheckScriptValue(type.Kind, value); });
     SetScriptValue(m_Frame[op.To], *trait.Type, value);

@@ -200,8 +200,8 @@ void CScriptExecutionContext::ChargePath(const SMwMemberPath& path)
 void CScriptExecutionContext::CheckTime()
 {
     const u64 now = GetRoughClockNs();
-    // The time cannot be over yet, because GetTimeLeft counts processor time, which never passes faster than this
-    // clock.
+    // The time cannot be over by more than s_TimePerRun yet, because GetTimeLeft counts processor time, which never
+    // passes faster than this clock.
     if (now < m_NextLook) return;
     const s64 left = m_Timed->GetTimeLeft();
     if (left <= 0 && m_Script.Params.MaxInstructions != -1) FailForResources();

@@ -178,7 +178,7 @@ u32 CScriptTraitStorage::GetUsed() const
 
 bool CScriptTraitStorage::Set(const CFastString& name, const SScriptType& type, const SScriptSlot& value)
 {
-    // The most bytes of all values together, because Limit does not count the elements of arrays.
+    // With a Limit, the most bytes of all values together, because Limit does not count the elements of arrays.
     constexpr u64 kMaxSize = 1 << 20;
     const SVariable* const known = Find(name);
     const u64 ownSize = SizeOf(type, value);

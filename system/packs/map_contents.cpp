@@ -24,9 +24,8 @@ struct SNoted {
     void Archive(CClassicArchive& archive) { DoFields(archive, Checksum, Name, Url, Own); }
 };
 
-// What a file was made with, as the cache stores it. A note begins with kMark plus its version. Only a note of the
-// first version does not, because the programs of that time read no version: it begins with the length of a path, which
-// is always smaller than kMark.
+// What a file was made with, as the cache stores it. A note of a later version begins with kMark plus its version. A
+// note of the first version, the only one so far, begins with the length of a path, which is always smaller than kMark.
 struct SNote {
     static constexpr u32 kNewest = 0;
     u32 Version = kNewest;

@@ -20,7 +20,7 @@ void CBoatCrew::Build(const CBoatTeamDesc& team, const CPlugTree& mate, const CP
     for (const CMwId id : team.TeamMateIds) {
         const CMwNodRef<CPlugTree> tree = mate.DeepCopy();
         tree->Flags.IsCollidable = false;
-        tree->Flags.IsRooted = false; // otherwise the mates would be saved with the solid
+        tree->Flags.IsRooted = false; // marks the mate as added by code, like a generated tree
         tree->Name = id;
         boat.GetTree()->AddChild(tree.Get());
         m_Mates.emplace_back().Id = id;
@@ -56,7 +56,7 @@ void CBoatCrew::StartWalking(SMate& mate) const
     const GmIso4& start = mate.Tree->Location;
     const GmVec3& end = mate.Destination.Transl;
     const float speed = mate.Action->WalkSpeed;
-    if (!(speed > 0)) return; // without a speed, the mate arrives at once
+    if (!(speed > 0)) return; // without a speed, the mate appears at its destination without walking
 
     std::vector<CPfmMesh::SPathPoint> path;
     if (const s32 cell = m_Deck->FindCell(start.Transl);

@@ -81,8 +81,8 @@ float CBoatMotion::Swing(float speed, float size) const
     return float(std::sin((m_SwingTime + kPhase * GetSwingCoef()) * speed)) * size * GetSwingCoef();
 }
 
-// Measures the height of the sea, and tilts the boat like the waves. Without IsNewSeaPhysics, also lifts the boat to
-// that height.
+// Measures the height of the sea, and tilts the boat like the waves. Without IsNewSeaPhysics, also moves the boat
+// towards that height, unless Floating is 0.
 void CBoatMotion::Float(const CBoatParam& param, SBoatHull& hull, CSceneToySea* sea, GmIso4& boat, float dt)
 {
     m_SwingTime += dt * GetSwingCoef();
@@ -193,7 +193,7 @@ void CBoatMotion::MoveByForces(const CBoatParam& param, const SBoatHull& hull, G
     const float depth = hull.SeaHeight - boat.Transl.y + param.FloatingDeltaY,
                 full = param.FloatingForceFullImmersionDist;
     const float immersion = full > 0 ? ClampReal(depth / full, 0, 1) : depth > 0;
-    // takes over changes of Speed by a touch, or by another player who steers
+    // takes over changes of Speed by other code, such as Push
     m_Velocity += ahead * (Speed - m_SpeedByForces);
     const float drift = Dot(m_Velocity, side);
     const float rise = immersion * immersion * param.FloatingForceFromImmersionNormedSq +

@@ -331,7 +331,8 @@ bool CSceneToyBoat::RequestSail(EBoatSailType type)
     return type != EBoatSailType::MainSail && m_Manoeuvres.Request(FindSailState(type));
 }
 
-// Requests the sail with which the boat gets ahead best against the wind.
+// Requests the sail with which the boat gets ahead best against the wind. Does nothing if that is the main sail, or
+// while a manoeuvre is running.
 void CSceneToyBoat::ChangeSail()
 {
     if (m_Manoeuvres.IsRunning()) return;

@@ -65,7 +65,7 @@ MW_CLASS_TABLE(CSceneToyStem) = {
 
 // The stem of the boat at one moment. Emit makes the next point of the boat's wave from it.
 struct CSceneToyStem::SStem {
-    GmIso4 Location; // the location of the boat, moved so that the stem is on the water
+    GmIso4 Location; // the location of the boat; if IsShown, moved so that the stem is on the water
     float Size = 0;  // the size of the wave that the stem makes, from 0 (none) to 1 (full)
     bool IsShown = true;
 };
@@ -198,7 +198,8 @@ void CSceneToyStem::BreakRibbon(u32 time)
 }
 
 // Finds where the stem meets the water: at RelativePos or, while that end of the keel is out of the water, at
-// RelativePos2. Returns false until the boat has gone as far as these two are apart, when the second one takes over.
+// RelativePos2 (only with OnlyUnderSea and UseRelativePos2). Returns false until the boat has gone as far as these two
+// are apart, when the second one takes over.
 bool CSceneToyStem::FindStem(SStem* stem)
 {
     constexpr float kAbove = 0.1f; // in metres: the height of the ribbon above the water

@@ -103,7 +103,7 @@ struct SContact07 {
         Wheel->SurfaceObject = Contact.OtherLeaf->Item;
     }
 
-    // Against a wall the car loses power for a while.
+    // Against a wall or a ceiling the car loses power for a while.
     void HitWall()
     {
         const s64 latest = Now + s64(Tuning.AntiWallHitDurationMax) * 1'000'000;

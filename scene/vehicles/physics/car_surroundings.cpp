@@ -73,7 +73,7 @@ bool CSceneVehicleCarPhy::IsDeepInWater(const CHmsCollZone& zone, const GmBoxAli
 }
 
 // Lets a car that falls onto the water bounce off it: a fast car skips like a stone, a slower one is thrown up. Returns
-// false, and does nothing, if the car is too slow for this or already too deep.
+// false, and does nothing, if the car is too slow for this, already too deep, or touches something.
 bool CSceneVehicleCarPhy::BounceOffWater(const GmBoxAligned& box)
 {
     const GmVec3 velocity = Body->LinearVelocity;

@@ -20,7 +20,7 @@ void CClassicCarStep::AverageContactMaterial()
     if (ground) Ground = *ground;
 }
 
-// Returns the texel at `x` along a picture that repeats itself every `scale`.
+// Returns the texel at `x` along a picture that repeats itself every `scale`, and is mirrored at 0.
 static u32 FindTexel(float x, float scale, u32 count)
 {
     return std::min(u32(std::fabs(std::fmod(x, scale)) / scale * float(count)), count - 1);

@@ -67,7 +67,7 @@ struct SCarStep06 : CClassicCarStep {
             const bool isOver = IsOver(Car.AfterBurnoutStartTime, Tuning.AfterBurnoutDuration);
             // When AfterBurnoutDuration is over, the wheels go on slipping until ApplyWheel ends that. If
             // SideFrictionCoef is below 0, ApplyWheel is never called: the wheels must stop slipping here, or they
-            // could never steer again.
+            // would go on for ever.
             if (!isOver || Tuning.SideFrictionCoef < 0)
                 for (SCarPhyWheel& wheel : Car.GetWheels()) wheel.IsSlipping = !isOver;
             if (!isOver) return;

@@ -255,7 +255,7 @@ void CSceneMgrTrafficPhy::UpdatePhysical(STrafficElem& elem, float dt)
     const SHmsDynaItem* const body = elem.CarPhy->Body;
     if (!body) return;
     const bool isRolling = body->GetLocalLinearVelocity().z > 0;
-    // A car of another model would reverse if it went on braking.
+    // Cars of other models roll until they stand.
     const bool mayBrake = elem.CarPhy->Tuning->GameplayModel == EVehicleGameplayModel::Model07;
     elem.Inputs.Brake = isRolling && mayBrake ? 1 : 0;
     elem.MeasuredTime += dt;

@@ -17,7 +17,7 @@ public:
         return Vis ? &Vis->CurState.Location : nullptr;
     }
 
-    // Drops what the car's physics showed last, except its damage, because the car now moves without physics.
+    // Drops what the car's physics showed last, except its place, damage and dirt, because the car now has no physics.
     void Slide()
     {
         const GmIso4 place = Vis->NextState.Location;

@@ -59,7 +59,7 @@ void CVehicleParts::Swing(u32 index, const SHmsDynaItem& car, float dt, SVehicle
 }
 
 // Makes a body for a part that comes off. The body has two collision items: `Ground` collides with the scenery, and
-// `Bumper` only calls OnBumped when it touches a car.
+// `Bumper` only calls OnBumped when it touches a player's car.
 void CVehicleParts::Detach(u32 index, const SHmsDynaItem& car, CHmsCollZone* collZone, CHmsDynaZone* dynaZone,
                            const SVehicleVisState& state)
 {
@@ -99,7 +99,7 @@ void CVehicleParts::Detach(u32 index, const SHmsDynaItem& car, CHmsCollZone* col
     body.AngularVelocity = axis.MultMat3(state.Location) * (hinge.ExpulsionAngularVel * side);
 }
 
-// Cars do not collide with loose parts, but push them along.
+// Players' cars do not collide with loose parts, but push them along.
 void CVehicleParts::OnBumped(const SHmsCollContactInfo& contact, SPart& part) const
 {
     const SHmsCollItem* const item = contact.OtherLeaf ? contact.OtherLeaf->Item : nullptr;

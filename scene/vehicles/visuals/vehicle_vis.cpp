@@ -416,7 +416,7 @@ bool SVehicleVis::WriteSample(CClassicBufferMemory& buffer, ECarSample format)
         if (hasSplashed || isHit) isBlow = !hasSplashed;
         m_SampledLocation = PrevState.Location;
     }
-    // All values are of the moment at which the last step began, because the sample gets the time of that moment.
+    // These values are of the moment at which the last step began, because the sample gets the time of that moment.
     const SVehicleState place = { PrevState.Location.Transl, GmQuat().SetFromMat3(PrevState.Location),
                                   PrevState.Velocity, CarPhy->Body->Snapshot.AngularVelocity };
     const bool isWritten = WriteCarSample(buffer, format, place, PrevState, m_SampleEvents, GetRpmRange());
