@@ -28,7 +28,7 @@ enum class EEditorStatus : u32 {
     EditTools = 10,
     Quit = 11,
     SaveSimple = 13,
-    LeaveCutScene = 14, // returns to the map editor, as LeaveSolid does
+    LeaveCutScene = 14, // leaves the editor of cut scenes, for the map editor or the menus
     EditEndRaceReplay = 16,
     ComputeShadows = 17,
     EditSolid = 21, // edits the solid of a block in an editor of its own

@@ -52,7 +52,8 @@ static constexpr struct SDialogControl {
     const char *Control, *Member;
     const char* Label = ""; // the name of the label beside the control
     enum { Always, Video, Picture, Never } Use = Always;
-    u32 LeastSamples = 0; // the control is hidden if the picture has fewer samples on each axis
+    // The control is hidden if the picture has fewer samples on each axis. Without `Hq`, it has none.
+    u32 LeastSamples = 0;
 } kControls[] = {
     { "EntryResX", "Width" },
     { "EntryResY", "Height" },

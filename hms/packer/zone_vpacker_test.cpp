@@ -345,7 +345,7 @@ TEST_F(ZoneVPacker, SingleNodesComeWithThePlaceOfTheirParent)
     EXPECT_EQ(output.GetRecords()[0].Corpus, item.FindCorpus(&Zone));
 }
 
-// Two windmills stand beside each other. The blades of the second one are moved away, and must be found at their new
+// Two windmills stand at the same place. The blades of the second one are moved away, and must be found at their new
 // place.
 TEST_F(ZoneVPacker, WhatFunctionsMoveIsDrawnWhereItIsNow)
 {

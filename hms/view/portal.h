@@ -19,7 +19,8 @@ class CHmsPortal : public CMwNod {
 
     enum EVisibility { kNotVisible, kVisible, kEyeInside }; // kEyeInside: the eye is in the opening and looks through
 
-    // The rectangle around the mesh, in the holder's space. The z of its frame points to the side it is seen from.
+    // The rectangle around the mesh, whose tree must have no location of its own. The z of its frame points to the side
+    // it is seen from.
     struct SOpening {
         GmIso4 Frame;
         float HalfWidth = 0, HalfHeight = 0;

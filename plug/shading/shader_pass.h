@@ -34,7 +34,7 @@ class CPlugShaderPass : public CPlug {
     enum EStage { kVertex, kPixel, kStageCount };
 
     ~CPlugShaderPass() override;
-    void SetOwner(CPlugShader& shader, u32 index); // the shader then counts as changed when the pass does
+    void SetOwner(CPlugShader& shader, u32 index); // the shader then counts as changed when a tool changes the pass
 
     SPlugBlend GetBlend() const { return { Flags.BlendSrc, Flags.BlendDst }; }
     CPlugFileGPUV* GetVertexProgram() const { return static_cast<CPlugFileGPUV*>(Stages[kVertex].Program.Get()); }

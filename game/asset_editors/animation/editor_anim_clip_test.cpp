@@ -53,7 +53,7 @@ struct SClipEditor : SEditedClip {
     });
 };
 
-// A user with a mouse, who sees the character from the front.
+// A user with a mouse, who sees the character from behind.
 struct SPosingStage : SClipEditor {
     explicit SPosingStage(const GmIso4& place = {}, bool isReordered = false)
     {

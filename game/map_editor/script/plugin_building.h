@@ -5,7 +5,8 @@
 #include <optional>
 #include <unordered_map>
 
-// Builds on the map for a script. Calls for cells outside the map change nothing.
+// Builds on the map for a script. Calls for cells outside the map change nothing, except that ground may be drawn
+// below it.
 class CPluginBuilding : public CMwNod {
     MW_PART(CPluginBuilding, CGameCtnEditorPluginScriptHandler)
 

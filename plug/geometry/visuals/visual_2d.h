@@ -3,7 +3,7 @@
 #include "core/gm/gm_2d.h"
 #include "plug/geometry/visuals/visual_3d.h"
 
-// A vertex as files contain it. Dir leads from the middle of a quad to its corner.
+// A vertex as files contain it. Dir is the direction from the middle of a quad to its corner, with length 1.
 struct SPlugVertex2D {
     GmVec2 Pos, Dir;
     GmVec4 Color;
