@@ -140,8 +140,8 @@ const SPlugAudioBalanceGroup* CAudioPort::FindBalance(const CAudioSound& sound) 
 float CAudioPort::GetGain(const CAudioSound& sound, const SPlugAudioBalanceGroup* balance) const
 {
     if (!IsEnabled || (MuteAllSoundsExpectThis && MuteAllSoundsExpectThis.Get() != &sound)) return 0;
-    // Of the play list, only the last sound that plays is heard, besides those that fade out. The music of the menus
-    // stands first in the list, that of pages and media players after it.
+    // The play list begins with the music of the menus; that of pages and media players follows. Only the last sound in
+    // it that plays is heard, besides those that fade out.
     const auto isDue = [](const CAudioSound* each) { return each->IsActuallyPlaying() && !each->Fade.StopsAtEnd; };
     if (!sound.Fade.StopsAtEnd && std::ranges::find(m_PlayList, &sound) != m_PlayList.end()) {
         const auto heard = std::find_if(m_PlayList.rbegin(), m_PlayList.rend(), isDue);

@@ -99,7 +99,7 @@ TEST(ControlBase, TheAlignmentsSayWhichPointOfTheBoxIsItsPlace)
     }
 }
 
-// These tests check what one frame of the engine draws, and where it places controls.
+// Tests of what one frame of the engine draws, and of where it places controls.
 using ControlLayouts = ControlScene;
 
 TEST_F(ControlLayouts, OneChangeDrawsOnlyWhatHoldsIt)

@@ -75,7 +75,7 @@ class CHmsZone : public CMwNod {
     // Corpora that need render passes of their own, by the kind of pass.
     std::vector<CHmsCorpus*> PortalCorpora; // their items have portals or a `ChildZone`, which show another zone
     std::vector<CHmsCorpus*> ReflectedCorpora, SurfaceMappedCorpora;
-    // These lists only contain corpora that may move.
+    // Lists that only contain corpora that may move.
     std::vector<CHmsCorpus*> LightFromMapCorpora, LightOccCorpora, HemisphereCorpora, VehicleCorpora;
 
     SGxFogDesc FogDesc;

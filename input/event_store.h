@@ -42,7 +42,7 @@ public:
     bool RegisterInput(const SInputDesc* input, CMwId name);
     void UnbindInputs(); // the slots keep their names, by which they are found when inputs are registered again
 
-    // These functions return false if the input has no slot for its events and gets none.
+    // AddEvent and AddEventIfChanged return false if the input has no slot for its events and gets none.
     bool AddEvent(const SInputValue& value, u32 time);
     bool AddEventIfChanged(const SInputValue& value, u32 time);
     void SetStateFrame(u32 time) { m_StateFrame = time; } // events that are added from now on get at least this time

@@ -30,8 +30,8 @@ class CMotionManaged : public CMotion {
     CMotionManager* GetManager() const { return m_Manager.Get(); }
 
 protected:
-    // These functions choose the manager that the motion joins: a copy of the manager that GetManagerModel returns,
-    // otherwise the scene's manager of the class GetManagerClassId, otherwise none.
+    // GetManagerModel and GetManagerClassId choose the manager that the motion joins: a copy of the manager that
+    // GetManagerModel returns, otherwise the scene's manager of the class GetManagerClassId, otherwise none.
     virtual CMotionManager* GetManagerModel() const { return nullptr; }
     virtual u32 GetManagerClassId() const { return 0; }
 

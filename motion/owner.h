@@ -82,8 +82,8 @@ public:
     // end: the scene makes the manager for its first user, and removes it after the last.
     virtual CMotionManager* GetMotionManager(u32 classId) = 0;
     virtual void ReleaseMotionManager(u32 classId) = 0;
-    // These functions hand the motion to the manager that is a copy of `model`, and take it away again.
-    // AddManagedMotion returns null if the scene does without this manager.
+    // AddManagedMotion hands the motion to the manager that is a copy of `model`, and RemoveManagedMotion takes it away
+    // again. AddManagedMotion returns null if the scene does without this manager.
     virtual CMotionManager* AddManagedMotion(CMotionManager& model, CMotionManaged& motion) = 0;
     virtual void RemoveManagedMotion(CMotionManager& model, CMotionManaged& motion) = 0;
 

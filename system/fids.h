@@ -23,8 +23,8 @@ class CSystemFids : public CMwNod {
     // Returns the first file of a class, or of one that derives from it, that has the name in `path`. Extensions do not
     // count. If `classId` is 0xFFFFFFFF, any class fits, but the whole name counts.
     CSystemFid* FindFidByNameAndClass(std::u16string_view path, u32 classId);
-    // These functions create entries in the tree, not on the disk. GetOrCreateFidByPath returns null if the path has no
-    // file's name.
+    // GetOrCreateFidByPath and GetOrCreateFolderByPath create entries in the tree, not on the disk.
+    // GetOrCreateFidByPath returns null if the path has no file's name.
     CSystemFid* GetOrCreateFidByPath(std::u16string_view path);
     CSystemFids& GetOrCreateFolderByPath(std::u16string_view path);
 

@@ -52,7 +52,7 @@ CFastString FormatPackedTimeDmyHm(const SPackedDateTime& time);                 
 CFastString FormatPackedTimeYmdHms(const SPackedDateTime& time, bool bracketed);           // "[2012/12/27 10:05:09] "
 CFastString FormatPackedTimeSeparated(const SPackedDateTime& time, const char* separator); // 2012_12_27_10_05_09
 CFastString FormatPackedTimeHmsSeparated(const SPackedDateTime& time, const char* separator);
-// These functions return false for a text of another form, but may have changed some fields by then. Only
+// The Parse functions return false for a text of another form, but may have changed some fields by then. Only
 // ParsePackedTimeDmyHm also refuses numbers that are out of range, such as month 13.
 bool ParsePackedTimeDigits(SPackedDateTime& time, std::string_view text); // reads a text such as 20121227100509
 bool ParsePackedTimeDmyHm(SPackedDateTime& time, std::string_view text);

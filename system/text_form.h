@@ -17,7 +17,8 @@ bool WriteXml(CMwNod& nod, CSystemFid& fid, u32 tags = 0xFFFFFFFF);
 CMwNodRef<CMwNod> LoadFromXml(CSystemFid& fid, u32 tags = 0xFFFFFFFF);
 u32 ClassIdFromXml(const CSystemFid& fid); // 0xFFFFFFFF when the file holds no such object
 
-// These functions write and read only the members of an object. They add lines about errors to `errors`.
+// WriteMembersXml and ReadMembersXml write and read only the members of an object. They add lines about errors to
+// `errors`.
 bool WriteMembersXml(CMwNod& nod, TiXmlElement& element, CFastString* errors, u32 tags = 0xFFFFFFFF);
 bool ReadMembersXml(const TiXmlElement& element, CMwNod& nod, CSystemFids* folder, CFastString* errors,
                     u32 tags = 0xFFFFFFFF);

@@ -37,8 +37,7 @@ CScriptSettings MakeScriptSettings()
     return { setting };
 }
 
-// These functions give a message of each kind whatever it needs to write all of its fields. The fields themselves may
-// be empty.
+// Fill gives a message of each kind whatever it needs to write all of its fields. The fields themselves may be empty.
 
 template <class T> void Fill(T&) {}
 

@@ -8,7 +8,7 @@
 #include <stdexcept>
 #include <string>
 
-// These functions find the source files that the tests were built from, and read them.
+// Functions that find the source files that the tests were built from, and read them.
 namespace fs = std::filesystem;
 
 inline fs::path FindSources()

@@ -320,7 +320,7 @@ void CControlGrid::UpdateChildren()
 }
 
 // Shrinks labels and entries to the height of their texts if `ResizeTextHeight` is set, but not in a table layout.
-// Those that were shrunk before first get their former boxes back, because their texts may have become longer.
+// Controls that were shrunk before first get their former boxes back, because their texts may have become longer.
 void CControlGrid::FitTexts()
 {
     for (const auto& [control, given, fitted] : std::exchange(m_FittedTexts, {})) {

@@ -36,8 +36,8 @@ class CControlListCard : public CControlFrame {
     bool ToggleCardSelection(u32 index);
     bool IsCardSelected(u32 index) const;
     void DeselectAllCards();
-    // These two return an index in the whole list, or kNoPlace. GetSelectedCardIndex finds the first selected card of
-    // the current page, and none on other pages.
+    // GetFocusedCardIndex and GetSelectedCardIndex return an index in the whole list, or kNoPlace. GetSelectedCardIndex
+    // finds the first selected card of the current page, and none on other pages.
     u32 GetFocusedCardIndex() const { return ToCardIndex(GetFocusedIndex()); }
     u32 GetSelectedCardIndex() const { return ToCardIndex(GetFirstSelectedIndex()); }
 

@@ -17,7 +17,8 @@ class CGameOnlineScores {
 public:
     explicit CGameOnlineScores(CGameCtnApp& app) : m_App(app) {}
 
-    // These functions are called in this order while a title is loaded, played and left.
+    // SetUpTitle, RefreshForTitle, CloseTitleDependents and ReleaseTitle are called in this order while a title is
+    // loaded, played and left.
     void SetUpTitle(const CFastString& title); // loads the scores that are known from earlier
     void RefreshForTitle();                    // to be called when the title and its campaigns are loaded
     void CloseTitleDependents();
@@ -31,7 +32,7 @@ public:
     // somebody else plays at this machine now.
     void RefreshCampaignPlayerScores(CGameCtnCampaign& campaign);
 
-    // These functions request data from the master server, unless the known data is new enough.
+    // Requests for data of the master server. They are only sent if the known data is too old.
     void AddMapRecordsRequest(CGameCtnChallengeInfo& map);
     void RequestCampaignScores(CMwId campaign);
     void StartUpdateSoloScores();

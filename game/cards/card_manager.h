@@ -25,7 +25,8 @@ class CGameControlCardManager : public CMwNod {
     CGameControlDataType* FindDataTypeByName(std::string_view name) const;
     CGameControlDataType* FindDataTypeForNod(CMwNod* nod) const;
 
-    // These functions return null if there is no such type, or no template for it.
+    // CreateCardFromDataType, CreateCardByTypeName and CreateCardForNod return null if there is no such type, or no
+    // template for it.
     CMwNodRef<CControlBase> CreateCardFromDataType(const CGameControlDataType& type) const;
     CMwNodRef<CControlBase> CreateCardByTypeName(std::string_view name) const;
     CMwNodRef<CControlBase> CreateCardForNod(CMwNod* nod) const;

@@ -30,7 +30,7 @@ class CGameCtnMediaClipPlayer : public CMwNod {
     void AddEdMediaTrack(CGameCtnMediaTrack& track);
     void DetachEdMediaTracks();
     const CFastBuffer<CMwNodRef<CGameCtnMediaTrack>>& GetEdMediaTracks() const { return EdMediaTracks; }
-    // These functions are for editors, which change tracks while the clip plays.
+    // Functions for editors, which change tracks while the clip plays.
     void InstallTrackBlocks(const CGameCtnMediaTrack& track);
     void InstallBlockAndCollect(CGameCtnMediaBlock& block);
     void CollectBlocks();

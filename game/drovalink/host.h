@@ -64,7 +64,7 @@ public:
     };
     virtual std::vector<SInternalUrl> GetInternalUrls() const { return {}; }
 
-    // These types and functions are for the scripts of pages.
+    // Types and functions for the scripts of pages.
     enum class EBuddyAction : u32 { Add, Invite, Remove };
     struct SBuddyResult {
         bool IsDone = false;
@@ -89,7 +89,7 @@ public:
     CMwNodLink<CGameDrovalinkScriptHandler> InGameHandler; // for pages over the running game; null if none runs
     virtual CGameSystemOverlay* GetSystemOverlay() const { return nullptr; }
 
-    // These functions are for the browser. It finds the host by `s_Current`, and stays closed while there is none.
+    // Functions for the browser, which finds the host by `s_Current`, and stays closed while there is none.
     virtual bool AllowsBrowser() const { return true; }
     virtual CFastStringInt GetHomeUrl() const { return {}; }
     static inline SGameDrovalinkHost* s_Current = nullptr;

@@ -52,7 +52,7 @@ class CGameDrovalinkPage : public CMwNod {
     const CFastString& GetMusicUrl() const { return m_MusicUrl; }
     bool HasBackground() const { return m_HasBackground; }
 
-    // These functions are mostly for the elements of the page.
+    // Functions that are mostly called by the elements of the page.
     u32 GetVersion() const { return m_Params.Version; }
     // Returns the unit of the attributes "sizen" and "posn".
     float GetUnit() const { return GetVersion() == 0 ? 1 / 64.0f : 0.01f; }

@@ -40,7 +40,8 @@ inline constexpr SMwEnum EnumOf<EUISound> = {
 
 // What a mode's script has set for one player's screen, or for all. A default value counts as not set.
 struct SGameUIValues {
-    // These values stand for nobody and for anybody. A certain player is named by the id of that player's first mobil.
+    // kNobody and kAnybody stand for nobody and for anybody. A certain player is named by the id of that player's first
+    // mobil.
     static constexpr u32 kNobody = 0x0FF00000, kAnybody = 0xFFFFFFFF;
     static constexpr u32 kFirstClan = 0xFFFFFFFD, kSecondClan = 0xFFFFFFFC;
     static constexpr float kUnset = -1000;

@@ -116,7 +116,8 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     virtual CGameCtnBlock* PlaceOrKeepBlock(CGameCtnBlockInfo& model, CGameCtnBlockSkin* skin,
                                             const CGameCtnBlock::SPlace& place, bool* isNew);
     virtual void RemovePillarColumn(CGameCtnBlockUnit& unit, bool fixesNeighbours);
-    // These functions return false if they have changed nothing. Otherwise they add an undo step if `saves` is true.
+    // The Sweep functions return false if they have changed nothing. Otherwise they add an undo step if `saves` is
+    // true.
     virtual bool SweepBlocks(bool saves);
     virtual bool SweepTerrain(bool saves);
     virtual bool SweepOffZone(bool saves);

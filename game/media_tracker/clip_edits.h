@@ -17,7 +17,7 @@ float GetNewBlockEnd(const CGameCtnMediaTrack& track, float start);
 u32 InsertBlock(CGameCtnMediaTrack& track, CGameCtnMediaBlock& block, float start, float end);
 void ShortenBlockToFit(CGameCtnMediaTrack& track, u32 block); // shortens the block if it reaches into the next one
 
-// These functions cut a part off. CutBlockBefore and CutClipBefore let ghosts go on from where they are at `time`.
+// Functions that cut a part off. CutBlockBefore and CutClipBefore let ghosts go on from where they are at `time`.
 void CutBlockBefore(CGameCtnMediaBlock& block, float time);
 void CutBlockAfter(CGameCtnMediaBlock& block, float time);
 void CutClipBefore(CGameCtnMediaClip& clip, float time); // what was at `time` is at 0 afterwards

@@ -26,7 +26,7 @@
 class CEditedValues : public CMwNod {
     MW_PART(CEditedValues, CGameCtnZizuzUzeveda)
 
-    // These functions do nothing for blocks that have no values to edit.
+    // Load, LoadKey and StoreKey do nothing for blocks that have no values to edit.
     void Load(CGameCtnMediaBlock& block, float time);
     void LoadKey(CGameCtnMediaBlock& block, u32 key);
     // Returns false if nothing has changed.

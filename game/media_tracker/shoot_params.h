@@ -28,7 +28,7 @@ class CGameCtnMediaShootParams : public CMwNod {
     EStereo Stereo3d = EStereo::None;
     bool IsAudioStream = false;
 
-    // These settings are not stored in files, and neither is Duration:
+    // Settings that are not stored in files. Duration is not stored, either.
     u32 DofSampleCount = 5;
     bool Sharpen = false, HqDof = false;
     bool HqCarReflects = false, ReflectSubSample = false, ReflectRayCast = false;

@@ -41,7 +41,8 @@ class CGameDialogs : public CMwNod {
         CFastStringInt Abort = {}; // if given, the message has a button with this label, which answers Yes
     };
     CAnswer DoWaitMessage(const SWaitMessage& values);
-    // These functions change a wait message, also while another dialog covers it. `detail` is shown after the message.
+    // SetWaitMessage and SetWaitProgress change a wait message, also while another dialog covers it. `detail` is shown
+    // after the message.
     void SetWaitMessage(const CAnswer& wait, const CFastStringInt& message);
     void SetWaitProgress(const CAnswer& wait, float progress, const CFastStringInt& detail = {});
     bool IsHideLocked = false; // true while a long task runs: wait messages then stay, even if answered

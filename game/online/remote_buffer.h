@@ -47,11 +47,11 @@ class CGameRemoteBuffer : public CMwNod {
 
     u32 RegisterUser(SGameRemoteBufferUser user);
     bool UnregisterUser(u32 index); // returns false if no user ever had this index
-    // These functions request the pages that are missing or old. They give items only if the result is Ready.
+    // GetRange and GetOne request the pages that are missing or old. They give items only if the result is Ready.
     EStatus GetRange(u32 user, u32 first, u32 last, FItems* items);
     EStatus GetOne(u32 user, u32 index, CMwNodRef<CMwNod>* item);
-    // These functions only give what is already here, and never send a request. If a page was requested but lacks the
-    // item, GetItem returns true and gives null.
+    // GetItems and GetItem only give what is already here, and never send a request. If a page was requested but lacks
+    // the item, GetItem returns true and gives null.
     bool GetItems(u32 first, u32 last, FItems* items) const;
     bool GetItem(u32 index, CMwNodRef<CMwNod>* item) const;
     // Whether any of these items has been requested and is still on its way.

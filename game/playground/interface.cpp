@@ -188,7 +188,7 @@ void CGamePlaygroundInterface::UpdateOtherSeatUIs()
     }
 }
 
-// Of the players, names only those at other machines, because those at this machine know where they are.
+// Names only the players at other machines, because those at this machine know where they are.
 void CGamePlaygroundInterface::UpdateNameLabels()
 {
     if (!Hud3d) return;

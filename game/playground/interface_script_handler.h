@@ -29,7 +29,8 @@ private:
     CGamePlaygroundUIConfig* GetUI() const;
     bool IsTeamMode() const;
     bool IsSpectating() const;
-    // These two tell which sound and which avatar go with the large message that the mode shows.
+    // GetSoundVariant and GetAvatarVariant tell which sound and which avatar go with the large message that the mode
+    // shows.
     u32 GetSoundVariant() const;
     EAvatarVariant GetAvatarVariant() const;
     void JoinTeam(u32 team) const;

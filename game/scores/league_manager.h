@@ -25,7 +25,7 @@ class CGameLeagueManager : public CMwNod {
     void EndUpdate();
     bool RemoveLeagueByLogin(const CFastString& login);
 
-    // These functions return null if there is no such league.
+    // Functions that return one league return null if there is no such league.
     CGameLeague* FindLeague(const CFastStringInt& path, const CFastStringInt& name) const;
     CGameLeague* FindLeagueByZonePath(std::u16string_view zonePath) const;
     CGameLeague* FindRootLeague() const;

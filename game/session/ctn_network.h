@@ -54,7 +54,7 @@ class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
 
     std::optional<SGameServerRequest> Command; // a request for a server, which the menus carry out
 
-    // These routines are the steps of the main loop.
+    // The steps of the main loop.
     CMwRoutineOf<SMenuChoice> MainLoop_Menus() override;
     CMwRoutineOf<SSetUp> MainLoop_SetUp() override;
     CMwRoutineOf<ENext> MainLoop_RoundPrepare(bool isFirst) override;

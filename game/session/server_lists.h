@@ -35,8 +35,8 @@ public:
     // the list stays as it was.
     bool Load(const CFastStringInt& fileName, CFastString* error);
     bool Save(const CFastStringInt& fileName, CFastString* error);
-    // These functions keep the list from one start of the program to the next. Another program may use the same file,
-    // so only the changes that this one has made are written.
+    // LoadDefault and SaveDefault keep the list from one start of the program to the next. Another program may use the
+    // same file, so only the changes that this one has made are written.
     void LoadDefault();
     void SaveDefault(); // does nothing if another list is in use, or if the file could not be read
     // Reads or writes a list that came from another file, for the kept settings of a server: the name of the file, and

@@ -12,7 +12,7 @@ public:
     virtual void OnPlayerAdded(CGameNetPlayerInfo& player) = 0;
     virtual void OnPlayerRemoved(CGameNetPlayerInfo& player) = 0;
 
-    // These functions bring the inputs of each player to all machines: play/input_relay.h
+    // Functions that bring the inputs of each player to all machines: play/input_relay.h
     virtual void RelayRecords(u32 now) = 0;
     virtual void SendLocalRecord(u32 now) = 0;
     virtual u32 GetRecordSize() const = 0;

@@ -80,7 +80,7 @@ public:
     // light (`isFirst`), else 0.
     void SetProbeShOrder(bool isFirst);
 
-    // These queries add trees to `output`, and make `bounds` larger by them. QueryAll() clears both first, the others
+    // The queries add trees to `output`, and make `bounds` larger by them. QueryAll() clears both first, the others
     // only do so if `clearsOutput` is set. `filter` applies to the shaders.
     void QueryAll(CHmsVPackerOutput& output, SHmsVIdFilter filter, GmBoxAligned* bounds = nullptr);
     void QueryBox(bool clearsOutput, CHmsVPackerOutput& output, const GmBoxAligned& box, SHmsVIdFilter filter,

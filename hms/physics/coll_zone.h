@@ -72,7 +72,7 @@ class CHmsCollZone : public CMwNod {
     const GmBoxTree& GetStaticTree() const { return m_Lists[kStatic].Tree; }
     std::vector<SHmsCollZoneStatistics> GetStatistics() const;
 
-    // These functions return the leaves that may be met: static, special, continuous and discrete ones, in this order.
+    // The queries return the leaves that may be met: static, special, continuous and discrete ones, in this order.
     Leaves QueryBox(const GmBoxAligned& box, const SHmsCollFilter& filter) const;
     Leaves QuerySweptBox(const GmBoxAligned& box, const GmVec3& displacement, const SHmsCollFilter& filter) const;
     Leaves QuerySegment(const SGmRay& segment, const SHmsCollFilter& filter) const;

@@ -121,7 +121,8 @@ class CHmsCamera : public CHmsPoc {
 private:
     SHmsNat2 GetViewportSize() const;
 
-    // These functions read and change the ClearDesc of the viewport, which all its cameras share.
+    // The functions for ClearColor and ClearZBuffer read and change the ClearDesc of the viewport, which all its
+    // cameras share.
     bool GetClearColorEnable() const;
     void SetClearColorEnable(bool isEnabled);
     GmColor GetClearColor() const;

@@ -4,7 +4,7 @@
 
 class CHmsCamera;
 
-// These functions set DrawRect, the part of the screen that a camera draws into, or FovRect, the part that its
-// projection covers if FovRectEnable is set. If the camera is in a viewport, its projection takes the matching shape.
+// SetDrawRect sets the part of the screen that a camera draws into. SetFovRect sets the part that its projection covers
+// if FovRectEnable is set. If the camera is in a viewport, its projection takes the matching shape.
 void SetDrawRect(CHmsCamera& camera, const GmRect& rect);
 void SetFovRect(CHmsCamera& camera, const GmRect& rect);

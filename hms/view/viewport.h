@@ -41,7 +41,7 @@ class CHmsViewport : public CMwNod {
         CPlugTree* Tree = nullptr;
     };
 
-    // These functions give the current set of layers and change it. Removing returns false if the layer was not there.
+    // The current set of layers, and functions that change it. Removing returns false if the layer was not there.
     const SHmsLayerSet& GetLayerSet() const { return *m_LayerSet; }
     void AddUnderlay(CHmsZoneOverlay& zone) { m_LayerSet->Underlays.push_back(&zone); }
     bool RemoveUnderlay(const CHmsZoneOverlay& zone);

@@ -64,7 +64,7 @@ static const char* ReadDigits(const char* at, u64* number)
 
 static bool IsAfterNumber(const char* at, const char* end) { return u8(*at) <= ' ' || at == end; }
 
-// Both versions of ReadNumber return the place behind the number, or null if there is no valid number.
+// ReadNumber returns the place behind the number, or null if there is no valid number.
 static const char* ReadNumber(const char* at, const char* end, u32* number)
 {
     at += *at == '+';

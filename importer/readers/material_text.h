@@ -4,9 +4,9 @@
 
 #include <set>
 
-// These functions make a material from a text of "key=value" lines. "Name" gives an existing material and, if there is
-// such a material, ends the text. "Model" begins a new one, whose textures and values the later keys name. Paths of
-// materials count from the data folder, and those of images from MaterialFolder. None leads out of the data folder.
+// A material can be made from a text of "key=value" lines. "Name" gives an existing material and, if there is such a
+// material, ends the text. "Model" begins a new one, whose textures and values the later keys name. Paths of materials
+// count from the data folder, and those of images from MaterialFolder. None leads out of the data folder.
 
 struct SImportedMaterialFolders {  // each path is empty, or ended by a separator
     CFastStringInt MaterialFolder; // the folder of the texts and their images, from the data folder on

@@ -24,7 +24,8 @@ class CNetHttpClient : public CMwNod {
     void CloseAll();
     void SetAcceptLanguage(std::string_view code); // "en_US"
 
-    // These functions return null if the client is not connected. The client keeps a result alive until it is finished.
+    // The Request functions return null if the client is not connected. The client keeps a result alive until it is
+    // finished.
     CNetHttpResult* RequestGet(const CFastString& path, bool allowCache = true, bool allowRedirect = true,
                                bool refuseText = false, u32 rangeStart = 0);
     CNetHttpResult* RequestHead(const CFastString& path, bool allowCache = true, bool allowRedirect = true,

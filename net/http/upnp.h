@@ -19,7 +19,8 @@ class CNetUPnP : public CMwNod {
 
     bool Init(); // begins to look for the router; false if this machine cannot
     bool IsAvailable() const { return m_IsAvailable; }
-    // These return false if `protocol` is unknown, or before Init has succeeded. Without a router they do nothing.
+    // SetPortMapping, AddPortMapping and RemovePortMapping return false if `protocol` is unknown, or before Init has
+    // succeeded. Without a router they do nothing.
     bool SetPortMapping(u32 protocol, u16 port, const SSockAddr& client, const CFastString& description);
     // Does the same as SetPortMapping, but does not remove the port's earlier mapping.
     bool AddPortMapping(u32 protocol, u16 port, const SSockAddr& client, const CFastString& description);

@@ -81,7 +81,8 @@ class CPlugAnimFile : public CMwNod {
     void BakeEditionClip(u32 clip, bool makeRootRelative);
     void BakeAllClips(); // bakes the clips that have curves but no frames
 
-    // These functions may change the indices of the records that stay. Indices that the file itself holds are updated.
+    // Deleting and baking may change the indices of the records that stay. Indices that the file itself holds are
+    // updated.
     void DeleteClip(u32 clip);
     void RemoveAllClips();
     void RemoveUnused();

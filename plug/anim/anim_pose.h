@@ -21,8 +21,8 @@ struct SPlugAnimPose {
     void CopyFrom(const SPlugAnimPose& other, bool withIks);
     bool Equals(const SPlugAnimPose& other) const; // compares all but the IK switches
 
-    // Both functions compute the global poses from the local ones. UpdateGlobalsWithIk first bends the chains whose IK
-    // is on, so that their ends reach for the global poses that they had.
+    // UpdateGlobals and UpdateGlobalsWithIk compute the global poses from the local ones. UpdateGlobalsWithIk first
+    // bends the chains whose IK is on, so that their ends reach for the global poses that they had.
     void UpdateGlobals(const CPlugSkel& skel) { skel.LocalsToGlobals(Locals, Globals); }
     void UpdateGlobalsWithIk(const CPlugSkel& skel, SPlugAnimIkState* state = nullptr);
     // Swings the middle joint towards `point` while the end of the chain stays. Reads the global poses, but does not

@@ -95,7 +95,7 @@ class CPlugSkel : public CMwNod {
     std::optional<SPlugSkelRetarget> Retarget;
     bool IsInAnimFile = false;
 
-    // These lists follow from the reference pose.
+    // Lists that follow from the reference pose.
     std::vector<GmIso4> InvRefGlobalJoints;
     std::vector<GmTransQuat> LocalJoints, RefGlobalTransQuats;
 

@@ -110,8 +110,8 @@ public:
     // one common copy.
     CNewFaces CopyFaces(CCrystalFaces faces);
     std::vector<CCrystalEdge*> CopyEdges(CCrystalEdges edges);
-    // These functions replace the content of `destination` by copies: of the faces and edges whose mark is 1, or of
-    // those at the vertices.
+    // CopyMarkedTo replaces the content of `destination` by copies of the faces and edges whose mark is 1, and
+    // CopyByVerticesTo by copies of those at the vertices.
     void CopyMarkedTo(CCrystal& destination);
     void CopyByVerticesTo(CCrystal& destination, CCrystalVertices vertices);
 

@@ -53,7 +53,7 @@ class CPlugBitmap : public CPlug {
     // that kind cannot hold it.
     bool SaveImageToFile(std::u16string_view path) const;
 
-    // These functions give the bitmap a new image of its own, but InitAsCopyTarget keeps one that fits already, and
+    // The Init functions give the bitmap a new image of its own, but InitAsCopyTarget keeps one that fits already, and
     // does nothing if `source` has no image. The pixels of render and copy targets exist only on the graphics device.
     void InitAsRenderTarget(u32 width, u32 height, bool hasAlpha, bool isNonPow2, EPixelUpdate update = kNoUpdate);
     void InitAsFloatRenderTarget(u32 width, u32 height, u32 nbComp, bool isNonPow2);

@@ -12,6 +12,6 @@ struct SImageCodecHooks {
     static SImageCodecHooks& Of(EImageCodec codec);
 };
 
-// These functions return no bytes, or no image, if the codec is missing or fails.
+// EncodeImage returns no bytes, and DecodeImage no image, if the codec is missing or fails.
 std::vector<u8> EncodeImage(EImageCodec codec, const CPlugFileImg& image, u32 quality);
 CMwNodRef<CPlugFileImg> DecodeImage(EImageCodec codec, std::span<const u8> bytes);

@@ -23,7 +23,7 @@ std::vector<u32> GetLoadParameterClasses(u8 kind)
     }
 }
 
-// Of RenderFlags and RenderFlags2, compares only the bits that can be replaced.
+// Compares only those bits of RenderFlags and RenderFlags2 that can be replaced.
 bool SPlugShaderFlagChanges::operator==(const SPlugShaderFlagChanges& other) const
 {
     return Override == other.Override && Override2 == other.Override2 && VIdMask == other.VIdMask &&

@@ -60,7 +60,7 @@ MW_CLASS_TABLE(CPlugAudioEnvironment) = {
         FIELD(LateReverbGain, .Access = kRead),
     },
     .Chunks = {
-        // Of the former reverberation in this chunk, only three gains are still read.
+        // Only three gains of the former reverberation in this chunk are still read.
         {0x000, kReadOnly, [](Self& environment, CClassicArchive& archive) {
             archive.SkipData(12);
             archive.DoReal(&environment.Gain);

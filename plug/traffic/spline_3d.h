@@ -20,8 +20,8 @@ class CPlugSpline3D : public CMwNod {
     void Translate(GmVec3 offset);
     void CopyFrom(const CPlugSpline3D& other);
 
-    // These functions add the points of `other`. The two splines must meet, because the end point of `other` at this
-    // spline is left out.
+    // PrependSpline and AppendSpline add the points of `other`. The two splines must meet, because the end point of
+    // `other` at this spline is left out.
     void PrependSpline(const CPlugSpline3D& other, bool isReversed);
     void AppendSpline(const CPlugSpline3D& other, bool isReversed);
     CMwNodRef<CPlugSpline3D> SplitAt(u32 index); // splits off the points from `index` on; null if there are none

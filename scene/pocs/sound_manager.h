@@ -29,7 +29,8 @@ class CSceneSoundManager : public CSceneManager {
 
     void PlaySound(const SSceneSoundShot& shot);
 
-    // These functions create a source for the caller alone, whereas PlaySound uses its sources again.
+    // CreateSoundSource and CreateAttachedSoundSource create a source for the caller alone, whereas PlaySound uses its
+    // sources again.
     CSceneSoundSource* CreateSoundSource(CPlugSound* sound, EAudioBalanceGroup category, u32 index,
                                          const GmIso4& location, const GmVec3& velocity, bool isActive);
     CSceneSoundSource* CreateAttachedSoundSource(CPlugSound* sound, EAudioBalanceGroup category, u32 index,

@@ -223,7 +223,7 @@ private:
     SValue Evaluate(const SNode* node, u32 into);
     SValue None() { return { TypeOf(EScriptType::Void) }; }
 
-    // These functions are in targets.cpp.
+    // Functions that are defined in targets.cpp.
     SValue Identifier(const SNode* node, u32 into);
     SValue ReadConstant(const SConstant& constant, u32 into);
     SValue ReadSetting(u32 index, u32 into);

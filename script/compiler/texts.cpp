@@ -322,7 +322,7 @@ CScriptCompiler::SLibrary* CScriptCompiler::CompileLibrary(const SNode* node, co
         for (const SNode* directive : ItemsOf((*text.Root)[0])) Directive(directive);
         if (!m_Dependencies) Chunks(text);
     });
-    // These warnings are only shown if there is an error, too, because they are for the author of the library.
+    // Warnings about a library are only shown if there is an error, too, because they are for its author.
     if (std::ranges::any_of(messages, &SScriptCompilationMessage::IsError)) Add(messages);
     m_File = file;
     return std::exchange(m_Library, includer);

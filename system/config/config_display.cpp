@@ -302,7 +302,7 @@ void CSystemConfigDisplay::ChooseResolution()
         for (const SMode& mode : GraphicsAdapter.Modes)
             if (RealsAreNearlyEqual(ratioOf(mode), ratioOf(desktop), 0.02f)) modes.push_back(mode);
     std::ranges::stable_sort(modes, {}, areaOf);
-    // Of two modes with nearly the same number of pixels, keeps the one whose shape is closer to the desktop's.
+    // If two modes have nearly the same number of pixels, the one whose shape is closer to the desktop's stays.
     for (size_t i = 1; i < modes.size();) {
         if (!RealsAreNearlyEqual(areaOf(modes[i - 1]), areaOf(modes[i]), 0.01f)) {
             ++i;

@@ -7,7 +7,7 @@
 
 #include <optional>
 
-// These bytes are encrypted behind each text. If they do not come back, the text was encrypted with another key.
+// Bytes that are encrypted behind each text. If they do not come back, the text was encrypted with another key.
 constexpr std::string_view kCheck("\0\0\0\0\0\0\0\0", 8);
 
 static std::optional<CBlowfishKey> UserKey()

@@ -95,7 +95,7 @@ CSystemFid* CSystemPackManager::FileUrlToFid(std::string_view url) const
     return m_StdFolders->FindFid(m_StdFolderKind, path.substr(base.size()));
 }
 
-// Of several files with this name, returns one that is known by its place, else the preferred one. Otherwise chooses
+// If several files have this name, returns one that is known by its place, else the preferred one. Otherwise chooses
 // from those with the same address, or if there are none, from those without an address: a file that still has this
 // name on the disk, else the latest one.
 CSystemPackDesc* CSystemPackManager::FindByName(std::u16string_view name, CFastString url, bool anyFile) const

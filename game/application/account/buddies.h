@@ -18,7 +18,7 @@ CMwRoutine BuddyShowWarningsMessages(CGameCtnApp& app);
 
 CMwRoutineOf<bool> FavouriteAddOrRemove(CGameCtnApp& app, CFastString server, bool adds);
 
-// These functions make a player in a list a friend, or end the friendship if there is one; likewise for favourite
-// servers. They run in the background, one at a time: a call while another one runs does nothing.
+// StartBuddySwitch makes a player in a list a friend, or ends the friendship if there is one. StartFavouriteSwitch does
+// so for favourite servers. Both run in the background, one at a time: a call while another one runs does nothing.
 void StartBuddySwitch(CGameCtnApp& app, CMwNodRef<CGameCtnNetServerInfo> player);
 void StartFavouriteSwitch(CGameCtnApp& app, CMwNodRef<CGameCtnNetServerInfo> server);

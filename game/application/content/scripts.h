@@ -16,7 +16,7 @@ struct SScriptFolders {
 };
 SScriptFolders GetScriptSearchFolders(const CGameCtnApp& app, std::u16string_view context);
 
-// These functions return null if there is no such script.
+// FindScriptFile and LoadScriptFile return null if there is no such script.
 CSystemFid* FindScriptFile(const CGameCtnApp& app, std::u16string_view context, std::u16string_view name);
 CMwNodRef<CPlugFileTextScript> LoadScriptFile(const CGameCtnApp& app, std::u16string_view context,
                                               std::u16string_view name);

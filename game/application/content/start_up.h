@@ -11,9 +11,9 @@ class CSystemFid;
 // Loads what is needed before a profile is chosen: the avatars and countries that a profile may name.
 CMwRoutine LoadStartUpData(CMwNodRef<CGameCtnApp> app);
 
-// These functions run after a profile has been chosen, while a wait message names each step. InstallPacksAfterProfiles
-// reads the countries again and updates the cache of the user's files. ScanContent then fills the lists of content, one
-// step in each frame.
+// The steps after a profile has been chosen. A wait message names each of them. InstallPacksAfterProfiles reads the
+// countries again and updates the cache of the user's files. ScanContent then fills the lists of content, one step in
+// each frame.
 CMwRoutine InstallPacksAfterProfiles(CMwNodRef<CGameCtnApp> app);
 CMwRoutine ScanContent(CMwNodRef<CGameCtnApp> app);
 

@@ -5,8 +5,8 @@
 class CGameCtnApp;
 class CGameCtnChallengeInfo;
 
-// These functions write the results of this machine's players into the list of maps: into the entries of all files that
-// hold `map`, or into all entries.
+// UpdateChallengeInfoLocalScores and RefreshChallengeInfos write the results of this machine's players into the list of
+// maps: into the entries of all files that hold `map`, or into all entries.
 void UpdateChallengeInfoLocalScores(const CGameCtnApp& app, CGameCtnChallengeInfo& map);
 void RefreshChallengeInfos(const CGameCtnApp& app);
 // Updates what follows from the medals of maps: the sums of the campaigns, and the player's ranks by them. With `map`,

@@ -52,7 +52,8 @@ class CGameEditorAnim : public CGameCtnEditor {
     void QueueCommand(u32 command) { m_Queue.push_back(command); }
     bool IsBusy() const; // returns true while something is dragged, or a spot is previewed
 
-    // These functions select by index. With kNoAnimIndex, no clip or no spot is selected; a phase must exist.
+    // SelectClip, SelectSpot and SelectPhase take an index. With kNoAnimIndex, no clip or no spot is selected; a phase
+    // must exist.
     void SelectClip(u32 clip);
     void SelectSpot(u32 spot);
     void SelectPhase(u32 phase);

@@ -137,14 +137,14 @@ private:
     GmIso4 GetFirstPersonPlace() const; // the place of the eyes, not turned by m_LookAside
     void UpdateJointList();
 
-    // These functions are defined in clip_time_line.cpp.
+    // The time line. Its functions are defined in clip_time_line.cpp.
     bool IsAtRest() const; // returns false while the clip plays, or RemoveRootMotion is set
     void UpdateKeyTimes();
     void ShowTimeLine() const;
     void MoveKey(u32 track, float from, float to);
     void BeginTimeLineDrag();
 
-    // These functions are in clip_commands.cpp.
+    // Functions that are defined in clip_commands.cpp.
     void OnKeysChanged(ELayer layer);
     void CopyKey(float from, float to);
     CHmsCollZone* GetCollZone() const;

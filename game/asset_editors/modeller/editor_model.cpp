@@ -189,7 +189,7 @@ bool CGameEditorModel::EndEdit(CMeshUndo& undo, std::unique_ptr<CCrystalState> b
 void CGameEditorModel::Restore(std::unique_ptr<CCrystal> mesh)
 {
     if (!mesh) return;
-    // These members must not point into the old mesh, which is deleted here.
+    // ToolVertex, m_ToolEdge and m_Loops must not point into the old mesh, which is deleted here.
     ToolVertex = nullptr;
     m_ToolEdge = nullptr;
     m_Loops = {};

@@ -104,7 +104,7 @@ class CGameEditorModel : public CMwNod {
 private:
     friend struct SModellerCommands;
 
-    // These functions are defined in editor_model.cpp, but RunCommands and QueueCommandsOf in commands.cpp.
+    // Functions that are defined in editor_model.cpp, but RunCommands and QueueCommandsOf in commands.cpp.
     void RunCommands();
     void SetOperation(EOperation operation);
     void UpdatePivot();
@@ -165,7 +165,7 @@ private:
     void SnapNearGrid(CCrystalVertices vertices) const;
     void Translate(CCrystalVertices vertices, const GmVec3& offset);
 
-    // These functions are defined in shaping.cpp.
+    // Functions that are defined in shaping.cpp.
     void AddFaces(CCrystalFaces faces); // selects the new faces, and gives a material to those without one
     void CreateFaceFromEdges(u32 minCount, u32 maxCount);
     void Delete();
@@ -193,7 +193,7 @@ private:
     void RotateUvs(s32 places);
     void StepMaterial(s32 way);
 
-    // These functions are defined in members.cpp, but UpdateEditedCrystal in editor_model.cpp.
+    // Functions that are defined in members.cpp, but UpdateEditedCrystal in editor_model.cpp.
     u32 GetVertexCount() const;
     u32 GetEdgeCount() const;
     u32 GetFaceCount() const;

@@ -20,7 +20,7 @@ private:
     CPlugFileImg* GetLogo() const { return GetDisplayed() ? GetDisplayed()->GetLogoImage() : nullptr; }
     bool IsRanked() const { return GetOf<&CGameNetTeamInfo::Ranking>() != 0; }
 
-    // These members keep the values of the last team while the card shows none.
+    // StrPath and NodsMembers keep the values of the last team while the card shows none.
     CFastStringInt StrPath;
     CFastBuffer<CMwNodRef<CControlListItem>> NodsMembers;
 };

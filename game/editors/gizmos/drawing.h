@@ -25,8 +25,8 @@ GmVec3 GetGizmoCorner(const SGameEditViewContext& view);
 // Returns whether a gizmo is in front of the camera. `matrix` leads from the gizmo into the view.
 inline bool IsGizmoInFront(const GmMat4& matrix) { return matrix.Rows[3].w > 0; }
 
-// These functions draw parts of a gizmo, projected by `matrix`: the tip of an arrow along `axis`, and a ring without
-// the half that points to `hiddenSide`.
+// DrawGizmoCone draws the tip of an arrow along `axis`, and DrawGizmoRing a ring without the half that points to
+// `hiddenSide`. `matrix` projects both.
 void DrawGizmoCone(CPlugVisualIndexedTriangles& triangles, const GmVec3& axis, const GmVec4& color,
                    const GmMat4& matrix);
 void DrawGizmoRing(CPlugVisualIndexedLines& lines, const GmVec3& normal, const GmVec4& color, float width,

@@ -2,7 +2,7 @@
 
 #include "game/application/ctn_app.h"
 
-// These functions add downloaded files to those of the user. Those with a result return false if that fails, after a
+// Functions that add downloaded files to those of the user. Those with a result return false if that fails, after a
 // message, or if the player keeps the file that is there.
 
 struct SDownloadedMap {

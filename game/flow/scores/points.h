@@ -12,13 +12,14 @@ class CGameCtnCampaign;
 // player.
 void SetPlayerRanking(CGameCtnChallengeInfo& map, const CGameCtnChallengeInfo::SRanking& ranking);
 
-// These functions compute the player's scores from the medals and the ranks on the maps. The Update functions return
-// false if they cannot do so, for example because the scores of the campaign have not come yet.
+// The player's scores, computed from the medals and the ranks on the maps. The Update functions return false if they
+// cannot do so, for example because the scores of the campaign have not come yet.
 u32 CountRankedMedals(const CGameCtnCampaign& campaign, u32 kind);
 bool UpdateCampaignMedalScores(CGameCampaignsScoresManager& scores, const CGameCtnCampaign& campaign);
 
-// Both update the skill points on maps, and add the difference to the sums for the campaign and for the whole title.
-// `told`: the points that the master server has told for the map. They count if the points cannot be computed here.
+// UpdateCampaignSkillPoints and UpdateMapSkillPoints update the skill points on maps, and add the difference to the
+// sums for the campaign and for the whole title. `told`: the points that the master server has told for the map. They
+// count if the points cannot be computed here.
 bool UpdateCampaignSkillPoints(CGameCampaignsScoresManager& scores, const CGameCtnCampaign& campaign);
 bool UpdateMapSkillPoints(CGameCampaignsScoresManager& scores, std::span<const CMwNodRef<CGameCtnCampaign>> campaigns,
                           CGameCtnChallengeInfo& map, std::optional<u32> told = {});

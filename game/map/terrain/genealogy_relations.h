@@ -29,7 +29,7 @@ EGenealogyRelation CompareGenealogies(const CGameCtnZoneGenealogy& a, const CGam
 EGenealogyRelation CompareGenealogyTails(const CGameCtnZoneGenealogy& a, const CGameCtnZoneGenealogy& b);
 EGenealogyRelation CompareGenealogiesEx(const CGameCtnZoneGenealogy& a, const CGameCtnZoneGenealogy& b, bool* viaTails);
 
-// These functions compare steps of two columns, and add `heightOffset` to the heights of `b`. FindLastGenealogyMatch
+// Comparisons of the steps of two columns. `heightOffset` is added to the heights of `b`. FindLastGenealogyMatch
 // returns a step of `b`, FindGenealogySubsequence the step of `a` where the steps of `b` begin; both return -1 if they
 // find nothing. As `stepA`, -1 is the last step.
 bool MatchGenealogyStep(const CGameCtnZoneGenealogy& a, s32 stepA, const CGameCtnZoneGenealogy& b, u32 stepB,

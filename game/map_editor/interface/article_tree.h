@@ -35,7 +35,8 @@ class CGameCtnArticleNodeDirectory : public CGameCtnArticleNode {
     static constexpr u32 kNone = 0xFFFFFFFF;
     CGameCtnArticleNodeArticle& AddArticle(CGameCtnArticle& article);
     bool RemoveChild(const CGameCtnArticleNode* node); // returns false if it is no child of this directory
-    // These three return null if there is no such child at `index`, which counts directories and articles together.
+    // GetChild, GetChildDirectory and GetChildArticle return null if there is no such child at `index`, which counts
+    // directories and articles together.
     CGameCtnArticleNode* GetChild(u32 index) const;
     CGameCtnArticleNodeDirectory* GetChildDirectory(u32 index) const;
     CGameCtnArticleNodeArticle* GetChildArticle(u32 index) const;

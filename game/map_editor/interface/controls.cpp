@@ -87,7 +87,7 @@ constexpr SBoundControl kControls[] = {
     { "ButtonEditCurrentPluginScript", "EditorPluginEditOnClick" },
 };
 
-// These buttons cannot be used in puzzles.
+// Buttons that cannot be used in puzzles.
 constexpr SBoundControl kControlsOutsidePuzzles[] = {
     { "ButtonSave", "ButtonSaveOnClick" },         { "ButtonValidate", "ButtonValidateOnClick" },
     { "ButtonUndo", "ButtonUndoOnClick" },         { "ButtonRedo", "ButtonRedoOnClick" },

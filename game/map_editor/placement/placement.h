@@ -163,8 +163,8 @@ void OnOffZoneChanged(CGameCtnEditorCommon& editor); // shows the map's off-zone
 // Gives the map the blocks and the ground of `state`, whose Grid must exist. Returns true if the course has changed.
 bool RestoreBlocks(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state);
 
-// These functions adapt the blocks beside a change. MarkBlockDirty and MarkClipsDirty note their cells; FixTransitions
-// gives them the clips and the shapes of roads that fit, and removes blocks that do not fit.
+// The blocks beside a change are adapted in two steps: MarkBlockDirty and MarkClipsDirty note their cells;
+// FixTransitions gives them the clips and the shapes of roads that fit, and removes blocks that do not fit.
 void MarkBlockDirty(CGameCtnEditorCommon& editor, const CGameCtnBlock& block, bool isPlaced);
 // like MarkBlockDirty, but FixTransitions then only places clips there, and changes no other blocks
 void MarkClipsDirty(CGameCtnEditorCommon& editor, const CGameCtnBlock& block);

@@ -18,9 +18,9 @@ struct SGroundPlacement {
     u32 Dir = kNorth;
 };
 
-// These functions are for blocks that bring their ground along. CheckTerrainZones returns whether this ground can stand
-// on the ground that is there. CheckTerrainNoDestruction refuses if another block would be destroyed, or if more than
-// the columns below and beside the block would have to change.
+// Functions for blocks that bring their ground along. CheckTerrainZones returns whether this ground can stand on the
+// ground that is there. CheckTerrainNoDestruction refuses if another block would be destroyed, or if more than the
+// columns below and beside the block would have to change.
 bool CheckTerrainZones(const CGameCtnEditorCommon& editor, const SGroundPlacement& placed, CFastStringInt* message);
 bool CheckTerrainNoDestruction(const CGameCtnEditorCommon& editor, const SGroundPlacement& placed,
                                CFastStringInt* message);
@@ -42,7 +42,7 @@ struct STerrainResult {
     // IsAsWanted: the ground is now as wanted, even if nothing had to change
     bool HasChanged = false, IsAsWanted = false;
 };
-// These functions are for a rectangle of ground that the user draws from `start` to `end`. It gets the child zone of
+// Functions for a rectangle of ground that the user draws from `start` to `end`. The rectangle gets the child zone of
 // the frontier `model`, by the steps from zone to zone that lead there from the ground at `start`. Columns that were
 // raised further on this way stay as they are. CanPlaceTerrainBlocks only looks at the ground at `start`, because of
 // which PlaceTerrainBlocks can still fail.

@@ -33,7 +33,7 @@ private:
     template <EList List> void OnPicked();
     void MenuInternetLeague_SwitchServersPlayers();
 
-    // These functions open a dialog in which the player searches for a server or for a player.
+    // The Browse functions open a dialog in which the player searches for a server or for a player.
     void MenuInternetLeague_BrowseServers();
     void MenuInternetLeague_BrowsePlayers();
     using FSearch = void (*)(CGameMasterServerRequestParams& params, const CFastStringInt& text);

@@ -6,8 +6,9 @@
 // How players and servers go online. If `isSilent` is true, nothing is shown and the player is not asked. It is always
 // like this on a server, and where there are no dialogs.
 
-// Both functions wait in the master server's queue, if the player has to, and return false if the player has given up.
-// The first one also returns false if its request to the master server fails.
+// CheckMasterServerWaitingQueue and WaitInMasterServerQueue wait in the master server's queue, if the player has to,
+// and return false if the player has given up. The first one also returns false if its request to the master server
+// fails.
 CMwRoutineOf<bool> CheckMasterServerWaitingQueue(bool isSilent, bool isRegistration);
 CMwRoutineOf<bool> WaitInMasterServerQueue(bool isSilent);
 

@@ -31,7 +31,7 @@ public:
     void Forget();
     std::vector<SGameCtnIdentifier> GetVehicles() const; // the vehicles of the current and the next map
 
-    // These functions read the messages of the host.
+    // OnFiles, OnVehicles and OnDecoration read the messages of the host.
     void OnFiles(CClassicArchive& archive);
     void OnVehicles(CClassicArchive& archive);
     // Reads the checksum of the next map's decoration. Only older hosts send this message, after a guest has told them

@@ -28,7 +28,7 @@ void UpdateCallVote(CGameNetwork& session); // called each frame
 void SendCallVoteTo(CGameNetwork& session, const CGameNetPlayerInfo& player);
 void CancelCallVote(CGameNetwork& session);
 
-// These functions run on the server and on the machines of all players.
+// What the server and the machines of all players do in a vote.
 void OnCallVoteForm(CGameNetwork& session, const CGameNetFormCallVote& form);
 bool CanPlayerVote(const CGameNetwork& session, const CGameNetPlayerInfo& player);
 // like CanPlayerVote, but false for ten seconds after the player has voted; after that, the answer can be changed
@@ -36,8 +36,8 @@ bool CanLocalPlayerVote(const CGameNetwork& session);
 void CastLocalVote(CGameNetwork& session, bool isYes);
 CFastStringInt GetCallVoteQuestion(const CGameNetwork& session);
 
-// These functions ask for a vote in the name of the local player, also on a server of others. They return why there is
-// none. Empty: the vote is open.
+// The CallVote functions ask for a vote in the name of the local player, also on a server of others. They return why
+// there is none. Empty: the vote is open.
 CMwRoutineOf<CFastString> CallVoteOn(CMwNodRef<CGameNetwork> session, CFastString method, CRpcValue parameters);
 CMwRoutineOf<CFastString> CallVoteKick(CMwNodRef<CGameNetwork> session, CFastString login);
 CMwRoutineOf<CFastString> CallVoteBan(CMwNodRef<CGameNetwork> session, CFastString login);

@@ -26,7 +26,7 @@ public:
     CSystemData* FindSystemData(const CFastString& url) override;
     void AddSystemData(CSystemData& data) override;
 
-    // These functions measure how long the player reads the pages of a site.
+    // StartPageTime, StopPageTime and EndPageTime measure how long the player reads the pages of a site.
     void StartPageTime(const CFastStringInt& home);
     void StopPageTime();
     void EndPageTime() override;

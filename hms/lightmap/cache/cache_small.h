@@ -15,8 +15,8 @@ struct SHmsLightMapCacheSmall {
     void Clear();
     void SetCache(CHmsLightMapCache* cache); // to be called before the images are set; null clears all
 
-    // These functions need codecs (SImageCodecHooks). Without codecs, no image can be set or shown: they return false,
-    // the setters leave no bytes, and the others leave the bitmap as it was.
+    // Images can only be set and shown with codecs (SImageCodecHooks). Without them, the functions return false, the
+    // setters leave no bytes, and the others leave the bitmap as it was.
     bool SetDiffuseWebP(const CPlugFileImg& image);
     bool SetBump(std::span<const CMwNodRef<CPlugBitmap>> targets, const CPlugFileImg& reference);
     bool SetBumpRatios(const CPlugFileImg* ratios); // takes what MakeBumpRatios returns

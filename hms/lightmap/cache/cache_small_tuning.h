@@ -14,9 +14,9 @@ class CHmsLightMapCacheSmallTest : public CMwNod {
 
     void Build(const CPlugFileImg& image, std::span<const CMwNodRef<CPlugBitmap>> targets,
                const CHmsLightMapCache& cache, const SHmsLightMapCacheSmall& small);
-    // These functions select and show the variant that lies `step` places after the selected one, or before it if
-    // `step` is negative. They go no further than to the first and the last variant. They return false if the variant
-    // cannot be shown.
+    // SelectDiffuse and SelectBump select and show the variant that lies `step` places after the selected one, or
+    // before it if `step` is negative. They go no further than to the first and the last variant. They return false if
+    // the variant cannot be shown.
     bool SelectDiffuse(s32 step, CPlugBitmap& shown);
     bool SelectBump(s32 step, CPlugBitmap& shown, CPlugBitmap& secondShown);
 

@@ -45,7 +45,7 @@ struct SHmsPassConstants {
     GmVec2 TexelOffset = {};
     SHmsAtlasSize TileSize = { 1, 1 };
 
-    // These values are only used for spherical harmonics.
+    // Values that are only used for spherical harmonics.
     u32 ShCoefCount = 0, ShCoefIndex = 0, ShBandCount = 3, ShWindowKind = 0;
     GmScaleOffset2 AccumGrid = {};
     SHmsAtlasSize ShAtlas = { 1, 1 };

@@ -8,9 +8,8 @@ struct SAnimBoneState {
     GmVec3 AngularVel;
 };
 
-// These functions let some bones swing after the character. `pose` holds the places of the joints relative to the
-// position `pos` of the character, not to their parents. AnimPhysicalBonesStep turns the swinging bones in it, and
-// moves their children.
+// Some bones swing after the character. `pose` holds the places of the joints relative to the position `pos` of the
+// character, not to their parents. AnimPhysicalBonesStep turns the swinging bones in it, and moves their children.
 void AnimPhysicalBonesInit(const CPlugSkel& skel, const GmVec3& pos, std::span<const GmTransQuat> pose,
                            std::span<SAnimBoneState> states);
 void AnimPhysicalBonesStep(const CPlugSkel& skel, const GmVec3& pos, float dt, std::span<GmTransQuat> pose,

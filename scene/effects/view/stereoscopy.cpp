@@ -44,7 +44,7 @@ static constexpr SFxPass kPasses[] = {
     { .Label = "Blend", .Samplers = { { kLeft }, { kRight } }, .PixelProgram = &kBlendPixelProgram },
 };
 
-// These matrices correct the colours of each eye in advance for what red and cyan glasses do to them.
+// Matrices that correct the colours of each eye in advance for what red and cyan glasses do to them.
 static constexpr GmVec4 kColorsOfLeftEye[] = {
     { 0.4561f, 0.500484f, 0.176381f, 0 },
     { -0.0400822f, -0.0378246f, -0.0157589f, 0 },

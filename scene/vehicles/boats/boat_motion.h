@@ -46,8 +46,8 @@ public:
 
     bool IsValid(const GmIso4& boat) const; // false if the boat's place or speed is infinite or NaN
 
-    // These functions are for contacts with other bodies. Push changes the velocity at once. MoveAway moves the boat in
-    // its next step.
+    // Functions for contacts with other bodies. Push changes the velocity at once. MoveAway moves the boat in its next
+    // step.
     GmVec3 GetVelocity(const GmIso4& boat) const { return boat.GetAxisZ() * Speed + m_Push; }
     void Push(const GmIso4& boat, const GmVec3& impulse, const GmVec3& point);
     void MoveAway(const GmVec3& way);

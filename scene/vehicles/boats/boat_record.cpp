@@ -7,8 +7,7 @@ namespace {
 
 constexpr float kTurn = 2 * kPi;
 
-// These functions read numbers that are stored as a part of their range: 0 stands for its lowest value, and the
-// greatest integer for its highest.
+// Numbers are stored as a part of their range: 0 stands for its lowest value, and the greatest integer for its highest.
 float ReadShare8(CClassicArchive& archive)
 {
     u8 value = 0;
