@@ -32,7 +32,7 @@ void SetControlUserText(CControlBase* control, const CFastStringInt& text);
 void SetControlToolTip(CControlBase* control, const CFastStringInt& text);
 bool BindControlMember(CControlBase* control, CMwNod* owner, std::string_view path);
 
-// These functions replace the command that the control has for the event.
+// SetControlFastCallCommand and SetControlUserCallCommand replace the command that the control has for the event.
 CMwCmd* SetControlFastCallCommand(CControlBase* control, u32 index, SMwBound<void> call);
 CMwCmd* SetControlUserCallCommand(CControlBase* control, u32 index, void* user, CMwCmdFastCallUser::FFunction function,
                                   u32 value);

@@ -26,7 +26,7 @@ class CScriptSetting : public CMwNod {
     CMwNodRef<CScriptSetting> Copy() const;
     EScriptSettingType GetType() const;
 
-    // These functions read and write `Value`. Only those that fit the type of the setting make sense.
+    // The Get and Set functions read and write `Value`. Only those that fit the type of the setting make sense.
     bool GetBoolean() const { return Value.Word != 0; }
     void SetBoolean(bool value) { Value.Word = value; }
     s32 GetInteger() const { return s32(Value.Word); }

@@ -61,7 +61,7 @@ public:
     }
     const SScriptType* List(const SScriptType* value) { return Array(value, Get(EScriptType::Void)); }
 
-    // These functions return null for kinds that scripts do not know.
+    // OfMember, OfElement and OfArgument return null for kinds that scripts do not know.
     const SScriptType* OfMember(const SMwMemberInfo& member);
     const SScriptType* OfElement(const SMwMemberInfo& array);
     const SScriptType* OfArgument(const SMwArgType& argument);

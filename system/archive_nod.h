@@ -29,8 +29,8 @@ CMwNodRef<T> CloneNodViaArchive(T& nod, std::span<CMwNod* const> shared = {}, CF
 // first met. After that, it is named by its number in the file's table of nodes.
 class CSystemArchiveNod : public CClassicArchive {
 public:
-    // These functions return the object of a file, or null if the file does not give one. An object that is already
-    // loaded is not read again.
+    // LoadNodFromFid and LoadNodFromPath return the object of a file, or null if the file does not give one. An object
+    // that is already loaded is not read again.
     static CMwNodRef<CMwNod> LoadNodFromFid(CSystemFid& fid);
     static CMwNodRef<CMwNod> LoadNodFromPath(std::u16string_view path, CSystemFids* folder = nullptr);
 
@@ -43,8 +43,8 @@ public:
     static bool SaveNodToFile(std::u16string_view path, CMwNod& nod, CSystemFids* folder = nullptr,
                               u32 options = kSaveForReading, bool ifChanged = false);
 
-    // Both functions begin at the buffer's position. Files that the object refers to are named relative to `folder`.
-    // Without a folder, an object that refers to files on the disk cannot be saved.
+    // SaveNodToBuffer and LoadNodFromBuffer begin at the buffer's position. Files that the object refers to are named
+    // relative to `folder`. Without a folder, an object that refers to files on the disk cannot be saved.
     static bool SaveNodToBuffer(CClassicBuffer& buffer, CMwNod& nod, u32 options = kSaveForReading,
                                 CSystemFids* folder = nullptr);
     static CMwNodRef<CMwNod> LoadNodFromBuffer(CClassicBuffer& buffer, CSystemFids* folder = nullptr);

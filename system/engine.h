@@ -54,7 +54,8 @@ class CSystemEngine : public CMwEngine {
     bool ResolveDrivePath(std::u16string_view path, CSystemFids** root, CFastStringInt* relativePath) const;
     CSystemFid* GetFidByPath(std::u16string_view path) const;
     CSystemFids* GetFolderByPath(std::u16string_view path) const;
-    // These functions create entries in the tree, not on the disk. They return null outside the drives.
+    // CreateFidByPath and CreateFolderByPath create entries in the tree, not on the disk. They return null outside the
+    // drives.
     CSystemFid* CreateFidByPath(std::u16string_view path) const;
     CSystemFids* CreateFolderByPath(std::u16string_view path) const;
 

@@ -16,8 +16,8 @@ class CSystemFids : public CMwNod {
     CSystemFids* GetAncestor(u32 steps); // returns null if there are fewer folders above this one
     bool IsAncestorOrSelfOf(const CSystemFids& folder) const;
 
-    // These functions ignore case. Files and folders that are only on the disk enter the tree when they are asked for.
-    // Paths that climb out of the folder, or hold characters that no name may have, find nothing.
+    // GetFidByPath and GetFolderByPath ignore case. Files and folders that are only on the disk enter the tree when
+    // they are asked for. Paths that climb out of the folder, or hold characters that no name may have, find nothing.
     CSystemFid* GetFidByPath(std::u16string_view path, bool lookOnDisk = true);
     CSystemFids* GetFolderByPath(std::u16string_view path, bool lookOnDisk = true);
     // Returns the first file of a class, or of one that derives from it, that has the name in `path`. Extensions do not

@@ -3,7 +3,7 @@
 #include "core/text/text.h"
 #include "platform/files.h"
 
-// These functions work on whole files and folders. File times count 100 ns since 1601, in UTC.
+// Operations on whole files and folders. File times count 100 ns since 1601, in UTC.
 
 // The ends of the paths of files that an update has withdrawn. A file whose path ends like this counts as absent.
 inline std::vector<CFastStringInt> HiddenFiles;

@@ -2,8 +2,8 @@
 
 #include "system/fids.h"
 
-// These functions watch the user's files whose objects are in memory. Their authors may write them anew while the
-// program runs.
+// The user's files whose objects are in memory are watched, because their authors may write them anew while the program
+// runs.
 void NoteLoadedFile(CSystemFid& fid); // call this before the file is read, and after it was saved
 // Returns whether any loaded file of the user below `folder` has changed since its object was read. Each change is
 // reported once.

@@ -5,8 +5,8 @@
 
 class CSystemFid;
 
-// These functions read and write typed values in the attributes and texts of XML elements. If an attribute is absent or
-// cannot be read, the value stays as it was.
+// Typed values in the attributes and texts of XML elements. If an attribute is absent or cannot be read, the value
+// stays as it was.
 bool XmlGetAttributeInt(const TiXmlElement& element, const char* name, s32* value);
 bool XmlGetAttributeIntInRange(const TiXmlElement& element, const char* name, u32 min, u32 max, u32* value);
 bool XmlGetAttributeFloat(const TiXmlElement& element, const char* name, float* value);
@@ -30,6 +30,6 @@ void XmlSetAttributeId(TiXmlElement& element, const char* name, CMwId id);
 // Returns all elements of that name below `element`, a parent before its descendants.
 std::vector<TiXmlElement*> XmlFindElementsByName(TiXmlElement& element, std::string_view name);
 
-// These functions add the reason of a failure to `error`.
+// XmlLoadFidText and XmlSaveFid add the reason of a failure to `error`.
 bool XmlLoadFidText(const CSystemFid& fid, CXmlTree* document, CFastString* error);
 bool XmlSaveFid(const CXmlTree& document, CSystemFid& fid, CFastString* error);

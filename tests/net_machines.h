@@ -16,7 +16,7 @@
 #include <algorithm>
 #include <stdexcept>
 
-// These functions do what players do to play together without an account.
+// What players do to play together without an account.
 inline void SetUpNetwork(CGameNetwork& session)
 {
     session.GameName = "DrovaSphere";

@@ -128,7 +128,8 @@ class CControlStyle : public CPlug, public SControlStyleValues {
     void CopyLabelTextAttributes();
     float GetLean() const { return -2 * Skew; } // returns Skew in the form that quads take
 
-    // These functions build what controls draw: control/style/build_text.cpp and focus_area.cpp. `*tree` may be null.
+    // The Build functions make what controls draw: control/style/build_text.cpp and focus_area.cpp. `*tree` may be
+    // null.
     void BuildText(CMwNodRef<CPlugTree>* tree, CControlBase& control, const SControlText& text) const;
     void BuildTextWithIcon(CMwNodRef<CPlugTree>* tree, CControlBase& control, const SControlText& text,
                            const SControlTextIcon& icon) const;

@@ -2,7 +2,7 @@
 
 #include "core/text/text.h"
 
-// These functions change texts that other players have typed, so that they cannot affect the text around them.
+// Texts that other players have typed are changed here, so that they cannot affect the text around them.
 
 // Turns line ends into spaces, so that a text cannot look as if another player's line began in it.
 void MakeOneLine(CFastStringInt& text);

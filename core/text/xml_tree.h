@@ -29,6 +29,6 @@ bool XmlReadAttributeBool(const TiXmlElement* element, const char* name, bool de
 bool XmlParseBool(std::string_view text);
 bool XmlParseColor(std::string_view text, GmVec4* color); // "F80" or, with alpha, "F80A"
 
-// These functions append text to XML that is put together as a string. They encode the characters that XML reserves.
+// The Append functions add text to XML that is put together as a string. They encode the characters that XML reserves.
 void XmlAppendEncoded(CFastString& xml, const CFastString& text);
 inline void XmlAppendEncodedInt(CFastString& xml, std::u16string_view text) { XmlAppendEncoded(xml, ToUtf8(text)); }

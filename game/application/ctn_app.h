@@ -185,7 +185,7 @@ class CGameCtnApp : public CGameApp {
     virtual CMwRoutineOf<std::optional<EHmsLightMapQuality>> DialogChooseShadowQuality();
     virtual CMwRoutine DialogDisplayChallengeCard(); // shows the card of the current map
 
-    // These functions ask the online game. If there is none, they return nothing.
+    // GetServerScriptSettings and FindAvatarOfPlayer ask the online game. If there is none, they return nothing.
     using SServerScriptSettings = SGameServerScriptSettings;
     virtual CMwRoutineOf<SServerScriptSettings> GetServerScriptSettings();
     virtual const CGameAvatar* FindAvatarOfPlayer(const CFastString& login) const;

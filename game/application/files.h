@@ -7,7 +7,8 @@
 class CGameDialogs;
 class CSystemFid;
 
-// Both also delete files that are read-only. They return false, and change nothing, if the system refuses.
+// DeleteFileAndForget and DeleteFileAndRemoveFid also delete files that are read-only. They return false, and change
+// nothing, if the system refuses.
 bool DeleteFileAndForget(CSystemFid& file);    // also makes the pack manager forget it
 bool DeleteFileAndRemoveFid(CSystemFid& file); // like DeleteFileAndForget; also removes it from the file tree
 

@@ -21,7 +21,8 @@ void SetReplayOrigin(const CGameCtnApp& app, CGameCtnReplayRecord& replay);
 CMwRoutineOf<CMwNodRef<CSystemFid>> SaveReplay(CGameCtnApp& app, CMwNodRef<CGameCtnReplayRecord> replay,
                                                CFastStringInt message, bool proposesNewName = false);
 
-// These load the ghost that the editor of cut scenes shows on a map (see game/application/maps/default_ghosts.h), and
-// the ghosts that were created for the map. They return null if there is none.
+// LoadDefaultGhost loads the ghost that the editor of cut scenes shows on a map (see
+// game/application/maps/default_ghosts.h), and LoadCreatedGhostsReplay the ghosts that were created for the map. Both
+// return null if there is none.
 CMwNodRef<CGameCtnGhost> LoadDefaultGhost(const CGameCtnChallenge& map, bool isInternal);
 CMwNodRef<CGameCtnReplayRecord> LoadCreatedGhostsReplay(const CGameCtnChallenge& map);

@@ -14,7 +14,7 @@ public:
 std::unique_ptr<CShotLook> ShowAsShot(CGameCtnMediaContext& context, const CGameCtnMediaShootParams& params,
                                       u32 passCount, bool isProgressive);
 
-// These functions change the look of the scene, as far as possible, for as long as the returned object is held.
+// The Show functions change the look of the scene, as far as possible, for as long as the returned object is held.
 std::shared_ptr<void> ShowFinerDetails(CHmsViewport* viewport);
 std::shared_ptr<void> ShowInHighQuality(const CGameCtnMediaContext& context);
 std::shared_ptr<void> ShowInStereo(const CGameCtnMediaContext& context); // shows the views of both eyes in one picture

@@ -26,8 +26,8 @@ class CGameCtnMediaBlockEditorTriangles : public CGameCtnMediaBlockEditor {
     void Undo() override { Step(m_Undo, m_Redo); }
     void Redo() override { Step(m_Redo, m_Undo); }
 
-    // These functions do what a click does, once its vertex or position is known. AddCorner adds a corner to the next
-    // triangle. `isNew`: the vertex has just been added for this corner.
+    // AddCorner, AddVertex and DeleteVertices do what a click does, once its vertex or position is known. AddCorner
+    // adds a corner to the next triangle. `isNew`: the vertex has just been added for this corner.
     void AddCorner(u32 vertex, bool isNew = false);
     u32 AddVertex(const GmVec3& position);
     void DeleteVertices(std::vector<u32> vertices);             // also deletes the triangles that use them

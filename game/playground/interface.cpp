@@ -337,7 +337,7 @@ bool CGamePlaygroundInterface::PressPageKey(s32 key)
     return m_Pages && m_Pages->PressActionKey(key, FindSentPages());
 }
 
-// These functions pass calls of the controls on to the chat.
+// Calls of the controls that go on to the chat.
 
 void CGamePlaygroundInterface::SetChatEntry(const CFastStringInt& text)
 {

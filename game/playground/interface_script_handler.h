@@ -15,7 +15,8 @@ class CGameScriptHandlerPlaygroundInterface : public CGameDrovalinkScriptHandler
     explicit CGameScriptHandlerPlaygroundInterface(CGamePlayground& playground) : m_Playground(&playground) {}
     ~CGameScriptHandlerPlaygroundInterface() override;
 
-    // These functions make the lists of players on pages. They are defined in game/playground/interface_players.cpp.
+    // GetPlayerListLayout and QueryPlayers make the lists of players on pages. They are defined in
+    // game/playground/interface_players.cpp.
     SDrovalinkPlayerLayout GetPlayerListLayout(const CFastString& style, const CFastString& substyle, EAlignHorizontal,
                                                EAlignVertical) override;
     std::vector<SDrovalinkPlayer> QueryPlayers(const SDrovalinkPlayerFilter& filter) override;

@@ -258,7 +258,7 @@ bool CGamePlayground::IsOccupied() const
     return IsInterrupted() || (interface && interface->IsTyping()) || (App->InputPort && App->InputPort->IsDoingIME);
 }
 
-// These functions only pass calls on to the editor of sounds.
+// Calls that only go on to the editor of sounds.
 
 static CSoundEditor* FindSoundEditor(const CGamePlayground& playground)
 {

@@ -206,8 +206,8 @@ class CPlugModelMesh : public CMwNod, public SPlugModelMeshData {
 
     void SetSpriteCount(u32 count); // resizes all lists that the sprites' format asks for
 
-    // These functions build a mesh from parts of others. The elements keep their vertex, bone and material indices.
-    // Polygons and sprites must come from a mesh of the same format.
+    // SetFormat, SetVertices, AddPolygons and AddSprites build a mesh from parts of others. The elements keep their
+    // vertex, bone and material indices. Polygons and sprites must come from a mesh of the same format.
     void SetFormat(const CPlugModelMesh& other); // takes the format of vertices, polygons, sprites and lines
     void SetVertices(const CPlugModelMesh& from, std::span<const u32> vertices);
     void AddPolygons(const CPlugModelMesh& from, const CIndexRuns& polygons);

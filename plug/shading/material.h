@@ -50,7 +50,8 @@ class CPlugMaterial : public CPlug {
     CPlugMaterialCustom* GetCustom() const;
     bool SetCustom(CPlugMaterialCustom* custom); // returns false if another material has `custom`
 
-    // These pass the material's settings for visibility and vertex data on to a tree or visual that shows the material.
+    // ApplyToTree and ApplyToVisual pass the material's settings for visibility and vertex data on to a tree or visual
+    // that shows the material.
     void ApplyToTree(CPlugTree& tree);
     void ApplyToVisual(CPlugVisual& visual);
 

@@ -5,8 +5,8 @@
 
 #include <map>
 
-// These structures tell the state of the game's weapons in each frame. The upper bits of an Id name the gun, and four
-// of the lower bits its model.
+// The state of the game's weapons in each frame. The upper bits of an Id name the gun, and four of the lower bits its
+// model.
 struct SSceneShotId {
     bool operator==(const SSceneShotId&) const = default;
     u32 GetGun() const { return Id & 0x0FFFF000; }

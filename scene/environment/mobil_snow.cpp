@@ -40,8 +40,7 @@ struct SDrawn {
 float GetAlpha(float age, float flicker = 1) { return std::exp(-10 * (age - 0.5f) * (age - 0.5f) * flicker); }
 float GetFlicker(float phase) { return 0.5f + 0.5f * std::sin(phase); }
 
-// These functions move a particle. They take its number, where it began, its age from 0 to 1, and how long it lives in
-// ms.
+// The Move functions take the number of a particle, where it began, its age from 0 to 1, and how long it lives in ms.
 SDrawn MoveSnow(u32 i, const GmVec3& start, float age, float life)
 {
     const GmVec3 way{ 0.35f * std::cos(float(i / 2) + 6.2f * age), -age * 0.0014285714f * life,

@@ -16,7 +16,7 @@ class CSceneVehicleScript : public CSceneVehicle {
     bool Contact_StillExists = false;
 
 private:
-    // These functions fail if the vehicle has no body.
+    // Functions that fail if the vehicle has no body.
     template <class F> EMwParamResult UseBody(const F& use);
     EMwParamResult GetVehicleSpeed(GmVec3& speed);
     EMwParamResult GetVehiclePosition(GmVec3& position);

@@ -24,7 +24,7 @@ class CSystemData : public CMwNod {
     // that is not here.
     CMwNod* GetData(CSystemFid& key, CSystemFid& fid, u32 classId);
 
-    // These functions read and write this object within the chunks of other classes.
+    // ArchiveUrl and ArchiveUrlOrData read and write this object within the chunks of other classes.
     void ArchiveUrl(CClassicArchive& archive);
     void ArchiveUrlOrData(CClassicArchive& archive);
 

@@ -427,7 +427,7 @@ void CSystemPackManager::ArchivePackDescRef(CClassicArchive& archive, CMwNodRef<
     if (!*desc) return;
     (*desc)->IsChecksumNamed |= (*desc)->Checksum == checksum;
     if ((*desc)->Checksum == SSha256()) (*desc)->SetChecksum(checksum);
-    // Of several addresses that came with the checksum the latest one is taken, because it may still work.
+    // If several addresses came with the checksum, the latest one is taken, because it may still work.
     const bool isWanted = (*desc)->Url.empty() || ((*desc)->IsUrlForChecksum && !url.empty());
     if (isWanted && (*desc)->SetUrl(url)) (*desc)->IsUrlForChecksum = checksum != SSha256() && !url.empty();
 }

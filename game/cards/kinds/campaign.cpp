@@ -9,7 +9,7 @@ class CGameControlCardCtnCampaign : public CGameCardOf<CGameCtnCampaign> {
     CGameControlCardCtnCampaign();
 
 private:
-    // These members are set only through the class table.
+    // Members that are set only through the class table.
     CFastStringInt StrRaceType, StrEnvironment, StrLeagueName, StrSkillRank, StrSkillScore;
 };
 

@@ -17,8 +17,8 @@ public:
     CGameCtnBlockUnit* GetUnit(const GmNat3& cell) const { return GetGridEntry(cell).Unit; }
     u32 GetHeight(u32 x, u32 z) const; // how many levels the column has, up to its highest unit
 
-    // These functions do nothing outside the map. Blocks may share a cell: GetUnit returns the last one until it is
-    // removed. Ground does not share cells.
+    // SetGridEntry and ClearGridEntry do nothing outside the map. Blocks may share a cell: GetUnit returns the last one
+    // until it is removed. Ground does not share cells.
     void SetGridEntry(const GmNat3& cell, CGameCtnBlockUnit& unit);
     void ClearGridEntry(const GmNat3& cell, const CGameCtnBlockUnit& unit);
     // True for each block in the cell, and not only for the one that GetUnit returns.

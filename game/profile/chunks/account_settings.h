@@ -15,7 +15,7 @@ class TiXmlElement;
 class CGamePlayerProfileChunk_AccountSettings : public CGamePlayerProfileChunk {
     MW_CLASS(CGamePlayerProfileChunk_AccountSettings, CGamePlayerProfileChunk)
 
-    // These secrets are passed in clear. They are empty if there are none, or if another user has enciphered them.
+    // Secrets are passed in clear. They are empty if there are none, or if another user has enciphered them.
     void SetPassword(std::string_view password) { SetSecret(OnlinePassword, password); }
     CFastString GetPassword() const { return GetSecret(OnlinePassword); }
     bool MatchesPassword(std::string_view password) const;

@@ -146,7 +146,7 @@ private:
     void ArchiveSmoke(CClassicArchive& archive);
     void ArchiveGpu(CClassicArchive& archive);
 
-    // These functions read older files.
+    // Functions that read older files.
     void ReadViewDistSquare(CClassicArchive& archive);
     void ReadEnvelopes(CClassicArchive& archive, bool withLife = true);
     void ReadValues(CClassicArchive& archive, u32 chunk);

@@ -59,7 +59,7 @@ class CPlugParticleGpuModel : public CMwNod {
         float MinScreenSizeY = 0.003f;
         bool UseHueShift = false, AnimateGrid = false, UseDxDy0A = false;
 
-        // These functions convert the values of older files, such as a mean where there is a maximum now.
+        // Functions that convert the values of older files, such as a mean where there is a maximum now.
         void ReadLifeAndSize(CClassicArchive& archive, bool isDiameter);
         void ReadAging(CClassicArchive& archive);
         void UpgradePersistence() { PersistenceTime *= (1 - SizeVar * 0.5f) * SizeMax; }

@@ -71,7 +71,7 @@ private:
     void MeasureLdr(CHmsTextureTarget& target);
     void Adapt(CHmsTextureTarget& target, u32 pass);
 
-    // These functions are defined in tone_operators.cpp.
+    // Functions that are defined in tone_operators.cpp.
     void AddOperatorBitmaps();
     void AddOperatorShaders();
     void PrepareOperator(CHmsTextureTarget& target);
