@@ -54,6 +54,7 @@ struct SHmsLightingState {
     u32 GroupCount = 1;
     std::array<SGroup, 16> Groups = { SGroup{ 0, 1, { 1, 1 } } };
     float AuxReal0 = 0, AuxReal1 = 0;
-    // Both are false in the scenes of menus. SceneFlagA is also false while the editor captures an icon.
+    // SceneFlagA and SceneFlagB are false in the scenes of menus. SceneFlagA is also false while the editor captures an
+    // icon.
     bool SceneFlagA = true, SceneFlagB = true;
 };

@@ -26,7 +26,7 @@ public:
     void AddScene(CScene3d& scene);
     void RemoveScene(CScene3d& scene);
 
-    // These functions return null if the cache has no such model.
+    // FindByKey and FindByModel return null if the cache has no such model.
     CSceneObjectVisModelHandle* FindByKey(const SGameVisModelKey& key) const;
     CSceneObjectVisModelHandle* FindByModel(const CMwNod& model) const;
     // Returns null if `model` is no solid, character or vehicle. A new look counts as unused until `AddUse`.

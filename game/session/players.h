@@ -57,7 +57,7 @@ void SetForcedSpectator(CGameNetPlayerInfo& player, bool isForced);
 // Makes a player a referee, or ends that.
 void SetPlayerReferee(CGameNetwork& session, CGameNetPlayerInfo& player, bool isReferee);
 
-// These functions remove players from a server. The texts tell the players why.
+// Players can be removed from a server in four ways. The texts tell them why.
 bool KickPlayer(CGameNetwork& session, CGameNetPlayerInfo& player, const CFastStringInt& detail);
 bool BanPlayer(CGameNetwork& session, CGameNetPlayerInfo& player, const CFastStringInt& reason);
 void DisconnectPlayer(CGameNetwork& session, u8 id);

@@ -127,7 +127,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
                                                         bool checksSolids, const EHmsLightMapQuality& quality,
                                                         bool acceptsSmallCache);
 
-    // These functions use the small cache, which the map carries in its own file.
+    // The small cache, which the map carries in its own file.
     bool IsSmallCacheValid(bool checksSolids, EHmsLightMapQuality quality, u64 time = 0) const;
     bool RestoreFromSmallCache(bool checksSolids, u64 time = 0);
     // Fills the small cache from the stored light map. Leaves it as it is if that is missing or of the quality

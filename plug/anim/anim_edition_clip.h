@@ -26,8 +26,8 @@ struct SPlugAnimEditionClip {
     void AddCameraKey(float time, const GmTransQuat& pose, GmVec2 reals);
     void AddAuxKey(float time, const GmTransQuat& pose) { Change(Auxiliary).AddKey(time, pose); }
 
-    // These functions are only for JointLayer and EffectorLayer, which have channels. `mask` has an entry for each
-    // joint; an empty mask lets all joints through.
+    // Functions for JointLayer and EffectorLayer only, which have channels. `mask` has an entry for each joint; an
+    // empty mask lets all joints through.
     u32 FindChannel(const CPlugSkel& skel, ELayer layer, u32 joint) const;
     void AddChannelKey(ELayer layer, u32 channel, float time, const GmTransQuat& pose);
     void AddChannelKeyRelative(ELayer layer, u32 channel, float time, const GmTransQuat& offset);

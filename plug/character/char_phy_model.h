@@ -275,7 +275,7 @@ private:
     u32 GetStaminaMaxDefault() const { return StaminaMaxDefault; }
     void SetStaminaMaxDefault(u32 stamina) { StaminaMaxDefault = u16(stamina); }
 
-    // These functions archive the chunks. They are in char_phy_model_stored.cpp.
+    // The Archive functions read and write the chunks. They are defined in char_phy_model_stored.cpp.
     void ArchiveHitShape(CClassicArchive& archive);
     void ArchiveContextual(CClassicArchive& archive, u32 version);
     void ArchiveJumpChain(CClassicArchive& archive);

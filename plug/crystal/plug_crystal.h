@@ -21,7 +21,7 @@ class CPlugCrystal : public CPlugTreeGenerator {
     static void SetFaceMaterial(SCrystalFace& face, CPlugMaterial* material);
     std::vector<SCrystalFace*> GetFacesWithMaterial(const CPlugMaterial* material) const; // empty for null
 
-    // These functions use only the faces that the solid is made of: enabled ones that are in no plane group.
+    // The solid is only made of enabled faces that are in no plane group.
     std::vector<CPlugMaterial*> GetMaterials() const; // contains null if some face has no material
     bool HasCollidableFace() const;
     void Generate(CPlugTree& tree) override;

@@ -106,7 +106,8 @@ template <class T> T ParseNumber(std::string_view token)
     }
 }
 
-// These functions find the value at `index` in a record. FindToken returns false if the record has fewer values.
+// FindToken and FindValue find the value at `index` in a record. FindToken returns false if the record has fewer
+// values.
 bool FindToken(std::string_view values, u32 index, std::string_view* token)
 {
     while (ReadFbxToken(&values, token))

@@ -21,7 +21,7 @@ float GetCallVoteRatioFor(const CGameNetwork& session, const CFastString& method
 // the owner of the server has cancelled it. A vote that a new map cuts off may be called again at once.
 void StartCallVoteCooldown(CGameNetwork& session);
 
-// These functions return why they have refused. Then nothing has changed.
+// The SetCallVote functions return why they have refused. Then nothing has changed.
 CFastString SetCallVoteRatio(CGameNetwork& session, double ratio); // for methods without a ratio of their own
 CFastString SetCallVoteRatios(CGameNetwork& session, std::vector<SGameVoteRules::SRatio> ratios); // "*": all others
 CFastString SetCallVoteTimeOut(CGameNetwork& session, s32 timeOut);                               // ms; 0: no votes

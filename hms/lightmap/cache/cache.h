@@ -52,7 +52,7 @@ class CHmsLightMapCache : public CMwNod {
     u32 MapSize = 2048;
     SHmsLightMapMapping Mapping;
 
-    // These values are copied from CHmsLightMapParam and its mood.
+    // Values that are copied from CHmsLightMapParam and its mood.
     bool AmbDirOccAsRedGreen = false, IsOnlyIndirectDir0 = false, IsSpriteLDirInAlpha = false;
     u32 LAmbQ = 32, LDirQ = 25, LPntQ = 25;
     float LAmbOccPower = 2, LDirOccPower = 2;
