@@ -35,9 +35,10 @@ GmQuat& GmQuat::SetFromEuler(float a, float b, float c)
 GmVec3 GmQuat::GetEuler() const
 {
     const float e = w * z + x * y;
-    const float twice = std::atan2(2 * x * w, w * w - x * x);
-    if (e - 0.5f > -1e-5f) return { twice, 0, kPi / 2 };
-    if (e + 0.5f < 1e-5f) return { -twice, 0, -kPi / 2 };
+    if (std::fabs(e) > 0.5f - 1e-5f) { // c is a quarter turn, so a and b turn about the same axis: a takes all of it
+        const float side = std::copysign(1.f, e);
+        return { side * std::atan2(2 * x * w, w * w - x * x), 0, side * (kPi / 2) };
+    }
     return { std::atan2(2 * (w * y - z * x), 1 - 2 * (y * y + z * z)),
              std::atan2(2 * (w * x - z * y), 1 - 2 * (z * z + x * x)), std::asin(2 * e) };
 }
