@@ -77,7 +77,7 @@ TEST_F(RemoteCardGrids, ShowAPageWhenItHasCome)
     Buffer().OnDataReceived(20, 39, Items(20, 39));
     EXPECT_EQ(Shown(), "20 21 122 23 24 25 26 27 28 29 ");
     EXPECT_EQ(SelectedCells(), std::vector<u32>{ 2 });
-    EXPECT_EQ(Grid->GetFocusedItemIndex(), 22u) << "the user stays where he is";
+    EXPECT_EQ(Grid->GetFocusedItemIndex(), 22u) << "the grid stays at its place";
 }
 
 TEST_F(RemoteCardGrids, ShowTheLastPageForOneBeyondIt)

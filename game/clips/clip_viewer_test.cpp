@@ -85,7 +85,7 @@ TEST(ClipViewer, TriggersStartTheClipsOfTheGroup)
     EXPECT_EQ(race.Viewer->GetClipGroupIndex(), 1u);
     EXPECT_TRUE(race.IsGroupPlaying());
     race.DriveTo(20);
-    EXPECT_FALSE(race.IsGroupPlaying()) << "he did not drive there";
+    EXPECT_FALSE(race.IsGroupPlaying()) << "the player did not drive there";
     EXPECT_EQ(race.Viewer->GetClipGroupIndex(), 0xFFFFFFFFu);
 
     race.Viewer->Release();

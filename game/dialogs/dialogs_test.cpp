@@ -195,6 +195,6 @@ TEST_F(Dialogs, ZonesWithoutAPlaceAreLeftOut)
     const auto rows = BuildZoneRankingRows(*player, zones, 5, 50);
     ASSERT_EQ(rows.size(), 2u);
     EXPECT_EQ(rows[0]->StrInt1 + u' ' + rows[0]->StrInt2 + u' ' + rows[0]->StrInt3, u"World 3 400 Players 120th");
-    EXPECT_EQ(rows[0]->Nat1, 3400u) << "nobody knows where he stood";
+    EXPECT_EQ(rows[0]->Nat1, 3400u) << "nobody knows where the player stood";
     EXPECT_EQ(rows[1]->Nat1, 1500u);
 }

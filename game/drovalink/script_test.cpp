@@ -283,7 +283,7 @@ TEST_F(PageScripts, OpenNothingByThemselves)
         EXPECT_EQ(countOpened(), 1u);
         Click("a");
         Page->OnInputEvent({ Input("_TextChar"), SInputKey("ESCAPE") << 16 });
-        EXPECT_EQ(countOpened(), 0u) << "he wants the menu";
+        EXPECT_EQ(countOpened(), 0u) << "the player wants the menu";
         Click("a");
         Page->Update(false);
         EXPECT_EQ(countOpened(), 0u) << "it was hidden";

@@ -179,7 +179,7 @@ TEST_F(GameFlow, TheBestRunStaysBesideTheMap)
     EXPECT_EQ(load(), 1234u);
     playground->ReplayRecord->Ghosts[1]->Result.RaceTime = SGameCtnGhostRaceResult::kUnknown;
     save();
-    EXPECT_EQ(load(), SGameCtnGhostRaceResult::kUnknown) << "he has asked for it";
+    EXPECT_EQ(load(), SGameCtnGhostRaceResult::kUnknown) << "the player has asked for it";
 
     map->Identifier.Id = second;
     CSystemFid* const file = UserFolders().FindFid(kReplaysFolder, u"Autosaves\\Ann_Oasis 2.Replay.kvz");
@@ -190,7 +190,7 @@ TEST_F(GameFlow, TheBestRunStaysBesideTheMap)
     film->Ghosts.clear();
     ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(*file, *film, kSaveForReading));
     file->UnlinkNod();
-    EXPECT_EQ(load(), 1500u) << "he has saved a film there";
+    EXPECT_EQ(load(), 1500u) << "the player has saved a film there";
     CSystemFid& named = *UserFolders().FindFid(kReplaysFolder, u"Autosaves\\Ann_Oasis in the snow.Replay.kvz", true);
     // The player has chosen the name of this film, so the game must neither take a run from its file nor replace it.
     ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(named, *film, kSaveForReading));
@@ -207,7 +207,7 @@ TEST_F(GameFlow, TheBestRunStaysBesideTheMap)
     std::filesystem::remove(Files.Disk.Host / "user/Replays/Autosaves/Ann_Oasis.Replay.kvz");
     playground->ReplayRecord->Ghosts[1]->Result.RaceTime = 1800;
     save();
-    EXPECT_EQ(load(), 1800u) << "also when he has deleted a file before it";
+    EXPECT_EQ(load(), 1800u) << "also when a file before it was deleted";
 
     // The name of the file is shortened, because disks take 255 bytes.
     for (const CFastStringInt& name : { CFastStringInt(100, u'\u4e2d'), CFastStringInt(300, u'x') }) {

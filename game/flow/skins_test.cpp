@@ -176,7 +176,7 @@ TEST_F(PaintedSkins, AreSeenInTheChooserOnceTheyAreSaved)
     Pages.Press("CardPaint");
     Pages.Press("ButtonCustomColor1");
     Pages.Press("ButtonSave");
-    EXPECT_NE(player->Skins[0].Skin.Checksum, former) << "others look for what he wears now";
+    EXPECT_NE(player->Skins[0].Skin.Checksum, former) << "others look for what the player wears now";
     EXPECT_EQ(player->NetLevel, u32(kPlayerAll));
     Pages.Press("ButtonBack");
     ASSERT_TRUE(Pages.GetChooser()) << Pages.GetDialog();

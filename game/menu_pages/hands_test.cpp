@@ -163,7 +163,7 @@ TEST_F(Hands, EachAloneAddsAFriend)
         Type("two"), Frames(2);
         send();
         Frames(3);
-        EXPECT_FALSE(asking.Resume()) << "he is offline, and has been told so";
+        EXPECT_FALSE(asking.Resume()) << "the player is offline, and has been told so";
         EXPECT_NE(GetShown(Menus->Dialogs), "FrameDialogAddBuddy");
         asking = {};
         Game->BasicDialogs->EndDialogs();

@@ -199,7 +199,7 @@ TEST_F(MenuPages, DoWhatLinksAskForAndGoOn)
                   agree();
               }),
               EMenuResult::Quit)
-        << "what he chooses meanwhile";
+        << "what the player chooses meanwhile";
 
     Platform.HasTitles = false;
     Platform.Request = { true, CMwId("Nowhere") };
@@ -403,7 +403,7 @@ TEST_F(MenuPages, OptionsOfThePlayerChangeHisProfile)
     }
     Press(Menus->Menus, "ButtonAutoConnect");
     EXPECT_TRUE(Profile->AccountSettings->AutoConnect);
-    EXPECT_TRUE(Find(Menus->Menus, "ButtonDisconnectAccount")->IsReadOnly) << "he has none";
+    EXPECT_TRUE(Find(Menus->Menus, "ButtonDisconnectAccount")->IsReadOnly) << "the player has none";
     Profile->AccountSettings->OnlineLogin = "ann";
     Menus->RunAction("MenuProfileAdvanced");
     EXPECT_FALSE(Find(Menus->Menus, "ButtonDisconnectAccount")->IsReadOnly) << "it may be gone";

@@ -615,7 +615,7 @@ TEST_F(GameMasterServer, BringsMailAndMoney)
     EXPECT_EQ(Client->Quenzars, 40u);
     EXPECT_EQ(Account().InboxMessages.size(), 1u);
     Run(Client->Disconnect());
-    EXPECT_FALSE(Client->Quenzars) << "the next player has his own";
+    EXPECT_FALSE(Client->Quenzars) << "the next player has another one";
 }
 
 TEST_F(GameMasterServer, GoesWhereTheQueueLeads)

@@ -293,7 +293,7 @@ TEST_F(OnlinePlayground, AServerHearsWhatIsClickedMeanwhile)
             Run(20);
             const SPlayerPageAnswer* const answer = answers.FindPageAnswer("a");
             ASSERT_TRUE(answer && answer->Answer == "Yes") << isBeingRead << isKey;
-            EXPECT_EQ(answer->AckSerial, seen) << "he answers what he sees";
+            EXPECT_EQ(answer->AckSerial, seen) << "the player answers what is shown";
             ASSERT_TRUE(await(isWhole)) << "the next one comes all the same";
         }
 }
@@ -415,7 +415,7 @@ TEST_F(OnlinePlayground, WhoWatchesSeesWhomHeWants)
     ui.Set<&SGameUIValues::SpectatorForceCameraType>(u32(ESpectatorCameraType::Free));
     Run(2);
     EXPECT_EQ(seat.CameraSet->GetCurrentCam()->Id, kCameraFree);
-    EXPECT_EQ(ear.AudioGroupIdOfInterrest, CHmsSoundSource::kNone) << "he hears all alike";
+    EXPECT_EQ(ear.AudioGroupIdOfInterrest, CHmsSoundSource::kNone) << "the player hears all alike";
     ui.Set<&SGameUIValues::SpectatorForceCameraType>(u32(ESpectatorCameraType::Follow));
     EXPECT_TRUE(isSeen(*second));
     // Sets the choice back to its default, because it lasts beyond this game.

@@ -944,7 +944,7 @@ TEST_F(Playground, WhoWatchesSeesSomebody)
     CGamePlaygroundUIConfig& ui = Game->Network->UIConfigMgr->GetLocalPlayerConfig();
     const auto watched = [&] { return Running.ComputeSpectatorTarget(&seat).Player; };
 
-    EXPECT_EQ(watched(), eve.Get()) << "the lowest id but his own";
+    EXPECT_EQ(watched(), eve.Get()) << "the lowest id of the others";
     ui.Set<&SGameUIValues::SpectatorAutoTarget>(bob->GetMobilIdBase());
     EXPECT_EQ(watched(), bob.Get());
     bob->GetUser()->PlaygroundTeamRequested = 2;

@@ -387,27 +387,27 @@ TEST(Profile, TellsWhoItsPlayerIs)
     const CFastString login = profile->AccountSettings->GetLogin();
     EXPECT_TRUE(IsLoginLengthValid(login) && IsLoginCharsValid(login)) << login;
     EXPECT_FALSE(profile->AccountSettings->IsOwnLogin(other->AccountSettings->GetLogin()));
-    const auto isHe = [&](const CFastString& expected) {
+    const auto isKnownAs = [&](const CFastString& expected) {
         profile = Reload(*profile);
         CAccount& account = *profile->AccountSettings;
         return account.GetLogin() == expected && account.IsOwnLogin(login);
     };
     profile->AccountSettings->SetNickName(u"Eve");
-    EXPECT_TRUE(isHe(login));
+    EXPECT_TRUE(isKnownAs(login));
     goTo(u"copy\\");
-    EXPECT_FALSE(isHe(login)) << "whom it was copied to plays with him";
+    EXPECT_FALSE(isKnownAs(login)) << "both may play with each other";
     EXPECT_TRUE(profile->AccountSettings->IsOwnLogin(login));
     const CFastString elsewhere = profile->AccountSettings->GetLogin();
 
     profile->AccountSettings->SetAccount("ada");
     profile->AccountSettings->LoginValidated = false;
-    EXPECT_TRUE(isHe("ada"));
+    EXPECT_TRUE(isKnownAs("ada"));
     goTo(u"user\\");
-    EXPECT_TRUE(isHe(login)) << "he has not signed in there";
+    EXPECT_TRUE(isKnownAs(login)) << "nobody has signed in there";
     profile->AccountSettings->SetAccount("ada");
-    EXPECT_TRUE(isHe("ada"));
+    EXPECT_TRUE(isKnownAs("ada"));
     profile->AccountSettings->OnlineLogin.clear();
-    EXPECT_TRUE(isHe(login));
+    EXPECT_TRUE(isKnownAs(login));
     for (const CFastString& former : { CFastString("ada"), elsewhere })
         EXPECT_TRUE(profile->AccountSettings->IsOwnLogin(former)) << former;
 }

@@ -116,7 +116,7 @@ TEST(GameAdmission, GuessingCostsTime)
     constexpr u32 kEve = 0x0A000001, kAda = 0x0A000002;
     g_PasswordThrottle = {};
     EXPECT_EQ(join(kEve, ""), "Incorrect password.");
-    EXPECT_EQ(log.Text, "") << "he has not guessed";
+    EXPECT_EQ(log.Text, "") << "the player has not guessed";
     EXPECT_EQ(join(kEve, "flower"), "Incorrect password.");
     EXPECT_NE(log.Text.find("Wrong password for this server from 10.0.0.1\n"), CFastString::npos) << log.Text;
     EXPECT_EQ(join(kEve, "player"), "Wait a moment and try again.");
@@ -158,17 +158,17 @@ TEST(GameAdmission, NobodyGoesOnAsSomebodyElse)
     EXPECT_TRUE(bob.Do([&] { return IsInGame(*bob.Machine); }));
     EXPECT_EQ(host.Machine->PlayerInfos.size(), 2u);
 
-    EXPECT_EQ(join(again, ""), "in") << "he comes back before his old connection has ended";
+    EXPECT_EQ(join(again, ""), "in") << "the player comes back before the old connection has ended";
     EXPECT_FALSE(bob.Do([&] { return IsInGame(*bob.Machine); }));
     const CMwNodRef<CGameNetPlayerInfo> known = host.Machine->PlayerInfos[1];
     const u8 id = known->GetPlayerId();
     again.Do([&] { LeaveServer(*again.Machine); });
     run(60);
-    EXPECT_EQ(join(eve, "secret"), kAlreadyConnected) << "modes count by his login";
+    EXPECT_EQ(join(eve, "secret"), kAlreadyConnected) << "modes count by the player's login";
     EXPECT_EQ(join(again, ""), "in");
     EXPECT_EQ(again.Machine->LocalPlayer->GetPlayerId(), id);
     EXPECT_EQ(host.Machine->PlayerInfos.size(), 2u);
-    EXPECT_EQ(host.Machine->PlayerInfos[1], known) << "with all that the mode knows of him";
+    EXPECT_EQ(host.Machine->PlayerInfos[1], known) << "with all that the mode knows of the player";
 
     // A login is free again after half a day without its player, because players may get another address each night.
     constexpr u32 kHour = 3600 * 1000;
@@ -177,7 +177,7 @@ TEST(GameAdmission, NobodyGoesOnAsSomebodyElse)
         host.Frame(hours * kHour);
     };
     sleep(20);
-    EXPECT_NE(join(eve, "secret"), "in") << "he has played until now";
+    EXPECT_NE(join(eve, "secret"), "in") << "the player has played until now";
     again.Do([&] { LeaveServer(*again.Machine); });
     sleep(10);
     EXPECT_NE(join(eve, "secret"), "in");
@@ -255,7 +255,7 @@ TEST(GameAdmission, WhoNamesAGuestWaitsUntilHisLoginIsFree)
     leave(other);
     EXPECT_FALSE(join(bob));
     host.Machine->Server->KnownLogins.ForgetAddress("Bob");
-    EXPECT_TRUE(join(bob)) << "the server's owner has named him anew";
+    EXPECT_TRUE(join(bob)) << "the server's owner has named the player anew";
 }
 
 TEST(GameAdmission, GuestsHaveOneMorePlaceEach)

@@ -34,9 +34,9 @@ bool CKnownLogins::MayPlayBy(const SNetServerConnection& player, u32 transferKey
         const SNetServerConnectionRef former = m_Session.Server->FindPlayer(here->GetPlayerId());
         if (!former) return false; // a login without a connection here, such as the host's, cannot be taken over
         const u32 silence = m_Session.Server->GetNow() - former->Connection->LatestNetworkActivity;
-        const bool isHe = IsPlayingOnInternet(m_Session) || here->TransferKey == transferKey ||
-                          (here->State == kNetPlaying && silence > kSilence);
-        return !other && isHe;
+        const bool isSamePlayer = IsPlayingOnInternet(m_Session) || here->TransferKey == transferKey ||
+                                  (here->State == kNetPlaying && silence > kSilence);
+        return !other && isSamePlayer;
     }
     // A login becomes free if its owner was away for half a day, because many players get another address each day, and
     // servers run for weeks. The login of a guest replaces the password, so only somebody who was let in as a player

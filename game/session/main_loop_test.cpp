@@ -330,7 +330,7 @@ TEST(GameMainLoop, GuestsOfAServerBringTheirPlacesAlong)
         return isIn;
     };
     EXPECT_TRUE(visit(3, ""));
-    EXPECT_FALSE(visit(4, "")) << "nothing tells that it is he";
+    EXPECT_FALSE(visit(4, "")) << "nothing tells that it is the same player";
     for (const u8 place : { 4, 5, 4 }) EXPECT_TRUE(visit(place, "secret")) << int(place);
 }
 
@@ -365,7 +365,7 @@ TEST(GameMainLoop, WhoComesFromAnotherAddressHasAnotherLoginThere)
         EXPECT_EQ(second.substr(0, second.rfind('.')), own);
         EXPECT_NE(second, own);
         EXPECT_NE(third, second);
-        EXPECT_EQ(visit(4), second) << "with all that the mode knows of him there";
+        EXPECT_EQ(visit(4), second) << "with all that the mode knows of the player there";
         EXPECT_EQ(visit(3), own);
         EXPECT_EQ(getLogin(), own);
     }

@@ -223,7 +223,7 @@ TEST_F(GameSession, AllAreSentAway)
         return clients.size() == 2 && InfoOf(*clients.back()).PlayerId != SNetPlayerIdPool::kNone;
     };
     for (int i = 0; i < 100 && !isAccepted(); ++i) Run(1);
-    ASSERT_EQ(Host->Server->Players.size(), 1u) << "his datagrams are still tested";
+    ASSERT_EQ(Host->Server->Players.size(), 1u) << "the player's datagrams are still tested";
     Host.Do([&] { DisconnectAllPlayers(*Host); });
     Run(60);
     EXPECT_TRUE(Host->Server->Players.empty());
@@ -376,10 +376,10 @@ TEST_F(GameSession, OneStrangerTakesNotAllConnections)
     Run(5);
     for (u32 i = 0; i < 2 * g_NetSettings.MaxPending; ++i) transfer(stranger);
     EXPECT_EQ(Host->Server->GetClients().size(), g_NetSettings.MaxPending + 2);
-    EXPECT_EQ(ofNeighbour->State, CNetConnection::Connected) << "he plays, and has the same address";
+    EXPECT_EQ(ofNeighbour->State, CNetConnection::Connected) << "somebody plays, and has the same address";
     const CMwNodRef<CNetConnection> first = transfer(player);
     for (int i = 0; i < 3; ++i) transfer(stranger);
-    EXPECT_EQ(first->State, CNetConnection::Connected) << "the stranger loses his own ones";
+    EXPECT_EQ(first->State, CNetConnection::Connected) << "only those of the stranger are lost";
     g_NetSettings.MaxPending = most;
 }
 

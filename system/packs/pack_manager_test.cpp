@@ -290,7 +290,7 @@ TEST_F(PackManager, AFileKeepsWhatItWasMadeWith)
     EXPECT_TRUE(find(u":user:\\Maps\\Moved.Map.Kvz", true));
     EXPECT_FALSE(trim());
     Files.Disk.Write("user/Skins/Lamp.tga", "his new one");
-    EXPECT_FALSE(find(u":user:\\Maps\\Moved.Map.Kvz", true)) << "on his map he sees what he works at";
+    EXPECT_FALSE(find(u":user:\\Maps\\Moved.Map.Kvz", true)) << "authors see what they work at on their map";
     EXPECT_TRUE(find(u":user:\\Maps\\Moved.Map.Kvz", false));
     std::filesystem::remove(Files.Disk.Host / "user/Maps/Moved.Map.Kvz");
     EXPECT_TRUE(trim());

@@ -87,7 +87,7 @@ TEST_F(Sharing, LinksLeadToNothingElse)
     const CAuthorFiles map(nullptr, false);
     for (const char16_t* const name : { u"Skins\\Web\\Far.dds", u"Skins\\Project\\Sign.dds" })
         EXPECT_EQ(Manager->ResolvePackDescRef(ComputeSha256("as it was"), name, "")->GetFid(), &Find(ToUtf8(name)))
-            << "its owner sees what he has";
+            << "its owners see what they have";
 }
 
 // A map from another player may name any file as a sign, and its host gives signs to all players.
@@ -115,7 +115,8 @@ TEST_F(Sharing, NamesOfOthersReachSignsAlone)
                         EXPECT_EQ(meant->GetFid() == &file, isFound) << name << isKnown << isByOwner << url;
                     }
         }
-        EXPECT_EQ(Manager->ResolvePackDescRef(ComputeSha256(name), path, "")->GetFid(), &file) << "he has it himself";
+        EXPECT_EQ(Manager->ResolvePackDescRef(ComputeSha256(name), path, "")->GetFid(), &file)
+            << "the owner has it already";
     }
 }
 

@@ -334,5 +334,5 @@ TEST_F(Content, ScriptSettingsAreChanged)
     ASSERT_TRUE(edited && edited->size() == 1) << "players vote on what is new";
     EXPECT_EQ((*edited)[0]->GetInteger(), 5);
     EXPECT_EQ(limit->GetInteger(), 0);
-    EXPECT_TRUE(edit(6100)) << "he has much to type";
+    EXPECT_TRUE(edit(6100)) << "the player has much to type";
 }

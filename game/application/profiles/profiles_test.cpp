@@ -324,7 +324,7 @@ TEST_F(Profiles, AreChosen)
     ann->AccountSettings->OnlineLogin = "former";
     App->Answers = { { .Kind = SAnswer::Reconnect, .Profile = ann } };
     EXPECT_FALSE(ChooseOrCreateCurrentProfile(*App, true).Resume());
-    EXPECT_FALSE(ann->HasOnlineAccount()) << "he signs in with another one";
+    EXPECT_FALSE(ann->HasOnlineAccount()) << "the player signs in with another one";
     for (const char16_t* const file : { u"bob.Profile.Kvz", u"bob.ScriptCache.Kvz" })
         EXPECT_NE(GetFileStatus(Program.Disk.Path + u"user\\Config\\" + file).Kind, SFileStatus::File);
 }
@@ -411,7 +411,7 @@ TEST_F(Profiles, ShareTheirScores)
 
     App->Answers = { { .Kind = CGameCtnApp::SProfileAnswer::Delete, .Profile = bob } };
     EXPECT_FALSE(ChooseOrCreateProfileDialog(*App, {}).Resume());
-    ASSERT_EQ(map->SoloScores.size(), 1u) << "his are lost";
+    ASSERT_EQ(map->SoloScores.size(), 1u) << "the other player's are lost";
     EXPECT_EQ(map->SoloScores[0]->Time, 50000u);
     ann->BindTitle("Other");
     RefreshChallengeInfos(*App);

@@ -516,7 +516,7 @@ TEST_F(Painter, SavingAsAnotherSkinAsksFirst)
     EXPECT_EQ(getOffered(), "Racer-1.2");
     WriteMember(*Menus, "DialogChooseSkin_SelectIndex", Car->FindSkinIndexByName(u"Team\\Gold"));
     Frames(2);
-    EXPECT_EQ(accept(), u"The file \"$<Gold.zip$>\" already exists.\nOverwrite it?") << "the one that he sees";
+    EXPECT_EQ(accept(), u"The file \"$<Gold.zip$>\" already exists.\nOverwrite it?") << "the one that the user sees";
 }
 
 TEST_F(Painter, ReloadingShowsWhatAnotherProgramHasSaved)
@@ -534,7 +534,7 @@ TEST_F(Painter, ReloadingShowsWhatAnotherProgramHasSaved)
     EXPECT_EQ(GetPicture()[0], 0xFF00FF00);
     Call("OnButtonCustomColor1Clicked");
     Call("SaveSkin");
-    EXPECT_EQ(GetMessage(), u"") << "he has seen it";
+    EXPECT_EQ(GetMessage(), u"") << "the user has seen it";
 }
 
 TEST_F(Painter, APackIsOnlySavedAsSomethingElse)

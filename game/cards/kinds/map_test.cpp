@@ -208,7 +208,7 @@ TEST_F(MapCards, RecordsOfALeague)
     EXPECT_EQ(records.GetItemCount(), 3u);
     EXPECT_EQ(records.GetSelectedIndex(), kNoPlace) << "that was a record of another list";
     EXPECT_TRUE(IsShown(*card, "CardPlayerOfficialRecord"));
-    EXPECT_EQ(own.GetDisplayed()->Nat2, 0u) << "his place has not come yet";
+    EXPECT_EQ(own.GetDisplayed()->Nat2, 0u) << "the player's place has not come yet";
     EXPECT_EQ(own.GetDisplayed()->StrInt3, u"");
     Map->OfficialBestRecord = kNoScore;
     card->SetLeague(league.Get());

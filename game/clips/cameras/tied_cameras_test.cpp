@@ -158,7 +158,7 @@ template <class Film> static void FollowAPlayer()
     }
     film.Player->SetLocalPlayerGameMobilId(0xFFFFFFFF);
     const GmIso4 shot = film.SeeAt(0.5f).Location;
-    EXPECT_EQ(shot, (GmIso4{ {}, { 0, 5, -10 } })) << "he is gone";
+    EXPECT_EQ(shot, (GmIso4{ {}, { 0, 5, -10 } })) << "the player is gone";
 }
 TEST(CameraPath, FollowsAPlayer) { FollowAPlayer<CPathFilm>(); }
 TEST(CameraCustom, FollowsAPlayer) { FollowAPlayer<CCustomFilm>(); }

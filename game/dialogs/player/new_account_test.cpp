@@ -68,7 +68,7 @@ TEST_F(NewAccount, AllThatIsWrongIsToldAtOnce)
 
     auto again = pages.DialogOnlineAccount();
     GoOn(again);
-    EXPECT_EQ(Member<CFastString>(*Menus, "OnlineAccount_Pass"), "secret") << "he may come back";
+    EXPECT_EQ(Member<CFastString>(*Menus, "OnlineAccount_Pass"), "secret") << "the player may come back";
 }
 
 TEST_F(NewAccount, APersonHasAnAddressAndAZone)

@@ -97,7 +97,7 @@ TEST_F(PlayerDialogs, ProfilesAreChosenWithTheirCards)
     dialog.Resume();
     DeletePlayerProfile(*Game, *bob);
     Press(Game->BasicDialogs->Dialogs, "ButtonYes");
-    EXPECT_EQ(ResultOf(std::move(dialog)).Kind, SAnswer::GoOn) << "he is gone already";
+    EXPECT_EQ(ResultOf(std::move(dialog)).Kind, SAnswer::GoOn) << "the other player is gone already";
 }
 
 TEST_F(PlayerDialogs, NamesTypedOnCardsAreKept)

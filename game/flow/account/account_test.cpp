@@ -106,12 +106,12 @@ TEST_F(Account, GoesOnline)
     EXPECT_EQ(Client->Login, "ann");
     Player->Login = {};
     EXPECT_FALSE(Run(ConnectToInternetAccount(*Player, true, true, tried)));
-    EXPECT_EQ(Player->Known.Login + Player->Known.Password, "annsecret") << "as he has typed it";
+    EXPECT_EQ(Player->Known.Login + Player->Known.Password, "annsecret") << "as the player has typed it";
     tried = {};
     EXPECT_FALSE(Settings.GetAccountKey().empty());
     Settings.SetPassword("known");
     Settings.RememberOnlinePassword = true;
-    EXPECT_FALSE(Run(ConnectToInternetAccount(*Player, true, true, tried))) << "he was asked";
+    EXPECT_FALSE(Run(ConnectToInternetAccount(*Player, true, true, tried))) << "the player was asked";
     EXPECT_EQ(Player->Known.Password, "known");
     Settings.AutoConnect = true;
     EXPECT_TRUE(Run(ConnectToInternetAccount(*Player, true, true, tried))) << "at once";
@@ -192,7 +192,7 @@ TEST_F(Account, NickNameChangesAreCounted)
     Settings.SetNickName(u"Annie"); // the player has changed the nickname in the chat
     Run(CommitMenuProfileRemoteData(*Player, { .NickName = u"Annie", .AcceptsNews = true, .HasChanged = true }),
         { "ButtonNo" });
-    EXPECT_EQ(Settings.NickName, u"Ann") << "he wants no change of it";
+    EXPECT_EQ(Settings.NickName, u"Ann") << "the player wants no change of it";
     for (const auto& [name, question] : { std::pair(u"Anna", "$<$0f02$>"), { u"Eve", "LAST" }, { u"Zoe", "cannot" } }) {
         Messages.clear();
         Run(CommitMenuProfileRemoteData(*Player, { .NickName = name, .HasChanged = true }),
@@ -422,7 +422,7 @@ TEST_F(SignIn, ThePageKeepsWhatWasRefused)
     WriteMember(*Menus, "OnlineAccount_EMail", CFastString("newer@home"));
     Server.Answers["UpdateOnlineProfile"] = "<e><v>20</v></e>";
     run(EMenuResult::SaveProfile, "ButtonNo");
-    EXPECT_EQ(Menus->CurrentPage, EMenuPage::Main) << "he has given it up";
+    EXPECT_EQ(Menus->CurrentPage, EMenuPage::Main) << "the player has given it up";
     run(EMenuResult::EditProfile);
     EXPECT_EQ(Member<CFastString>(*Menus, "OnlineAccount_EMail"), "new@home");
 }

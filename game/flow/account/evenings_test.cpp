@@ -261,7 +261,7 @@ TEST_F(Evenings, ANewAccountGetsTheNameOfItsPlayer)
 {
     const std::string sent = SignIn("ann", "<c><rc>3</rc><rn>1</rn></c>");
     EXPECT_NE(sent.find("<nn>Ann</nn>"), sent.npos) << sent;
-    EXPECT_EQ(sent.find("<rn>"), sent.npos) << "he has chosen that when he made it: " << sent;
+    EXPECT_EQ(sent.find("<rn>"), sent.npos) << "chosen when the account was made: " << sent;
     EXPECT_EQ(TakeMessages(), std::vector<std::string>()) << "it costs nothing";
     Leave();
     EXPECT_EQ(SignIn("ann", "<c><nn>Ann</nn><rc>3</rc><up>20200101000000</up></c>"), "");
@@ -354,13 +354,13 @@ TEST_F(Evenings, EndWithASessionThatIsRefused)
     Run(AskMasterServer(Client->GetBuddies()));
     EXPECT_FALSE(Client->IsConnected || App->Game.IsConnectedToMasterServer);
     for (int i = 0; i < 5; ++i) Frame();
-    EXPECT_EQ(GetMessage(), "") << "he needs his keys for the race";
+    EXPECT_EQ(GetMessage(), "") << "the player needs the keys for the race";
     App->CurrentPlayground = {};
     const char* const told = "You are not connected to an online account.\nWrong password";
     FramesUntil([&] { return GetMessage() == told; });
     Press("ButtonOk");
     Frame();
-    EXPECT_EQ(SignIn("ann", "<c><nn>Ann</nn></c>"), "") << "he comes back";
+    EXPECT_EQ(SignIn("ann", "<c><nn>Ann</nn></c>"), "") << "the player comes back";
     EXPECT_TRUE(Client->IsConnected);
 }
 

@@ -120,7 +120,7 @@ TEST_F(GoesOnline, ServersAreSoughtUntilThePlayerHasEnough)
     EXPECT_FALSE(Run(App->Flow->ConnectToInternet([] { return true; })));
     EXPECT_EQ(TakeMessages(), std::vector<std::string>());
     Server.Mischief["GetConnectionAndGameParams"] = CStandInMasterServer::Status500;
-    EXPECT_TRUE(Run(App->Flow->ConnectToInternet({}))) << "he may try again";
+    EXPECT_TRUE(Run(App->Flow->ConnectToInternet({}))) << "the player may try again";
     EXPECT_FALSE(Client->IsEnabled);
     EXPECT_EQ(TakeMessages().size(), 1u);
     EXPECT_FALSE(Session->LastErrorText.empty());
@@ -174,7 +174,8 @@ TEST_F(GoesOnline, NickNamesCostAChange)
         const auto asked = Server.TakeAsked();
         ASSERT_EQ(asked.back().Name, "UpdateOnlineProfile");
         EXPECT_EQ(asked.back().Body.find("<nn>" + name + "</nn>") != std::string::npos, isSent) << asked.back().Body;
-        EXPECT_EQ(asked.back().Body.find("<nn>") != std::string::npos, isSent) << "what it has told is his already";
+        EXPECT_EQ(asked.back().Body.find("<nn>") != std::string::npos, isSent)
+            << "the player already has what it has told";
         EXPECT_EQ(Settings.NickName, isSent ? Widen(name) : u"Old");
     }
 }
@@ -199,12 +200,12 @@ TEST_F(GoesOnline, OfflineChangesAreSentOnce)
     EXPECT_TRUE(Settings.ReceiveNews) << "it is still to be sent";
     Server.Answers.erase("UpdateOnlineProfile");
     const std::string sent = logIn("<rc>-1</rc><rn>0</rn>");
-    EXPECT_NE(sent.find("<nn>Bob</nn>"), sent.npos) << "he has no other name there: " << sent;
+    EXPECT_NE(sent.find("<nn>Bob</nn>"), sent.npos) << "the player has no other name there: " << sent;
     EXPECT_NE(sent.find("<rn>1</rn>"), sent.npos) << sent;
     const size_t date = sent.find("<up>");
     ASSERT_NE(date, sent.npos);
     EXPECT_EQ(logIn("<nn>Robert</nn><rn>1</rn>" + sent.substr(date, 23)), "");
-    EXPECT_EQ(Settings.NickName, u"Robert") << "as he was called elsewhere";
+    EXPECT_EQ(Settings.NickName, u"Robert") << "the player's name elsewhere";
 }
 
 // Another computer has uploaded the account settings as they were when the player left it. What the master server
@@ -224,7 +225,7 @@ TEST_F(GoesOnline, TheServerKnowsNewerThanAnotherComputer)
         PutOnline(Server, *former, 9) + "</k></c>";
     Run(App->Flow->GetOnlineProfileFromInternet());
     EXPECT_EQ(Settings.TimeStamp, 9u);
-    EXPECT_EQ(Settings.OnlineLogin, "bob") << "he has left his account there, not here";
+    EXPECT_EQ(Settings.OnlineLogin, "bob") << "the player has left the account there, not here";
     EXPECT_TRUE(Settings.LoginValidated);
     EXPECT_EQ(Settings.NickName, u"Now");
     EXPECT_EQ(Settings.OnlineQuenzars, 7u);
@@ -260,7 +261,7 @@ TEST_F(GoesOnline, AnotherAccountKeepsWhatItHas)
     logIn("eve", "<nn>Eve</nn><rc>1</rc><up>20190101000000</up><k>" + PutOnline(Server, *other, 5) + "</k>");
     EXPECT_EQ(Profile->Get<CGamePlayerProfileChunk_GameSettings>()->ServerName, u"Eve's");
     EXPECT_EQ(Settings.NickName, u"Eve");
-    EXPECT_EQ(TakeMessages(), std::vector<std::string>()) << "he has changed nothing";
+    EXPECT_EQ(TakeMessages(), std::vector<std::string>()) << "the player has changed nothing";
 }
 
 // Two players use the program in turn. What arrives for the one who has signed in goes into that player's profile, even

@@ -111,11 +111,11 @@ TEST_F(LongHosting, NoPasswordIsRefusedTwice)
     Server.Answers["Connect"] = "<e><v>13</v><m>Wrong password</m></e>";
     Pass(5);
     EXPECT_EQ(Count("Connect"), 1u);
-    ASSERT_FALSE(Host->Chat.Lines.empty()) << "he may want to sign in again";
+    ASSERT_FALSE(Host->Chat.Lines.empty()) << "the host may want to sign in again";
     EXPECT_NE(Host->Chat.Lines[0].find(u"Wrong password"), CFastStringInt::npos);
-    EXPECT_TRUE(Client->IsConnected) << "his guests go on playing";
+    EXPECT_TRUE(Client->IsConnected) << "the guests go on playing";
     SetHosting(*Host, false);
     Host->ServerInfo->ClearServerHostName();
     Pass(1);
-    EXPECT_FALSE(Client->IsConnected) << "the menus lead to his account";
+    EXPECT_FALSE(Client->IsConnected) << "the menus lead to the host's account";
 }

@@ -133,7 +133,7 @@ TEST_F(FlowDownloads, TheGhostOfARecordBecomesAReplay)
     const auto isFile = [](const auto& info) { return !info->IsFolder(); };
     ASSERT_EQ(std::ranges::count_if(replays, isFile), 1);
     CSystemFid& found = *(*std::ranges::find_if(replays, isFile))->GetFid();
-    EXPECT_TRUE(found.GetFullFileName(true).starts_with(u":user:\\Replays\\Downloaded\\")) << "where he looks";
+    EXPECT_TRUE(found.GetFullFileName(true).starts_with(u":user:\\Replays\\Downloaded\\")) << "where the player looks";
     const auto replay = LoadNodRefFromFid<CGameCtnReplayRecord>(found);
     ASSERT_TRUE(replay);
     EXPECT_EQ(replay->TitleId, title->Id) << "else the game does not open it";

@@ -86,7 +86,7 @@ TEST_F(MapEditing, AnEditorIsLeftOnceItsUserIsSure)
     ASSERT_TRUE(FramesUntil([&] { return Game->BasicDialogs->IsDialogShown(); }, 20));
     Frames(5);
     const CControlBase* const focused = Game->BasicDialogs->Dialogs->GetCurrentFrame()->GetDeepestFocused();
-    EXPECT_EQ(focused ? focused->GetIdName() : "", "ButtonNo") << "he may just be placing blocks";
+    EXPECT_EQ(focused ? focused->GetIdName() : "", "ButtonNo") << "the author may just be placing blocks";
     answer("ButtonNo");
     Frames(10);
     EXPECT_TRUE(Game->Editor);
@@ -122,7 +122,7 @@ TEST_F(MapEditing, AMapIsDrivenToValidateIt)
     Answer("ButtonOk");
     Statuses = { u32(EEditorStatus::Quit) };
     ASSERT_TRUE(FramesUntil([&] { return !Game->Editor; })) << Flow->States;
-    EXPECT_TRUE(LoadDefaultGhost(*map, false)) << "for his films, tomorrow";
+    EXPECT_TRUE(LoadDefaultGhost(*map, false)) << "for the author's films, tomorrow";
     map->SetAuthorResult(1000, 0);
     EXPECT_FALSE(LoadDefaultGhost(*map, false)) << "somebody has driven it anew";
 }
@@ -288,7 +288,7 @@ TEST_F(MapEditing, TheUserDrivesForHisCutScenes)
     for (const CGameSwitcher::EMode mode : { Playground, Editor })
         ASSERT_TRUE(FramesUntil([&] { return Game->Switcher->GetMode() == mode; }));
     Frames(3);
-    EXPECT_EQ(tracker->EditedClip, map->ClipIntro) << "he goes on";
+    EXPECT_EQ(tracker->EditedClip, map->ClipIntro) << "the author goes on";
     ASSERT_EQ(map->ClipIntro->Tracks.size(), 1u);
     EXPECT_EQ(map->ClipIntro->GetGhosts().size(), 1u);
 }

@@ -920,7 +920,8 @@ void HostWatching(u16 port, int guest)
         const CGamePlayer* const seen = played.GetTarget(*played.GameTerminals[0]).Player;
         ASSERT_TRUE(seen) << status;
         EXPECT_EQ(seen->GetUser()->Name, name);
-        if (status == CFastString("Watch")) EXPECT_EQ(game.Game->GameScene->Hud3d->GetShownCount(), 1u) << "his name";
+        if (status == CFastString("Watch"))
+            EXPECT_EQ(game.Game->GameScene->Hud3d->GetShownCount(), 1u) << "the player's name";
     }
     game.QuitServer();
 }
@@ -981,7 +982,7 @@ void FollowLinks(u16 port, int host)
         ASSERT_TRUE(game.RunUntil([&] { return game.GetPage() == "FrameNetworkLan"; })) << game.GetState();
         EXPECT_EQ(game.Game->Network->LocalPlayer->GetPlayerId(), 0) << "that of the server is gone with it";
         game.Frames(200);
-        EXPECT_FALSE(game.Game->Network->IsInNetworkGame) << "he has been there";
+        EXPECT_FALSE(game.Game->Network->IsInNetworkGame) << "the player has been there";
     }
 }
 

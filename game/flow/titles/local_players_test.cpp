@@ -313,7 +313,8 @@ TEST_F(LocalPlayers, HaveTheirTime)
     ASSERT_TRUE(RunUntil([&] { return GetRecord(*Bob) != kNoScore; })) << GetState();
     Key(SDL_SCANCODE_UP, false);
     Frames(20);
-    EXPECT_TRUE(Game->CurrentPlayground && !Game->BasicDialogs->IsDialogShown()) << "it is still his turn";
+    EXPECT_TRUE(Game->CurrentPlayground && !Game->BasicDialogs->IsDialogShown())
+        << "it is still the same player's turn";
     EXPECT_EQ(GetRecord(*Ann), kNoScore);
     ASSERT_TRUE(IsInMenus()) << GetState();
     PlayHotSeat(0);
@@ -516,7 +517,7 @@ TEST_F(LocalPlayers, LoseNothingToAFullDisk)
                 disk.emplace(10);
                 DriveInTurn("Ann", *Ann);
                 DriveInTurn("Bob", *Bob);
-                EXPECT_TRUE(IsWarned) << "before his turn";
+                EXPECT_TRUE(IsWarned) << "before the player's turn";
             }
             ASSERT_TRUE(ComesBack()) << GetState();
             EXPECT_TRUE(RunWithWarnings([&] { return IsWarned; }));
@@ -633,7 +634,7 @@ TEST_F(LocalPlayers, WinNoMedalsForEachOther)
     ASSERT_EQ(Oasis->Medal, EMedal::Author);
     Game->Scores->AddMapRecordsRequest(*Oasis);
     ASSERT_TRUE(RunUntil([&] { return !IsPackedTimeZero(Oasis->GeneralOfficialScores->FetchDate); })) << GetState();
-    EXPECT_EQ(Oasis->Medal, EMedal::Author) << "it is still his turn";
+    EXPECT_EQ(Oasis->Medal, EMedal::Author) << "it is still the same player's turn";
     Press(SDL_SCANCODE_ESCAPE);
     ASSERT_TRUE(IsInMenus()) << GetState();
     EXPECT_EQ(Oasis->Medal, EMedal::None);

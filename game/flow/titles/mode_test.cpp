@@ -283,7 +283,7 @@ TEST_F(ShownMode, IsTheSameForAllBeforeAScreen)
                   all);
         EXPECT_EQ(forEach([&](u32 i) { return moves(carOf, i); }), all);
         Press(SDL_SCANCODE_2);
-        EXPECT_GT(eyeOf(0).y - carOf(0).y, 1.5f) << "he sees out of his car, which the others see";
+        EXPECT_GT(eyeOf(0).y - carOf(0).y, 1.5f) << "the driver sees out of the car, which the others see";
         Press(SDL_SCANCODE_1);
         EXPECT_EQ(forEach([&](u32 i) {
                       press(i, SDL_SCANCODE_TAB, 1, true);

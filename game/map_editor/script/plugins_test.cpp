@@ -846,7 +846,7 @@ TEST_F(EditorPlugins, SaveTheMapOnlyWhereTheUserAllows)
     EXPECT_EQ(answer("AskYesNo_No"), EEditorStatus::Running);
     Frames(3);
     Edit->SetStatus(EEditorStatus::Test);
-    EXPECT_EQ(answer("AskYesNo_Yes"), EEditorStatus::Test) << "he still drives";
+    EXPECT_EQ(answer("AskYesNo_Yes"), EEditorStatus::Test) << "the author still drives";
     Edit->SetStatus(EEditorStatus::Running);
     Frames(2);
     EXPECT_EQ(Edit->GetStatus(), EEditorStatus::SaveFromScript);

@@ -204,7 +204,7 @@ TEST_F(EditorBody, BodiesWalkWhileThePreviewRuns)
 TEST_F(EditorBody, TakesTheWayThatSomebodyHasWalked)
 {
     using Tools = CGameCtnEditorBody;
-    EXPECT_EQ(Tool->GetPathMode(), Tools::EPathMode::Straight) << "as long as there is no character for him";
+    EXPECT_EQ(Tool->GetPathMode(), Tools::EPathMode::Straight) << "as long as the body has no character";
     Tool->SetPathMode(Tools::EPathMode::Ghost);
     ClickSpot(0);
     EXPECT_EQ(CountPaths(), 0u) << "nobody can walk";

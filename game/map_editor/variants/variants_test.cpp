@@ -540,7 +540,7 @@ TEST_F(MapBuilding, SolutionsComeBack)
     for (int i = 0; i < 2; ++i) {
         EXPECT_TRUE(load());
         EXPECT_EQ(Grid().GetBlockAt({ 7, 5, 3 })->Skin, paint) << "its author has changed that since";
-        EXPECT_EQ(ListShown(*Map), shown) << "also when he has drawn a hill there since";
+        EXPECT_EQ(ListShown(*Map), shown) << "also when a hill was drawn there since";
         EXPECT_EQ(stock.FindBlockInfoArticle(house.Ident)->NbAvailableCurrent, 1u);
         EXPECT_EQ(stock.FindBlockInfoArticle(road.Ident)->NbAvailableCurrent, 2u);
         EXPECT_TRUE(drawHill(4));
@@ -612,7 +612,7 @@ TEST_F(MapBuilding, PuzzlesLoseNothingToACut)
     EXPECT_EQ(Map->OutOfZoneVolume.Boxes.size(), 1u);
     EXPECT_FALSE(Grid().GetTerrainCell({ 11, 0, 11 })->IsSingleFlat());
     EXPECT_EQ(Count(*Environment.Tower), 1u);
-    EXPECT_EQ(GetEditor().CopyPasteMacroBlockInfo->Blocks.size(), 1u) << "else he could not put it down again";
+    EXPECT_EQ(GetEditor().CopyPasteMacroBlockInfo->Blocks.size(), 1u) << "else nobody could put it down again";
     Click({ 5, 2, 2 });
     EXPECT_EQ(Count(*Environment.House), 1u);
     EXPECT_TRUE(Grid().GetTerrainCell({ 11, 0, 8 })->IsSingleFlat()) << "the hill is no part of the stock";

@@ -370,7 +370,7 @@ TEST_F(SplitScreen, APlayerSitsAtOneScreenOnly)
 
     Choose("SplitScreen_2Players");
     PressOnCard(*Grids[1], 0);
-    EXPECT_TRUE(pages.SeatPlayer(*Game->PlayerProfiles[2])) << "nobody sees his former screen";
+    EXPECT_TRUE(pages.SeatPlayer(*Game->PlayerProfiles[2])) << "nobody sees the player's former screen";
     Game->PlayerProfiles.erase(Game->PlayerProfiles.begin()); // Ann's profile is removed
     Menus->ShowPage(EMenuPage::SplitScreenPlayers);
     EXPECT_EQ(GetSeats(), "bob eve ");

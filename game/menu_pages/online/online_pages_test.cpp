@@ -455,7 +455,7 @@ TEST_F(OnlinePages, PlayersMakeServers)
     ASSERT_EQ(GetShown(Menus->Menus), "FramePlayChallenge2");
     EXPECT_EQ(settings.ServerName, u"A");
     EXPECT_EQ(settings.MaxPlayerCount, 1u);
-    EXPECT_FALSE(IsSetByTools(Session, "SetServerComment")) << "he has the last word, also at the next start";
+    EXPECT_FALSE(IsSetByTools(Session, "SetServerComment")) << "the player has the last word, also at the next start";
     EXPECT_TRUE(IsSetByTools(Session, "SetServerPassword"));
     Menus->RunAction("MenuChooseChallenge_OnBack");
     ASSERT_TRUE(goOn());

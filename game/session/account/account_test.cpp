@@ -64,7 +64,7 @@ TEST_F(GoingOnline, WaitsInLine)
     EXPECT_FALSE(Client->IsAdmitted);
     EXPECT_TRUE(check("<c><w>1</w></c>", true));
     EXPECT_TRUE(Messages.empty());
-    EXPECT_TRUE(check("<c><w>60</w></c>")) << "he has waited before";
+    EXPECT_TRUE(check("<c><w>60</w></c>")) << "the player has waited before";
     EXPECT_TRUE(Server.TakeNames().empty());
     Profile->AccountSettings->IsQueuePassed = false;
     EXPECT_FALSE(check("<e><v>7</v><m>Full</m></e>"));

@@ -119,7 +119,7 @@ TEST_F(ModeScript, PutsWhatPlayersTypeIntoPages)
     bob.Join(Host);
     run(60);
     ASSERT_EQ(bob.ListPlayers().size(), 3u);
-    EXPECT_EQ(FindPlayerInfoByLogin(*eve, "bob")->Name, honest) << "as he typed it";
+    EXPECT_EQ(FindPlayerInfoByLogin(*eve, "bob")->Name, honest) << "as the player typed it";
 
     const CMwNodRef<CGameCtnChallenge> map = new CGameCtnChallenge;
     map->MapName = map->Comments = map->Author.NickName = harmful;

@@ -59,7 +59,7 @@ TEST_F(NetJoining, ServersAreFoundByTheirNames)
     EXPECT_EQ(Choose({ .Server = "##bestserver##", .IsSilent = false }).Action, CGameNetwork::EMenuAction::Quit);
     EXPECT_EQ(Server.TakeNames(), std::vector<std::string>{ "Search" });
     EXPECT_EQ(GetMessage(), "No server available...");
-    EXPECT_TRUE(Network->LocalPlayer->PlaysOnInternet) << "his avatar counts";
+    EXPECT_TRUE(Network->LocalPlayer->PlaysOnInternet) << "the player's avatar counts";
     for (const char* name : { "1.2.3.4:70000", "1.2.3.256", "Rock" }) {
         EXPECT_EQ(Choose({ .Server = name }).Action, CGameNetwork::EMenuAction::Quit);
         const auto asked = Server.TakeAsked();
@@ -220,7 +220,7 @@ TEST(NetRoundTrip, IsTheMeanOfSomeSamples)
     EXPECT_EQ(join(10, 600).Server, server) << "who loads a map for a minute is there";
 
     host.Do([&] { SetHosting(*host, false); });
-    EXPECT_FALSE(join().Server) << "who is back in his menus still hears others";
+    EXPECT_FALSE(join().Server) << "a player who is back in the menus still hears others";
 }
 
 // A routine that is destroyed at any of its waits leaves nothing on the screen.

@@ -492,7 +492,7 @@ TEST(NetContent, NoGuestTellsWhatADecorationIs)
     });
     run();
     EXPECT_EQ(host.Machine.ListPlayers().size(), 2u);
-    EXPECT_FALSE(host.Packs->FindPackDescByChecksum(checksum)) << "he would fetch it";
+    EXPECT_FALSE(host.Packs->FindPackDescByChecksum(checksum)) << "the guest would fetch it";
 }
 
 // Whichever way the file with a player's tags comes, they are shown from then on, but never if somebody has changed

@@ -373,9 +373,9 @@ TEST_F(NetSeats, SwitchingNeedsWhatJoiningNeeds)
     EXPECT_FALSE(ada->LocalPlayer->WishSpectator);
     Run(60);
     EXPECT_FALSE(OnHost(ada).WishSpectator);
-    EXPECT_EQ(change(""), "") << "nobody asks a player whether he may watch";
+    EXPECT_EQ(change(""), "") << "nobody asks whether a player may watch";
     EXPECT_TRUE(ada->LocalPlayer->WishSpectator);
-    EXPECT_EQ(change(""), "") << "and he keeps his seat";
+    EXPECT_EQ(change(""), "") << "and the player keeps the seat";
     EXPECT_FALSE(ada->LocalPlayer->WishSpectator);
 }
 

@@ -138,11 +138,11 @@ TEST_F(GameBills, LeaveTheirPayerInPeace)
             ann.Do([&] { FindControlByName(dialogs->Dialogs->GetCurrentFrame(), "ButtonNo")->OnAction(); });
         }
         EXPECT_EQ(questions, isOnInternet ? 3u : 0u);
-        EXPECT_GT(longestPeace, 500u) << "his menu has time to open";
+        EXPECT_GT(longestPeace, 500u) << "the player's menu has time to open";
         ann.Frame(600'000);
         ann.Do([&] { OnAdminFormReceived(*ann, bill, nullptr); });
         for (int i = 0; i < 10; ++i) ann.Frame();
-        EXPECT_EQ(dialogs->IsDialogShown(), isOnInternet) << "he may have ordered this one";
+        EXPECT_EQ(dialogs->IsDialogShown(), isOnInternet) << "the player may have ordered this one";
         if (isOnInternet)
             ann.Do([&] { FindControlByName(dialogs->Dialogs->GetCurrentFrame(), "ButtonNo")->OnAction(); });
         for (int i = 0; i < 10; ++i) ann.Frame();

@@ -218,7 +218,8 @@ TEST_F(ServerTools, ForceModsAndMusicUponMaps)
         EXPECT_TRUE(Has(play(file), "Invalid url or file.")) << file;
     EXPECT_TRUE(Has(CallAll("GetForcedMusic"), "Media\\Sounds\\a.ogg"));
     EXPECT_TRUE(Has(play("http://192.168.1.10/song.ogg"), kAnswersTrue));
-    EXPECT_TRUE((*Host)->GetMapOverrides()->Music->MayUrlBePrivate) << "his owner may name what lies in his network";
+    EXPECT_TRUE((*Host)->GetMapOverrides()->Music->MayUrlBePrivate)
+        << "the server's owner may name what lies in the own network";
     EXPECT_TRUE(Has(play(""), kAnswersTrue));
     EXPECT_FALSE((*Host)->GetMapOverrides()->Music);
     EXPECT_TRUE((*Host)->GetMapOverrides()->IsMusicForced);
@@ -444,7 +445,7 @@ TEST_F(LadderServer, KeepsItsPlayersLastResults)
     for (int i = 1; i <= 250; ++i) form.Results.push_back({ .Points = float(i), .Login = "host" });
     (*Host)->LocalPlayer->NetLevel = kPlayerState;
     Host->Do([&] { OnLadderResults(**Host, form); });
-    EXPECT_EQ((*Host)->LocalPlayer->NetLevel, kPlayerScores) << "the others see his points";
+    EXPECT_EQ((*Host)->LocalPlayer->NetLevel, kPlayerScores) << "the others see the player's points";
     const auto& kept = profile->EnsureAccountSettings().LadderResults;
     ASSERT_EQ(kept.size(), 100u);
     EXPECT_EQ(kept.back().Change, 250);
@@ -495,7 +496,7 @@ TEST_F(ServerTools, SwitchHornsOffForAll)
     EXPECT_TRUE(Has(Call("DisableHorns", { Bool(true) }), kAnswersTrue));
     Run(50);
     EXPECT_TRUE(isOff());
-    EXPECT_FALSE(player->GetCtnServerInfo().DisableHorns) << "on his own server they sound";
+    EXPECT_FALSE(player->GetCtnServerInfo().DisableHorns) << "on the player's own server they sound";
 }
 
 // Tools may send texts with any letters, which their libraries write as bytes or as numbers. The server accepts them
