@@ -146,7 +146,7 @@ void CTrackerCameras::SetKeysToFreeView(CGameCtnMediaBlock& block) const
     if (auto* const custom = NodAs<CGameCtnMediaBlockCameraCustom>(&block)) give(custom->Keys.Keys);
 }
 
-// Each frame.
+// What happens in each frame.
 
 static CGameCtnMediaBlockCameraGame* FindFreeBlock(const CGameCtnMediaClip& clip, float time)
 {

@@ -155,7 +155,7 @@ void CGameSystemOverlay::Shutdown()
     m_Host = nullptr;
 }
 
-// Each frame.
+// What happens in each frame.
 
 void CGameSystemOverlay::Update(u32 nowMs)
 {

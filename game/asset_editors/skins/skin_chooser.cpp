@@ -206,7 +206,7 @@ CFastStringInt CGameMenuSkinChooser::CheckSkinArchive(CSystemPackDesc* skin)
     return Translated(u"Error. Skin starts with '#' but has no tga.");
 }
 
-// Each frame.
+// What happens in each frame.
 
 void CGameMenuSkinChooser::Update(u32 timeMs)
 {

@@ -108,7 +108,7 @@ bool CSkinPreview::OnInputEvent(const SInputValue& event)
     return true;
 }
 
-// Each frame.
+// What happens in each frame.
 
 void CSkinPreview::Update(u32 timeMs, const CFastStringInt& help)
 {

@@ -334,7 +334,7 @@ bool CGameCtnEditorTraffic::OnDrag(const SInputValue& event)
     return true;
 }
 
-// Each frame.
+// What happens in each frame.
 
 void CGameCtnEditorTraffic::Update(const SEditorHelperDrawContext& context)
 {
