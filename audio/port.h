@@ -42,7 +42,8 @@ class CAudioPort : public CMwNod {
     // If `release` is set, the port destroys the sound when it has ended.
     void FadeOut(CAudioSound* sound, float seconds, bool release = false);
 
-    // The play list holds music. Only its last entry that plays is heard, besides music that is fading out.
+    // The play list holds music and the sounds of media players. Only its last entry that plays is heard, besides those
+    // that are fading out.
     static constexpr u32 kAtEnd = 0xFFFFFFFF;
     void InsertInPlayList(CAudioSound* sound, u32 position = kAtEnd);
     void RemoveFromPlayList(CAudioSound* sound);
@@ -56,7 +57,7 @@ class CAudioPort : public CMwNod {
     void AddHmsListener(CHmsListener* listener);
     void RemoveHmsListener(CHmsListener* listener);
 
-    // `load` keeps the sound in memory, so that it starts without a delay
+    // `load` keeps the sound in memory, so that it starts without a delay; of a CPlugSoundMulti, only the first file
     void SetPlugSoundLoaded(bool load, CPlugSound* resource);
     CMwNodRef<CAudioBufferKeeper> GetKeeper(CPlugFileSnd& file);
     std::vector<CPlugSound*> CollectPlugSounds() const; // the resources of all `Sounds`, but only those from files

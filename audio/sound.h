@@ -19,8 +19,8 @@ class CAudioSound : public CMwNod {
     bool IsActuallyPlaying() const { return IsPlaying() && Voice && Voice->IsActuallyPlaying(); }
     void SetPlayCursor(float seconds);
 
-    // Derived classes override these functions to choose the files that are heard, and to take over values of the sound
-    // source.
+    // Derived classes override these functions, for example to choose the files that are heard, or to take over values
+    // of the sound source.
     virtual void OnStart() {}
     virtual void OnFrame(float /*seconds*/) {} // called in each frame from Play() to Stop()
     virtual void GetTracks(std::vector<SAudioTrack>* tracks) const { tracks->push_back({ PlugSound->PlugFile.Get() }); }

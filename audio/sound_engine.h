@@ -5,7 +5,8 @@
 
 class CAudioBufferKeeper;
 
-// The sound of a vehicle's engine, mixed from loops that were recorded at different revolutions per minute.
+// The sound of a vehicle's engine, or of something else that changes with speed, such as the wind. It is mixed from
+// loops for different speeds.
 class CAudioSoundEngine : public CAudioSound {
     MW_CLASS(CAudioSoundEngine, CAudioSound)
 

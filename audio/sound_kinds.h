@@ -14,7 +14,8 @@ class CAudioMusic : public CAudioSound {
     CAudioMusic(CPlugMusic& resource, CAudioPort& port);
     void GetTracks(std::vector<SAudioTrack>* tracks) const override;
 
-    CFastArray<u32> TracksEnabled; // whether each track is heard: first the resource's own, then the additional ones
+    // whether each track is heard: first the resource's own, then the additional ones, which no code switches on
+    CFastArray<u32> TracksEnabled;
 };
 
 // The sound of a gauge. It depends on how full the gauge is, and on how fast it fills or empties.
@@ -35,7 +36,7 @@ class CAudioSoundMood : public CAudioSound {
     void OnFrame(float seconds) override;
     void GetTracks(std::vector<SAudioTrack>* tracks) const override;
 
-    float InsideFactor = 0; // 0 in the open, up to 1 where the listener is in a closed space
+    float InsideFactor = 0; // from 0 in the open to 1 in a closed space
 
 private:
     struct SEvent {
@@ -82,7 +83,7 @@ private:
     float GetSpeedNormalised() const { return Resource().MaxSpeed == 0 ? 0 : Speed / Resource().MaxSpeed; }
     void SetSpeedNormalised(float part) { Speed = Resource().MaxSpeed * part; }
 
-    float m_ImpactGain = 1, m_ImpactPitch = 1; // chosen at random at each start, so that no two impacts sound alike
+    float m_ImpactGain = 1, m_ImpactPitch = 1; // chosen at random at each start, so that impacts do not all sound alike
 };
 
 // Returns the file of the component, with the volume and the pitch that belong to `rpm`. Surfaces pass a speed or an

@@ -20,8 +20,8 @@ enum EControlCommand : u32 {
     kCommandCount,
 };
 
-// Base of everything that users see and work with in menus, dialogs and editors. A control stands in a scene, draws
-// itself into a tree with the look of its style, and may show or edit a member of another object.
+// Base of the elements of menus and dialogs, such as buttons and texts. A control stands in a scene, draws itself into
+// a tree with the look of its style, and may show or edit a member of another object.
 class CControlBase : public CSceneToy {
     MW_CLASS(CControlBase, CSceneToy)
 
@@ -85,7 +85,7 @@ class CControlBase : public CSceneToy {
     // owner.
     bool BindMember(CMwNod* owner, std::string_view path);
     virtual bool BindMemberPath(CMwNod* owner, const SMwMemberPath& path);
-    virtual bool AcceptsMemberBinding() const { return false; } // whether this class of controls can show MemberPath
+    virtual bool AcceptsMemberBinding() const { return false; } // whether the control can be bound to MemberPath
     // If IsStackNeeded is set, this is called in each frame in which the control is shown without the focus.
     virtual void UpdateFromBoundValue() {}
     CMwNod* GetOwner() const { return m_Owner.Nod(); }
@@ -94,8 +94,8 @@ class CControlBase : public CSceneToy {
     bool CanAccessBoundMember(bool forWrite) const;
     bool ReadBoundValue(SMwParamValue* value) const;
     bool WriteBoundValue(const void* value); // also runs the member if it is an action or a method without arguments
-    // Where the value lies in its range: 0 is the minimum, 1 the maximum. GetBoundValueRatio gives less or more for a
-    // value outside of the range. SetBoundValueRatio sets only values within it.
+    // Where the value lies in its range: 0 is the minimum, 1 the maximum. GetBoundValueRatio may give less or more
+    // for a value outside of the range. SetBoundValueRatio sets only values within it.
     bool GetBoundValueRatio(float* ratio, const SControlValueRange& range = {}) const;
     bool SetBoundValueRatio(float ratio, const SControlValueRange& range = {});
     // Returns how much the ratio changes from one whole number to the next. Returns 0 for real numbers.
@@ -186,8 +186,9 @@ protected:
     void MoveCommandsTo(u32 hoverMoment, u32 valueMoment);
     void ArchiveItem(CClassicArchive& archive) override;
     virtual void UpdateChildrenVisibility(bool /*force*/) {}
-    virtual void UpdateLayoutCommand() {}               // called when the control becomes a root, or no longer is one
-    bool IsAttachedTo(const CControlBase& other) const; // whether this is `other`, or stands below it
+    // Called when the control gets or loses a parent, and when a container enters or leaves a scene.
+    virtual void UpdateLayoutCommand() {}
+    bool IsAttachedTo(const CControlBase& other) const;         // whether this is `other`, or a control in it
     bool HasOwnSolid() const { return HasSolid || IsSubSolid; } // whether a designer has drawn its solid
 
     CMwNodRef<CPlugTree> BackgroundTree;
@@ -226,7 +227,7 @@ private:
     CControlContainer* Parent = nullptr;
     bool IsHiddenExternal = false, IsHiddenInternal = true;
     bool IsFocused = false;
-    bool IsFocusPending = false; // drawn as if it had the focus, until the pointer leaves
+    bool IsFocusPending = false; // its focus area looks as if it had the focus, until the pointer leaves
     bool HasSolid = false;       // the control has a solid that a designer has drawn, and files hold it
     bool m_IsBoxFromVisual = false;
     CMwNodRef<CPlugVisual> BoxSource;

@@ -4,8 +4,8 @@
 
 class CMwCmdBlockMain;
 
-// Runs an action when it is pressed, or switches a member on and off. Shows a text, an icon, or the part of its solid
-// that is named after its state: On, Off, OnFocus, OffFocus, OnGrayed, OffGrayed.
+// Runs an action when it is pressed, or switches a member on and off. Shows a text, an icon or both, or the part of its
+// solid that is named after its state: On, Off, OnFocus, OffFocus, OnGrayed, OffGrayed.
 class CControlButton : public CControlText {
     MW_CLASS(CControlButton, CControlText)
 
@@ -55,5 +55,5 @@ private:
     CMwNodRef<CMwCmdBlockMain> ActionScript; // only saved and loaded, never run
     CMwNodRef<CPlugTree> m_Parts[kPartCount];
     bool m_ArePartsKnown = false;
-    std::optional<CMwNodRef<CMwNod>> m_ShownNod; // the object in the bound member when the button last showed it
+    std::optional<CMwNodRef<CMwNod>> m_ShownNod; // the object that the button last found in the bound member
 };

@@ -23,8 +23,8 @@ class CControlContainer : public CControlBase {
     const CFastArray<CMwNodRef<CControlBase>>& GetChilds() const { return Childs; }
     u32 FindIndex(const CControlBase* child) const; // returns kNoPlace if `child` is none of the children
 
-    // Returns the container itself if it has this id, or else the first control in it that does. Without `recursive`,
-    // only the children are searched. Returns null if there is none.
+    // Returns the container itself if it has this id, or else a control in it that does: a child rather than one
+    // deeper down. Without `recursive`, only the children are searched. Returns null if there is none.
     CControlBase* FindControlById(CMwId id, bool recursive = true);
     void CollectDescendantsOfClass(u32 classId, std::vector<CControlBase*>& found, bool recursive = true) const;
     std::vector<u32> GetSelectedIndices() const;
@@ -93,15 +93,15 @@ class CControlContainer : public CControlBase {
     void ClearModel() override;
     void CollectReferencedNods(std::vector<CMwNod*>& nods) const override;
 
-    // Saves and loads what changes while the program runs: the children that code has created, and the state of each
-    // child.
+    // Saves and loads what a copy does not take from its model, such as the children of containers with
+    // AcceptOwnControls, and the state of its controls.
     void ArchiveState(CClassicArchive& archive) override;
     void ArchiveControlState(CClassicArchive& archive, u8* version) override;
     static void SetChildMember(void* slot, CMwNod* nod); // for the class table
 
-    bool AcceptOwnControls = false; // its children are created by code, and only ArchiveState saves them
+    bool AcceptOwnControls = false; // only ArchiveState saves its children
     bool ClipChildren = false;
-    u32 PendingCount = 0; // the number of effects that must end before the menu leaves the screen
+    u32 PendingCount = 0; // in a menu page: how many hiding effects must end before the page disappears
     CFastString BaseUrl;  // relative links in the container's texts start from here
 
 protected:
@@ -140,7 +140,7 @@ private:
     CMwNodRef<CMwCmdBlockMain> CreateScript; // only saved and loaded, never run
     bool UseScript = false;
     CControlBase* m_FocusedChild = nullptr;
-    u32 m_VisualState = 0; // whether the container had the focus or was selected when it was last drawn
+    u32 m_VisualState = 0; // how the container was last drawn: 1 with the focus, plus 2 if it was selected
     u32 m_ClipIndex = kNoPlace;
     CMwNodRef<CMwCmdFastCall> m_LayoutCommand; // only the root has one
     u32 m_BoxPass = 0;                         // the number of the layout pass that computed m_PassBox

@@ -15,17 +15,17 @@ class CControlEntry : public CControlText {
     void Clean() override;
     bool SetText(const CFastStringInt& text) override;
     // Sets the text and the cursor, and gives the entry the focus, so that the user can go on typing. If the entry
-    // is hidden, only its member gets the text.
+    // cannot take the focus, only its member gets the text.
     void SetText(const CFastStringInt& text, u32 cursor);
     CFastStringInt GetText() const override { return String; }
     CControlTextEdition* GetEdition() const { return m_Edition.get(); } // null while the entry is not edited
     std::vector<CPlugTree*> GetVisualTrees() const override;
-    void SetReadOnly(bool isReadOnly) override; // the entry stays read-only while the member cannot be written
+    void SetReadOnly(bool isReadOnly) override; // an entry whose member cannot be written becomes read-only in any case
 
     bool AcceptsMemberBinding() const override { return IsEntryValue(GetMemberPath().GetTarget().Type); }
     void UpdateFromBoundValue() override;
-    // Gives the entry the focus without starting to edit. The next Return or click starts that. Until then, other keys
-    // go to the screen.
+    // Gives the entry the focus without starting to edit. The next Return or click starts that. Until then, the entry
+    // leaves other keys to the menu.
     void FocusWithoutEditing();
     bool HasCapturedFocus() const override { return CControlText::HasCapturedFocus() && !m_IsEditingPaused; }
     bool CapturesFocus() const override { return IsFocusCaptured && !SelectAllOnFocusGained && !m_IsEditingPaused; }

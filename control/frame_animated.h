@@ -44,13 +44,13 @@ private:
     void SetHistory(GmVec2 history);
     void SetDoScrolling(bool isScrolling);
 
-    float ScrollVerticalDistance = 0, ScrollHorizontalDistance = 0; // how far the present scroll moves the children
+    float ScrollVerticalDistance = 0, ScrollHorizontalDistance = 0; // how far one scroll moves the children
     float ScrolledVerticalDistance = 0, ScrolledHorizontalDistance = 0;
     float ScrollVerticalHistory = 0, ScrollHorizontalHistory = 0; // how far the children are scrolled now
     float ScrollPeriod = -1; // in seconds, from the end of one scroll to the start of the next
     float ScrollCycleTime = 0;
     bool DoScrolling = false;
-    bool m_IsAtEnd = false; // the last frame has shown the end of the scroll
+    bool m_IsAtEnd = false; // the children have arrived, and the next update ends the scroll
     GmVec2 m_From, m_To;    // how far the children are scrolled before the present scroll, and after it
     float m_Seconds = 0;
     u32 m_StartTime = 0;

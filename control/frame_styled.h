@@ -4,8 +4,8 @@
 
 class CControlUrlLinks;
 
-// A frame with a style sheet. If the frame is the root, the controls in it look for their styles in this sheet. Links
-// in their texts work only if one of the controls is a CControlUrlLinks.
+// A frame with a style sheet. If the frame is the root, the controls in it look for their styles in this sheet. If one
+// of the controls is a CControlUrlLinks, the links in their texts work.
 class CControlFrameStyled : public CControlFrame {
     MW_CLASS(CControlFrameStyled, CControlFrame)
 

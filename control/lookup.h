@@ -24,8 +24,8 @@ void SetControlSelectedAndDraw(CControlBase* control, bool isSelected);
 enum class EControlReach { Itself, WithChildren };
 // A container itself does not become read-only, unless it is a card. With `WithChildren`, its children do.
 void SetControlReadOnly(CControlBase* control, bool isReadOnly, EControlReach reach = EControlReach::Itself);
-// Sets a text of the game itself, which the control translates. The control is only drawn again if something has
-// changed.
+// Sets a text of the game itself, which labels, buttons and cards translate. The control is only drawn again if
+// something has changed.
 void SetControlText(CControlBase* control, const CFastStringInt& text);
 // Sets a text that somebody has typed, such as a name or a comment. It is not translated.
 void SetControlUserText(CControlBase* control, const CFastStringInt& text);
@@ -37,7 +37,7 @@ CMwCmd* SetControlFastCallCommand(CControlBase* control, u32 index, SMwBound<voi
 CMwCmd* SetControlUserCallCommand(CControlBase* control, u32 index, void* user, CMwCmdFastCallUser::FFunction function,
                                   u32 value);
 
-// Whether a control is hidden or disabled. The functions below also disable a control that gets no owner.
+// Whether a control is hidden or disabled. BindControlMemberAndState also disables a control that gets no owner.
 struct SControlAvailability {
     bool IsHidden = false, IsDisabled = false;
 };

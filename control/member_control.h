@@ -7,8 +7,7 @@
 CMwNodRef<CControlBase> CreateControlForMember(CMwNod* owner, const SMwMemberPath& path, CControlStyle* style);
 CMwNodRef<CControlBase> CreateControlForMemberName(CMwNod* owner, std::string_view path, CControlStyle* style);
 
-// Makes a button show an icon, not a text. An enumeration does so only if its style has TextAndIcon as
-// EnumForceDisplayType.
+// Makes a button show an icon, not a text.
 void ShowAsIcon(CControlBase& control);
 
 // Binds a control and all in it to an owner that has appeared, unless they have one, or unbinds them from one that

@@ -23,7 +23,7 @@ class CControlText : public CControlBase {
     ETextMode TextMode = ETextMode::Default;
     s32 MaxLine = -1;                 // the most lines that are shown; 0: all, -1: the text has a single line
     bool IndentsWrappedLines = false; // indents the rest of lines that wrap
-    CMwNodRef<CPlugTree> LinkTree;    // the highlights of links, made by their SControlLinksOwner
+    CMwNodRef<CPlugTree> LinkTree;    // the marks of the text's links, made by the SControlLinksOwner
 
 protected:
     // Uses `usualMode` if the control has no text mode of its own.

@@ -29,8 +29,8 @@ template <class T, size_t N> void DoField(CClassicArchive& archive, std::array<T
     for (T& value : values) DoField(archive, value);
 }
 
-// Archives fields one after the other. A temporary value, such as u32() or 1.f, stands for a field that is no longer
-// used: it is written as it is, and what is read into it is dropped.
+// Archives fields one after the other. A temporary number, such as u32() or 1.f, is written as it is, and what is read
+// into it is dropped: it mostly stands for a field that is no longer used.
 template <class... T> void DoFields(CClassicArchive& archive, T&&... fields) { (DoField(archive, fields), ...); }
 
 // Archives the count of a list, then each element with DoField. Each takes at least `smallestElement` bytes.

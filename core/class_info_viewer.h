@@ -2,7 +2,7 @@
 
 #include "core/nod.h"
 
-// Stands for the class `Shown` where an object is needed, and tells tools the id of that class.
+// Tells tools the id of the class `Shown`, which no code sets.
 class CMwClassInfoViewer : public CMwNod {
     MW_CLASS(CMwClassInfoViewer, CMwNod)
 

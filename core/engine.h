@@ -11,7 +11,7 @@ class CMwEngine : public CMwNod {
 
     virtual void OnRegistered() {}
     virtual void Shutdown() {}
-    // would return the object that holds the engine's own resources, but no engine here has one
+    // always returns null: no engine overrides it, and nothing calls it
     virtual CMwNod* LoadEngineResource() { return nullptr; }
     virtual CMwNod* CreateByClassId(u32 classId) const; // null for classes of other engines or without a factory
 

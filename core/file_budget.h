@@ -9,8 +9,7 @@
 // is not loaded.
 class CFileBudget {
 public:
-    // A file may take 32 times its size, and 128 MiB more unless the caller gives another `floor`. Real files need far
-    // less.
+    // A file may take 32 times its size, and 128 MiB more unless the caller gives another `floor`.
     static constexpr u64 kMinBytes = 128 << 20, kBytesPerFileByte = 32;
     static constexpr u32 kMaxObjects = 50000; // objects in one file, including the copies that are made of them
 

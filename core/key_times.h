@@ -28,7 +28,7 @@ struct SKeySpan {
     float Factor = 0; // 0 to 1 from Prev to Next; 0 where they coincide
 };
 
-// Finds the keys around a time. Returns false if there are no keys. Before the first key and after the last one, both
+// Finds the keys around a time. Returns false if there are no keys. Up to the first key and from the last one on, both
 // ends of the span are that key. Where keys share a time, the first fitting span in the direction of the search is
 // taken.
 bool FindKeyInterval(const SFastKeyTimes& keys, float time, SKeySpan* span, bool searchForward = true);

@@ -5,7 +5,7 @@
 enum class EFuncModulation : u32 { Cos, Sin };
 template <> inline constexpr SMwEnum EnumOf<EFuncModulation> = { "Modulation", { "Cos", "Sin" } };
 
-// A value that changes over the life of a particle, and may oscillate.
+// A value that changes between four keys, and may oscillate, such as the size of a particle over its life.
 class CFuncEnvelope : public CFunc {
     MW_CLASS(CFuncEnvelope, CFunc)
 

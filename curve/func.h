@@ -33,7 +33,7 @@ class CFuncPlug : public CFunc {
     float GetCyclicInput(u32 timeMs) const;
 
     float Period = 1;
-    float Phase = 0; // from 0 to 1: the part of a cycle by which motions with this function run ahead of the clock
+    float Phase = 0; // from 0 to 1: the part of a cycle by which the tree, visual or light runs ahead of the clock
     bool AutoCreateMotion = true;
     bool RandomizePhase = false;
     CMwId InputVal; // in functions of shaders: the one of the FuncInputValues that replaces the place in the cycle
@@ -46,9 +46,9 @@ class CFuncShader : public CFuncPlug {
     virtual void Apply(float x, CPlugShader& shader, CFuncStateRef& cache) = 0;
     void ApplyAt(float x, CPlugShader& shader, CFuncStateRef& cache);           // makes `cache` if it is null
     virtual void Update(u32 timeMs, CPlugShader& shader, CFuncStateRef& cache); // `timeMs`: global clock
-    // removes the texture transform that the function has set; its other changes stay
+    // removes the texture transform of the layer that this function drives; its other changes stay
     virtual void Restore(CPlugShader& shader, CFuncStateRef& cache);
-    virtual void OnShaderLoaded(CPlugShader&) {} // called for a shader that has this function
+    virtual void OnShaderLoaded(CPlugShader&) {} // called for a shader that was loaded with this function
 
     virtual const CFastString* GetLayerName() const { return nullptr; } // the layer that this function drives, or null
     // The functions in this list, or null if this is no list.

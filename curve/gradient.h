@@ -5,7 +5,7 @@
 enum class EFuncColorSpace : u32 { Linear, sRGB };
 template <> inline constexpr SMwEnum EnumOf<EFuncColorSpace> = { "", { "Linear", "sRGB" } };
 
-// The colour of particles over their life.
+// A gradient that gives particles and their lights their colours.
 class CFuncColorGradient : public CFunc {
     MW_CLASS(CFuncColorGradient, CFunc)
 

@@ -4,7 +4,7 @@
 #include "core/gm/gm_real.h"
 #include "curve/func.h"
 
-// Values at given times. The derived classes differ in what a key holds.
+// Values at given times, or at other given inputs, such as speeds. The derived classes differ in what a key holds.
 class CFuncKeys : public CFunc {
     MW_CLASS(CFuncKeys, CFunc)
 
@@ -33,7 +33,7 @@ class CFuncKeys : public CFunc {
     void RemoveKey(u32 index);
     void ClearKeys() { m_Keys->Clear(); }
 
-    // Some keys also have a length and a name, for tools that show them.
+    // Keys of sounds also have a length and a name.
     virtual bool HasKeyDurations() const { return false; }
     virtual float GetKeyDuration(u32) const { return 0; }
     virtual bool GetKeyName(u32, CFastString*) const { return false; }

@@ -7,8 +7,8 @@
 
 struct SPlugSprite;
 
-// The pictures by which controls show the values of an enumeration. Each value has a bitmap, a material, a solid, or a
-// cell of one larger picture.
+// The pictures that a control shows: one for each value of an enumeration, or for each state of a button. Each is a
+// bitmap, a material, a solid, or a cell of a larger picture.
 class CFuncEnum : public CFunc {
     MW_CLASS(CFuncEnum, CFunc)
 

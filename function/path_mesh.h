@@ -13,8 +13,7 @@ class CFuncPathMeshLocation : public CFunc {
     GmIso4 Location;
 };
 
-// The ground that characters walk on, made from a visual. The chunks of this class do not hold the visual: the owner
-// has to set it again after loading.
+// The ground that characters walk on, made from a visual. Files only hold `Locations`.
 class CFuncPathMesh : public CFunc {
     MW_CLASS(CFuncPathMesh, CFunc)
 

@@ -59,5 +59,5 @@ private:
     void ReadOldBitmap(CClassicArchive& archive);
 };
 
-// Wraps a coordinate within the tile to the range from -0.5 to below 0.5.
+// Wraps the distance between two points along one axis, in tiles, to the range from -0.5 to below 0.5.
 float WrapHalf(float value);

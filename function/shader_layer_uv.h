@@ -38,7 +38,7 @@ class CFuncShaderLayerUV : public CFuncShader {
     CFuncStateRef NewCache(CPlugShader& shader) const override;
     void Apply(float x, CPlugShader& shader, CFuncStateRef& cache) override;
     void Restore(CPlugShader& shader, CFuncStateRef& cache) override;
-    void OnShaderLoaded(CPlugShader& shader) override; // called for a shader that has this function
+    void OnShaderLoaded(CPlugShader& shader) override; // called for a shader that was loaded with this function
     const CFastString* GetLayerName() const override { return &LayerName; }
 
     void SetSignalType(ESignalType type); // if the type changes, the values that belong to it get their defaults
@@ -50,8 +50,8 @@ class CFuncShaderLayerUV : public CFuncShader {
     float Angle = 0; // in degrees: the fixed angle by which TransLinearScaleRotate turns the texture
 
 private:
-    // All signal types share these six words for their values. "Base" and "NbSubTexture", for example, begin with the
-    // same word.
+    // All signal types share the six words of `m_Words` for their values. "Base" and "NbSubTexture", for example, begin
+    // with the same word.
     template <class T> T Get(u32 word) const
     {
         std::array<u32, sizeof(T) / 4> words;
@@ -99,7 +99,7 @@ private:
 
     std::array<u32, 6> m_Words{};
     CMwNodRef<CPlugBitmap> m_BitmapCopy;
-    CMwNodLink<CPlugShader> m_Shader; // the shader that has this function: tools let the user choose among its layers
+    CMwNodLink<CPlugShader> m_Shader; // the shader loaded with this function: LayerEnum chooses one of its layers
 };
 template <>
 inline constexpr SMwEnum EnumOf<CFuncShaderLayerUV::ESignalType> = {

@@ -55,5 +55,5 @@ class CFuncTreeSubVisualSequence : public CFuncTree {
     CMwNodRef<CFuncKeysNatural> SubKeys;
     bool SimpleModeIsLooping = false; // whether the last frame blends back into the first one
     u32 SimpleModeStartIndex = 0, SimpleModeEndIndex = 0;
-    CMwId Id; // the name by which the actions of a boat's crew choose this animation
+    CMwId Id; // the name by which a boat's crew finds this animation
 };

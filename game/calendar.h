@@ -16,7 +16,7 @@ class CGameCalendarEvent : public CMwNod {
 
 private:
     CFastString GetDate() const { return FormatPackedTimeDmyHm(Time); }
-    void SetDate(const CFastString& text); // does nothing if the text is no date
+    void SetDate(const CFastString& text); // does nothing unless the text is like "31/12/2012 23:59"
 };
 
 class CGameCalendar : public CMwNod {

@@ -3,8 +3,8 @@
 #include "core/nod_link.h"
 #include "game/identifier.h"
 
-// What the running game holds, for code that only reads it. A link is null if there is nothing. The application has an
-// instance, and makes it the current one. Without an application there is an empty one, which tests fill.
+// What the running game holds. A link is null if there is nothing. The application has an instance, and makes it the
+// current one. Without an application there is an empty one, which tests fill.
 struct SCurrentGame {
     ~SCurrentGame()
     {

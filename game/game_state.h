@@ -2,8 +2,8 @@
 
 #include "core/text/text.h"
 
-// What a machine is busy with: menus, a map that the player has alone, or a game with others. Players and servers tell
-// it to the other machines. The states of a game with others are bits.
+// What a machine is busy with, such as menus, a local map, or a game with others. Players and servers tell it to the
+// other machines. The states of a game with others are bits.
 enum EGameState : u32 {
     kStateNone,
     kStateStartUp,
@@ -47,7 +47,7 @@ constexpr u32 kNetAnyGame = kNetBeyondMenus | kNetMenus; // all states of games 
 
 CFastString GetGameStateName(u32 state);
 
-// Returns whether the player edits a map, drives on it, or edits a replay, without a server.
+// Returns whether the player edits a map or plays on it without a server, or edits a replay in the full editor.
 constexpr bool IsLocalChallengeGameState(u32 state)
 {
     return state == kStateLocalEditor || state == kStateLocalPlaying || state == kStateReplayEditor;

@@ -26,13 +26,13 @@ constexpr bool IsPlayMode(ELocalGame kind)
 }
 constexpr bool HasOpponent(ELocalGame kind) { return kind == kLocalReplayOpponent || kind == kLocalScoreRequest; }
 constexpr bool HasSeveralPlayers(ELocalGame kind) { return kind == kLocalPlaylist || kind == kLocalSplitScreen; }
-constexpr bool IsEditMode(ELocalGame kind) // true for kinds that edit a map: these do not open a map in a pack
+constexpr bool IsEditMode(ELocalGame kind) // true for kinds that open the map in an editor
 {
     return kind == kLocalEditor || kind == kLocalTestRun || kind == kLocalOtherEditor;
 }
 
-// A map, and what follows from how it was chosen. It is passed on as a whole, from the page to the end of the game, so
-// that nothing of an earlier choice stays.
+// A map, and what follows from how it was chosen. A new choice replaces all of it, so that nothing of an earlier one
+// stays.
 struct SMapChoice {
     CMwNodRef<CGameCtnChallengeInfo> Map = {}; // null if none was chosen: a new one is made, or a replay brings its own
     // The campaign in which the map was chosen, or which has this map; or null. In solo games, the map is played by the

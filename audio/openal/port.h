@@ -11,8 +11,8 @@ class COalAudioPort : public CAudioPort {
 
     ~COalAudioPort() override;
     void ApplyConfig(const CSystemConfig& config) override;
-    // Opens the device `DeviceName`, or else the system's default device. Returns false if OpenAL is missing or no
-    // device can be used.
+    // Opens the device `DeviceName`, or else the system's default device. Returns false if OpenAL is missing or the
+    // device cannot be used.
     bool Init();
 
     const SOal& GetLibrary() const { return *m_Oal; }

@@ -7,7 +7,7 @@
 enum class EScriptToken : u32 {
     End,
     Keyword,
-    Operator, // an operator, an escape sequence in a text, or a brace around a value in a text
+    Operator, // an operator, an escape sequence in a text, or {{{ or }}} around a value in a text
     Constant,
     Comment,
     ClassName,

@@ -33,7 +33,7 @@ class CControlTimeLine2 : public CControlBase {
         virtual void Copy(s32 track, s32 block, s32 key) = 0;    // copies what is selected
         virtual void Paste(s32 track, s32 block, s32 key) = 0;   // the indices name what was copied, not where it goes
 
-        u32 SnapRate = 0; // the present time and dragged keys snap to this many steps in a unit of time; 0: to none
+        u32 SnapRate = 0; // the time cursor and keys snap to this many steps in a unit of time when dragged; 0: to none
 
     protected:
         SIo() = default;
@@ -50,7 +50,7 @@ class CControlTimeLine2 : public CControlBase {
     void SetSelection(const SElement& element) { m_Selected = element; }
     bool GetSelectedRange(float* start, float* end) const; // returns false if there is no range of times
     void SetTrackLook(u32 count, float height, GmVec2 keySize, GmVec2 markedKeySize);
-    void SetCompactLook();                                // for a time line of a single track
+    void SetCompactLook();                                // shows a single track
     void SetFirstTrack(u32 track) { TrackStart = track; } // sets the first track that is shown
     void FitTimeRange();
     void ScrollToTime(float time);
@@ -88,7 +88,7 @@ private:
     enum EAction { kIdle, kDragging, kScrolling, kZooming };
     struct SPainting;
 
-    // The times that are shown, and their places on the control.
+    // Times, and their places on the control.
     float GetStart() const;
     float GetSpan() const;
     float GetX(float time) const { return -Width * (time - GetStart()) / GetSpan(); }
@@ -105,7 +105,7 @@ private:
     void DrawTimeCursor(SPainting& painting);
     void Show(const SPainting& painting);
 
-    // The tracks, blocks and keys of the owner. Any call of SIo may change them.
+    // The tracks, blocks and keys of the owner. A call of SIo may add or remove some.
     SIo* GetIo() const { return m_Io.lock().get(); }
     bool Has(const SElement& element) const; // whether the parts that `element` names exist; kNone names none
     bool HasKey(const SElement& element) const { return element.Key != kNone && Has(element); }
@@ -145,7 +145,7 @@ private:
     std::weak_ptr<SIo> m_Io;
     float TimeMin = 0, TimeMax = 1; // the times at the left edge and at the right one
     u32 TrackStart = 0, TrackCount = 6;
-    float RulerLength = 1000; // units of the ruler in a unit of time
+    float RulerLength = 1000; // units of the ruler in a unit of time, unless the owner sets a SnapRate
     float m_ContentEnd = 0;
     float Width = 1, Height = 0.5f, TrackHeight = 0.05f, BlockHeight = 0.047f, RulerHeight = 0.05f;
     float TimeCursorWidth = 0.05f, TimeCursorHeight = 0.05f;
@@ -163,7 +163,7 @@ private:
     static constexpr float kUnset = -1;
     float m_RangeStart = kUnset, m_RangeEnd = kUnset;
 
-    // The action of the user, and the state in which it began.
+    // Actions of the user, and the state in which the last one began.
     EAction m_Action = kIdle;
     bool m_IsZoomEnabled = true;
     GmVec2 m_PressPointer;

@@ -35,7 +35,7 @@ class CControlList : public CControlFrame {
     CControlStyle* GetColumnStyle(u32 column);
 
     virtual u32 GetLineCount() const { return GetBoundNodeList().GetCount(); }
-    static constexpr u32 kUnknown = 0xFFFFFFFF; // a number of lines or pages that is not known
+    static constexpr u32 kUnknown = 0xFFFFFFFF; // for overrides of GetLineCount that do not know the number
     u32 GetPageSize() const { return NbLinesPerPage * NbColumnsPerPage; }
     u32 GetPageCount() const;
     u32 GetCurrentPage() const { return GetPageSize() ? FirstLineIndex / GetPageSize() : 0; }
@@ -52,7 +52,8 @@ class CControlList : public CControlFrame {
     float MarginLeft = 0, MarginRight = 0; // how far the button of each line reaches beyond its cells
     bool AutoHideNavigationButtons = true;
     bool WithoutNavigation = false;
-    // The member that each column shows. Without one, column 0 has a button, and any other column stays empty.
+    // The member that each column shows. Without one, column 0 has a button unless the list is read-only, and any other
+    // column stays empty.
     CFastArray<CFastString> ColumnStacks;
     CFastArray<float> ColumnsWidth; // the first is the sum of the others
     CFastArray<u32> ColumnReadOnly;

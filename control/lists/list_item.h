@@ -14,7 +14,7 @@ class CControlListItem : public CMwNod {
     CFastString Str1, Str2, Str3, Str4, Str5, Str6, Str7;
     CFastStringInt StrInt1, StrInt2, StrInt3, StrInt4;
     CFastStringInt StrInt5, StrInt6, StrInt7, ToolTip; // not in files
-    bool NoTextTranslation = false; // true if players have typed the texts: then cards do not translate them
+    bool NoTextTranslation = false; // true if the texts may come from players: then cards do not translate them
     u32 Nat1 = 0, Nat2 = 0, Nat3 = 0, Nat4 = 0, Nat5 = 0, Nat6 = 0;
     u32 Time1 = kNoTime, Time2 = kNoTime, Time3 = kNoTime;
     float Real1 = 0, Real2 = 0, Real3 = 0;

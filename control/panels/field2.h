@@ -58,8 +58,8 @@ private:
     EControlMode ControlMode = EControlMode::View;
     EDisplayMode DisplayMode = EDisplayMode::RotationAndScale;
     ERenderMode RenderMode = ERenderMode::Lines;
-    float ArrowRatio = 0.2f; // how much of an arrow is its head
-    float DisplaySize = 1;   // length of an arrow: 1 reaches the next one
+    float ArrowRatio = 0.2f; // half the width of an arrow's head, as a part of the arrow's size
+    float DisplaySize = 1;   // size of an arrow: 1 is the distance to the next one
     EPaintMode IntensityPaintMode = EPaintMode::Dynamic, DirectionPaintMode = EPaintMode::Dynamic;
     float BrushSize = 0.1f, BrushIntensity = 1, BrushDirection = 1.57f;
     GmVec2 DeltaDebug;

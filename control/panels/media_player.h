@@ -8,8 +8,8 @@ class CAudioSound;
 class CMwCmdFastCall;
 class CSystemData;
 
-// Plays a sound or a film of a page. Its file may still be downloading. A left click plays or stops it: only a film
-// without sound then goes on where it stopped. While it plays, a right click starts it anew.
+// Plays a sound or a film of a page. Its file may still be downloading. A left click plays or stops it. While it plays,
+// a right click starts it anew.
 class CControlMediaPlayer : public CControlFrame, public CSystemFidListener {
     MW_CLASS(CControlMediaPlayer, CControlFrame)
 

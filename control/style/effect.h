@@ -36,14 +36,14 @@ class CControlEffect : public CMwNod {
     // returns true when the effect has ended
     virtual bool Evaluate(CControlBase& control, SParamEffect& param, float seconds) = 0;
     virtual void Apply(CControlBase&, SParamEffect&) {}
-    // Changes the location of a control in the container. `path` leads there from the inside: it begins with the index
-    // of the control, then comes that of its container, and so on.
+    // Changes the location, in the scene, of a control inside the container. `path` leads there from the inside: it
+    // begins with the index of the control, then comes that of its container, and so on.
     virtual void ApplyToChildLocation(CControlContainer&, std::span<const u32> /*path*/, SParamEffect&, GmIso4&) {}
     // If true, a container lays out its children in each frame while this effect runs.
     virtual bool MovesChildren() const { return false; }
     virtual u32 GetStartDelay(u32 event) const; // in ms
-    // Returns the new colour of a letter, or of a vertex of another visual. `x` is its coordinate in the control's own
-    // space.
+    // Returns the new colour of a vertex. `x` is its coordinate in the control's own space. All corners of a letter get
+    // that of the letter's middle.
     virtual GmVec4 ModulateColor(const SParamEffect&, const GmVec4& color, float /*x*/) const { return color; }
 
     bool IsContinousEffect = false;

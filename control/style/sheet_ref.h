@@ -6,8 +6,8 @@
 class CControlBase;
 class CControlStyleSheet;
 
-// A style or a set of icons that a control uses. If it was chosen by its id, it is looked up in the control's style
-// sheet, and `m_Nod` is what was found last.
+// A style or a set of icons that a control uses. If `m_Id` is set, it is looked up in the control's style sheet, and
+// `m_Nod` is what was used last.
 class SControlSheetRefBase {
 public:
     CMwNod* GetNod() const { return m_Nod.Nod(); }

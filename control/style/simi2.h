@@ -16,7 +16,8 @@ class CControlSimi2 : public CMwNod {
     void SetTarget(SSimilarity* target); // belongs to the caller, who must set null before it is gone
     void ResetSimilarity();
 
-    // Dragging with the right button moves, or scales while Alt is held. Dragging with the middle button and Alt turns.
+    // Dragging with the right button moves. If it begins while Alt is held, the right button scales, and the middle one
+    // turns.
     void HandleDragInput(const SInputValue& event, bool isAltHeld, GmVec2 pointer);
     void UpdateDrag(GmVec2 pointer); // to be called in each frame
 

@@ -5,7 +5,7 @@
 #include "function/enum.h"
 #include "plug/plug.h"
 
-enum class ETextMode : u32 { Normal, Editable, GrayedOut, Default }; // Default: as is usual for the kind of control
+enum class ETextMode : u32 { Normal, Editable, GrayedOut, Default }; // Default: as is usual for the control
 template <> inline constexpr SMwEnum EnumOf<ETextMode> = { "", { "Normal", "Editable", "GrayedOut", "Default" } };
 enum class EControlDisplayType : u32 { Text, Icon, TextAndIcon };
 template <> inline constexpr SMwEnum EnumOf<EControlDisplayType> = { "", { "Text", "Icon", "Text&Icon" } };
@@ -67,7 +67,7 @@ struct SControlTextIcon {
     CMwId IconId = {};
     u32 SubIcon = 0; // which of the icon's cells is shown
     bool IsButton = true;
-    bool KeepPlacement = false; // does not move the picture to the place of the text
+    bool KeepPlacement = false; // does not move the picture to the `Box` of the text
 };
 
 struct SControlStyleValues {
@@ -122,7 +122,8 @@ class CControlStyle : public CPlug, public SControlStyleValues {
 
     CMwNodRef<CControlStyle> Clone() const; // the copy has no id, and keeps its present colours under any style sheet
     void BakeStyleSheet(const CControlStyleSheet* sheet = nullptr);
-    // Takes palette colours, and the font if the style has none of its own, from `OwningSheet`.
+    // Takes palette colours, and the font if the style has none of its own, from `sheet`. Without this parameter, that
+    // is `OwningSheet`.
     SControlTextLook GetTextLook(ETextMode mode) const;
     SControlTextLook GetTextLook(ETextMode mode, const CControlStyleSheet* sheet) const;
     void CopyLabelTextAttributes();
@@ -136,7 +137,7 @@ class CControlStyle : public CPlug, public SControlStyleValues {
     struct SFocusArea {
         bool IsReadOnly = false, IsSelected = false, IsFocused = false;
         bool UseSolid = false, IsDynamic = false;
-        bool UseRawBox = false; // covers the `Box` that the control was given, not the one that its content needs
+        bool UseRawBox = false; // covers the control's `Box`, not the one that ComputeBox returns
     };
     void BuildFocusArea(CMwNodRef<CPlugTree>* tree, CControlBase& control, const SFocusArea& area) const;
 

@@ -128,9 +128,9 @@ private:
     float GetAreaWidth() const { return 2 * std::abs(m_Area.HalfDiag.x); }
     float GetAreaHeight() const { return 2 * std::abs(m_Area.HalfDiag.y); }
 
-    // Edits. `BeginEdit` comes before a change that the user makes, and `Update` after it.
+    // Edits. `BeginEdit` comes before a change that the user can undo, and `Update` after it.
     void BeginEdit(bool isForced, bool isBlank);
-    void Insert(std::u32string_view text); // replaces the selection by as much of `text` as fits
+    void Insert(std::u32string_view text); // replaces the selection by what is allowed of `text` and fits
     void Erase(u32 start, u32 count);
     void Update();
     void TypeReturn();

@@ -22,8 +22,7 @@ struct SUrlLinkInfo {
     std::optional<CFastString> Author = {};
 };
 
-// Makes the links work that stand in the texts of a styled frame: it marks them, and follows the pointer over them. It
-// shows nothing itself.
+// Makes the links work that stand in the texts of its frame: marks them, follows the pointer over them, and opens them.
 class CControlUrlLinks : public CControlBase, public SControlLinksOwner {
     MW_CLASS(CControlUrlLinks, CControlBase)
 

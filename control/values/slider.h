@@ -12,7 +12,7 @@ class CControlSlider : public CControlBase {
     void OnCreate() override;
     void Draw() override;
     void Clean() override;
-    // takes the size from the style, unless the slider has a size or a model of its own
+    // takes the size from the style, unless a designer has drawn the slider or IsBoxFromContent is false
     GmBoxAligned ComputeBox(bool excludeBackground = false) override;
 
     bool AcceptsMemberBinding() const override;

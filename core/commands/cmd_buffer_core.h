@@ -38,9 +38,8 @@ class CMwCmdBufferCore : public CMwNod {
     u32 RoundUpToPeriod(u32 rate, u32 time) const { return RoundDownToPeriod(rate, time + GetRatePeriod(rate) - 1); }
 
     // Starts the game clock: at 1 ms if `resetSchedule` is set, otherwise from where it stands. The steps of the
-    // simulation only run if IsSimulationEnabled is set after this call. The clock, which only this class sets, runs at
-    // the pace of SetSimulationTimeFactor, and stands still while the game is paused, even if the pace is changed
-    // meanwhile.
+    // simulation only run if IsSimulationEnabled is set after this call. The clock runs at the pace of
+    // SetSimulationTimeFactor, and stands still while the game is paused, even if the pace is changed meanwhile.
     void StartSimulation(bool resetSchedule);
     void StopSimulation();
     void InitSimulationSchedule(u32 startTime);
@@ -98,6 +97,7 @@ private:
     bool m_IsInHighFreq = false;
 };
 
-// Called again and again by long operations. Runs the high-frequency calls if it is time, but only on the thread that
-// runs the frames. These calls must therefore be able to run within any code that reads a file.
+// Called again and again by long operations, such as reading or writing a large file. Runs the high-frequency calls if
+// it is time, but only on the thread that runs the frames. These calls must therefore be able to run within any code
+// that reads or writes a file.
 void MwHighFreqTick(u32 minCalls);

@@ -14,13 +14,13 @@ enum EMwMoment : u32 {
     kMomentTimeBase = 18,
     kMomentFunctions = 19,
     kMomentMovement = 20,
-    kMomentHover = 21, // tells each control that has the focus whether the pointer is on it
+    kMomentHover = 21, // tells controls that have the focus whether the pointer is on them
     kMomentMainLoop = 22,
     kMomentUpdate = 23, // the day's clock, movers, pointer picking, dialogs and whatever else changes by itself
     kMomentSend = 24,
     kMomentContainers = 25, // containers of controls take over the values that they show; puffs of wind are shown, too
     kMomentControls = 26,
-    kMomentTrees = 27, // moves the nodes of models, and runs the effects of controls
+    kMomentTrees = 27, // animates models and their shaders, and runs the effects of controls
     kMomentObjects = 28,
     // moves floating objects; also puts the time of the day, by the computer's clock, into FuncInputValues
     kMomentFloating = 29,

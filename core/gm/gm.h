@@ -6,8 +6,8 @@
 #include <cmath>
 #include <limits>
 
-// Positions, directions, turns (rotations) and places (a turn, then a move) in 32-bit floats. All but the parts of
-// GmQuat are stored in the order that files use.
+// Positions, directions, turns (rotations) and places (a turn, then a move) in 32-bit floats. In memory, their parts
+// have the order in which Archive stores them, except those of GmQuat.
 //
 // A new turn or place is the identity. Functions that change a value return it, unless they can fail. So calls can be
 // chained: GmIso4().SetMult(a, b), GmVec3(point).MultIso4(place). Angles are in radians.
@@ -218,7 +218,7 @@ struct GmIso4 : GmMat3 {
     bool operator==(const GmIso4&) const = default;
 };
 
-// A rotation. Files store w last, but first in lists of poses, which they hold as they are in memory.
+// A rotation. Archive stores w last, but lists that files hold as they are in memory have it first.
 struct GmQuat {
     float w = 1, x = 0, y = 0, z = 0;
 
@@ -268,7 +268,7 @@ struct GmTransQuat {
 // Applies b, then a: `a` is the pose of a parent, `b` that of its child.
 GmTransQuat operator*(const GmTransQuat& a, const GmTransQuat& b);
 
-// Files hold lists of these structs as they are in memory.
+// Files hold lists of most of these structs as they are in memory.
 static_assert(sizeof(GmVec2) == 8 && sizeof(GmVec3) == 12 && sizeof(GmVec4) == 16 && sizeof(GmColor) == 12);
 static_assert(sizeof(GmNat3) == 12 && sizeof(GmInt3) == 12 && sizeof(GmQuat) == 16 && sizeof(GmTransQuat) == 28);
 static_assert(sizeof(GmMat3) == 36 && sizeof(GmIso4) == 48);

@@ -10,6 +10,6 @@ float ClampedAsin(float x); // returns a quarter turn, with the sign of `x`, if 
 struct SYawPitchRoll {
     float Yaw = 0, Pitch = 0, Roll = 0;
 
-    GmMat3 GetRotation() const; // roll about z, pitch about x, then yaw about y; all zeros for no direction
+    GmMat3 GetRotation() const; // roll about z, pitch about x, then yaw about y; a matrix of zeros for no direction
 };
 SYawPitchRoll GetYawPitchRollFromDirSide(const GmVec3& dir, const GmVec3& side); // takes unit vectors

@@ -73,7 +73,7 @@ struct GmBoxOriented {
     bool operator==(const GmBoxOriented&) const = default;
 };
 
-// A box with its place, as files hold them. Without HasBox, there is no box.
+// A box with its place. Without HasBox, there is no box.
 struct GmBoxAlignedRecord {
     bool HasBox = false;
     GmBoxAligned Box;

@@ -35,7 +35,7 @@ GmVec3 GmSegmentClosestPoint(const GmSegment& segment, const GmVec3& point);
 // `atA` and `atB` tell where the closest points lie: at Center + at * Dir.
 float GmSegmentSegmentDistanceSquared(const GmSegment& a, const GmSegment& b, float* atA = nullptr,
                                       float* atB = nullptr);
-// Returns false if the spheres only touch, or do not meet.
+// Returns false if the surfaces of the spheres only touch, or do not meet.
 bool GmSphereSphereIntersect(const GmSphere& a, const GmSphere& b, GmCircle* cut);
 // Finds the points in which the circle meets the plane. Returns how many there are, or 0 if the circle lies in the
 // plane.

@@ -42,7 +42,7 @@ protected:
 
 class GmField2 final : public GmField2Base {
 public:
-    void SetCounts(u32 countX, u32 countY); // if a count changes, all cells are emptied
+    void SetCounts(u32 countX, u32 countY); // if a count changes, all cells become 0
     SCell& At(u32 i, u32 j) { return m_Cells[size_t(j) * m_CountX + i]; }
     SCell GetVector(GmVec2 point) const override;
     void Archive(CClassicArchive& archive);

@@ -21,7 +21,7 @@ struct GmFrustum {
     GmFrustum& SetAspectFromX(float aspect); // keeps the width, and changes the height
     GmFrustum& SetAspectFromY(float aspect); // keeps the height, and changes the width
     // Set the view of a second camera, which is turned by 90 degrees from that of `source`: about y in SetComplementX,
-    // about x in SetComplementY. The view begins at the edge of the view of `source`, without a gap.
+    // about x in SetComplementY. The view begins at the edge of the view of `source`.
     GmFrustum& SetComplementX(const GmFrustum& source);
     GmFrustum& SetComplementY(const GmFrustum& source);
 

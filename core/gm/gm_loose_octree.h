@@ -97,7 +97,8 @@ protected:
     virtual void OnCellCreated(GmOctreeCell& cell);
 
 private:
-    // A place in the tree. It exists only while there is a cell in it or below it, so that empty space takes no memory.
+    // A place in the tree. Its children exist only while there are cells in them or below them, so that empty space
+    // takes no memory.
     struct SSlot {
         void Descend(const Visitor& visit) const;
 

@@ -13,8 +13,8 @@ public:
     struct SEntry {
         enum EKind { Member, Index, IdKey } Kind;
         const SMwMemberInfo* Info = nullptr;
-        u32 Value = 0; // for Index the element's index, for IdKey the Value of its id
-        u32 Place = 0; // where the element with the id stood: it is looked for there first
+        u32 Value = 0; // for Index the index of an element or component, for IdKey the Value of the element's id
+        u32 Place = 0; // for IdKey the index where the element is looked for first
     };
 
     void Push(const SMwMemberInfo& member) { Entries.push_back({ SEntry::Member, &member }); }
@@ -23,10 +23,10 @@ public:
     void PushIdKey(CMwId id) { PushIdKey(id, id.Value); }
     void PushIdKey(CMwId id, u32 place) { Entries.push_back({ SEntry::IdKey, nullptr, id.Value, place }); }
 
-    // Returns 0, or the number of the part of the text where the search has failed, such as 2 for "Pos.q". The path is
+    // Returns 0, or the number of the part of the text where the search has stopped, such as 2 for "Pos.q". The path is
     // empty then. With `nod`, the text may also name members of the actual classes of the nodes on the way, not only of
-    // the declared ones. If the text ends with "count", "add" or "remove" of a list, the path ends at the list, and the
-    // caller handles that word.
+    // the declared ones. If "count", "add" or "remove" follows a list at the end of the text, the path leads to the
+    // list itself.
     int SetFromText(CMwNod& nod, std::string_view text) { return Resolve(&nod.GetClassInfo(), &nod, text); }
     int SetFromText(const CMwClassInfo& info, std::string_view text) { return Resolve(&info, nullptr, text); }
     CFastString ToText() const;
@@ -49,7 +49,7 @@ private:
 enum EMwParamResult : int {
     kParamDone = 0,
     kParamOtherClass = 1,  // the object has no such member
-    kParamNotPossible = 2, // index beyond the end, no node there, not writable, or wrong arguments
+    kParamNotPossible = 2, // no such element or node, not readable or writable, value refused, or wrong arguments
     kParamNoPath = 5,
     kParamNoText = 7, // the kind cannot be written as text, or the text does not fit the kind
     kParamFailed = 8, // a method did not do its work; MwMethodErrorText may say why
@@ -57,8 +57,8 @@ enum EMwParamResult : int {
 
 inline CFastString MwMethodErrorText;
 
-// Set by the functions that set a member, add to it or remove from it, if they refuse. A change by a path then returns
-// kParamNotPossible.
+// A function that sets a member, adds to it or removes from it can set this to true to refuse the value. The change by
+// a path then returns kParamNotPossible.
 inline bool g_MwIsValueRefused = false;
 
 // When a path writes a value into a node of a list, the list's owner gets this event from that node, with the id of the

@@ -4,7 +4,7 @@
 
 // The tags of a member that is left out of the text form of files.
 inline constexpr u32 kNotInTextFiles = kForTools & ~0x400000;
-// The tags of a member with which editors begin a new group.
+// The tags of a member that begins a new group. They are for tools that show members in groups; no code here does.
 inline constexpr u32 kStartsGroup = kForTools | 0x4;
 // The tags of a member that scripts may only read, even if tools may change it.
 inline constexpr u32 kReadByScripts = kForScripts | 0x1;
@@ -32,8 +32,8 @@ constexpr u32 GetScriptAccess(const SMwMemberInfo& member)
 
 // Part of a member's access: the member refuses null. In a list, each element does.
 inline constexpr u32 kNeverNull = 0x100;
-// Part of a member's access: the list has as many elements as other lists that belong to it. Its elements can be
-// changed, but none can be added or removed.
+// Part of a member's access: the length of the list follows from something else, such as another list. Its elements can
+// be changed, but none can be added or removed.
 inline constexpr u32 kFixedLength = 0x200;
 // Part of a member's access: the enumeration refuses numbers that have no name.
 inline constexpr u32 kNamesOnly = 0x400;

@@ -52,7 +52,8 @@ class CMwMemberValueReader {
 public:
     CMwMemberValueReader(EMemberValues mode, std::span<const u8> data) : m_Mode(mode), m_Data(data) {}
 
-    // The functions return false if the data has ended or the next tag has another name. The value stays as it is then.
+    // The functions return false if they find no such value. If the data has ended or the next tag has another name,
+    // the value stays as it is.
     bool ReadBool(std::string_view name, bool* value);
     bool ReadNat(std::string_view name, u32* value, u32 bits);
     bool ReadInt(std::string_view name, s32* value, u32 bits);

@@ -3,7 +3,7 @@
 #include "core/text/text.h"
 #include "platform/text.h"
 
-// Reads a name that another program wrote: in UTF-8 today, in Latin-1 in old files.
+// Reads a text that another program wrote: as UTF-8 if it is valid UTF-8, otherwise as Latin-1, which old files have.
 inline CFastStringInt FromForeignText(std::string_view text)
 {
     return FromHostText(text) ? FromUtf8(text) : WidenLatin1(text);

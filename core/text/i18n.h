@@ -4,8 +4,8 @@
 
 #include <map>
 
-// Texts that users see are written in English, and pass through here when they are shown. "|menu|Play" tells where
-// the text stands, for the translator alone; "||Play" is never translated.
+// Texts that users see are written in English, and pass through here when they are shown. "|menu|Play" shows as "Play",
+// and tells the translator where the text stands. "||Play" is never translated.
 class CClassicI18n {
 public:
     using CDictionary = std::map<CFastStringInt, CFastStringInt, std::less<>>;

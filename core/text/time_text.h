@@ -2,7 +2,7 @@
 
 #include "core/text/text.h"
 
-// Times in milliseconds as menus, replays and logs show them. -1 is no time: "???".
+// Times in milliseconds as users see them. -1 is no time: "???".
 CFastString FormatTimeWithHundredths(s32 ms); // "1:01.23", "1:02:03.45", "-0:05.00"
 CFastString FormatTimeHMS(s32 ms);
 CFastString FormatTimeHoursMinutes(s32 ms);

@@ -2,7 +2,7 @@
 
 #include "core/text/text.h"
 
-// Conversions that parameter texts name by a keyword, for values written in other units than the engine's.
+// Conversions that ".kvz.xml" files name by a keyword, for values in other units than the members have.
 enum class EMwUnit : u32 { None, DegToRad, RadToDeg, KnotToMs, MsToKnot };
 
 bool UnitCodeFromKeyword(std::string_view keyword, EMwUnit* unit);

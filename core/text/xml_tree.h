@@ -5,8 +5,8 @@
 
 #include <tinyxml.h>
 
-// An XML document that is read from and written to engine streams. Its error tells why it could not be loaded. Element
-// texts keep every blank, and line ends are line feeds.
+// An XML document that can be read from and written to engine streams. Element texts keep the blanks around and between
+// their words, and line ends are line feeds.
 class CXmlTree : public TiXmlDocument {
 public:
     bool LoadFromBuffer(CClassicBuffer& buffer);
@@ -20,7 +20,7 @@ private:
 };
 
 // Returns where a document ends, because other bytes may follow it. Returns npos if it is not safe to parse: it has too
-// many levels or attributes, or declarations that may hide the rest.
+// many levels or attributes, or a declaration whose end is unclear.
 size_t XmlFindEnd(std::string_view text);
 
 CFastString XmlReadElementText(const TiXmlElement* element); // only its own text, not that of elements in it

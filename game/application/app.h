@@ -48,7 +48,7 @@ class CGameApp : public CGameProcess {
     virtual bool ProcessLink(const SUrlLinkInfo&) { return true; } // false: called again in the next frame
     virtual void OnLinkJoinServer(const SGameServerRequest&) {}
     virtual void OnLinkAddBuddy(const CFastString& /*login*/) {}
-    virtual void OnLinkInviteBuddy(const CFastString& /*login*/) {}
+    virtual void OnLinkInviteBuddy(const CFastString& /*address*/) {}
     virtual void OnLinkMailTo(const CFastString& /*login*/) {}
     virtual void OnLinkAddFavourite(const CFastString& /*server*/) {}
     virtual void OnLinkScore(const CFastString& /*text*/, CMwId /*target*/) {}

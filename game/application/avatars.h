@@ -14,5 +14,6 @@ s32 PickRandomAvatar(const CGameApp& app);
 
 // Gives the profile the avatar of the country that `zonePath` lies in, or a random avatar if there is none.
 void SetAvatarNameFromCountry(const CGameCtnApp& app, CGamePlayerProfile& profile, std::u16string_view zonePath);
-// Returns the picture of a player in the session, whose address is "file://Avatars/LOGIN/default".
+// Returns the avatar of a player in the session for the address "file://Avatars/LOGIN/default". Returns null if the
+// settings hide avatars.
 CSystemPackDesc* ResolveAvatarUrl(const CGameCtnApp& app, std::string_view url);

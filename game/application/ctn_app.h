@@ -30,8 +30,8 @@ enum class EGameCollection : s32;
 enum class EMedal : u32;
 enum class EHmsLightMapQuality : u32;
 
-// The application of games with maps. Editors and playgrounds take turns as its modules; the kind of game that the
-// loaded title has makes them: game/application/title_core.h
+// The application of games with maps. Editors and playgrounds take turns as its modules. The kind of game that the
+// loaded title has can bring its own: game/application/title_core.h
 class CGameCtnApp : public CGameApp {
     MW_CLASS(CGameCtnApp, CGameApp)
 
@@ -110,7 +110,7 @@ class CGameCtnApp : public CGameApp {
     virtual CMwRoutineOf<SCmdLineReplay> OnCmdLineReplay(CMwNodRef<CGameCtnChallenge>) { return {}; }
 
     // CreateEditorModule and CreatePlaygroundModule create the modules that take turns in the game:
-    // game/application/switcher.h. They return null if there is none of that kind.
+    // game/application/switcher.h. They return null if the title's kind of game has no such module of its own.
     virtual CMwNodRef<CGameEditorModule> CreateEditorModule(u32 /*kind*/) { return {}; }
     virtual CMwNodRef<CGamePlaygroundModule> CreatePlaygroundModule() { return {}; }
     virtual void ResetModules();
@@ -124,7 +124,7 @@ class CGameCtnApp : public CGameApp {
     virtual CMwRoutineOf<CMwNodRef<CGameCtnChapter>> DialogChooseCollection();
     virtual CMwRoutineOf<CFastStringInt> OnAction_ChooseAvatar(); // returns the avatar's name; empty: cancelled
     struct SProfileQuestion {
-        // If given, there is nothing to choose: the player creates a profile, and this name is proposed.
+        // If given, there is nothing to choose: the player adds a profile. With `CreatesInside`, this name is proposed.
         CFastStringInt NickName = {};
         bool CanCancel = true, CanReconnect = false, CanDelete = false, CanAdd = false, CreatesInside = false;
     };
@@ -190,10 +190,10 @@ class CGameCtnApp : public CGameApp {
     virtual CMwRoutineOf<SServerScriptSettings> GetServerScriptSettings();
     virtual const CGameAvatar* FindAvatarOfPlayer(const CFastString& login) const;
 
-    // Returns the name of the title's own folder inside script folders such as "Scripts\Modes\".
+    // Returns the name of the folder for the title's kind of game, inside script folders such as "Scripts\Modes\".
     virtual CFastStringInt GetTitleScriptFolder() const { return {}; }
-    virtual bool SaveCurrentProfile(); // saves the changed profiles; false: this failed, or no profile is loaded
-    virtual bool OffersAllMaps() const { return true; } // true: players may choose from all maps, even unfinished ones
+    virtual bool SaveCurrentProfile(); // saves all changed profiles; false: this failed, or none is current
+    virtual bool OffersAllMaps() const { return true; } // true: solo players may choose all maps, even unfinished ones
     virtual CMwNodRef<CGamePlayerInfo> CreateSplitScreenPlayer(CGamePlayerProfile&, const CFastString& /*login*/)
     {
         return {};
@@ -282,7 +282,7 @@ private:
         if (std::exchange(Stereoscopy.IsEnabled, isEnabled) != isEnabled) ApplyStereoscopySettings();
     }
     CGamePlayerProfile* GetCurrentProfile() const;
-    void Keep(CMwNod*) {} // a setter without effect: tools can change these members, but not replace them
+    void Keep(CMwNod*) {} // the setter of Challenge and CurrentProfile has no effect: tools cannot replace them
 
     void ArchiveCampaigns(CClassicArchive& archive);
     void LoadDefaultVehicleSkin();

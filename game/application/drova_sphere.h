@@ -17,7 +17,7 @@ class CGameDrovaTitleCore;
 //   install.h         gets a title's files, and its pack if the player's station names another one
 //   stations.h        the player's places for titles
 //   menu_look.h       makes the menus look and sound like the title
-//   compute_shadows.h the light of all maps, for those who publish them
+//   compute_shadows.h computes the light of maps, for those who publish them
 //   platform_flow.h   what the player chooses in the menus
 class CGameDrovaSphere : public CGameCtnApp, public SGameMenusPlatform {
     MW_CLASS(CGameDrovaSphere, CGameCtnApp)
@@ -31,10 +31,10 @@ class CGameDrovaSphere : public CGameCtnApp, public SGameMenusPlatform {
     CMwRoutine ResetSessionForProfile() override;
 
     using FTitle = CMwNodRef<CGameDrovaTitle>;
-    CFastBuffer<FTitle> DrovaTitles; // all known titles, in the order in which lists show them
+    CFastBuffer<FTitle> DrovaTitles; // all known titles, in the order in which the start page shows them
     FTitle LoadedDrovaTitle;
     CMwNodRef<CSystemFid> NewPackOfTitle; // a new pack of the loaded title, for its next start
-    // The title that the player has just made in the pack editor. The master server is not asked about it.
+    // The title that the player tries out from the pack editor. It is loaded without asking the master server about it.
     FTitle PendingTitle;
     CMwNodRef<CGameDrovaTitleCore> LoadedCore;
     CMwId StartupDrovaTitle; // if assigned, the program offers only this title
@@ -56,8 +56,8 @@ class CGameDrovaSphere : public CGameCtnApp, public SGameMenusPlatform {
     FidNodRef<CPlugFileImg> TitleMainDefaultBgFid;
     CMwNodRef<CControlStyleSheet> TitleMainDefaultStyleSheet;
 
-    // The core of the loaded title decides these. Without a core, the base class does, but the script folder is
-    // "None\".
+    // The core of the loaded title decides these, but not the type of new maps. Without a core, the base class does,
+    // but the script folder is "None\".
     CMwNodRef<CGameEditorModule> CreateEditorModule(u32 kind) override;
     CMwNodRef<CGamePlaygroundModule> CreatePlaygroundModule() override;
     CMwNodRef<CGameCtnChallengeParameters> NewChallengeParameters() const override;
@@ -73,13 +73,12 @@ class CGameDrovaSphere : public CGameCtnApp, public SGameMenusPlatform {
     void OnChallengeEntered() override;
 
     CMwRoutineOf<SCmdLineReplay> OnCmdLineReplay(CMwNodRef<CGameCtnChallenge> map) override;
-    // Mounts a pack that was just downloaded or installed, and which may contain a title. If this title is loaded, it
-    // keeps its old pack, and gets the new one when it is loaded again. Returns false, and changes nothing, if the file
-    // is no pack.
+    // Mounts a pack, which may contain a title. If this title is loaded, it keeps its old pack, and gets the new one
+    // when it is loaded again. Returns false, and changes nothing, if the file is no pack.
     bool MountPack(CSystemFid& file);
     bool FilterInputEvent(const SInputValue& event, CGameMenu& menu) override;
 
-    // The platform as the menus know it: game/flow/titles/menus_platform.cpp
+    // The platform as the menus know it: menus_platform.cpp and stations.cpp in game/flow/titles/
     FTitle FindTitle(CMwId id) override;
     FTitle GetLoadedTitle() override { return LoadedDrovaTitle; }
     CMwRoutineOf<bool> LoadTitle(FTitle title) override;

@@ -8,17 +8,18 @@ class CGameDialogs;
 class CSystemFid;
 
 // DeleteFileAndForget and DeleteFileAndRemoveFid also delete files that are read-only. They return false, and change
-// nothing, if the system refuses.
+// nothing, if the file cannot be deleted.
 bool DeleteFileAndForget(CSystemFid& file);    // also makes the pack manager forget it
 bool DeleteFileAndRemoveFid(CSystemFid& file); // like DeleteFileAndForget; also removes it from the file tree
 
-bool IsWriteProtected(const CSystemFid& file); // whether the file is read-only, in an archive, or not the user's own
+// Returns whether the file is read-only, in an archive, or outside of the folders where the user may change files.
+bool IsWriteProtected(const CSystemFid& file);
 // Returns whether something new may take the place of a file. The player is asked, or told why not; if there is no file
 // yet, there is no question. `isItself` says that the file is the one that was opened: to save it again, the player
 // only has to press Enter.
 CMwRoutineOf<bool> ConfirmOverwrite(CMwNodRef<CGameDialogs> dialogs, CMwNodRef<CSystemFid> file,
                                     CFastStringInt shownName, bool isItself = false);
-// Always asks whether to overwrite the file, even if it is read-only.
+// Asks whether to overwrite the file, without looking whether it exists or is read-only.
 CMwRoutineOf<bool> AskToOverwrite(CMwNodRef<CGameDialogs> dialogs, CFastStringInt shownName, bool isItself = false);
 // Asks whether to overwrite the file that is edited, although another program has written it since.
 CMwRoutineOf<bool> ConfirmOverwriteNewer(CMwNodRef<CGameDialogs> dialogs, CFastStringInt shownName);

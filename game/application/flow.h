@@ -17,8 +17,7 @@ class CGameCtnApp;
 enum class EDialogAnswer : u32;
 
 // The course of the game from one screen to the next, which game/flow/main_loop.cpp runs: the values on which it
-// depends, and the functions with which a kind of game can change it. Some of them ask the kind of game that the title
-// has: title_core.h
+// depends, and its steps. The core of a title can replace some of the steps: title_core.h
 class CGameFlow {
 public:
     explicit CGameFlow(CGameCtnApp& app) : App(app) {}
@@ -26,8 +25,8 @@ public:
 
     std::shared_ptr<const EDialogAnswer> LoadingMessage; // the wait message while the game scans its content
 
-    // For a start without a player: the code that creates the application sets these values, except LastAverage. The
-    // game quits when all is done.
+    // What the game does in place of the main menu, before it quits. The code that creates the application has to set
+    // these values, except LastAverage.
     CFastStringInt Replays; // replays to make videos of, separated by ";"
     struct SBench {
         bool IsWanted = false;
@@ -53,7 +52,7 @@ public:
         static constexpr u32 kParty = 2, kAlone = 4;
         u32 Mode = kAlone;
         CFastStringInt ModeScriptName; // empty: `Mode` decides
-        // The profiles of the players at each screen; null for a place that nobody has taken yet.
+        // One list for each seat, with the profile of the player who sits there, or null if the seat is free.
         std::vector<std::vector<CMwNodRef<CGamePlayerProfile>>> Profiles;
         std::vector<SPlayerDevice> Devices; // the input device of each player
         SPlayScreens Screens = {};
@@ -65,7 +64,7 @@ public:
             return Mode == kParty ? u"SKSplitScreen_Party" : u"SKSplitScreen_Competition";
         }
     } SplitScreen;
-    std::vector<SLocalPlayer> GetLocalPlayers() const; // the players of a split screen, or the only player
+    std::vector<SLocalPlayer> GetLocalPlayers() const; // the players of a split screen, or else the current player
     CMwNodRef<CGameCtnReplayRecord> Opponent;          // the replay that the player races against
     struct SOpponent {
         CFastStringInt Name;
@@ -76,9 +75,10 @@ public:
 
     virtual void SetGameState(EGameState state); // other players see this state
 
-    // Going online: game/flow/online.cpp, game/flow/account/. The first three functions return false if there is no
-    // master server. The first two also do so if the player gives up, and the third if ConnectToInternet has not
-    // reached the server. Only the master server's object tells whether the player is online now.
+    // Going online: game/flow/online.cpp, game/flow/account/. ConnectToInternet returns false if there is no master
+    // server, or if the player gives up. RegisterAccount returns whether it has created an account. IdentifyOnInternet
+    // returns false if ConnectToInternet has not reached the master server. Only the master server's object tells
+    // whether the player is online now.
     virtual CMwRoutineOf<bool> ConnectToInternet(std::function<bool()> isCancelled);
     virtual CMwRoutineOf<bool> RegisterAccount();
     virtual CMwRoutineOf<bool> IdentifyOnInternet();
@@ -107,12 +107,13 @@ public:
     virtual CMwRoutineOf<bool> LocalLoopPlay(); // starts the playground; returns true if there is none
     struct SPlayed {
         EGameState Next = kStateLocalEnd; // what comes next: the end, another map, or the same map again
-        bool HasLeft = false;             // the player has left the map by the menu, or has not reached the finish
-        bool Repeats = false;             // if a map is loaded next, it is the same one of the playlist again
-        std::optional<u32> NextMap = {};  // the next map of a playlist, if the mode has chosen it
+        // For hot seats: the player has left the map by the menu, or without reaching the finish.
+        bool HasLeft = false;
+        bool Repeats = false;            // if a map is loaded next, it is the same one of the playlist again
+        std::optional<u32> NextMap = {}; // the next map's place in the playlist, if the mode has chosen it
         u32 ResetCount = 0, FinishCount = 0;
     };
-    virtual CMwRoutineOf<SPlayed> LocalLoopAfterPlay(); // waits until the player finishes or leaves the map
+    virtual CMwRoutineOf<SPlayed> LocalLoopAfterPlay(); // waits until the player or the playground ends the game
     void LocalLoopClose();
     virtual CMwNodRef<CGamePlaygroundScript> CreateModeRules(); // creates the object that runs a mode's script
     // The title's mode for servers, and the mode that the user has chosen for the next test drive of an edited map.

@@ -12,8 +12,9 @@ class CGameApp;
 class SInputActionMap;
 enum class EInputsMode : u32;
 
-// Ends the input's frame, once in each frame of the engine, and passes its events on to overlay, loading screen, code
-// that waits for a key, and the top menu. All other code asks the port for the frame's events.
+// Ends the input's frame, once in each frame of the engine. While the keys of the menus are in force, it also passes
+// the events on to overlay, loading screen, code that waits for a key, and the top menu. All other code asks the port
+// for the frame's events.
 class CGameInputRouting {
 public:
     explicit CGameInputRouting(CGameApp& app) : m_App(app) {}

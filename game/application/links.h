@@ -9,8 +9,8 @@ class CGameApp;
 // its title. In place of the port, "yes" also says that the server is in the local network.
 SGameServerRequest ParseJoinTarget(CFastString text);
 
-// Follows links from texts on the screen, and from outside: from a web page that names the platform, or from the
-// command line. One clicked link and one from outside can wait.
+// Follows links from texts on the screen, and links from outside, such as from the command line. One clicked link and
+// one from outside can wait.
 class CGameLinks {
 public:
     // Addresses open in the web browser, or count as links from outside if they begin with "drovasphere://". The
@@ -26,7 +26,7 @@ public:
 
     void OpenLink(const CFastStringInt& url, u32 kind);
     // Returns whether links may open pages everywhere in the game. A connected master server decides this; without one,
-    // it returns true.
+    // it returns true. No code asks for it.
     bool CanOpenDrovalinksAnywhere() const;
 
     // Keeps a link, such as "drovasphere://..." or "#join=...", until the game can follow it. Returns false if an

@@ -16,6 +16,7 @@ void PlayClipInScene(CGameCtnApp& app, const CMwNodRef<CGameCtnMediaClip>& clip)
 
 // Creates the context for the editor of cut scenes, with the current map.
 CMwNodRef<CGameCtnZizuzUzevedaContext> CreateZizuzUzevedaContext(CGameCtnApp& app);
-// Returns the classes of the blocks that may be inserted into a clip. Blocks that change the time are only among them
-// for `clipKind` 5 and `track` 4, which `CreateZizuzUzevedaContext` passes.
+// Returns the classes of the blocks that may be inserted into a clip. For the clips of a map, `clipKind` is an
+// EMapClip, and `track` an EMapClipGroup. Blocks that change the time are only among them with 5 and 4, which
+// CreateZizuzUzevedaContext passes.
 std::vector<u32> ListMediaBlockClassIds(u32 clipKind, u32 track);

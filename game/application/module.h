@@ -20,7 +20,7 @@ public:
     virtual void UninitEditor() = 0;
 
     virtual bool ShowsSceneFx() const { return false; }
-    // Where the user begins to drive in an editor, such as for a test, and how the camera looks at it.
+    // Where the user begins to drive in an editor, such as for a test, and the camera of the editor.
     struct SView {
         GmIso4 Location;
         SCameraDesc Camera;
@@ -30,7 +30,7 @@ public:
     enum class EMapEditor : u32 { None, Common, Free, Puzzle, Simple };
     virtual EMapEditor GetMapEditor() const { return EMapEditor::None; }
     virtual void OnValidationChanged() {} // called when the map may have got or lost its validation
-    // Called when the user has saved the map. Takes the picture of the map, and saves that as well.
+    // Called by SaveEditorChallenge when it has saved the map. Takes the picture of the map, and saves that as well.
     virtual void OnMapSaved() {}
 };
 

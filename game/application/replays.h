@@ -22,7 +22,7 @@ CMwRoutineOf<CMwNodRef<CSystemFid>> SaveReplay(CGameCtnApp& app, CMwNodRef<CGame
                                                CFastStringInt message, bool proposesNewName = false);
 
 // LoadDefaultGhost loads the ghost that the editor of cut scenes shows on a map (see
-// game/application/maps/default_ghosts.h), and LoadCreatedGhostsReplay the ghosts that were created for the map. Both
-// return null if there is none.
+// game/application/maps/default_ghosts.h). LoadCreatedGhostsReplay loads the replay that is named after the map in the
+// user's folder "Replays\CreatedGhosts\". Both return null if there is none.
 CMwNodRef<CGameCtnGhost> LoadDefaultGhost(const CGameCtnChallenge& map, bool isInternal);
 CMwNodRef<CGameCtnReplayRecord> LoadCreatedGhostsReplay(const CGameCtnChallenge& map);

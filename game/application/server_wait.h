@@ -28,8 +28,8 @@ inline CMwRoutineOf<SGameMasterResult> AskUntilCancelled(CMwNodRef<CGameDialogs>
     co_return co_await std::move(asking);
 }
 
-// Sends `request` to the master server. If it fails, shows the error to the player, and returns false. The caller tells
-// the player about a success.
+// Sends `request` to the master server. If it fails, shows the error to the player, and returns false. A success is not
+// shown.
 inline CMwRoutineOf<bool> AskAndTellError(CMwNodRef<CGameDialogs> dialogs, CMwNodRef<CGameMasterServerRequest> request)
 {
     const SGameMasterResult end = co_await AskBehindMessage(dialogs, request);

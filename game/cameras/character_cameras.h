@@ -11,7 +11,7 @@ class CGameControlCameraFirstPerson : public CGameControlCamera {
     static constexpr GmVec3 kSeat{ 0, 1, 0 }; // 1 m above the position of the car, which is at the height of the road
 };
 
-// Looks over a character's head from behind. If a wall is in the way, the camera comes closer.
+// Shows a character from behind, and looks where the character looks. Comes closer if a wall is in the way.
 class CGameControlCameraThirdPerson : public CGameControlCamera {
     MW_CLASS(CGameControlCameraThirdPerson, CGameControlCamera)
 
@@ -19,8 +19,8 @@ class CGameControlCameraThirdPerson : public CGameControlCamera {
     void GetDesc(SCameraDesc* desc) const override;
 };
 
-// Follows what the player controls: a vehicle with the camera `T`, and a character with CGameControlCameraThirdPerson,
-// which looks where the character looks and stays in front of walls.
+// Follows a vehicle with the camera `T`, and a character with CGameControlCameraThirdPerson, which looks where the
+// character looks and stays in front of walls.
 template <class T> class CCameraBehind : public T {
 public:
     void GetDesc(SCameraDesc* desc) const override

@@ -90,7 +90,7 @@ private:
     void ReadMoveKeys(const SCameraUser& user, float period);
 
     // The view, unless the camera orbits `TargetPos`. Its angles are `Yaw`, `Pitch` and `Roll`, added to those of a
-    // followed mobil, and limited by `ClampPitch` and `UseForcedRoll`.
+    // followed mobil. `ClampPitch` limits the pitch, and `UseForcedRoll` replaces the roll.
     SCameraFreeKey m_Pose;
     float Yaw = 0, Pitch = 0, Roll = 0;
     GmVec3 TargetPos;

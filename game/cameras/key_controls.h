@@ -50,7 +50,7 @@ protected:
 
     // What the user does in this frame.
     struct SFlight {
-        GmVec3 Way = {};  // the directions of the held keys, from -1 to 1 along each axis of the camera
+        GmVec3 Way = {};  // what the held keys ask for, from -1 to 1: x is to the left, y up, z ahead
         GmVec2 Turn = {}; // how far the pointer has moved with the right button down
         bool IsRolling = false;
         float Speed = 1;   // 1 is the default speed

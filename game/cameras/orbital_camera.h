@@ -48,7 +48,7 @@ class CGameControlCameraOrbital3d : public CGameControlCameraTarget {
     float WheelSensitivity = 15.000001f, FovKeySensitivity = 1, ZoomKeySensitivity = 10, KeyMoveSpeed = 10;
     GmVec3 RadiusScale{ 1, 1, 1 };
     GmVec2 RotateSpeed{ 0.8f, 1 };
-    bool UseAutoRadiusFromTargets = false; // the radius is chosen so that all of the target is seen
+    bool UseAutoRadiusFromTargets = false; // `Radius` follows from the size of the target
     bool UsingBorderToRotate = false;
     float MouseBorderMoveSize = 0.05f;
     bool CanCameraMove = true, CanCameraPan = true, CanCameraZoom = true;

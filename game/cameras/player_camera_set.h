@@ -2,7 +2,7 @@
 
 #include "game/cameras/camera_master.h"
 
-// The names of the cameras in a set.
+// Names that cameras in a set can have.
 inline const CMwId kCameraFree("CameraFree"), kCameraFirstPerson("CameraFirstPerson"),
     kCameraThirdPerson("CameraThirdPerson"), kCameraSpectator("CameraSpectator"),
     kCameraThirdPersonTop("CameraThirdPersonTop");
@@ -41,7 +41,7 @@ class CGamePlayerCameraSet : public CMwNod {
 
     const CMwNodRef<CGameControlCameraMaster> CamsMaster = new CGameControlCameraMaster;
     CMwNodRef<CGameControlCamera> AlternateCam;
-    CMwNodRef<CGameScene> GameScene; // the scene in which `AlternateCam` finds the water
+    CMwNodRef<CGameScene> GameScene; // the scene with the water in which `AlternateCam` can take over
     CFastBuffer<u32> CamTypes;       // the type of each camera, by which the game's keys choose it
     u32 SwitchDuration = 0;          // in ms
 

@@ -18,7 +18,8 @@ class CGameControlCameraTarget : public CGameControlCamera {
     virtual void SetPosition(const GmVec3& position) { m_Desc.Location.Transl = position; }
     virtual GmVec3 GetPosition() const { return m_Desc.Location.Transl; }
     virtual void SetTargetGameMobilId(u32 id) { TargetGameMobilId = id; }
-    // Moves `TargetLocation` to the middle of `box`, and returns the distance from which the view shows all of the box.
+    // Moves `TargetLocation` to the middle of `box`, and turns it the way the camera looks. Returns the distance at
+    // which the view is as high as the diagonal of the box.
     virtual float FrameBox(const GmBoxAligned& box);
     virtual void LookAtTarget();
     virtual void UpdateTargetLocation();

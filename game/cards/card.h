@@ -24,9 +24,9 @@ struct SGameCardChild {
     template <class T> static constexpr FRule If(bool (T::*rule)() const) { return static_cast<FRule>(rule); }
 };
 
-// Shows one object of the game in the controls that a screen has for it. The code that has made the card gives it the
-// object, or binds it to a member that holds one. The card can have the focus and be selected, and shows a frame for
-// each of these states.
+// Shows one object of the game in the controls that a screen has for it. Other code gives the card its object, or binds
+// it to a member that holds one. The card can have the focus and be selected, and shows a frame for each of these
+// states.
 class CGameControlCard : public CControlFrame {
     MW_CLASS(CGameControlCard, CControlFrame)
 
@@ -50,13 +50,13 @@ class CGameControlCard : public CControlFrame {
     void RebindChilds() { BindChilds(GetDisplayedNod()); }
     void RebindActions();
 
-    // Sets whether the card shows data of its own instead of an object.
+    // Sets whether the card shows data of its own instead of an object. Does nothing without `AllowOwnData`.
     void SetUseOwnData(bool usesOwnData);
     bool UsesOwnData() const { return UseOwnData; }
     virtual void OnUseOwnDataChanged(bool /*usesOwnData*/) {}
 
-    // The selection. The button in the card does not select the card by itself. It calls the selection callback or
-    // changes the member that it is bound to, and the code behind that selects the card.
+    // The selection. The button in the card does not select the card by itself. It calls the selection callback, or
+    // runs or changes the member that SetSelectionMember names.
     void SetSelectionEnabled(bool isEnabled);
     void SetSelectionCallback(const CMwNodCall<>& call);
     void SetSelectionMember(CMwNod* owner, std::string_view member);
@@ -70,7 +70,8 @@ class CGameControlCard : public CControlFrame {
     void SetFocusLostCommand(const CMwNodCall<>& call) { m_FocusLostCommand = call; }
     CMwNodCall<CGameControlCard*> FocusGainedCallback, FocusLostCallback;
 
-    // A kind of card can put off its work until a deadline. Without `UseDelays`, every deadline counts as passed.
+    // Deadlines, for kinds of cards that put off their work. So far, none does. Without `UseDelays`, every deadline
+    // counts as passed.
     static constexpr u32 kNoDeadline = 0xFFFFFFFF;
     void SetUseDelays(bool usesDelays) { UseDelays = usesDelays; }
     bool GetUseDelays() const { return UseDelays; }
@@ -94,7 +95,8 @@ protected:
 
     using SChild = SGameCardChild;
 
-    // Updates what may change while the object stays. Also called in each frame if the card is bound to a member.
+    // Updates what may change while the object stays. Also called in each frame while the card is shown, if it is bound
+    // to a member.
     virtual void UpdateStates();
 
     // Returns the control called `name`, or null if the screen has none. Finds only controls that `m_Childs` lists.
@@ -148,7 +150,7 @@ private:
 template <class V, class C> V MwFieldType(V C::*);
 template <auto Field> using TFieldType = decltype(MwFieldType(Field));
 
-// Base of the kinds of cards:
+// Base of the cards that show objects of the class `T`:
 //   constexpr SGameCardChild CMyCard::kChilds[] = {
 //       { "EntryName", "StrName" },
 //       { .Name = "ButtonRemove", .Action = SChild::Runs(&Self::OnRemove), .IsShown = SChild::If(&Self::CanRemove) },

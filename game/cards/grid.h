@@ -12,7 +12,7 @@
 class CGameControlGrid : public CControlGrid {
     MW_CLASS(CGameControlGrid, CControlGrid)
 
-    static constexpr u32 kUnknown = 0xFFFFFFFF; // stands for a count or a page that is not known
+    static constexpr u32 kUnknown = 0xFFFFFFFF; // stands for no page, or for a count that is not known
     static constexpr u32 kMaxItemsPerPage = 0x10000;
     enum EDataMode : u32 { kLocalItems, kRemoteItems };
 
@@ -67,7 +67,8 @@ class CGameControlGrid : public CControlGrid {
     CMwNodRef<CControlBase> BaseLocalData;
 
 protected:
-    // Called when items of the list have come. Returns true if they belong to a page that is shown or awaited.
+    // Called when items of the list have come, or were there before a page was asked for. Returns true if they belong
+    // to a page that is shown or awaited.
     virtual bool OnRemoteRangeReady(u32 first, u32 last);
     void RequestPage(u32 page);
     bool IsRangeOnPage(u32 page, u32 first, u32 last) const;

@@ -12,7 +12,7 @@ struct SMediaBlockContext;
 struct SMediaBlockTime {
     float Time = 0;
     float Speed = 0;       // 0 while the clip is paused
-    float ScaledDelta = 0; // how far the clip has gone on since the last frame
+    float ScaledDelta = 0; // `Speed` times the seconds since the last frame
 };
 
 // A turn and a move for the content of a clip. The angles are about x, y and z.
@@ -71,7 +71,7 @@ class CGameCtnMediaBlock : public CMwNod {
 
     // The block stays on after its end. The clip player sets this, for the last block of a track with `IsKeepPlaying`.
     bool KeepPlaying = false;
-    float TimeOffset = 0; // delay with which the clip player shows the block, in seconds
+    float TimeOffset = 0; // delay with which the clip player shows the block, in seconds; only tests set it
 
 protected:
     template <class T> static void RenumberGhost(std::span<const s32> numbers, T& ghost)

@@ -17,8 +17,7 @@ class CGameCtnMediaBlockTransition : public CGameCtnMediaBlock {
     MW_CLASS(CGameCtnMediaBlockTransition, CGameCtnMediaBlock)
 };
 
-// Controls one of the effects that are applied to the picture of the scene. Where the keys do not set its intensity,
-// the effect can fade in and out.
+// Controls one of the effects that are applied to the picture of the scene, and can fade it in and out.
 class CGameCtnMediaBlockFx : public CGameCtnMediaBlock {
     MW_CLASS(CGameCtnMediaBlockFx, CGameCtnMediaBlock)
 
@@ -29,7 +28,7 @@ class CGameCtnMediaBlockFx : public CGameCtnMediaBlock {
 
 protected:
     virtual u32 GetFxClassId() const = 0;
-    virtual bool HasOwnIntensity() const { return false; } // true: the keys set the intensity, without fading
+    virtual bool HasOwnIntensity() const { return false; } // true: the block does not fade its effect in and out
 
     void OnInstall() override;
     void OnUninstall() override;

@@ -20,9 +20,9 @@ struct SMediaBlockKind {
     const char16_t* Name; // to be translated
     GmColor Color;        // the colour of such blocks on the time line
     SMediaBlockPanel Panel;
-    u32 ExclusiveClassId = kNone; // if a track has blocks of this class, editors add others only to such a track
+    u32 ExclusiveClassId = kNone; // if a track has blocks of this class, editors add this kind only to such a track
     bool IsHidden = false;        // the editor does not offer it for insertion
 };
 
 std::span<const SMediaBlockKind> GetMediaBlockKinds();
-const SMediaBlockKind& GetMediaBlockKind(u32 classId); // for other classes: a white kind named "BaseBlock"
+const SMediaBlockKind& GetMediaBlockKind(u32 classId); // for a class without a kind: a white one named "BaseBlock"

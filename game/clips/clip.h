@@ -27,7 +27,7 @@ class CGameCtnMediaClip : public CGameMapCutScene {
     void ShiftAll(float delta);
     void ExtendKeepPlayingTracks(float time);
     void TransformPositions(const SMediaPlacement& place);
-    void RenumberGhosts(std::span<const s32> numbers); // gives the ghosts new numbers in all blocks
+    void RenumberGhosts(std::span<const s32> numbers); // gives the ghosts new numbers in all that refers to them
     void MoveWithMap(const GmNat3& cells, float squareSize, float squareHeight) override;
     void CollectFileRefs(std::vector<CMwNodRef<CSystemPackDesc>>& files) const override;
     void AddGhosts(std::span<const CMwNodRef<CGameCtnGhost>> ghosts) override;
@@ -45,7 +45,7 @@ class CGameCtnMediaClip : public CGameMapCutScene {
     // Files do not store the members from here on:
     float PlayStartTime = 0;
     float GameTimeAhead = 0; // how long the recorded run has lasted when the clip starts, in seconds
-    float StopTime = -1;     // above 0: when the clip ends, however long its blocks are, unless a track keeps playing
+    float StopTime = -1;     // above 0: GetDuration returns this value, however long the blocks are
     CMwNodRef<CGameCtnMediaShootParams> ShootParamsVideo, ShootParamsPicture;
     CFastString InfoText;
 

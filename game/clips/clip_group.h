@@ -3,7 +3,7 @@
 #include "game/clips/clip.h"
 #include "game/map/clip_trigger.h"
 
-// The clips of a map. Most of them start when the player comes into the cells of their triggers.
+// A group of clips for a map. Most of them start when the player comes into the cells of their triggers.
 class CGameCtnMediaClipGroup : public CGameMapCutScene {
     MW_CLASS(CGameCtnMediaClipGroup, CMwNod)
 
@@ -33,7 +33,7 @@ class CGameCtnMediaClipGroup : public CGameMapCutScene {
 
     CFastBuffer<CMwNodRef<CGameCtnMediaClip>> Clips;
     std::vector<SGameCtnMediaClipTrigger> Triggers; // one for each clip
-    u32 ExcludedClipIndex = kNone;                  // the index of the clip that plays all the time, beside the others
+    u32 ExcludedClipIndex = kNone;                  // the clip that plays from the start, beside the others
 
 private:
     void AppendClip(CGameCtnMediaClip* clip) { AddClip(clip); }

@@ -45,8 +45,8 @@ class CGameCtnMediaClipPlayer : public CMwNod {
     void Update(float dt);
     void UpdateGhosts();
     void ApplyRest();
-    // Changes `view` to what the camera of the clip shows, if it has one now, and applies the clip's camera effects.
-    // Returns false if the clip has no camera now.
+    // Changes `view` to what the camera of the clip shows, if it has one now, and shakes it if a block of the clip does
+    // so. Returns false if the clip has no camera now.
     bool ChangeView(SGameCameraState* view) const;
 
     float GetTime() const { return float(m_Time); }

@@ -5,7 +5,7 @@
 #include "game/clips/clip_player.h"
 #include "input/desc.h"
 
-// Implemented by code that starts a clip viewer and wants to hear of its clip.
+// Implemented by code that is told when a clip viewer starts and stops its clip.
 struct SMediaViewerOwner {
     virtual ~SMediaViewerOwner() = default;
     virtual void OnClipStarts(CGameCtnMediaClip& clip) = 0;
@@ -13,8 +13,8 @@ struct SMediaViewerOwner {
     virtual bool TakesInput(const SInputValue&) { return false; } // true: the viewer ignores the input
 };
 
-// Plays a cut scene in the running game: one clip, and beside it the clips of a group as the player comes into their
-// triggers.
+// Plays a clip in a scene of the game. The clips of a group, if it has one, play beside it as the player comes into
+// their triggers.
 class CGameCtnMediaClipViewer : public CMwNod {
     MW_CLASS(CGameCtnMediaClipViewer, CMwNod)
 
@@ -24,7 +24,7 @@ class CGameCtnMediaClipViewer : public CMwNod {
 
     ~CGameCtnMediaClipViewer() override { Release(); }
 
-    // If `isDriven`, the frames of the engine drive the viewer. Otherwise its owner has to call Frame.
+    // If `isDriven`, the frames of the engine drive the viewer. Otherwise the caller of Init has to call Frame.
     void Init(CGameCtnMediaContext* context, CGameCtnMediaClip* clip, CGameCtnMediaClipGroup* group, bool isDriven);
     void Start(float playSpeed);
     void Stop();

@@ -5,7 +5,7 @@
 #include "core/gm/gm_real.h"
 #include "game/clips/block.h"
 
-// Helps SetInterpolated: blends these members linearly between the keys `a` and `b`.
+// Blends these members of `a` and `b` linearly into `key`.
 template <auto... Members, class Key> void BlendMembers(Key& key, const Key& a, const Key& b, float t)
 {
     ((key.*Members = a.*Members * (1 - t) + b.*Members * t), ...);

@@ -20,7 +20,7 @@ public:
     CMwNodLink<CAudioPort> AudioPort;
     CMwNodRef<CGameScene> GameScene;
     CMwNodRef<CGameCamera> Camera;
-    CMwNodRef<CGamePlayerCameraSet> CameraSet; // the cameras of the race that is shown
+    CMwNodRef<CGamePlayerCameraSet> CameraSet; // the cameras through which clips show a run
     CMwNodRef<CPlugAudioBalance> AudioBalance;
     CMwNodLink<CGameDialogs> Dialogs;
     CMwNodLink<CGameCtnApp> App;

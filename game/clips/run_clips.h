@@ -29,7 +29,7 @@ CMwNodRef<CGameCtnMediaClip> CreateClipFromGhosts(std::span<const SMediaRun> run
 struct SMediaReplay {
     float Duration = 0;
     std::vector<SMediaRun> Runs = {};
-    u32 LocalRun = 0xFFFFFFFF;               // the run of the local player, if there is one
+    u32 LocalRun = 0xFFFFFFFF;               // the run that counts as the local player's, if there is one
     CGameCtnMediaClipGroup* Group = nullptr; // the clips of the map
     // the triggers that the local run has met; without a local run, those of the first run
     std::vector<SMediaTriggerHit> Hits = {};

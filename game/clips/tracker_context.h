@@ -21,13 +21,14 @@ public:
     CMwNodRef<CGameCtnReplayRecord> Replay;
     EMapClipGroup ClipGroup = EMapClipGroup::None;
     EMapClip Clip = EMapClip::None;
-    // If neither `ClipGroup` nor `Clip` is set: the clip to edit, such as that of a replay. The user can also edit its
-    // script.
+    // If neither `Replay` nor `ClipGroup` nor `Clip` is set: the clip to edit, such as that of a replay. The user can
+    // also edit its script.
     CMwNodRef<CGameCtnMediaClip> ClipWithScript;
 
     std::vector<u32> BlockKinds; // the classes that may be inserted
     SSelection Selection;        // what is selected when the editor opens
     bool IsReadOnly = false, CanImport = true;
-    s32 SafeFrame[2] = { -1, -1 }; // width and height of a frame, in pixels; shown unless both are -1
+    // The size of the picture that the safe frame marks when the editor opens, in pixels. Both -1: no frame.
+    s32 SafeFrame[2] = { -1, -1 };
     CMwNodRef<CGameCtnMediaShootParams> VideoParams, PictureParams; // used for clips without own settings
 };

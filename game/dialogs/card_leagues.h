@@ -20,7 +20,7 @@ class CCardLeagues : public CGameMenusPart {
     const CLeagues& BuildLeagueCycle(); // empty for a player without groups
     void ResetLeagueCycle();
     void ForgetAccount() override { ResetLeagueCycle(); }
-    // Chooses entry `index` of BuildLeagueCycle(), or the first one if there is no such entry.
+    // Chooses entry `index` of BuildLeagueCycle(), or else its first one. Chooses none if the list is empty.
     void ChooseLeague(u32 index);
 
     void ShowLeagueOnMapCard(CGameControlCardCtnChallengeInfo& card);

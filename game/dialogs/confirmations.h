@@ -20,7 +20,7 @@ class CConfirmations : public CGameMenusPart {
 
     // Answers of system dialogs.
     enum ESystemAnswer : u32 { kProceed = 27, kRefuse = 30 };
-    // Asks whether the next run on the current map counts online.
+    // Asks the player whether the next run on the current map is to count online.
     CGameCtnMenus::CAnswer ShowDialogConfirmOfficialRecord();
     struct SRequest {
         bool IsAllowed = false;

@@ -6,7 +6,7 @@
 #include "game/menus/menu.h"
 #include "game/menus/menu_frame.h"
 
-// Keeps a dialog open for several answers, for as long as this object exists.
+// Shows a dialog that can be answered several times. The destructor closes it.
 //   for (;; dialog.AskAgain()) { while (dialog.GetAnswer() == CDialogLayer::kNoAnswer) co_await NextFrame(); ...
 class COpenDialog {
 public:

@@ -16,7 +16,7 @@ class CGameDrovalinkDownloader : public CMwNod {
     void Start(const SPageAddress& address);
     void Abort();
     bool IsDone() const { return m_IsDone; }
-    // Null until the document has arrived, or if the download has failed.
+    // Returns null unless a page has arrived.
     CMwNodRef<CGameDrovaNetResource> GetResource() const;
 
 private:

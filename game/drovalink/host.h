@@ -31,14 +31,14 @@ public:
         // program has chosen the address: see SPageAddress.
         std::optional<CFastString> Author = {};
     };
-    // Either the document is there, or it has failed. If neither is true, the request was cancelled, or the address led
-    // to an action instead of a document.
+    // `Resource` is null if the request has failed or was cancelled, or if the address led to an action instead of a
+    // page.
     struct SDocument {
         CMwNodRef<CGameDrovaNetResource> Resource;
         bool HasFailed = false;
     };
     virtual CMwRoutineOf<SDocument> GetDrovaNetResource(SRequest request) = 0;
-    // Returns null if the document is not at hand.
+    // Returns null if no document from `url` is known.
     virtual CGameDrovaNetResource* FindResourceByUrl(const CFastString& /*url*/) const { return nullptr; }
     virtual void EndPageTime() {} // stops counting how long the player reads the page
     virtual void InstallDrovalinkResourcePacks(bool /*withUserFolder*/) {} // adds packs of files that pages may show
@@ -73,7 +73,7 @@ public:
     virtual CMwRoutineOf<SBuddyResult> BuddyDo(EBuddyAction, CFastString /*login*/, bool /*isSilent*/) { return {}; }
     // Asks the player whether a page may add, invite or remove this friend in the player's name.
     virtual CMwRoutineOf<bool> AskToBuddyDo(EBuddyAction, CFastString /*login*/) { return {}; }
-    virtual CMwRoutine AskForBuddy() { return {}; } // asks the player for a login, and adds this player as a friend
+    virtual CMwRoutine AskForBuddy() { return {}; } // adds a friend whose login the player types
     // shows the card of the current map, unless a dialog other than the menu of the running game is open
     virtual void ShowCurMapCard() {}
 
@@ -81,7 +81,7 @@ public:
     struct SMenus {
         const CGameMenu *Top = nullptr, *Main = nullptr, *BasicDialogs = nullptr;
         bool IsMainShown = false, IsBasicDialogShown = false;
-        u32 Kind = 0; // the current page of the main menu, as an EMenuPage
+        u32 Kind = 0; // the visible page of the main menu, or the one that has led to it, as an EMenuPage
         CFastString Frame = "Unassigned", DialogFrame = "Unassigned", SystemDialogFrame = "Unassigned";
     };
     virtual SMenus GetMenus() const { return {}; }

@@ -17,8 +17,8 @@ bool SplitPostData(CFastString* url, CFastString* data);
 // Whether a page may show the media at `url`. Pages come from strangers, so only addresses with "http://", "https://"
 // and "file://" are allowed.
 bool IsPageMediaUrl(std::string_view url);
-// Whether a page may have a link to an address, and whether a script may open it only after the player has clicked or
-// pressed a key. The latter holds for links out of the program and for commands like "#join=".
+// Whether a page may have a link to an address. `NeedsUser`: wherever the page is shown, its script can open the link
+// only if TakeUserAction returns true. That holds for links out of the program and for commands like "#join=".
 struct SPageLinkRights {
     bool IsAllowed = false, NeedsUser = false;
 };

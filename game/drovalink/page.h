@@ -26,9 +26,8 @@ class CGameDrovalinkPage : public CMwNod {
     explicit CGameDrovalinkPage(SGameDrovalinkPageParams params);
     ~CGameDrovalinkPage() override;
 
-    // Reads the page below `root`. With `document`, reading may go on in later frames. Returns false if there is
-    // nothing to see yet. Until all is read, `former` stays on the screen: its script has ended, but its buttons still
-    // answer.
+    // Reads the page below `root`. With `document`, reading may go on in later frames. Returns false if no element is
+    // there yet. Until all is read, `former` stays on the screen: its script has ended, but its buttons still answer.
     bool LoadFromXml(const TiXmlElement* root, std::shared_ptr<const CXmlTree> document = nullptr,
                      CMwNodRef<CGameDrovalinkPage> former = {});
     void Clear();
@@ -46,7 +45,7 @@ class CGameDrovalinkPage : public CMwNod {
     bool PressActionKey(s32 key); // false: no visible element has this key
 
     const SGameDrovalinkPageParams& GetParams() const { return m_Params; }
-    const CFastString& GetFolder() const { return m_Folder; } // relative addresses on the page begin with this folder
+    const CFastString& GetFolder() const { return m_Folder; } // relative addresses on the page start from this folder
     CFastString GetHost() const;
     CGameDrovalinkFrame* GetMainFrame() const;
     const CFastString& GetMusicUrl() const { return m_MusicUrl; }
@@ -93,7 +92,7 @@ class CGameDrovalinkPage : public CMwNod {
     void FollowPointer();                   // tells the script which element the pointer or the focus has reached
     bool OpenScriptLink(SUrlLinkInfo link); // false: not allowed, or only after a click or key of the player
     // Asked before a page does what the player must have wanted, such as opening a link. Returns true once after a
-    // click or a key in this page, and always for pages of the program.
+    // click or a key that was meant for the page's script, and always for pages of CGameDrovaspherePlugin.
     bool TakeUserAction();
     bool MayTakeKeys(); // may an entry that the script opens take the focus?
     // whether the page may add and invite friends in the player's name; empty until the player was asked
@@ -111,7 +110,7 @@ class CGameDrovalinkPage : public CMwNod {
         CFastStringInt Type;
         CFastBuffer<CFastStringInt> Data;
     };
-    // for the plug-in that shows the page; returns false if there are too many events
+    // for the plug-in that shows the page; returns false if the events are too many or too long
     bool SendCustomEvent(SCustomEvent event);
     std::vector<SCustomEvent> TakeCustomEvents();
 
@@ -175,7 +174,8 @@ private:
     std::vector<SCustomEvent> m_CustomEvents;
     size_t m_CustomTextSize = 0; // characters in all custom events
     static constexpr u32 kMaxLooks = 10'000'000;
-    u32 m_LooksLeft = kMaxLooks; // how many elements and classes one run of the script may still look at
+    // how many elements, and classes of elements, GetClassChildren may still look at in this run of the script
+    u32 m_LooksLeft = kMaxLooks;
     bool m_HasUserAction = false;
 };
 

@@ -8,7 +8,8 @@
 // Shows one page after the other in a frame of the screen. The old one stays until the next one is there.
 class SGameDrovalinkPageContainer : public SGameOverlayPage {
 public:
-    // Each page is made with `params` and its own address.
+    // Each page is made with `params` and its own address, and always with `UsePersistentTraits` and
+    // `CacheWithoutRefresh`.
     SGameDrovalinkPageContainer(SGameDrovalinkPageParams params, CControlContainer& frame);
     ~SGameDrovalinkPageContainer() override { Navigate({}, true); }
 

@@ -13,7 +13,7 @@ enum EPageContext : u32 {
     kPageOfPlayer,
     kPageOfNews,
     kPageOfBulletin,
-    kPageInGame, // a page in the game: its links cannot open other pages in its place
+    kPageInGame, // a page over the game or an editor: its links cannot open other pages in its place
     kPageOfTitle = 6,
 };
 

@@ -4,7 +4,7 @@
 #include "core/gm/gm.h"
 #include "game/players/player_info.h"
 
-// The state of a player in a running game, as lists on pages show it.
+// The state of a player in a running game, as lists on pages and the table of scores show it.
 struct SDrovalinkPlayerStatus {
     bool IsAlive = true;
     float HealthRatio = 0, HealthGradingRatio = -1;
@@ -32,8 +32,7 @@ struct SDrovalinkPlayerFilter {
     EStatus Status = Any;
 };
 
-// How the cells of a list of players are arranged. `Cell` is the control that is copied for each player; without it,
-// nobody is shown.
+// How the cells of a list of players are arranged. Each cell is a copy of `Cell`; without it, nobody is shown.
 struct SDrovalinkPlayerLayout {
     CMwNodRef<CControlContainer> Cell = {};
     GmVec2 Origin, CellSize;

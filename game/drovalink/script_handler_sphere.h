@@ -33,11 +33,11 @@ inline constexpr SMwEnum EnumOf<EDrovaSphereContext> = {
 };
 
 // The script handler for pages of the platform and of titles. Their scripts know where the player is in the menus, and
-// can change the volume of the music, and the page beside them.
+// can change the volume of the music, and the subpage: the news in the system overlay.
 class CGameScriptHandlerDrovaSphere : public CGameScriptHandlerBrowser {
     MW_CLASS(CGameScriptHandlerDrovaSphere, CGameScriptHandlerBrowser)
 
-    // `isOfProgram`: the page comes with the program, and so may do some things without asking the player.
+    // `isOfProgram`: the page belongs to CGameDrovaspherePlugin, and so may do some things without asking the player.
     explicit CGameScriptHandlerDrovaSphere(SGameDrovalinkHost& host, bool isOfProgram = false)
         : CGameScriptHandlerBrowser(host), m_IsOfProgram(isOfProgram)
     {
@@ -62,8 +62,8 @@ private:
     void SubPageReload();
 
     const bool m_IsOfProgram;
-    // What the handler undoes when it is destroyed, if pages of other people have changed it. `m_MusicVolume`: the
-    // volume that they have set for the music. `m_FormerSubPage`: the subpage that was open before.
+    // What the handler undoes when it is destroyed; both stay empty if `m_IsOfProgram`. `m_MusicVolume`: the volume
+    // that its pages have set for the music. `m_FormerSubPage`: the subpage that was open before.
     std::optional<float> m_MusicVolume;
     std::optional<SPageAddress> m_FormerSubPage;
     static inline bool s_AddsPlayerInfos = false; // has no effect, but scripts may use it

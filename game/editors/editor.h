@@ -117,7 +117,7 @@ private:
     EEditorStatus m_Status = EEditorStatus::NeverRun;
     bool m_IsActive = false;
     SInputActionMap* m_ActionMap = nullptr;
-    bool m_HadInputs = false; // whether the editor got the inputs in the last frame
+    bool m_HadInputs = false; // whether the editor had the inputs when UpdateActionMap last looked
     CMwNodRef<CMwCmdFastCall> m_UpdateCommand, m_DrawCommand;
     std::unique_ptr<CSceneHelperDrawer> m_InScene, m_OverPicture, m_OverView;
     std::unique_ptr<CScopedAudioBalance> m_Balance;

@@ -14,9 +14,9 @@ class CGameOutlineBox : public CMwNod {
     ~CGameOutlineBox() override;
     void Create(float verticalOffset); // to be called before all other functions
 
-    // The functions that fill the box return true if there is anything to see.
+    // The functions that fill the box return true if the box has anything to show.
     bool SetFromBox(const GmBoxAligned& box);
-    // Fills the cells that are not 0. `blocks` is the size of their grid in blocks, each of which is divided into
+    // Fills the cells that are not 0. Their grid covers `blocks` cells of the map, each of which is divided into
     // `subdivisions`. CellGridIndex tells where in `cells` a cell stands.
     bool SetFromCells(std::span<const u8> cells, const GmNat3& blocks, const GmNat3& subdivisions = { 1, 1, 1 });
     // Makes a marker for each block, which shows in which direction the block is turned. The translucent body stays as
@@ -25,7 +25,7 @@ class CGameOutlineBox : public CMwNod {
     void Show();
     void Hide();
 
-    GmVec4 Color{ 1, 1, 1, 1 }; // used when the box is filled the next time
+    GmVec4 Color{ 1, 1, 1, 1 }; // takes effect with the next SetFromBox or SetFromCells
     bool AdditiveElseBlendSrcA = true;
     bool IsShowQuads = true, IsShowLines = true;
     // SoftLinesColorCoef has no effect: lines within flat faces are not drawn.

@@ -12,9 +12,10 @@ class CGameCtnVehicleSpawnCursor : public CMwNod {
     void Init(CGameScene& scene, CGameCtnApp& app, const CGameCtnChallenge& map);
     void Release(CGameCtnApp& app); // removes the vehicle, the mark and the item from the scene, and lets go of them
 
-    // Turns the cursor by `dir` quarter turns and `fineStep` steps of 15 degrees. OtherLocation is no longer used then.
+    // Turns the cursor to the direction `dir`, and from there by `fineStep` steps of 15 degrees, as SGameCtnAngleSteps
+    // counts them. OtherLocation is no longer used then.
     void SetOrientation(u32 dir, u32 fineStep);
-    u32 GetDirection() const; // the nearest quarter turn
+    u32 GetDirection() const; // the nearest of the four directions
     void SetObjectModel(CGameCtnObjectInfo* item);
     const CSceneMobil* GetItemMobil() const;
     const GmIso4& GetLocation() const { return UsesOtherLocation ? OtherLocation : Location; }

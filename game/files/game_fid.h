@@ -21,7 +21,7 @@ class CGameFid : public CMwNod {
     bool IsFolder() const { return m_IsFolder; } // true also when the folder is gone
     static CMwNodRef<CGameFid> NewFolderItem(CSystemFids& folder, std::u16string_view path, FFactory make);
 
-    // Lists all files of these classes by name, then all folders. Without `recursive`, the files in these folders are
+    // Lists the files of these classes by name, then the folders. Without `recursive`, the files in these folders are
     // left out. A folder that exists both among the user's files and in the data is listed once.
     static List ListFids(s32 kind, u32 classId, std::span<const u32> furtherClassIds = {}, bool recursive = true);
     // Adds the folder of `kind`, unless it is that of `rootKind`, and all folders below it. Their paths begin in the

@@ -12,6 +12,5 @@ CMwRoutine GameState_LocalLoop(CGameCtnApp& app);
 CMwRoutineOf<CMwNodRef<CGameCtnChallenge>> GameState_LoadChallenge(CGameCtnApp& app,
                                                                    CMwNodRef<CGameCtnChallengeInfo> info);
 
-// Runs the map editor until the player wants to try the map or to leave it, and returns the state that follows. Without
-// an editor the player leaves.
+// Runs the map editor until the player wants to try the map or to leave it, and returns the state that follows.
 CMwRoutineOf<EGameState> GameState_LocalLoopEditor(CGameCtnApp& app);

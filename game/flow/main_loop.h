@@ -2,11 +2,11 @@
 
 #include "game/application/flow.h"
 
-// The steps of the game's main loop. If a step fails, the main menu follows.
+// Steps of the game's main loop, and functions that these steps share.
 
 using EMenuNext = CGameFlow::EMenuNext;
 
-// Carries out what the player has chosen in the menus, unless CGameFlow::UpdateGame_ExecMenuResult does so.
+// Carries out those choices in the menus that CGameFlow::UpdateGame_ExecMenuResult does not handle.
 CMwRoutineOf<EMenuNext> RunMenuResult(CGameCtnApp& app, EMenuResult result); // defined in game/flow/menu_results.cpp
 
 CMwRoutine QuitGame(CGameCtnApp& app); // never returns

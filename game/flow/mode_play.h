@@ -6,7 +6,7 @@ class CModeRules;
 
 // Local games by the rules of their mode.
 
-CFastStringInt GetModeScriptName(const CGameCtnApp& app); // returns an empty name for the game's own rules
+CFastStringInt GetModeScriptName(const CGameCtnApp& app); // returns an empty name if the game names no mode
 
 // Plays the current map by its mode script, until the script wants another map or is over, or the player leaves or
 // restarts the map. The game's own rules hold if there is no script, if the script asks for no map, and on some race

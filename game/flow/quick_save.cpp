@@ -87,8 +87,8 @@ static CSystemFid* FindQuickSave(const CGameCtnApp& app, const CGameCtnChallenge
     return UserFolders().FindFid(kAutosavesFolder, name, true);
 }
 
-// Saves the player's best run of the current game or, with `isFormer`, of the one before it. A slower or unfinished run
-// replaces a better one only if the player has asked for it: then `isTold` is set, and the player sees a message.
+// Saves the player's latest run of the current game or, with `isFormer`, of the one before it. A slower or unfinished
+// run replaces a better one only if the player has asked for it: then `isTold` is set, and the player sees a message.
 CMwRoutine QuickSavePlayerBestGhost(CGameCtnApp& app, bool isFormer, bool isTold)
 {
     CGameCtnChallenge* const map = app.GetChallenge();

@@ -7,7 +7,7 @@ class CGameCtnApp;
 
 // The player's run on the current map. The editor of puzzles saves it as the solution, in a file of its own.
 
-// Return the player's run in the replay of the current game or, with `isFormer`, in the former replay.
+// Return the player's latest run in the replay of the current game or, with `isFormer`, in the former replay.
 CMwNodRef<CGameCtnGhost> FindPlayerBestGhost(const CGameCtnApp& app, bool isFormer);
 CMwNodRef<CGameCtnGhost> FindBestGhost(const CGameCtnApp& app, const CGamePlayerInfo& player, bool isFormer);
 CMwRoutine QuickSavePlayerBestGhost(CGameCtnApp& app, bool isFormer, bool isTold);

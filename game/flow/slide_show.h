@@ -24,7 +24,7 @@ struct SSlideShow {
     // `DurationMs`: how long a picture without a replay is shown. `FadeMs`: how long it takes to fade in at the start
     // of that time, and again to fade out at the end.
     u32 DurationMs = 5000, FadeMs = 500;
-    bool HoldsLast = false; // keeps the last picture until the player presses a key; keys do nothing before
+    bool HoldsLast = false; // the last picture stays until the player skips it; the others cannot be skipped
 };
 // Returns true if the player has ended the show.
 CMwRoutineOf<bool> ShowSlides(CGameCtnApp& app, SSlideShow show);

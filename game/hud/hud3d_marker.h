@@ -34,7 +34,8 @@ struct SHud3dMarker {
         // hides the object, unless the marker's Visibility is OnScreen.
         float Opacity = 1, ExtraOpacity = 1;
         float Size = 1;
-        GmVec2 Anchor; // the point above which the label stands: on the screen, from -1 to 1; x grows to the left
+        // The point above which the label stands, on the screen: its edges are at -1 and 1, and x grows to the left.
+        GmVec2 Anchor;
     };
     // Returns where and how to draw the label in this frame, or nothing if it is not to be drawn.
     std::optional<SPlace> Place(const SHud3dView& view, const SHud3dSettings& settings);

@@ -21,7 +21,7 @@ public:
     virtual void SendUI(u8 playerId, const SGameUIDifference& difference) = 0;
     virtual void SendServerChat(u8 playerId, const CFastStringInt& text) = 0;
     virtual void SendNotice(u8 playerId, const SGameUINotice& notice) = 0;
-    // for kAll, returns those of the local player
+    // for kAll, returns those of the interface at this machine
     virtual std::shared_ptr<SGameUIVariables> GetVariables(u8 /*playerId*/) { return {}; }
     virtual void Update(u32 /*now*/) {}
 
@@ -66,7 +66,7 @@ class CGamePlaygroundUIConfigMgr : public CMwNod {
     CGamePlaygroundUIConfig& GetLocalPlayerConfig() const { return *LocalPlayerConfig; }
 
     std::vector<SGameUINotice> Notices;
-    SGameUISession* Session; // receives what is sent to the players; null if there is no session, or if it has ended
+    SGameUISession* Session; // receives what is sent to the players; null if there is no session, or if it is destroyed
 
 private:
     EMwParamResult GetUI(CGamePlaygroundUIConfig*& ui, CMwNod* player);

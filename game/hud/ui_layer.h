@@ -15,10 +15,10 @@ inline constexpr SMwEnum EnumOf<EUILayerType> = {
     "EUILayerType", { "Normal", "ScoresTable", "ScreenIn3d", "AltMenu", "EditorPlugin", "DrovaspherePlugin" }
 };
 
-// Counts the changes of what players see, so that only what has changed since is looked at.
+// Counts the changes of what players see, so that an interface without a new change is not sent again.
 inline u64 g_UIChangeCount = 0;
 
-// A page that a script lays over the screens of players.
+// A page that a script lays over the screen.
 class CGamePlaygroundUILayer : public CMwNod {
     MW_CLASS(CGamePlaygroundUILayer, CMwNod)
 

@@ -134,7 +134,7 @@ struct SGameCtnTerrainColumn {
     // The heights at which blocks connect to a slope: the first one at sides with EdgeRow 0, the last one at sides with
     // EdgeRow 4.
     s32 FirstEdgeHeight = 0, LastEdgeHeight = 0;
-    u32 EdgeRow = 5; // PatternRow (see patterns.h) of the side that GetColumn was given; 5: none
+    u32 EdgeRow = 5; // number of the PatternRow (see patterns.h) at the side that GetColumn was given; 5: none
 };
 enum class EHeightRelation : u32 { Below, OnGround, Above, Inside, NoGround };
 EHeightRelation HeightRelation(const SGameCtnTerrainColumn& column, s32 y);

@@ -17,8 +17,9 @@ struct SGameCtnMediaClipTrigger {
 
     GmNat3 BoxMin, BoxMax; // the box around the trigger's cells; the cell BoxMax belongs to it
     std::vector<GmNat3> Coords;
+    // A reference cell, and an ECardinalDir. When TransformTriggers moves them, it also moves what the clip shows.
     GmNat3 Coord{ 0xFFFFFFFF, 0xFFFFFFFF, 0xFFFFFFFF };
-    u32 Dir = 0; // an ECardinalDir; what the clip shows turns with it, and moves with the cell `Coord`
+    u32 Dir = 0;
     u32 Condition = 0;
     float ConditionValue = 0;
 };

@@ -8,7 +8,8 @@ template <>
 inline constexpr SMwEnum EnumOf<EMedal> = { "", { "None", "Finished", "Bronze", "Silver", "Gold", "Author" } };
 const char* GetMedalIcon(EMedal medal);
 
-// The results that a map asks for its medals: ms in a race, else respawns or points.
+// The results that a map asks for its medals: ms in a race. On other maps, those for bronze, silver and gold may be
+// respawns or points.
 struct SMedalTimes {
     static constexpr u32 kNone = 0xFFFFFFFF;     // there is no such medal, or no result
     static constexpr u32 kNoResult = 0xFFFFFFFE; // in the place of a result, this means the same as kNone

@@ -17,11 +17,12 @@ bool IsOfMapItems(const CSystemFid& file);
 // Returns true for files that have to come with a map, because only the game's own files are on every machine.
 bool IsMadeByPlayers(const CSystemFid& file);
 
-// Returns what shows an item that does not move: a solid, or a model from which a solid is made. Null for other items.
+// Returns the item's VisModelStatic, or the mesh in it if the item is animated. Null if there is none.
 CMwNod* GetStaticModel(const CGameCtnObjectInfo& item);
 
-// Loads the materials that an importer has named in an item. A name stands for a material file of the item's
-// collection, or for a template whose textures lie beside the item.
+// Loads the materials that an importer has named in an item. A name stands for a material file, or for a template with
+// textures. Material files and textures lie in the folder "Texture" beside the item, or among the materials of its
+// collection.
 std::vector<CMwNodRef<CPlugMaterial>> LoadNamedMaterials(const CGameCtnObjectInfo& item, std::span<const CMwId> names);
 
 // Returns `file` and all files that it needs, whether it refers to them or names them as materials. Another player who

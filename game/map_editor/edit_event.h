@@ -11,7 +11,7 @@ struct SMapCursorPlace {
     bool operator==(const SMapCursorPlace&) const = default;
 };
 
-// What an event asks of the cursor. The kinds of editors decide what becomes of it.
+// What an event asks of the cursor. CEditRequest carries it out.
 struct SGameCtnEditEvent {
     bool FollowsMouse = false;
     bool IsMoved = false;

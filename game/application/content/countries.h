@@ -6,7 +6,7 @@
 class CGameCtnApp;
 class CSystemPackDesc;
 
-// A country, or a part of one, with the avatar and the skins that its players show until they choose their own.
+// A country, or another zone of the world. Its avatar and skins replace what its players lack, or may not show.
 struct SGameCountry {
     struct SSkin {
         SGameCtnIdentifier Model;

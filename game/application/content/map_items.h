@@ -29,7 +29,8 @@ public:
     // macroblock.
     CSystemPackDesc* FindContent(const CSystemFid& file) const;
     static bool IsPart(const CSystemPackDesc& file); // true: by its path, it is a block or an item, or a part of one
-    // The files that the map was made with. The map's file names them when it is saved.
+    // The files that the map was made with. When the map is saved, the cache keeps a note of them:
+    // system/packs/map_contents.h
     const std::vector<CMwNodRef<CSystemPackDesc>>& GetContents() const { return m_Contents; }
 
 private:

@@ -8,7 +8,7 @@ class CSystemPackDesc;
 
 // The media that the user can choose from: avatars, and the music, images and sounds for menus and maps.
 
-// Updates the lists of music, images, sounds and skins from the disk. ScanAvatars updates the list of avatars.
+// Fills the lists of music, images, sounds and skins anew. ScanAvatars does so for avatars.
 void ScanUserMedia(CGameCtnApp& app);
 void ScanAvatars(CGameCtnApp& app);
 
@@ -31,11 +31,11 @@ bool AddMenuMusic(CGameCtnApp& app, const SNewMedia& media, CFastStringInt* erro
 CSystemPackDesc* GetMediaPackDesc(CSystemFid& file, CSystemPackDesc* known = nullptr);
 // Writes the web address of a content into a ".loc" file beside the content's own file, which may still be missing.
 void SaveLocator(CSystemPackDesc& desc, const CFastString& url);
-// Returns the content that a name and a web address mean: `named`, unless this is a file of the player's own. Then it
-// is another content of the same name, whose file comes from `url`.
+// Returns the content that a name and a web address mean: `named`, unless this is a loose file without an address, such
+// as the player's own. Then it is another content of the same name, whose file comes from `url`.
 CSystemPackDesc& ResolvePackDescForUrl(const CGameCtnApp& app, CSystemPackDesc& named, const CFastString& url);
 bool IsLocatorOfPresentFile(const CSystemFid& file);
 
-// Returns true for the extensions of pictures, films and ZIP archives, such as ".png".
+// Returns true for most extensions of pictures and films, such as ".png", and for that of ZIP archives.
 bool IsMediaFileExtension(std::u16string_view extension);
 bool IsZipExtension(std::u16string_view extension);

@@ -7,9 +7,9 @@
 
 class CGameCtnApp;
 
-// Scripts that modes, plug-ins and pages call by a short name. The name is a path, which is looked up in these folders,
-// one after the other: the root folder of the user and of the data, "Scripts\", the folder of the context in there,
-// such as "Scripts\Modes\", and the folder of the title in that one.
+// Scripts such as game modes and map types. They are named by a path, which is looked up in these folders, one after
+// the other: the root folder of the user and of the data, "Scripts\", the folder of the context in there, such as
+// "Scripts\Modes\", and the folder of the title in that one.
 
 struct SScriptFolders {
     CFastStringInt OfContext, OfTitle; // below "Scripts\"

@@ -15,8 +15,8 @@ void ScanSkinsAndMusics(CGameCtnApp& app);
 void RefreshSkins(CGameCtnApp& app, CGameCtnArticle& article);
 bool IsSkinGone(const CSystemPackDesc& skin); // true: its file is gone, and no address is known to get it from
 
-// Adds a new skin file, with its content if that is known, to the articles of `chapter`, or of all chapters if it is
-// null. Returns false if `file` is only the locator (the ".loc" file with the web address) of a file that is here,
-// because that file is used instead.
+// Adds a new skin file, with its content if that is known, to those articles of `chapter` that can wear it, or of all
+// chapters if it is null. Returns false if `file` is only the locator (the ".loc" file with the web address) of a file
+// that is here, because that file is used instead.
 bool InstallSkinFile(CGameCtnApp& app, CSystemFid& file, CSystemPackDesc* desc = nullptr,
                      CGameCtnChapter* chapter = nullptr);

@@ -17,5 +17,5 @@ CFastStringInt DescribeMissingModel(const SGameCtnIdentifier& model); // returns
 void ClearValidation(CGameCtnChallenge& map); // also removes the map's medals
 
 // Call it after each change that can alter how the current map is driven. Unless the editor keeps it, the map loses its
-// validation, because the run that validated it may not be possible any more.
+// validation, because the run that validated it may not be possible any more. Undo brings the validation back.
 void OnChallengeModified(CGameCtnApp& app);

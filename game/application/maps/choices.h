@@ -5,7 +5,7 @@
 
 class CGameCtnApp;
 
-// Questions that are asked before a map is made or edited.
+// Questions that are asked before an editor opens.
 
 // Asks the player for the password of the map. Returns true if it was right.
 CMwRoutineOf<bool> AskChallengePassword(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> map);

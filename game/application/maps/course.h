@@ -6,7 +6,7 @@
 #include "game/map/document/challenge.h"
 #include "game/map/medals.h"
 
-// What belongs to the course of a map besides the blocks and items on it. Undo has no step for a change of these rules.
+// The rules of a map's course. Undo has no step for a change of them.
 struct SCourseRules {
     SCourseRules() = default;
     explicit SCourseRules(const CGameCtnChallenge& map);

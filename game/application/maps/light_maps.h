@@ -9,14 +9,14 @@
 class CGameCtnApp;
 struct SGameCtnIdentifier;
 
-// Returns whether stored light maps can be used for maps with this decoration, as the decoration's file tells. For an
-// unknown decoration, it returns true.
+// Returns false if the decoration has no light map, or one for HDR, as its file tells. Returns true for an unknown
+// decoration.
 bool IsMapLightMapUsable(const SGameCtnIdentifier& decoration);
 
 // Tells the light map of the map's decoration where the computed light of this map is stored. Returns this light map,
 // or null if it is not loaded.
 CMwNodRef<CHmsLightMap> AttachLightMapCache(const CGameCtnApp& app, CGameCtnChallenge& map);
-// Does the same as AttachLightMapCache, but returns null unless a renderer can show the light map.
+// Does the same as AttachLightMapCache, but returns null unless a renderer can compute the light map.
 CMwNodRef<CHmsLightMap> PrepareChallengeLightMap(const CGameCtnApp& app, CGameCtnChallenge& map);
 
 struct SLightMapRequest {
@@ -26,8 +26,8 @@ struct SLightMapRequest {
     bool MayCompute = true;                          // false: only stored results are shown
     bool KeepsBounces = false;                       // also stores the light after each bounce, to be looked at
 };
-// Lights the scene of the map. The player sees the progress and may cancel. The map then has no shadows, unless there
-// is an earlier result.
+// Lights the scene of the map. The player sees the progress and may cancel. The map then gets an earlier result, or
+// else light of the lowest quality.
 CMwRoutine HmsLightMapCompute(CGameCtnApp& app, CMwNodRef<CGameScene> scene, CMwNodRef<CGameCtnChallenge> map,
                               SLightMapRequest request);
 CMwRoutine HmsLightMapComputeCurrent(CGameCtnApp& app, SLightMapRequest request = {});

@@ -14,8 +14,8 @@ struct SLoadedChallenge {
 // Loads a map without messages. The result says what is wrong with it.
 SLoadedChallenge LoadChallengeQuietly(CGameCtnApp& app, CSystemFid* file);
 
-// Loads a map. Returns null, after a message, if that fails. A player may take a map whose content is missing; a server
-// refuses it.
+// Loads a map. Returns null, after a message, if that fails. If content of the map is missing, a player is asked
+// whether to take it all the same; a dedicated server refuses it.
 CMwRoutineOf<CMwNodRef<CGameCtnChallenge>> LoadChallenge(CGameCtnApp& app, CMwNodRef<CSystemFid> file);
 
 CMwNodRef<CGameCtnChallenge> CreateNewChallenge(const CGameCtnApp& app, CMwId collection);

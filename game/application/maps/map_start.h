@@ -9,16 +9,16 @@
 CMwRoutine StartChallengeMinimal(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> map, bool showsLoadScreen,
                                  SLightMapRequest lightMap = {});
 
-// Makes `map` the current map for an editor. Its terrain and clips are made from its blocks, and change with them from
-// now on. For players, they come ready from the map's file if it holds them.
+// Makes `map` the current map for an editor. The blocks that follow from others, such as clips and pylons, are made
+// anew, and change with the others from now on. For players, they come ready from the map's file if it holds them.
 void SetChallengeToEdit(CGameCtnApp& app, CGameCtnChallenge& map);
 
 // Does the same as StartChallengeMinimal for an editor or a playground, which begins next. `tips` are only for players.
 CMwRoutine StartChallengeToPlay(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> map, bool isEdited,
                                 CGameCtnLoadProgress::ETips tips = CGameCtnLoadProgress::ETips::Solo);
 
-// The first step of StartChallengeToPlay, for code that does something between the steps: makes the map the current one
-// behind the load screen. The caller has to end this screen, by Finish of the application's LoadProgress.
+// Shows the load screen, and makes the map the current one behind it. The caller has to end the screen, by Finish of
+// the application's LoadProgress.
 void StartChallenge(CGameCtnApp& app, CGameCtnChallenge& map, bool isEdited, CGameCtnLoadProgress::ETips tips,
                     CMwNod* background = nullptr);
 

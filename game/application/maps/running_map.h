@@ -14,15 +14,15 @@ class CMapItems;
 class CSystemPackDesc;
 struct SGameCtnMapOverrides;
 
-// Returns what maps show here instead of their own content: what the server wants, or else the mods of the title.
+// Returns the mods and the music that the server gives to maps. If it gives no mods, those of the title count.
 SGameCtnMapOverrides GetMapOverrides(const CGameCtnApp& app);
 
 // Returns the variables that scripts keep with the player. Each title has its own. Null without a profile.
 CMwNodRef<CScriptTraitsPersistent> GetPlayerVariables(const CGamePlayerProfile* profile);
 
-// The map that is played or edited. CGameCtnApp::SetChallenge creates and destroys this object. As long as it lives,
-// the map is the current one, and has its grid, its models and the variables that scripts keep for it with the player.
-// The scene of the map is destroyed before it.
+// The current map, while it is played, edited or only shown. CGameCtnApp::SetChallenge creates and destroys this
+// object. As long as it lives, the map has its grid, its models and the variables that scripts keep for it with the
+// player. Its destructor also destroys the scene of the map.
 class CRunningMap {
 public:
     CRunningMap(CGameCtnApp& app, CGameCtnChallenge& map, bool isEdited);
@@ -45,9 +45,10 @@ private:
     bool HasChanged(CSystemPackDesc* content);
 
     CGameCtnApp& m_App;
-    const std::unique_ptr<CMapItems> m_Items; // the blocks and items that come with the map
+    const std::unique_ptr<CMapItems> m_Items; // the blocks and items that came with the map or with a macroblock
     CMwNodRef<CScriptTraitsPersistent> m_PlayerVariables;
-    CFastString m_Id; // the map's id, under which the player's variables are kept
+    // The id under which the player's variables for the map are kept. The map itself may have got another id since.
+    CFastString m_Id;
     struct SShown {
         CMwNodLink<CSystemPackDesc> Content; // a link, because another content may later get the same address in memory
         SSha256 Checksum = {};               // the checksum that was seen last; zeros: there was no file yet

@@ -16,12 +16,12 @@ public:
     explicit SGameCtnChallengeUndoStack(const CGameCtnApp& app) : m_App(app) {}
 
     void Reset(); // call it for a new current map; drops the states of another one
-    // Call it when an editor begins that must not undo the steps of the former one. It can still redo them until it
-    // changes something.
+    // Call it when an editor begins that must not undo the steps of the former one.
     void ResetCounts();
     void Clear();
 
-    using FChanges = std::vector<std::shared_ptr<const SMapExtrasChange>>; // the changes of one step, in their order
+    // What one step has changed of the decals, lanes and other SMapExtras, in the order of the changes.
+    using FChanges = std::vector<std::shared_ptr<const SMapExtrasChange>>;
     // Adds the present state of the map, in place of all states that could be redone. Returns false if there is no map,
     // or if its state cannot be written.
     bool PushState(FChanges changes = {});
@@ -56,7 +56,7 @@ private:
         std::vector<u8> Bytes;
         std::vector<CMwNodRef<CSystemPackDesc>> Contents; // the shared files that the map in `Bytes` refers to
         FChanges Changes;                                 // the changes that led to the state
-        std::shared_ptr<CCourseResults> Course;           // the results; shared while only the looks of the map differ
+        std::shared_ptr<CCourseResults> Course;           // the results; shared by states with the same course
     };
     SState* GetCurrentState();
     void KeepCourse();

@@ -16,7 +16,7 @@ CGamePlayerProfile* FindProfileOfNickName(const CGameCtnApp& app, const CFastStr
 // Creates a profile that is named after the nickname, if needed with a number. It is not saved yet.
 CMwNodRef<CGamePlayerProfile> CreatePlayerProfile(CGameCtnApp& app, const CFastStringInt& nickName,
                                                   const CFastStringInt& avatarName = {});
-bool SavePlayerProfile(CGamePlayerProfile& profile); // also returns true for a profile that is never saved (`NoSave`)
+bool SavePlayerProfile(CGamePlayerProfile& profile); // with `NoSave`, returns true without saving the profile
 bool SaveChangedProfiles(const CGameCtnApp& app);    // saves the current profile, and others that may have changed
 // Deletes the profile and its files. Does nothing for the current profile.
 void DeletePlayerProfile(CGameCtnApp& app, CGamePlayerProfile& profile);
@@ -29,7 +29,7 @@ void SetCurrentProfile(CGameCtnApp& app, CGamePlayerProfile* profile);
 // changed: by a sign-in, a title, or what the player has done at another computer.
 void ApplyCurrentProfile(CGameCtnApp& app);
 void SelectProfile(CGameCtnApp& app, CGamePlayerProfile& profile); // makes it the current one, also in the settings
-// Makes the profile current that the command line names. If there is none, creates one that is never saved.
+// Makes the profile current that the command line names. If there is none, creates one with `NoSave`.
 void CreateDefaultCurrentProfile(CGameCtnApp& app);
 CFastStringInt GetWishedNickName(const CGameCtnApp& app); // from the command line; empty: none
 

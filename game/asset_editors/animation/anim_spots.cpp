@@ -149,7 +149,7 @@ void CGameEditorAnim::AddTrigger()
     if (m_Triggers) m_Triggers->SetTriggers(triggers);
 }
 
-// Gives the edited triggers to the item, and puts the character at the trigger that was selected last.
+// Gives the edited triggers to the item, and puts the character at the current one.
 void CGameEditorAnim::UpdateTriggers(const SEditorHelperDrawContext& context)
 {
     m_Triggers->Update();

@@ -16,7 +16,7 @@ float MoveKeys(std::span<CFastBufferKeyBase* const> curves, float from, float to
 // Swaps left and right in a clip, but not in its auxiliary track. A second call swaps them back.
 void MirrorKeys(SPlugAnimEditionClip& clip, const CPlugSkel& skel);
 
-// Writes the pose into the effector layer, as the difference to what the clip has at that time.
+// Adds keys to the effector layer that move the hips, the feet and the hands to where `pose` has them.
 void AddEffectorKeys(SPlugAnimEditionClip& clip, const CPlugSkel& skel, float time, const SPlugAnimPose& pose);
 void CopyEffectorKeys(SPlugAnimEditionClip& clip, float from, float to);
 

@@ -22,8 +22,8 @@ struct SGameEditorAnimClipOptions {
     bool DrawOptions = false, DrawFrameShadows = false, DrawJointWeights = false, DrawGrid = false;
     bool BlockOnConstraint = false, PickModeClassic = false;
     bool PreviewLoop = false, RemoveRootMotion = false;
-    // Collisions: limbs stop at walls while joints are turned. A drag that moves joints sets this option itself.
-    // JointLimits: after a drag, joints go back into their limits.
+    // Collisions: limbs stop at walls while joints are turned. A drag that moves joints switches this option on or off.
+    // JointLimits: joints go back into their limits, except during a drag.
     bool Collisions = true, JointLimits = true;
     bool IsPreviewed = false; // the preview of a spot plays this clip
     bool IsRootMotionOn = false, FirstPersonCameraPreview = false;

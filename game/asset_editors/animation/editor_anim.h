@@ -15,15 +15,15 @@ class CShownItem;
 class SUndoStack;
 
 // Edits an animation file on a character, one clip at a time, in a CGameEditorAnimClip. For an item, these are the
-// clips of its spots, and triggers say where on the item they begin. Buttons and keys queue commands, which run in the
-// next frame. While a command asks the user something, the editor itself does not run: see PostTask.
+// clips of its spots, and triggers say where on the item they begin. Buttons and keys queue commands, which DrawHelpers
+// runs. While a command asks the user something, the editor itself does not run: see PostTask.
 class CGameEditorAnim : public CGameCtnEditor {
     MW_CLASS(CGameEditorAnim, CGameCtnEditor)
 
     struct SStart {
         CMwNodRef<CPlugAnimFile> AnimFile = {}; // null: the character's own animations
         u32 Spot = kNoAnimIndex;
-        // where the character stands; if this is the origin, a place above the map is used instead
+        // where the character stands; if this is the origin, GetStartLocation chooses another place
         GmIso4 Location = {};
         bool IsFromMapEditor = false;
     };
@@ -50,7 +50,7 @@ class CGameEditorAnim : public CGameCtnEditor {
     static const char16_t* GetCommandToolTip(u32 command);
     SCommandState GetCommandState(u32 command) const;
     void QueueCommand(u32 command) { m_Queue.push_back(command); }
-    bool IsBusy() const; // returns true while something is dragged, or a spot is previewed
+    bool IsBusy() const; // returns true while something in the view is dragged, or a spot is previewed
 
     // SelectClip, SelectSpot and SelectPhase take an index. With kNoAnimIndex, no clip or no spot is selected; a phase
     // must exist.
@@ -70,7 +70,7 @@ class CGameEditorAnim : public CGameCtnEditor {
     void ImportItem(const CMwNodRef<CGameCtnObjectInfo>& item, CSystemFid& file); // `file` holds the item
 
     CMwNodRef<CPlugAnimFile> AnimFile;
-    CMwNodRef<CGameEditorAnimClip> ClipEditor; // null while there is no clip to edit
+    CMwNodRef<CGameEditorAnimClip> ClipEditor; // null while no clip is open
     u32 ClipIndex = kNoAnimIndex;
     CFastBuffer<CMwNodRef<CControlListItem>> ClipList_Items, SpotList_Items, TrackList_Items; // TrackList: always empty
 
@@ -103,7 +103,7 @@ private:
     // Spots. Defined in anim_spots.cpp.
     void AddSpot();
     void RemoveSelectedSpot();
-    void ChangeSpot(void (*change)(CPlugAnimFile& file, u32 spot)); // changes the selected spot, and so its clips
+    void ChangeSpot(void (*change)(CPlugAnimFile& file, u32 spot)); // calls `change` for the selected spot
     void SwitchSpotType();
     void JoinSelectedPhase();
     void StartSpotPreview();

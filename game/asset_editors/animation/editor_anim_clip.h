@@ -37,7 +37,7 @@ class CGameEditorAnimClip : public CMwNod {
     };
     struct SCharacter {
         CMwNodRef<CPlugSolid2Model> Model;
-        u32 Instance = 0xFFFFFFFF; // the model's index among the moving models of the scene's zone
+        u32 Instance = 0xFFFFFFFF; // the id of the body's instance in CHmsMgrVisDyna
         GmIso4 Location;
         CMwNodRef<CPlugCharPhyModel> Physics;
         GmBoxAligned RefBox;
@@ -51,8 +51,8 @@ class CGameEditorAnimClip : public CMwNod {
     void Update(u32 timeMs, float period);
     void Draw(const SEditorHelperDrawContext& context) const;
     bool OnInput(const SInputValue& event); // true: the event was meant for the clip
-    void ReleaseInputs();                   // ends drags, because other code gets the inputs now
-    bool IsBusy() const;                    // the user drags something, or the preview of a spot runs
+    void ReleaseInputs();                   // ends drags; called when the inputs pass to other code, or back
+    bool IsBusy() const;                    // the user drags something in the view, or the preview of a spot runs
 
     static constexpr u32 kActionCount = 21;
     bool CanRunAction(u32 action) const { return action < kActionCount && !IsBusy(); }
@@ -67,7 +67,7 @@ class CGameEditorAnimClip : public CMwNod {
     // Time.
     void SetTime(float time);                   // also stops playing
     void PlayFromStart(bool isPreview = false); // with `isPreview`, keys and buttons do nothing until the clip ends
-    // whether the clip has come to its end since PlayFromStart, or the user has stopped it
+    // whether the clip has come to its end since PlayFromStart, or does not play
     bool WasPlayedThrough() const;
     void CreateTimeLineIo(); // call it after the snapping has changed
 
@@ -83,14 +83,13 @@ class CGameEditorAnimClip : public CMwNod {
     void RootMotionAutoCreate();
     void FirstPersonCameraAutoCreate();
     void MirrorClip();
-    // Replaces the clip by the motion of another skeleton. Returns false, and changes nothing, if no clip is edited, if
-    // one of the two skeletons is not built like a human being, or if `source` has no frames or another number of
-    // joints than `skel`.
+    // Replaces the clip by the motion of another skeleton. Returns false, and changes nothing, if no clip is edited, or
+    // if CClipRetargeting cannot transfer the motion.
     bool RetargetImportedClip(const SPlugAnimBakedClip& source, const CPlugSkel& skel);
 
-    // Once the poses have changed, Release makes root motion and camera anew from them, unless the user has set keys of
-    // these tracks since. Code that changes the poses calls MarkPosesChanged. Before a file is saved, MakeMissingTracks
-    // makes the tracks that are missing or older than the poses.
+    // Once the poses have changed, Release makes root motion and camera anew from them. It keeps a track that the user
+    // has changed since, unless no keys are left in it. Code that changes the poses calls MarkPosesChanged. Before a
+    // file is saved, MakeMissingTracks makes the tracks that are missing or older than the poses.
     void MarkPosesChanged() { m_IsRootMotionOld = m_IsCameraOld = true; }
     void MakeMissingTracks();
 
@@ -124,7 +123,7 @@ private:
         State.Options.*Option = !(State.Options.*Option);
     }
     template <SGameEditorAnimClipOptions::EGizmoMode Mode> void SetGizmoMode() { State.Options.GizmoMode = Mode; }
-    // for changes by the editor itself, which the user cannot undo
+    // for changes by the editor itself, which are no steps for undo
     void SetWithoutUndo(bool SGameEditorAnimClipOptions::*option, bool value);
 
     // Defined in clip_frame.cpp.
@@ -134,7 +133,7 @@ private:
     SAnimClipMoment Sample() const;
     void UpdateBody();
     void UpdateCamera(u32 timeMs, float period);
-    GmIso4 GetFirstPersonPlace() const; // the place of the eyes, not turned by m_LookAside
+    GmIso4 GetFirstPersonPlace() const; // the place of the first-person camera, not turned by m_LookAside
     void UpdateJointList();
 
     // The time line. Its functions are defined in clip_time_line.cpp.
@@ -192,11 +191,11 @@ private:
     SCharacter m_Character;
     CMwNodRef<CPlugAnimFile> m_File;
     u32 m_Clip = kNoAnimIndex;
-    SGameEditorAnimClipState m_Before;                     // `State` after the last frame
-    SAnimClipMoment m_Sample;                              // the present moment as the clip has it, unlike State.Edited
-    bool m_IsFirstFrame = true;                            // the next UpdateUndo takes no state, whatever has changed
-    bool m_IsOver = false;                                 // the clip has come to its end since PlayFromStart
-    bool m_IsRootMotionOld = false, m_IsCameraOld = false; // the poses have changed after the keys of this track
+    SGameEditorAnimClipState m_Before; // `State` after the last frame
+    SAnimClipMoment m_Sample;          // the present moment as the clip has it, unlike State.Edited
+    bool m_IsFirstFrame = true;        // the next UpdateUndo takes no state for new options or a new time
+    bool m_IsOver = false;             // the clip has come to its end since PlayFromStart
+    bool m_IsRootMotionOld = false, m_IsCameraOld = false; // Release makes this track anew
 
     std::shared_ptr<CTimeLineIo> m_TimeLineIo;
     std::vector<std::vector<float>> m_KeyTimes; // the times of the keys, for each track of the time line
@@ -213,7 +212,7 @@ private:
     GmVec2 m_LookAside;          // in radians: how far the user looks left, and down, in the first-person preview
     CAnimPosing m_Posing;
     bool m_IsPosing = false;
-    SPlugSkelBoneRule m_Rule; // the rule of the joint that was clicked
+    SPlugSkelBoneRule m_Rule; // how a drag turns the selected joints
     SAnimClipMoment m_DragStart;
     SPosedSkin m_Skin;
     std::vector<GmTransQuat> m_SkinPose; // the pose that m_Skin was built for

@@ -8,15 +8,16 @@
 inline constexpr u32 kLimbCount = 4;
 inline constexpr u32 kLimbEnds[kLimbCount] = { kStdLeftFoot, kStdRightFoot, kStdLeftHand, kStdRightHand };
 
-// Whether a pose reaches into a wall, and with which limbs.
+// Whether a pose touches static objects, such as walls and the ground, and with which limbs.
 struct SBodyContact {
     bool IsTouching = false;
     std::array<bool, kLimbCount> Limbs = {};
 };
 
-// Poses a character by a drag of some of its joints. Pinned limbs stay where they are unless they are dragged, and
-// walls hold the limbs that run into them. If the body cannot go further, it stays in the last pose that was possible.
-// Each change counts from the beginning of the drag. The way of Move is in the space of the character.
+// Poses a character by a drag of some of its joints. Pinned limbs stay where they are unless they are dragged. While
+// HoldsLimbs is set, walls hold the limbs that run into them, and a body that cannot go further stays in the last pose
+// that was possible. Each change counts from the beginning of the drag. The way of Move is in the space of the
+// character.
 class CAnimPosing {
 public:
     using FFindContact = std::function<SBodyContact(const SPlugAnimPose&)>;
@@ -27,8 +28,8 @@ public:
     void BeginMove(CPlugSkel& skel, const SPlugAnimPose& pose, std::vector<u32> joints, FFindContact findContact);
     void BeginTurn(CPlugSkel& skel, const SPlugAnimPose& pose, std::vector<u32> joints, FFindContact findContact);
     void Move(const GmVec3& way, bool keepsEndRotations);
-    // Turn rotates each joint about its own axes. TurnGlobally rotates all joints about the axes of the world, in which
-    // `place` is the character's rotation.
+    // Turn rotates each dragged joint about its own axes. TurnGlobally rotates them about the axes of the world, in
+    // which `place` is the character's rotation.
     void Turn(const GmQuat& turn);
     void TurnGlobally(const GmQuat& turn, const GmQuat& place);
 

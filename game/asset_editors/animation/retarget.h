@@ -12,8 +12,8 @@ std::optional<CStdJointMap> MapStdJoints(const CPlugSkel& skel);
 // Transfers the motion of another body to a character of another size, so that hands and feet come to the right places.
 class CClipRetargeting {
 public:
-    // Returns false if one of the two skeletons is not built like a human being, or if `source` has no frames or
-    // another number of joints than `sourceSkel`.
+    // Returns false if `skel` lacks a standard joint other than those of fingers and jaw, if `sourceSkel` is not built
+    // like a human being, or if `source` has no frames or another number of joints than `sourceSkel`.
     bool Init(CPlugSkel& skel, const SPlugAnimBakedClip& source, const CPlugSkel& sourceSkel);
 
     u32 GetFrameCount() const { return m_Source->Timing.KeyCount; }

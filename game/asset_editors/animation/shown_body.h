@@ -12,8 +12,8 @@ struct SAnimCharacter {
     CMwNodRef<CPlugCharPhyModel> Physics;
     CMwNodRef<CPlugAnimFile> Animations; // the animations that the character has in the game
 };
-// Loads the character that players use, or else the first one in the catalogue, with `skin` if it is not null. Returns
-// an empty one if the game has no characters.
+// Loads the character that players use on the map, or else the first one in the catalogue, with `skin` if it is not
+// null. Returns an empty one if the game has no characters.
 SAnimCharacter LoadAnimCharacter(const CGameCtnApp& app, CSystemFid* skin);
 
 // A body that stands in a scene as long as this object lives.
@@ -23,7 +23,7 @@ public:
     CShownBody(const CShownBody&) = delete;
     ~CShownBody();
 
-    u32 GetInstance() const { return m_Instance; } // the index among the moving models of the zone
+    u32 GetInstance() const { return m_Instance; } // the id of the body's instance in CHmsMgrVisDyna
 
 private:
     const CMwNodLink<CGameScene> m_Scene;

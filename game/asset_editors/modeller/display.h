@@ -11,7 +11,7 @@ struct SCrystalFace;
 struct SHelperLevels;
 
 // Shows the mesh that the modeller edits, and over it vertices, edges and faces in colours that say which are selected,
-// under the pointer or faulty. These are drawn anew in each frame, the mesh only when it has changed.
+// under the pointer or faulty. These are drawn anew in each frame, the mesh only after a change.
 class CModellerDisplay {
 public:
     CModellerDisplay(CScene& scene, CPlugBitmap* pointBitmap);
@@ -24,7 +24,7 @@ public:
     CSceneMobil& GetMobil() const;
 
 private:
-    struct SFrame; // the data that the functions below share while they draw one frame
+    struct SFrame; // the data that the Draw functions share in one frame
     template <class T> T* AddVisual(CPlugShader* shader);
     CPlugVisualIndexedLines& GetLines(); // returns a visual that has room for more lines
     void DrawVertices(const SFrame& frame);

@@ -9,9 +9,9 @@ class CPlugTreeVisualPlane;
 struct SInputDesc;
 struct SInputValue;
 
-// The cursor of the modeller: a point in the space of the edited object, drawn as three axes on a grid. Keys move it by
-// steps of a size that the user chooses, and the camera takes it along. While it is bound to an edge, it stays on this
-// edge.
+// The cursor of the modeller: a point in the space of the edited object, drawn as three axes on a grid. Keys and the
+// mouse wheel move it by steps of a size that the user chooses, and the camera takes it along. While it is bound to an
+// edge, it stays on this edge.
 class CGameEditPos3D : public CMwNod {
     MW_CLASS(CGameEditPos3D, CMwNod)
 
@@ -31,7 +31,7 @@ class CGameEditPos3D : public CMwNod {
     void PlaceOnPoint(const GmVec3& point);
     void GlideTo(const GmVec3& point);     // moves the cursor at once; the camera comes after it
     void AimCamera(bool atItsHeightAlone); // aims the camera at the cursor, or only at its height
-    void FollowCamera();                   // moves the cursor if the user has moved the camera
+    void FollowCamera();                   // moves the cursor if the user has moved the camera's target
     GmVec3 GetPosition() const;            // the cursor's place, or in a camera drag, that of the camera's target
     void BindToEdge(const GmVec3& from, const GmVec3& to);
     void LeaveEdge() { m_Edge.reset(); }

@@ -3,8 +3,8 @@
 #include "game/editors/block_solid_parameters.h"
 #include "game/editors/editor.h"
 
-// Edits the solid of a block with the modeller, at the place of the block on the map. The user edits a copy: the map
-// editor takes it over if it was saved.
+// Edits the solid of a block with the modeller, at the place of the block on the map. The user edits a copy, which the
+// map editor takes over only if the user saves it on leaving.
 class CGameCtnEditorBlockSolid : public CGameCtnEditor {
     MW_CLASS(CGameCtnEditorBlockSolid, CGameCtnEditor)
 

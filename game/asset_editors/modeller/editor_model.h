@@ -13,8 +13,8 @@ struct SCameraOrbitalKey;
 struct SInputDesc;
 struct SInputValue;
 
-// Edits one mesh in the scene of its `SHost`. Buttons and keys queue commands, which the next frame runs. A tool is an
-// operation that goes on from frame to frame until a command ends it.
+// Edits one mesh in the scene of its `SHost`. Buttons and keys queue commands, which the next `Update` runs. A tool is
+// an operation that goes on from frame to frame until a command ends it.
 class CGameEditorModel : public CMwNod {
     MW_CLASS(CGameEditorModel, CMwNod)
 
@@ -51,7 +51,7 @@ class CGameEditorModel : public CMwNod {
     void InitFromSolid(CPlugSolid& solid, const SPlace& place, const SCameraOrbitalKey* view = nullptr);
     void Update(); // once a frame
     bool OnInputEvent(const SInputValue& event);
-    void ReleaseInputs(); // lets go of held keys and buttons, because other code gets the inputs now
+    void ReleaseInputs(); // lets go of held keys and buttons; called when the inputs pass to other code, and back
     void SaveToSolid();
     void Stop(); // ends the editing, and removes from the scene all that the modeller has put there
     bool TakeExitRequest() { return std::exchange(m_IsExitRequested, false); }

@@ -19,6 +19,6 @@ struct SModellerLook {
     SHelperLevels VertexAlpha{ 0.5f, 0.5f, 1, 1 }, EdgeAlpha{ 0.5f, 0.5f, 1, 1 }, FaceAlpha{ 0.1f, 0.2f, 0.2f, 0.4f };
     SHelperLevels VertexWidth{ 3, 6, 3, 6 }, EdgeWidth{ 3, 6, 3, 6 };
     float DifferentModeAlphaDivider = 1;
-    // The helpers of a component mode are larger for a moment after the user has switched to it.
+    // Vertices are larger for a moment after the user has switched to the mode kVertices, and edges after kEdges.
     float ComponentModeChangeEffect_SizeCoef = 3, ComponentModeChangeEffect_Duration = 0.2f;
 };

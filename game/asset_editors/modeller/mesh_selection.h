@@ -16,5 +16,5 @@ std::vector<CCrystalEdge*> GrowEdges(const CCrystal& mesh, CCrystalEdge& edge, E
 using CMeshLoop = std::vector<CCrystalVertex*>;
 // Returns the loop that the edges form. Returns an empty one if they form none, or if there is no room for a face.
 CMeshLoop FindFreeLoop(CCrystalEdges edges);
-// Returns the loops of three or four edges through `edge` in which a flat face would have room.
+// Returns the flat loops of three or four edges through `edge` that hold neither a face nor a diagonal.
 std::vector<std::vector<CCrystalEdge*>> FindFlatLoops(CCrystalEdge& edge);

@@ -139,7 +139,7 @@ void CGameEditorModel::ReplaceFaces(CCrystal::CNewFaces (CCrystal::*convert)(CCr
     AddFaces((GetMesh().*convert)(GetSelectedFaces()));
 }
 
-// Actions, which run at once, while commands wait for the next frame.
+// Actions, which run at once, while commands wait for the next `Update`.
 
 void CGameEditorModel::CurveObject()
 {

@@ -6,7 +6,7 @@
 #include "game/menus/dialog_answers.h"
 #include "game/titles/pack_contents.h"
 
-// The editor in which a player makes a pack: of a skin, of any files, or of a title with all files that its descriptor
+// The editor in which a player makes a pack: of a skin, of any files, or of a title with the files that its descriptor
 // names. The pack is registered with the master server, and installed.
 class CGameEditorPacks : public CMwNod {
     MW_CLASS(CGameEditorPacks, CMwNod)
@@ -19,24 +19,25 @@ class CGameEditorPacks : public CMwNod {
     // cards.
     static constexpr const char *kCard = "FrameCreatePack", *kGrid = "GridCreditedPackagesGroups";
     static CFastString GetCardStyle(CMwNod* nod) { return nod ? "CreditedPackagesGroups" : ""; }
-    // Runs the editor on `card`. Returns the title that the player wants to test, or null if the player leaves or the
-    // master server gives no answer.
+    // Runs the editor on `card`. Returns the title that the player wants to test. Returns null if the player leaves, or
+    // if the master server does not tell which packs exist.
     CMwRoutineOf<FTitle> MenuCreatePack(CMwNodRef<CControlContainer> card);
-    // Fetches the pack of a title as its author published it last, perhaps on another computer. Returns false if it
-    // could not be fetched.
+    // Fetches the last pack of an installed title if its author has published it on another computer. Returns false if
+    // this fails.
     std::function<CMwRoutineOf<bool>(CMwId title)> FetchLast;
 
 private:
     enum class EAction { None, Leave, CreateNew, EditExisting, AddFile, Preview, ListContents, Create, Test };
     template <EAction Action> void Do() { m_Action = Action; }
 
-    // The card with the editor's controls, and questions to the player and the master server.
+    // The card with the editor's controls, and questions to the player and the master server. These functions are
+    // defined in editor_packs.cpp.
     CControlBase* FindControl(const char* name) const;
     void ShowCard();
     void ShowFrames(std::initializer_list<std::string_view> shown);
     void StartNewPack();
     void ResetPackInfo();
-    CMwRoutineOf<bool> AskForExistingPacks(); // returns false after telling the player why there is no answer
+    CMwRoutineOf<bool> AskForExistingPacks(); // returns false after telling the player why it has failed
     void ShowExistingPacks();
     // Saves the description of a title. For any other pack, asks whether changes may be lost; returns false if the
     // player stays.
@@ -46,7 +47,7 @@ private:
     bool GetIsTitlePack() const { return m_TitleFile && m_Contents.Desc.Id.IsAssigned(); }
     void LoadTitleDescription(CSystemFid& file);
     void SetTitleById(CMwId id);
-    static CSystemFid* GetTitleFile(CMwId id); // null for a name that no folder can have
+    static CSystemFid* GetTitleFile(CMwId id); // null if `id` gives no name for a folder
     bool IsTitleNameFree(const CFastString& name, std::u16string_view text) const;
     CFastString FindFreeTitleName(std::u16string_view text) const;
     bool UpdateTitleDescription();
@@ -109,7 +110,7 @@ private:
     static constexpr std::u16string_view kIncomplete = u"$i$C40(Warning: Could not obtain all dependencies.)$z";
     GmColor TitleMenu_Color;
     CMwNodRef<CSystemFid> m_TitleFile;
-    std::vector<CMwNodRef<CSystemFid>> m_PacksAside; // packs that are uninstalled until the editor is closed
+    std::vector<CMwNodRef<CSystemFid>> m_PacksAside; // uninstalled by the editor, which installs them again at its end
     STitleContents m_Contents;                       // members of the class table show its `Desc`
     struct {
         SDrovaTitleDesc Desc;

@@ -32,7 +32,7 @@ public:
     bool AddContent(std::span<const u8> content, const CFastStringInt& name);
     bool IsEmpty() const { return m_Files.empty(); }
     // Lists the names of the files that would be lost if these files replaced the former pack: each is missing here, or
-    // is another one here and older than the pack.
+    // is another one here that may be older than that in the pack.
     std::vector<CFastStringInt> ListLosses(CSystemFid& former) const;
 
     using FIsWanted = std::function<bool(const CSystemFid& file)>;
@@ -46,7 +46,7 @@ private:
     struct SFile {
         CMwNodRef<CSystemFid> Source;
         CFastStringInt Name;
-        u64 Date; // when the file from which this one is made was last written; 0 if it lies in a pack
+        u64 Date; // when the file given to `Add` was last written, or 0 if it lies in a pack; kNow for AddContent
     };
     std::vector<SFile> m_Files;
     std::unordered_map<std::u16string, size_t> m_Places;      // indices in `m_Files`, by the FoldCase of the name

@@ -24,8 +24,8 @@ struct SPackRegistration {
     // The `Medals` of the title's descriptor. If set, the campaign of the title is registered, too.
     std::optional<s32> CampaignMedals = {};
 };
-// Requests about packs, which AskMasterServer sends. The answer to RegisterPackage is the pack's number on the master
-// server. GetPackageRegistration takes this number, and its answer is a message to the player.
+// Requests about packs, which AskMasterServer sends. The answer to RegisterPackage is a number. GetPackageRegistration
+// takes this number, and its answer is a message to the player.
 CGameMasterServer::FRequestFor<CFastString> RegisterPackage(const SPackRegistration& pack);
 CGameMasterServer::FRequestFor<CFastStringInt> GetPackageRegistration(const CFastString& number);
 CGameMasterServer::FRequest RegisterCampaign(const CFastString& titleId, s32 medals);

@@ -7,7 +7,7 @@ class CGameCtnArticle;
 class CSystemFid;
 class CSystemFids;
 
-// An image that the player can paint with.
+// An image that the player can choose: a sticker, a stencil, a layer or a mask.
 struct SPaintItem {
     CFastStringInt Name;
     CMwNodRef<CPlugBitmap> Icon;

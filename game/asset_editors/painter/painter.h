@@ -42,7 +42,7 @@ private:
     void UpdateCamera(); // called in each frame, before `Update`
     void Update();
     void UpdateTool();
-    void Restore(); // must be called after the device was lost
+    void Restore(); // restores the pictures that the device may have lost
 
     // Defined in input.cpp: what the player does with keys and pointer.
     bool OnInputBefore(const SInputValue& event) override;
@@ -129,11 +129,11 @@ private:
     CMwNodRef<CSystemPackDesc> m_Skin;
     CMwNodRef<CGameCtnPainterSetting> m_Setting;
     std::unique_ptr<SSession> m_Session;
-    u32 m_StartTime = 0; // when the player began to paint, in ms
+    u32 m_StartTime = 0; // when the painter was started, in ms
     bool m_IsModified = false;
 
     SPaintToolValues m_Tool;
-    std::optional<GmColor> m_LastFill; // the last fill, if nothing else was painted since
+    std::optional<GmColor> m_LastFill; // the colour of the last fill, until anything else changes the picture
     bool m_IsPickingColor = false, m_IsChooserOpen = false;
     bool m_IsStroking = false; // true while the user paints with the mouse button held down
     // True: a click picks the sticker up, and the next click paints it. False: each click paints it.

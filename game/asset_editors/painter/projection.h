@@ -9,7 +9,7 @@
 // An image, and where it lies on the plane from which it is projected.
 struct SPaintImage {
     // Returns the two rows of a rotation with scaling, then the offset. `roll` is the angle by which the viewer is
-    // rolled against the image: it turns the offset.
+    // rolled against the plane: it turns the offset.
     std::array<float, 6> GetTransform(float roll = 0) const;
     GmMat4 GetMatrix(float roll = 0) const;
 
@@ -24,7 +24,7 @@ struct SPaintImage {
 // scale.
 GmMat4 GetBrushProjection(const GmFrustum& view, const GmIso4& modelToCamera);
 
-// Returns the axes of a sticker on the surface: x and y are those of the image, and z points into the model.
+// Returns the axes of a sticker on the surface: y points to the top of the sticker, and z into the model.
 GmMat3 GetStickerAxes(const GmVec3& normal);
 // Moves the sticker along the surface without spinning it about the normal.
 void MoveSticker(GmIso4* sticker, const GmVec3& position, const GmVec3& normal);

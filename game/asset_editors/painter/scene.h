@@ -26,10 +26,10 @@ public:
 
     CSceneCamera& GetCamera() const;
     CSceneCamera& GetIconCamera() const { return *m_IconCamera; }
-    CHmsSolidVisCst_BoBody* GetBody() const; // the body of a character; null for other models
+    CHmsSolidVisCst_BoBody* GetBody() const; // how the device draws a character; null for other models
 
     const CMwNodRef<CSceneMobil> Mobil;
-    CMwNodRef<CPlugBitmap> Texture; // the texture of the skin, as the model shows it
+    CMwNodRef<CPlugBitmap> Texture; // the texture of the skin, as `Load` has found it
     GmVec2 TeamHues{ -1, -1 };      // x: the SPlugTeamHues::Energy of a character, y: its Team; -1: unknown
     const CMwNodRef<CGameControlCameraOrbital3d> Orbit;
 

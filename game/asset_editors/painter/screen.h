@@ -9,7 +9,8 @@ class CControlColorChooser2;
 class CControlSlider;
 class CGameControlGridCard;
 
-// The page around the painter. The tool decides which controls are seen; most of them show members of the painter.
+// The page with the controls of the painter. Some are only seen with certain tools. Most show or call members of the
+// painter.
 class CPaintScreen {
 public:
     CPaintScreen(CControlContainer& page, CMwNod& painter);
@@ -18,7 +19,7 @@ public:
 
     void ShowTool(EPaintMode mode, bool hasTeams);
     void ShowColor(const char* button, const GmColor& color) const;
-    void ShowChosenColor(const GmColor& color) const; // shows the colour on its button and in the chooser
+    void ShowChosenColor(const GmColor& color) const; // shows the colour on ButtonCurrentColor and in the chooser
     void ShowSkin(const CFastStringInt& name) const;
     void ShowUndo(bool canUndo, bool canRedo) const;
     void ShowToolTip() const; // shows the tooltip of the control that has the focus

@@ -9,7 +9,7 @@ class CGameCtnArticle;
 class CSystemFid;
 class CSystemPackDesc;
 
-// Returns the folder of a vehicle's skins, relative to the user's folder.
+// Returns the folder for the skins of a vehicle or character, relative to the user's folder.
 CFastStringInt GetSkinFolder(const CGameCtnArticle& article);
 // Returns the file for a skin of this name, in the folder of the skin `other`, or in GetSkinFolder if `other` does not
 // lie below it. The file need not exist.
@@ -37,8 +37,8 @@ std::optional<SSkinContent> ReadSkin(CSystemPackDesc& skin, const CFastString& t
 // Writes the skin with other pictures. A pack becomes an archive that contains the pack. Returns false if anything
 // fails.
 bool WriteSkin(const SSkinContent& former, CSystemFid& target, std::span<const SSkinPicture> pictures);
-bool IsPack(CSystemFid& file); // returns true for a pack, which cannot be changed
+bool IsPack(CSystemFid& file); // returns true for a pack, to which the painter never saves
 
-// Call this after a skin was written over another one. The skin is read anew, and the player's vehicles that had the
-// former one get the new one.
+// Call this after the file of a skin has changed, so that it is read anew. The player's vehicles that had the former
+// skin get the new one.
 void OnSkinReplaced(CSystemFid& file);

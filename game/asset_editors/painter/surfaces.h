@@ -47,7 +47,7 @@ private:
 
     CHmsPaintDevice& m_Device;
     std::vector<SPaintPicture> m_Ring;
-    u32 m_Current = 0; // the slot in `m_Ring` that belongs to the last undo step
+    u32 m_Current = 0; // the slot in `m_Ring` that the next undo brings back
     u32 m_UndoCount = 0, m_RedoCount = 0;
     bool m_IsShown = false; // the output shows only the target, without the drawing of a tool
 };

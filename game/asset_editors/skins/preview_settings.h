@@ -24,7 +24,7 @@ struct SGameSkinChooserPreview {
     bool ExhaustFlame = false; // only for the next frame
 
     // For characters.
-    u32 Lod = 0; // the level of detail, from 1 on; 0: none is chosen
+    u32 Lod = 0; // the level of detail, from 1 on; 0: none is chosen, and the first is shown
     u32 Team = 0, Evolution = 0;
     u32 EnergyStep = 4; // in quarters of the full energy
     bool Speaking = false, RefPose = false, Eliminated = false;

@@ -3,12 +3,12 @@
 #include "plug/file/file_img.h"
 
 // A skin that an artist still works on: a ZIP archive whose name begins with '#'. It contains the pictures as the
-// artist's program saves them. Players get a copy of it, which the game loads faster.
+// artist's program saves them. For players, ExportSkinAsDds writes a copy, which the game loads faster.
 bool IsSkinDraft(CSystemFid& skin);
-bool HasSkinSources(CSystemFid& draft); // whether it contains pictures as artists save them
+bool HasSkinSources(CSystemFid& draft); // whether the archive contains a TGA picture
 
 // Writes "Red.zip" beside "#Red.zip", with textures instead of the pictures. What cannot become a texture is copied as
-// it is. `shading` is multiplied into those pictures that have its size and an alpha channel. Returns null if nothing
+// it is. `shading` is multiplied into those textures that have its size and an alpha channel. Returns null if nothing
 // was written. Then an older copy stays.
 CSystemFid* ExportSkinAsDds(CSystemFid& draft, const CPlugFileImg* shading);
 void MultiplyImage(CPlugFileImg& image, const CPlugFileImg& shading); // both images must be in Bgra, and of one size

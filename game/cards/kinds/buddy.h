@@ -3,7 +3,8 @@
 #include "game/cards/card.h"
 #include "game/players/buddy.h"
 
-// Shows a friend, and whether the friend is online. The buttons only run the callbacks, which other code sets.
+// Shows a friend or a member of a group, and whether this player is online. ButtonRemove and ButtonSendMessage only run
+// the callbacks.
 class CGameControlCardBuddy : public CGameCardOf<CGameBuddy> {
     MW_CLASS(CGameControlCardBuddy, CGameControlCard)
 

@@ -35,7 +35,7 @@ private:
     std::vector<CMwNodRef<CGameControlCard>> m_Cards;
 };
 
-// All groups of a campaign side by side, with their names in a grid of their own.
+// Shows the groups of a campaign side by side, and their names in ChallengeGroupNamesGrid.
 class CGameControlGridCtnCampaign : public CControlGrid {
     MW_CLASS(CGameControlGridCtnCampaign, CControlGrid)
 
@@ -43,7 +43,7 @@ class CGameControlGridCtnCampaign : public CControlGrid {
     // Shows a campaign. If that is another one than before, the grid no longer follows the member to which it was
     // bound.
     void SetCampaign(CGameCtnCampaign* campaign);
-    // `call` is called when a card is selected. Only the cards of campaigns that are set afterwards have it.
+    // `call` is called when the player picks a card. Only cards that are made afterwards have it.
     void SetCardCallback(const CMwNodCall<>& call) { m_CardCallback = call; }
 
     void Draw() override;

@@ -16,8 +16,8 @@ struct SGameCardEventRow {
     CMwNodRef<CPlugBitmap> Icon = {};
 };
 
-// Shows things in a grid, "GridItems", and on free cards beside it. Callbacks tell the code that fills it what the
-// player picks.
+// Shows things in a grid, "GridItems", and on free cards beside it. Callbacks tell the code that fills it when the
+// player picks one.
 class CGameControlFrameInventory : public CControlFrame {
     MW_CLASS(CGameControlFrameInventory, CControlFrame)
 

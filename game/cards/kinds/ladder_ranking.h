@@ -4,7 +4,7 @@
 #include "game/scores/ladder_ranking.h"
 #include "game/scores/league.h"
 
-// Shows one line of the ladder: a player, or a group and how many entries it contains.
+// Shows an entry of a ranking, such as a player or a zone.
 class CGameControlCardLadderRanking : public CGameCardOf<CGameLadderRanking> {
     MW_CLASS(CGameControlCardLadderRanking, CGameControlCard)
 

@@ -3,7 +3,8 @@
 #include "game/cards/card.h"
 #include "game/scores/league.h"
 
-// Shows a zone or a group of players: its path, how many players and hosts are online there, and a button to leave it.
+// Shows a zone or a group of players: its path, and how many players and hosts are online there. ButtonUnsubscribe only
+// runs the callback.
 class CGameControlCardLeague : public CGameCardOf<CGameLeague> {
     MW_CLASS(CGameControlCardLeague, CGameControlCard)
 

@@ -8,8 +8,8 @@
 
 class CGamePlayerProfileChunk_AccountSettings;
 
-// Shows a map or a folder of maps: what it is, what the player has reached on it, and who was faster. The page with the
-// card chooses the league whose records are shown, and may offer other leagues beside it.
+// Shows a map or a folder of maps: what it is, what the player has reached on it, and the records of the map. The page
+// with the card chooses the league whose records are shown, and may let the player choose another one.
 class CGameControlCardCtnChallengeInfo : public CGameCardOf<CGameCtnChallengeInfo> {
     MW_CLASS(CGameControlCardCtnChallengeInfo, CGameControlCard)
 

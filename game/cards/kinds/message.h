@@ -10,7 +10,7 @@ class CGameControlCardMessage : public CGameCardOf<CGameNetOnlineMessage> {
     MW_CLASS(CGameControlCardMessage, CGameControlCard)
 
     CGameControlCardMessage();
-    // Updates the buttons, because ButtonCheckLogin is locked only for a while after a press.
+    // Unlocks ButtonCheckLogin again, which is locked for a while after each press.
     void PreUpdateFromBoundValue() override { UpdateStates(); }
     void SetDisplayedNod(CMwNod* nod) override;
     void SetEditMode(bool isEdited);

@@ -5,8 +5,8 @@
 #include "game/online/ladder_server_type.h"
 #include "game/scores/league.h"
 
-// Shows a game server as players find it, or a player who may be on one. Pages that know friends and favourites set the
-// hooks, so that players can change them here.
+// Shows a game server, or a player who may be on one. A page sets the hooks if the player can change friends and
+// favourites there.
 class CGameControlCardCtnNetServerInfo : public CGameCardOf<CGameCtnNetServerInfo> {
     MW_CLASS(CGameControlCardCtnNetServerInfo, CGameControlCard)
 
@@ -49,7 +49,7 @@ private:
     bool IsPrivateForSpectator() const { return GetDisplayed() && GetDisplayed()->IsPrivateForSpectator(); }
 
     CFastStringInt GetPath() const { return MakeDisplayablePath(GetOf<&CGameCtnNetServerInfo::Description>()); }
-    // A placeholder: screens show StrPlayerName or StrServerName instead.
+    // A placeholder: StrPlayerName and StrServerName hold the real names.
     CFastStringInt GetName() const { return CFastStringInt(16, u'X'); }
     CFastStringInt GetHostName() const { return FromUtf8(GetOf<&CGameCtnNetServerInfo::NetHostName>()); }
     CFastString GetPlayersCount() const;

@@ -31,7 +31,7 @@ struct SMediaDirtKey {
     float Intensity = 1;
 };
 
-// Makes the glow of CGameCtnMediaBlockBloomHdr show the dirt on the lens.
+// Makes the glow of the bright parts show the dirt on the lens.
 class CGameCtnMediaBlockDirtyLens : public CGameCtnMediaBlockKeyed<SMediaDirtKey> {
     MW_CLASS(CGameCtnMediaBlockDirtyLens, CGameCtnMediaBlock)
 

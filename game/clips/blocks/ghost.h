@@ -24,7 +24,7 @@ class CGameCtnMediaBlockGhost : public CGameCtnMediaBlockRange<> {
     bool NoDamage = false, NoLight = false, ForceTeamColor = false;
     bool SkinFlag = false;
     bool HideWhenInactive = true;
-    bool IsOfMap = false; // the ghost comes from a clip of the map, and has not driven in the race of the replay
+    bool IsOfMap = false; // in the clip of a replay: the ghost comes from a clip of the map, not from the race
 
 protected:
     void OnAttach() override;
@@ -38,6 +38,6 @@ private:
 
     CMwNodRef<CGameCtnGhost> m_Shown; // a copy of `GhostModel`
     CMwNodLink<CGameScene> m_Game;
-    std::shared_ptr<CGhostCharacter> m_Character; // set if the run is that of a character
+    std::shared_ptr<CGhostCharacter> m_Character; // null unless the run is that of a character
     u8 m_Player = 255;                            // the id of the character in the scene, or CSceneGhosts::kNoPlayer
 };

@@ -11,7 +11,7 @@ struct SMediaVolumesKey {
     float MusicVolume = 1, GlobalSoundVolume = 1; // factors, not decibels
 };
 
-// Sets how loud the music and the sounds of the scene are.
+// Sets how loud the music and the other sounds are.
 class CGameCtnMediaBlockMusicEffect : public CGameCtnMediaBlockKeyed<SMediaVolumesKey> {
     MW_CLASS(CGameCtnMediaBlockMusicEffect, CGameCtnMediaBlock)
 

@@ -30,7 +30,7 @@ public:
 
 protected:
     void ArchiveEffect(CClassicArchive& archive);
-    virtual CMwNodRef<CControlBase> CreateControl() = 0; // overrides must also give the control a style
+    virtual CMwNodRef<CControlBase> CreateControl() = 0; // overrides must also give the control a style of its own
     void Rebuild();
 
     void OnAttach() override { Rebuild(); }

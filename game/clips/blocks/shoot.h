@@ -2,7 +2,7 @@
 
 #include "game/clips/block.h"
 
-// Marks a part of the clip that a video of it shows.
+// Marks a part of the clip that can become a video of its own.
 class CGameCtnMediaBlockShoot : public CGameCtnMediaBlockRange<> {
     MW_CLASS(CGameCtnMediaBlockShoot, CGameCtnMediaBlock)
 };

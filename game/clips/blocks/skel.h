@@ -13,7 +13,7 @@ struct SMediaPoseKey {
     std::vector<GmTransQuat> Pose{}; // one for each joint; joints beyond the end of the list stay at rest
 };
 
-// Moves a figure from pose to pose. The code that shows the figure has to set `Skeleton`.
+// Moves a figure from pose to pose. Does nothing without a `Skeleton`, which only tests set so far.
 class CGameCtnMediaBlockSkel : public CGameCtnMediaBlockKeyed<SMediaPoseKey> {
     MW_CLASS(CGameCtnMediaBlockSkel, CGameCtnMediaBlock)
 

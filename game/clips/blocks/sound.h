@@ -24,17 +24,17 @@ class CGameCtnMediaBlockSound : public CGameCtnMediaBlockKeyed<SMediaSoundKey> {
     void Apply(const SMediaBlockTime& time) override;
     void TransformPositions(const SMediaPlacement& place) override;
     void CollectFileRefs(std::vector<CMwNodRef<CSystemPackDesc>>& files) const override;
-    // To be called after a change of SoundFile, PlayCount or IsLooping. Makes the block as long as the sound plays,
-    // unless the sound plays without end.
+    // To be called after a change of SoundFile, PlayCount, IsLooping or IsMusic. Makes the block as long as the sound
+    // plays, unless the sound plays without end.
     void OnParamsModified();
 
-    bool CanBePlaced() const; // returns true for mono sounds, which keys can place in the world
+    bool CanBePlaced() const; // returns true if a mono sound is loaded: keys can place it in the world
 
     CMwNodRef<CSystemPackDesc> SoundFile;
     u32 PlayCount = 1;
     bool IsLooping = false; // the sound is repeated until the block ends, whatever PlayCount says
     bool IsMusic = false;
-    u32 PlayIndex = 0; // in which repetition, from 0, the sound was last started; does not count on while it plays
+    u32 PlayIndex = 0; // in which repetition, from 0, the playing sound was started; does not count on while it plays
 
 protected:
     void OnAttach() override { LoadSound(); }

@@ -17,7 +17,7 @@ struct SMediaToneKey {
     EMediaFilmCurve FilmCurve = EMediaFilmCurve::Preset3;
 };
 
-// Sets how pictures with real brightness are brought to the range of the screen.
+// Sets how the brightness of the scene is brought to the range of the screen.
 class CGameCtnMediaBlockToneMapping : public CGameCtnMediaBlockKeyed<SMediaToneKey> {
     MW_CLASS(CGameCtnMediaBlockToneMapping, CGameCtnMediaBlock)
 

@@ -15,7 +15,7 @@ class CGameCtnMediaBlockCameraPath : public CGameCtnMediaBlockTiedCamera<SMediaP
     SMediaPathKey GetKeyAt(float time) const override;
     void OnKeysChanged() override { IsPathDirty = true; }
     // Moves the keys between the first and the last one in time, so that the camera flies at an even speed if all keys
-    // have the same Weight.
+    // have the same Weight and `s_OrientWeight` is 0.
     void EvenOutSpeed();
 
     // For all path cameras: a turn of the camera makes a stretch of the path count as longer, by up to `s_OrientWeight`

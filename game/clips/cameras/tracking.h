@@ -59,7 +59,7 @@ public:
     GmMat3 GetRotation() const;
 
 private:
-    // Keeps the view still while the target stays near the middle of the picture.
+    // Lets one angle of the view rest while the target stays near the middle of the picture.
     struct SLock {
         void Update(const STrackingParams& params, float now, float limit, float angle, float velocity);
 

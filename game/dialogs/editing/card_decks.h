@@ -8,7 +8,7 @@
 class CGameControlFrameInventory;
 struct SGameCtnDeck;
 
-// Dialogs for the decks of events that the cells of a map may hold, and for the cards in each deck.
+// Dialogs for the map's decks of event cards, and for the cards of a single deck or cell.
 class CCardDecks : public CGameMenusPart {
     MW_PART(CCardDecks, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;

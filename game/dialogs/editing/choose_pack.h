@@ -16,7 +16,7 @@ class CPackDialog : public CGameMenusPart {
     struct SQuestion {
         std::vector<CMwNodRef<CSystemPackDesc>> Packs;
         CFastStringInt Title;
-        u32 Selected = kDefault;         // the index of the pack that is in use now
+        u32 Selected = kDefault;         // the index of the pack that is marked in the list
         bool HasDefault = false;         // offers an entry for kDefault
         CFastStringInt DefaultName = {}; // if it is not "Default"
         CFastStringInt AddLabel = {};    // the text of the button that adds a pack

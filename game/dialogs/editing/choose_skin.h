@@ -22,8 +22,9 @@ class CSkinDialog : public CGameMenusPart {
         bool AllowsAdd = true;
         // Whether to save the skin as DDS; the player can change this only if it has a value.
         std::optional<bool> SavesAsDds = {};
-        // Shows the skin that has the index `skin` in the article's `SkinPackDescs`. Called when the dialog opens, when
-        // the selection or the list of skins changes, and with the former skin if the player cancels.
+        // Shows the skin that has the index `skin` in the article's `SkinPackDescs`, or the default skin for kNoSkin.
+        // Called when the dialog opens, when the selection or the list of skins changes, and with the former skin if
+        // the player cancels.
         std::function<void(u32 skin)> Preview = {};
         // Returns true for extensions of files that the player may add. If it is not set, all files may be added.
         std::function<bool(std::u16string_view extension)> AcceptsExtension = {};

@@ -24,7 +24,7 @@ class CEditorMenus : public CGameMenusPart {
     CGameCtnMenus::CAnswer DialogEditorEraseAll_Show(); // not shown unless the map editor runs
     CGameCtnMenus::CAnswer DialogEditorAdditionalMenu_Show();
 
-    // How far the player wants to move the map, in blocks, as set with the arrow buttons. Nothing moves the map yet.
+    // How far the player wants to move the map, in steps of the arrow buttons. Nothing moves the map yet.
     s32 LastShiftX = 0, LastShiftZ = 0;
 
 private:

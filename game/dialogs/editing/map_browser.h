@@ -23,7 +23,7 @@ class CMapBrowser : public CGameMenusPart {
     void SetServerMaps();
     CMaps ExtraMaps; // listed after the others if `Menus.ChallengeChoice` has `UseExtraList`
 
-    // The page that is shown while the selected map is loaded.
+    // The page that is shown before a map starts, with the card of the selected map if there is one.
     void LoadingChallenge_Show();
     void LoadingChallenge_Hide();
 

@@ -9,12 +9,12 @@ class CPackChoices : public CGameMenusPart {
     using CGameMenusPart::CGameMenusPart;
     void Clean() override { ConfirmFiles.clear(), DataInfos.clear(); }
 
-    // Asks the player to take responsibility for `files`, which the player shares for the first time. Files without a
-    // name are not listed; if none has a name, returns true without a question.
+    // Asks the player to take responsibility for sharing `files`. Unknown files, and those without a name, are not
+    // listed. If no file is left, returns true without a question.
     static CMwRoutineOf<bool> DialogFilesListConfirm(CMwNodRef<CGameCtnMenus> menus, std::vector<SSha256> files);
 
     using CPacks = std::vector<CMwNodRef<CSystemPackDesc>>;
-    // Returns the packs that the player ticks, or none if the player cancels.
+    // Returns the packs that are ticked when the player confirms, or none if the player cancels.
     static CMwRoutineOf<CPacks> DialogPackDescSelect(CMwNodRef<CGameCtnMenus> menus, CPacks packs, bool areTicked);
 
 private:

@@ -4,9 +4,9 @@
 
 class CGameCtnBlock;
 
-// Edits the special property of a block: the tag and the order of a waypoint, or how the block moves players, for
-// example as a jump pad. A block uses the property of its model, or has one of its own. The player edits a copy, which
-// the block takes over with "OK".
+// Edits the special property of a block: the tag and the order of a waypoint, or what the block should do to
+// characters, for example as a jump pad. A block uses the property of its model, or has one of its own. The player
+// edits a copy, which the block takes over with "OK".
 class CSpecialPropertyDialog : public CGameMenusPart {
     MW_PART(CSpecialPropertyDialog, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;

@@ -2,7 +2,7 @@
 
 #include "core/text/text.h"
 
-// What is wrong with a login or a password that the player has made up, in the player's language.
+// What is wrong with the characters or the length of a login or a password, in the player's language.
 using CAccountFaults = std::vector<CFastStringInt>;
 CAccountFaults FindLoginFaults(const CFastString& login);
 CAccountFaults FindPasswordFaults(const CFastString& password);

@@ -5,14 +5,14 @@
 #include "game/menus/menus_part.h"
 #include "system/crypto/blowfish_key.h"
 
-// What the player types about the account, on any page.
+// Data about the player's account, which several pages and dialogs share.
 class CAccountFields : public CGameMenusPart {
     MW_PART(CAccountFields, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
 
     CFastString OnlineAccount_Login, OnlineAccount_Pass, OnlineAccount_PassNew, OnlineAccount_PassConfirm,
         OnlineAccount_EMail, OnlineAccount_EMailConfirm;
-    // OnlineAccount_Path is the path of the player's zone.
+    // OnlineAccount_Path is the path of the zone that the player has chosen for a new account.
     CFastStringInt OnlineAccount_NickName, OnlineAccount_Path;
     bool OnlineAccount_AcceptNews = false;
 
@@ -22,7 +22,7 @@ private:
     void OnRememberPassword();
 };
 
-// Wipes a typed password when its dialog begins and when it ends.
+// Wipes a typed password when this object is created, and again when it is destroyed.
 class CTypedPassword {
 public:
     explicit CTypedPassword(CFastString& text) : m_Text(text) { WipeText(m_Text); }

@@ -44,15 +44,15 @@ protected:
     CGameDrovalinkPage& Page() const { return *m_Page; } // to be called only if the element belongs to a page
 
     // Returns the size that the element names, or else `size`. Pages of version 0 were made for a screen with other
-    // measures, so their sizes are converted, except in their old tables.
+    // measures, so either size is converted for them, except in their old tables.
     GmVec2 ReadSize(const TiXmlElement& node, GmVec2 size, bool isOldTable = false) const;
     void LayOutText(CControlText& text, const TiXmlElement& node);
     // Reserves room on the page for the lines of `text`. Returns false if there is none: `text` must not be shown then.
     bool ReserveLines(const CFastStringInt& text);
     CFastString ReadAttributeOrText(const TiXmlElement& node, const char* name, const char* key) const;
 
-    // Elements of old tables know fewer kinds of links. If a click could both run an action and follow a link, it runs
-    // the action; only for an icon of an old table, it follows the link.
+    // Elements of old tables know fewer attributes for links. If a click could both run an action and follow a link, it
+    // runs the action; only for an icon of an old table, it follows the link.
     enum EActivation { kElement, kOldText, kOldIcon };
     void BindActivation(const TiXmlElement& node, EActivation kind = kElement);
     bool IsActive(const TiXmlElement& node, EActivation kind) const;

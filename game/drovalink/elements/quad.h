@@ -8,8 +8,8 @@ class CGameDrovalinkQuad : public CGameDrovalinkControl {
 
     CGameDrovalinkQuad(CGameDrovalinkPage& page, const TiXmlElement& node, const SDrovalinkFormat& format,
                        CGameDrovalinkFrame* parent);
-    // For the tables of old pages, which have made `control` already: shows the images of `node` in it. An icon also
-    // gets its action or link.
+    // For the tables of old pages, which have made `control` already: shows the style, picture or colour of `node` in
+    // it. An icon also gets its action or link.
     CGameDrovalinkQuad(CGameDrovalinkPage& page, const TiXmlElement& node, const SDrovalinkFormat& format,
                        CControlBase& control);
 

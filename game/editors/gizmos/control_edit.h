@@ -6,7 +6,7 @@
 
 // The gizmos that an editor embeds to select objects of a view and to move or turn them. The keys 1 to 3 choose one of
 // these modes. The owner of the gizmos tells them what can be selected, and where the edited object is. It hands them
-// all inputs, and does what the calls of the three controls ask for.
+// the inputs, and does what the calls of the three controls ask for.
 class CGameControlEdit : public CMwNod {
 public:
     explicit CGameControlEdit(const SGameEditViewContext& view) : View(view) {}

@@ -6,8 +6,8 @@ class CGameControlSelection;
 struct SGameControlStyle;
 struct SSceneHelperDrawSet;
 
-// Moves what is edited: along an axis by one of three arrows, or within a plane by one of three squares. The gizmo
-// looks equally large at any distance.
+// Moves what is edited: along an axis by an arrow, or within a plane by a square. The gizmo looks equally large at any
+// distance.
 class CGameControlMove : public CGameControlDrag {
 public:
     CGameControlMove(const SGameEditViewContext& view, const CGameControlSelection& selection)

@@ -4,5 +4,6 @@
 
 void InstallBuddyHook(CGameCtnApp& app); // lets pages of the in-game web change the buddy list
 
-// Keeps the list of friends up to date in the background, while the main page is shown.
+// Tells friends on other servers that the player is online. Then keeps the list of friends up to date in the
+// background, while the main page is shown.
 void StartCheckBuddiesState(CGameCtnApp& app);

@@ -49,5 +49,5 @@ private:
 CMwNodRef<CSystemConfigDisplay> GetDisplaySettings(const CGameCtnApp& app); // the settings in use; never null
 CFastString GetChoice(CSystemConfigDisplay& display, const char* member);   // the name of the value that `member` has
 
-// Measures what the application was started for: a replay, a list of them, the loading of maps, or the machine.
+// Measures what the application was started for: a replay, a list of them, the loading of maps, or the graphics device.
 CMwRoutine RunBench(CGameCtnApp& app);

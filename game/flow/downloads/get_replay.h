@@ -2,5 +2,5 @@
 
 #include "game/session/downloads/downloads.h"
 
-// Downloads the replay of a player's record on a map from the master server, and adds it to the downloaded replays.
+// Downloads the replay of a player's online record on a map, and adds it to the downloaded replays.
 CMwRoutine LaunchGetReplayRequest(CMwNodRef<CGameDownloads> downloads, CMwId map, CFastString login);

@@ -8,12 +8,12 @@
 class CGameCampaignsScoresManager;
 class CGameCtnCampaign;
 
-// Stores the rank of the signed-in player on a map. If it is another player's turn, the map keeps the medal of that
-// player.
+// Stores the record, rank and skill points of the signed-in player on a map. If it is another player's turn, the map
+// keeps the medal of that player.
 void SetPlayerRanking(CGameCtnChallengeInfo& map, const CGameCtnChallengeInfo::SRanking& ranking);
 
-// The player's scores, computed from the medals and the ranks on the maps. The Update functions return false if they
-// cannot do so, for example because the scores of the campaign have not come yet.
+// The player's scores, computed from the medals and the ranks on the maps. The Update functions return false if data
+// for this is missing, such as the player's own scores.
 u32 CountRankedMedals(const CGameCtnCampaign& campaign, u32 kind);
 bool UpdateCampaignMedalScores(CGameCampaignsScoresManager& scores, const CGameCtnCampaign& campaign);
 

@@ -5,7 +5,7 @@
 #include "game/scores/zone_scores.h"
 #include "game/session/downloads/downloads.h"
 
-// What scores the master server has, and how they come here: in files.
+// The scores of zones, which come from the master server in files.
 
 constexpr u32 kMedalScores = 1, kSkillScores = 2, kLadderScores = 4;
 SGameScoreRequest GetSoloRequest(); // returns the request for all solo scores that the master server has
@@ -15,8 +15,8 @@ SGameScoreRequest GetSoloRequest(); // returns the request for all solo scores t
 CMwRoutineOf<std::vector<CFastString>> FetchFiles(CMwNodRef<CGameDownloads> downloads,
                                                   std::vector<SDownloadedData> files);
 
-// UpdateZoneScores asks the master server for the scores of those `Zones` whose scores are old here. It returns true if
-// new ones have come.
+// UpdateZoneScores asks the master server for the scores of those `Zones` whose scores are missing or old here. It
+// returns true if new ones have come.
 struct SZoneScoresUpdate {
     const char* Request;
     CGameZoneScoresList::EFile Kind;

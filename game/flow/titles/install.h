@@ -14,7 +14,7 @@ struct STitleFiles {
 CMwRoutineOf<STitleFiles> UpdateAndInstallFilesForTitle(CGameDrovaSphere& app, CGameDrovaSphere::FTitle& title,
                                                         bool isSilent, bool asksForNewer = true);
 CMwRoutine FetchTitlesOfStations(CGameDrovaSphere& app); // fetches those that are stored online, but not here
-// adds the files to the lists of maps, replays and blocks
+// adds the files to the lists from which the player chooses, such as those of maps and blocks
 void RegisterFilesOfTitle(CGameDrovaSphere& app, const STitleFiles& files);
 
 // Fetches the title's pack if its author has published a newer one on another computer. Returns false if that could not

@@ -2,8 +2,8 @@
 
 #include "game/application/drova_sphere.h"
 
-// Makes the player's stations: places for titles, as the profile keeps them. Four are the platform's own, and one is
-// always free.
+// Makes the player's stations: places for titles, as the profile keeps them. Four are the platform's own, and at least
+// one is free.
 void CreateStations(CGameDrovaSphere& app);
 // Puts a title into a station, on the master server, too, if the player is online: its answer counts, and may name
 // another pack of the title. Returns false if the station stays as it was.

@@ -24,7 +24,7 @@ class CGameScriptDebugger : public CMwNod, public SGameOverlayPanel {
     bool IsOpen() const override { return Visibility != EVisibility::Hidden; }
     void SetOpen(bool isOpen) override;
     void CycleVisibility() override { SetVisibility(EVisibility((u32(Visibility) + 1) % 3)); }
-    // Nothing to do: the controls of the debugger get their events by themselves.
+    // Nothing to do: the overlay has already given the event to the controls of the debugger.
     bool OnInputEvent(const SInputValue&) override { return false; }
 
 private:

@@ -22,11 +22,11 @@ class CGameCtnBlock : public CMwNod {
     CGameCtnBlock(CGameCtnBlockInfo& model, const SPlace& place, CGameCtnBlockSkin* skin = nullptr);
     ~CGameCtnBlock() override;
     CMwId* GetIdPtr() override;
-    void CopySettingsFrom(const CGameCtnBlock& former); // takes what users have set on the block that this one replaces
+    void CopySettingsFrom(const CGameCtnBlock& former); // copies the skin, special properties and event cards
 
+    static constexpr u32 kRecordVersion = 6;
     // Reads or writes the block as maps store it. `collection` is that of the map. Blocks whose author is not stored
     // get `defaultAuthor`.
-    static constexpr u32 kRecordVersion = 6;
     void ArchiveMapRecord(CClassicArchive& archive, CMwId collection, CMwId defaultAuthor,
                           u32 version = kRecordVersion);
 
@@ -56,15 +56,15 @@ class CGameCtnBlock : public CMwNod {
     u32 CountFlaggedUnits() const;
 
     // The place and direction of the block on the map, and what follows from them.
-    u32 GetClipFace() const; // which side of the neighbouring cell a clip closes; kNone for other blocks
+    u32 GetClipFace() const; // which side of the neighbouring cell a free clip closes; kNone if the block is no clip
     u32 GetEffectiveDir() const;
     GmIso4 GetLocation(const SGameCtnGrid& grid = g_GameCtnGrid) const;
     GmIso4 GetSpawnLocation(const SGameCtnGrid& grid = g_GameCtnGrid) const;
     SBlockBox GetPlacedBox() const;
     u32 GetBlockScriptId() const;
 
-    // PickMobilVariant, PickDecal and SetDecal choose at random, by weights. They choose again if the result is one of
-    // `exclusions`, but only a few times, so the result may still be an excluded one.
+    // PickMobilVariant, PickDecal and SetDecal choose at random, by weights. They try to avoid `exclusions`, but the
+    // result may still be one of them.
     u32 PickMobilVariant(std::span<const u32> exclusions = {}) const;
     u32 PickDecal(std::span<const u32> exclusions = {}) const; // kNone: the block is to have no decals
     void SetMobilVariantIndex(u32 index) { Flags.MobilVariantIndex = index & 63; }
@@ -80,7 +80,7 @@ class CGameCtnBlock : public CMwNod {
     void ReleaseMobils() { SetMobils({}, {}); }
     void SetMobilsVisible(bool isVisible);
     CSceneMobil* GetFirstMobil() const;
-    void ApplySkin(); // shows the skin on the controls of the block
+    void ApplySkin(); // shows the skin's values, such as `Text`, on the controls of the block
 
     // The deck of event cards that the author of the map has chosen for one unit of the block.
     struct SIdentifierList {
@@ -115,7 +115,7 @@ class CGameCtnBlock : public CMwNod {
     CFastArray<CMwNodRef<CGameCtnBlockUnit>> BlockUnits;
     CMwNodRef<CSceneMobil> Mobil, HelperMobil;
     std::array<CMwNodRef<CSceneMobil>, 4> ExtraMobils;
-    std::shared_ptr<SDecalLayer> DecalInstance; // the decals on these mobils; dropped when the mobils change
+    std::shared_ptr<SDecalLayer> DecalInstance; // the block's decals in the scene; dropped when its mobils change
     CMwId DecalTypeId;
     u32 DecalIntensity = kNone, DecalIndex = kNone;
     GmNat3 Coord; // x and z may be -1: one cell outside the map
@@ -139,7 +139,7 @@ private:
     CMwId m_ScriptId; // GetIdPtr returns a pointer to it
 };
 
-// A cell that a block covers. It holds what the model says about this cell, turned with the block.
+// A cell that a block covers: where it lies, its clips, and where pylons may stand. All this is turned with the block.
 class CGameCtnBlockUnit : public CMwNod {
     MW_CLASS(CGameCtnBlockUnit, CMwNod)
 

@@ -63,7 +63,8 @@ class CGameCtnBlockInfo : public CGameCtnCollector {
     bool IsVariantUsable(bool isGround) const { return isGround ? IsVariantGroundUsable() : IsVariantAirUsable(); }
     bool HasReplacementUnits() const;
 
-    // Texts with the number of vertices per column of the block, and with more statistics. They are made once.
+    // GetStatsText returns the number of vertices per column of the block, GetStatsTextWide other statistics. Both are
+    // made once.
     const CFastString& GetStatsText();
     const CFastStringInt& GetStatsTextWide() { return GetStatsText(), m_StatsTextWide; }
 
@@ -134,5 +135,5 @@ private:
     CFastStringInt m_StatsTextWide;
     CMwId m_OldZoneId; // the zone of all cells, in old files that do not name it for each cell
     bool m_HasOldZoneId = true;
-    bool m_DerivesWayPoint = false; // in old files only the block's name tells which waypoint it is
+    bool m_DerivesWayPoint = false; // true for old files, which may tell only by the block's name which waypoint it is
 };

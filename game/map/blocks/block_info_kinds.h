@@ -8,7 +8,7 @@ struct SBlockKindInfo {
     u32 ClassId;
     EBlockKind Kind;
     std::initializer_list<const char*> GroundSlots, AirSlots;
-    u32 UnitHeight = 1; // new blocks cover that many cells, one above the other
+    u32 UnitHeight = 1; // how many cells a new model has, one above the other
 };
 
 // Declares a kind that adds nothing to the base class.

@@ -60,13 +60,12 @@ class CGameCtnBlockInfoVariant : public CMwNod {
     CGameCtnBlockUnitInfo* FindFirstClipUnit() const; // returns the first cell that has a clip on its north side
     void ApplyZoneId(CMwId id);
 
-    // Whether cells lie below the ground, on it, or above it.
+    // Whether a cell lies below the ground, on it, above it, or in a slope.
     enum EGroundLevel : u32 { kBelow, kOnGround, kAbove, kInside, kUndefined };
     virtual EGroundLevel GetGroundLevelAt(const GmInt3& offset) const = 0;
     virtual EGroundLevel GetUnitGroundLevel(u32 index) const = 0;
     virtual bool HasGroundLevelUnitAt(u32 x, u32 z) const = 0;
-    // Tells whether the cell beyond a clip lies below the ground, on it, or above it. Returns kUndefined if there is no
-    // clip on that side.
+    // Returns the ground level of the cell beyond a clip, or kUndefined if there is no clip on that side.
     EGroundLevel GetNeighbourGroundLevel(const GmNat3& offset, u32 side) const;
     virtual bool IsPartUnderground() const { return false; }
     virtual bool IsAllUnderground() const { return false; }
@@ -88,7 +87,7 @@ class CGameCtnBlockInfoVariant : public CMwNod {
     GmInt3 GetRotatedUnitOffset(u32 index, u32 dir) const;
     SBlockBox GetRotatedBox(u32 dir) const;
     SBlockBox GetPlacedBox(const GmInt3& cell, u32 dir) const;
-    std::vector<u32> GetAllowedDirs(u32 dir) const;
+    std::vector<u32> GetAllowedDirs(u32 dir) const; // the directions to try for a block that is to face `dir`
     bool IsSingleColumn() const { return Size.x == 1 && Size.z == 1; }
     bool IsObsoleteOrFake() const { return VariantFlags.IsObsoleteVariant || VariantFlags.IsFakeReplacement; }
 
@@ -227,7 +226,7 @@ class CGameCtnBlockInfoVariantAir : public CGameCtnBlockInfoVariant {
     bool IsAllUnderground() const override;
     bool IsGround() const override { return false; }
     void CopyFromAir(const CGameCtnBlockInfoVariantAir& source, EBlockKind kind);
-    void ConvertPillars(); // makes the first cell name the pillars that an old file names for all cells
+    void ConvertPillars(); // makes the first cell name the pillar that an old file names for the whole variant
 
     CMwNodRef<CGameCtnBlockInfo> PillarsForCompatibility;
 };

@@ -43,7 +43,7 @@ class CGameCtnArticle : public CMwNod {
     bool IsNonOrnamentItem() const { return IsNonOrnamentType(GetObjectInfoType()); }
     bool IsOrnament() const { return IsOrnamentType(GetObjectInfoType()); }
     bool IsVehicle() const { return IsVehicleType(GetObjectInfoType()); }
-    // Entries that an editor has added to those of the catalogue: pages of decals, and plug-ins.
+    // Entries that an editor has added to those of the catalogue: pictures for decals, and plug-ins.
     bool IsDecalPage() const { return Ident.Author.GetText() == "DecalPageHackId"; }
     bool IsPlugin() const { return Ident.Author.GetText() == "PluginHackId"; }
 

@@ -5,8 +5,8 @@
 
 #include <unordered_map>
 
-// The catalogue's entry for one environment: what its file tells without being loaded, all that can be placed on its
-// maps, and the music that is heard there.
+// The catalogue's entry for one environment: what its file tells without being loaded, the articles of its blocks and
+// items, and music for its maps.
 class CGameCtnChapter : public CMwNod {
     MW_CLASS(CGameCtnChapter, CMwNod)
 
@@ -20,8 +20,8 @@ class CGameCtnChapter : public CMwNod {
         return a.Header.SortIndex < b.Header.SortIndex;
     }
 
-    // Articles are ordered by CatalogPosition, the newest of equal ones first. There is only one for each name, even if
-    // the authors differ.
+    // Articles are ordered by CatalogPosition. Of equal ones, the last added comes first. There is only one for each
+    // name, even if the authors differ.
     static constexpr u32 kNone = 0xFFFFFFFF;
     const CFastBuffer<CMwNodRef<CGameCtnArticle>>& GetArticles() const { return Articles; }
     u32 AddArticleSorted(CGameCtnArticle& article); // returns the article's index, or kNone if its name is taken
@@ -61,7 +61,8 @@ private:
 
     struct SMusic {
         CMwNodLink<CSystemFid> Fid;
-        CFastStringInt Name; // the folder of the music below the `root` of AddMusic; empty if it lies directly there
+        // the folder directly below the `root` of AddMusic in which the music lies; empty if it lies in `root` itself
+        CFastStringInt Name;
     };
     struct SMusicList {
         std::vector<SMusic> Entries;

@@ -61,7 +61,7 @@ class CGameCtnCollection : public CMwNod {
     CGameCtnZoneFrontier* FindVoidFrontier(CMwId zoneId) const { return FindFrontierZone(MakeVoidFrontierId(zoneId)); }
     bool IsVoidFrontierId(CMwId zoneId) const;
 
-    // Finds the zones of a column by the ids that maps store. Returns false if the zone that the column shows does not
+    // Finds the zones of a column by the ids that files store. Returns false if the zone that the column shows does not
     // fit on the others, or if there is no ground at all.
     bool RebuildGenealogy(CGameCtnZoneGenealogy& column, s32 baseHeight, bool computeHeights) const;
     // Tells which zones `column` expects next to it. `slot` is an eight-way direction (see game/map/cells.h), or 8 for
@@ -79,8 +79,8 @@ class CGameCtnCollection : public CMwNod {
     EGenealogyRelation CompareNeighbourGenealogies(const CGameCtnZoneGenealogy& a, const CGameCtnZoneGenealogy& b,
                                                    u32 slot, bool* viaTails) const;
 
-    // Fills the lists of articles from the catalogue's chapter for this environment. They stay as they are if there is
-    // no chapter, or if it is empty.
+    // Sorts the articles of the catalogue's chapter for this environment into lists, by their classes. The lists stay
+    // as they are if there is no chapter, or if it is empty.
     void BuildArticleLists();
     CGameCtnArticle* FindBlockInfoArticle(const SGameCtnIdentifier& ident) const; // ignores the author
     // The next five functions return the object of an article, and load it unless `onlyIfLoaded` is set. Null if there
@@ -93,10 +93,10 @@ class CGameCtnCollection : public CMwNod {
     bool RemoveCollectorFromChapter(const CGameCtnCollector& collector) const; // returns false if it was not there
     std::optional<SGameCtnIdentifier> GetDefaultDecorationIdent() const;
 
-    // Finds the ground that blocks need, which must be known before they are placed. Does the same for their clips and
-    // for the blocks that may replace them. As models lead to each other, many of them should be given in one call.
-    // Returns how many columns of ground the last ground variant of the first model has, or 0 if it has several that
-    // differ or are not flat.
+    // Finds the ground that blocks need, which must be known before they are placed. Does the same for their clips, for
+    // their mirrored forms and for the blocks that they replace. As models lead to each other, many of them should be
+    // given in one call. Returns how many columns of ground the last ground variant of the first model has, or 0 if it
+    // has several that differ or are not flat.
     u32 PrepareBlockInfos(std::span<const CMwNodRef<CGameCtnBlockInfo>> blockInfos) const;
     u32 PrepareBlockInfo(CGameCtnBlockInfo* blockInfo) const;
     // Gives the blocks and items of a macroblock their models. If one of these is missing, no block or item gets a
@@ -108,7 +108,8 @@ class CGameCtnCollection : public CMwNod {
 
     CMwId GetDecalsTypeId(u32 index) const { return index < DecalsTypesId.size() ? DecalsTypesId[index] : CMwId(); }
 
-    // Entries of the catalogue, as an editor shows them.
+    // Articles for the maps of this environment. The map editor fills ArticleDecalList and ArticlePluginList,
+    // BuildArticleLists the others.
     CFastBuffer<CMwNodRef<CGameCtnArticle>> ArticleBlockInfoList, ArticleObjectInfoList, ArticleCardEventInfoList,
         ArticleMacroBlockInfoList, ArticleDecalList, ArticlePluginList, ArticleMacroDecalsList;
     bool HasTerrainArticles = true;
@@ -136,7 +137,7 @@ class CGameCtnCollection : public CMwNod {
     GmVec2 MapRectMin{ -1, -1 }, MapRectMax{ 1, 1 };
     GmVec2 MapCoordElem, MapCoordIcon, MapCoordDesc;
 
-    // Maps of this environment: their vehicle, their decoration and their grid.
+    // Maps of this environment: their default vehicle and decoration, and their grid.
     SGameCtnIdentifier VehicleIdent{ {}, kVehiclesCollection, {} };
     FidNodRef<CGameCtnDecoration> DefaultDecoration;
     struct SPackMask {

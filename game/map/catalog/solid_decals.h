@@ -3,7 +3,7 @@
 #include "core/id.h"
 #include "game/map/catalog/decal_set.h"
 
-// One of the sets of decals that a block model may wear. A placed block chooses one or none at random, by their
+// One of the sets of decals that a block model may wear. A newly placed block gets one or none at random, by their
 // weights.
 class CGameCtnSolidDecals : public CMwNod {
     MW_CLASS(CGameCtnSolidDecals, CMwNod)

@@ -3,8 +3,7 @@
 #include "core/fixed_slots.h"
 #include "game/sound_table.h"
 
-// What a map sounds like: its music, the sounds of a race and of the editor, how places echo, and how loud everything
-// is from moment to moment.
+// What a map sounds like: its music and sounds, how places echo, and how loud everything is from moment to moment.
 class CGameCtnDecorationAudio : public CMwNod {
     MW_CLASS(CGameCtnDecorationAudio, CMwNod)
 

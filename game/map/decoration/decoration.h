@@ -26,14 +26,14 @@ class CGameCtnDecoration : public CGameCtnCollector {
     // Returns null if it is missing or does not load: then the current one stays.
     static CMwNodRef<CGameCtnDecoration> ActivateById(const SGameCtnIdentifier& ident, CSystemPackDesc* skin);
     void Reset();
-    void ApplyToScene(); // to be called after the mood has changed
+    void ApplyToScene(); // shows the mood in the scene, if this decoration is current
 
     CMwNodRef<CGameCtnDecorationSize> DecoSize;
     CMwNodRef<CGameCtnDecorationAudio> DecoAudio;
     CMwNodRef<CGameCtnDecorationMood> DecoMood;
     CMwNodRef<CPlugDecoratorSolid> DecoratorSolidWarp;
     CMwNodRef<CGameCtnDecorationTerrainModifier> TerrainModifierBase, TerrainModifierCovered;
-    CSystemFidParameters LoadParameters; // the parameters for all files that are loaded while the decoration is current
+    CSystemFidParameters LoadParameters; // the parameters with which files are loaded while the decoration is current
 
 private:
     class CSceneWeather;

@@ -8,15 +8,14 @@ template <>
 inline constexpr SMwEnum EnumOf<EToneMapFilmCurve> = { "EToneMapFilmCurve::",
                                                        { "Disable", "Preset1", "Preset2", "Preset3" } };
 
-// The light of a map: where its sun stands and when, the weather, shadows, how renderers show it all, and the light map
-// of its scenery.
+// The light of a map: where its sun stands and when, the weather, shadows, the light map, and how renderers show it.
 class CGameCtnDecorationMood : public CMwNod {
     MW_CLASS(CGameCtnDecorationMood, CMwNod)
 
     void OnArchiveRead() override;
 
     void ArchiveRemapping(CClassicArchive& archive);
-    // Old files hold only the first `fieldCount` of these fields, and some do not tell whether the scene casts shadows.
+    // Old files hold only the first `fieldCount` of the five fields.
     void ArchiveShadows(CClassicArchive& archive, u32 fieldCount = 5);
     void ReadOldStart(CClassicArchive& archive);
     void SetStartDayTime(float time); // `time`: as a part of the day; also sets IsNight
@@ -50,7 +49,7 @@ class CGameCtnDecorationMood : public CMwNod {
     CMwNodRef<CHmsAmbientOcc> HmsAmbientOcc;
     FidNodRef<CMwNod> MoodIcon; // the file that Remapping has for "IconMoodSmall", or else for "AmbCube"
 
-    // Values for renderers: those of the mood that was shown or changed last.
+    // Copies the specular values of this mood to the two variables below, for renderers.
     void PublishSpecular() const;
     static inline GmVec4 s_SpecularFake_ExpScaleMax{ 1, 0, 0, 1 };
     static inline GmVec2 s_SpecularLocal{ 1, 1 };

@@ -11,15 +11,16 @@ class CGameCtnDecorationSize : public CMwNod {
     void ArchiveEditionZone(CClassicArchive& archive);
     void ArchiveSizes(CClassicArchive& archive);
     void ArchiveHeightAndSizes(CClassicArchive& archive);
-    void HoldSceneResources(); // fills SceneResources and VertexCount; `Scene` must be loaded
+    // Fills SceneResources and VertexCount, and marks the objects of the scene as background. `Scene` must be loaded.
+    void HoldSceneResources();
 
     FidNodRef<CScene3d> Scene;
     u32 SizeX = 30, SizeY = 2, SizeZ = 30; // in cells, never 0
     u32 BaseHeight = 0;                    // the ground of an empty map lies in the cells at height BaseHeight + 1
-    bool OffsetBlockY = true;              // moves the grid down, so that the cells of this ground begin at height 0
+    bool OffsetBlockY = true;              // moves the grid down, so that the ground of an empty map begins at y = 0
     GmVec2 EditionZoneMin, EditionZoneMax{ -1, -1 };
     u32 VertexCount = 0; // the number of vertices in the scene; 0 until the scene was shown
-    // Parts of the scene that have files of their own. They are held because the scene is soon loaded again.
+    // Parts of the scene that have files of their own. They stay loaded until the scene is loaded again.
     CFastBuffer<CMwNodRef<CMwNod>> SceneResources;
 
 private:

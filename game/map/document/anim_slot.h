@@ -3,8 +3,8 @@
 #include "core/archive_fields.h"
 #include "core/id.h"
 
-// The place of an object from the animation library on a map. Values[0] is its yaw, and Values[1] to Values[3] are its
-// position.
+// A place on a map for an animation of the map's AnimLibrary, which `Id` names. Values[0] is the yaw, and Values[1] to
+// Values[3] are the position.
 struct SGameCtnAnimSlot {
     void Archive(CClassicArchive& archive) { DoFields(archive, Values, Id); }
 

@@ -10,7 +10,7 @@ struct SGameCtnBoxVolume {
         GmNat3 Min, Max; // the first and the last cell of the finer grid that belong to the box
         bool operator==(const SBox&) const = default;
     };
-    // A byte for each step, which is 1 within the volume. The index z runs fastest.
+    // A byte for each cell of a grid, which is 1 within the volume. The index z runs fastest.
     struct SGrid {
         explicit SGrid(const GmNat3& size = {}) : Size(size), Bytes(size_t(size.x) * size.y * size.z) {}
         u8& At(u32 x, u32 y, u32 z) { return Bytes[(size_t(x) * Size.y + y) * Size.z + z]; }

@@ -73,18 +73,19 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     CFastString GetMoodName() const; // the name of the decoration as users see it, or else its id
     void SetAuthorInfo(const SGameCtnAuthorInfo& author);
     void SetPassword(const CFastString& password); // "*****" counts as none
-    // Returns the map's file from the folders of the kind `folderKind`. Its path there consists of `prefix`, the map's
-    // author and the map's name. If there is no such file, adds one to the file tree, in the user's folder.
+    // Returns the file that is named after the map, from the folders of the kind `folderKind`. Its path there consists
+    // of `prefix`, the author's login and the map's name. If there is no such file, adds one to the file tree, in the
+    // user's folder.
     CSystemFid* FindMapFid(s32 folderKind, std::u16string_view prefix = {}) const;
     // Returns a copy without mod, music, picture, cut scenes, decals, light maps and marks of cars, for replays that
     // are exported to be validated.
     CMwNodRef<CGameCtnChallenge> CloneWithoutMedia();
-    // Updates the entry of `fid` in the list of maps or, if `fid` is null, that of the file from which the map comes.
-    // Returns the entry; for a map without a file, this is the one with its id. If there is none, adds one if `create`
-    // is set, and returns null otherwise. See game/map/lists/.
+    // Updates the entry of `fid` in the list of maps or, if `fid` is null, that of the map's file. Returns the entry;
+    // for a map without a file, this is the one with its id. If there is none, adds one if `create` is set, and returns
+    // null otherwise. See game/map/lists/.
     CGameCtnChallengeInfo* UpdateMapInfo(CSystemFid* fid = nullptr, bool create = false);
 
-    // What kind of game the map is for, and the results that players have to reach.
+    // The type of the map, whether it is validated, and the results that earn medals.
     bool IsRaceMapType() const;
     EMapTypeCode GetMapTypeCode() const { return IsRaceMapType() ? EMapTypeCode::Race : EMapTypeCode::Script; }
     CFastStringInt GetMapType() const { return ChallengeParameters ? ChallengeParameters->MapType : CFastStringInt(); }
@@ -100,8 +101,8 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     // Returns false if the map cannot be shown. Clears Collection and Decoration: call it only before InitChallenge.
     bool HasScene(const SGameCtnMapOverrides& overrides);
     // Gives the map its grid, which it has while it is played or edited. `Grid` stays null if the environment or a
-    // usable decoration is missing. Baked blocks can be computed from the other blocks, but files hold them too. With
-    // `useBaked`, those of the file are used.
+    // usable decoration is missing. Baked blocks can be computed from the other blocks, but files can hold them, too.
+    // With `useBaked`, the map's BakedBlocks are used if there are any.
     void InitChallenge(const SGameCtnMapOverrides& overrides, bool useBaked);
     // Removes the map's grid, and with it Collection and Decoration. With `releaseBlocks`, the map also loses its
     // blocks.
@@ -115,7 +116,7 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     bool IsIncomplete() const { return m_IsIncomplete; }
     // Set by the code that changes, loads or saves the map.
     bool IsModified = false;       // the map has changed since it was loaded or saved; silent saves do not count
-    bool IsCourseModified = false; // the course has changed, so that older runs tell nothing about the map
+    bool IsCourseModified = false; // the course has changed since the last save, so older runs do not fit the map
     SSha256 FileDigest = {};       // the digest of the map's file when it was last loaded or saved; zeros: none
     struct SCopy {
         CMwNodLink<CSystemFid> File;
@@ -123,7 +124,7 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     };
     std::vector<SCopy> Copies; // files that hold the same course, each under an id of its own
 
-    // What stands on the map. Null if there is no such block.
+    // What stands on the map. The first two functions return null if there is no such block.
     CGameCtnBlock* GetFirstStartBlock() const; // the first start, which may also be the finish of each lap
     CGameCtnBlock* GetFirstFinishBlock() const;
     std::vector<CGameCtnBlock*> GetPodiumBlocks() const;
@@ -157,7 +158,7 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     void LoadCustomMusic(const SGameCtnMapOverrides& overrides = {});
 
     // What the map needs of the catalogue. GetPackMask works without a catalogue.
-    CGameCtnChapter* GetChapter() const; // the chapter of the map's environment; null if the environment has no file
+    CGameCtnChapter* GetChapter() const; // the chapter of the map's environment; null if it is unknown or has no file
     const SGameCtnIdentifier& GetEffectiveVehicle() const;
     std::array<u32, 4> GetPackMask() const;
     // Returns the blocks and items that are missing on this machine, or only "<collection>" if the whole environment
@@ -286,7 +287,7 @@ private:
     bool m_IsIncomplete = false;
     CMwNodLink<CSystemFid> m_Source; // the file from which the map was read; never replaced by an incomplete map
     CMwNodRef<CGameCtnDecoration> m_StandIn; // stands in for a decoration that is missing
-    // Values for the header of the map's file. They follow from collection and decoration, which are not always loaded.
+    // Values for the header of the map's file. They can only be computed while Collection and Decoration are loaded.
     struct SStored {
         std::array<u32, 4> PackMask = {};
         u64 LightMapKey = 0;

@@ -5,7 +5,7 @@
 
 class CScript;
 
-// Compiles the script of a map. The script sees this object and the map.
+// Compiles the script of a map, but does not run it. The script sees this object and the map.
 class CGameCtnChallengeScript : public CMwNod {
     MW_CLASS(CGameCtnChallengeScript, CMwNod)
 

@@ -3,7 +3,7 @@
 #include "core/nod.h"
 #include "game/identifier.h"
 
-// Sends an object of the traffic along a path or through a zone of its map.
+// An object of a map's traffic, and the path or the zone where it moves.
 class CGameCtnChallengeTrafficElemDesc : public CMwNod {
     MW_CLASS(CGameCtnChallengeTrafficElemDesc, CMwNod)
 

@@ -28,7 +28,7 @@ template <class List> void DoLiveNods(CClassicArchive& archive, List& list)
     DoLiveNodRefs(archive, list);
 }
 
-// Reads or writes a list in which each object counts. If one is missing, the file is damaged.
+// Reads or writes a list in which no object may be missing. Throws if one is.
 template <class List> void DoWholeList(CClassicArchive& archive, List& list, const char* fault)
 {
     archive.DoNodList(&list);

@@ -29,10 +29,10 @@ enum class EMapDifficulty : u32 { White, Green, Blue, Red, Black, Custom, Unknow
 template <>
 inline constexpr SMwEnum EnumOf<EMapDifficulty> = { "", { "White", "Green", "Blue", "Red", "Black", "Custom" } };
 
-// What the type of a map was before types were scripts; all but races are scripts now.
+// The codes of map types. Maps now have only Race or Script; the other codes are those of old games.
 enum class EMapTypeCode : u32 { Race, Platform, Puzzle, Crazy, Shortcut, Stunts, Script };
 
-// Returns the number that scores use for the type of a map.
+// Returns the number that CGameChallengeScores::Mode has for `code`.
 constexpr u32 MapTypeCodeToScoreKind(EMapTypeCode code)
 {
     using enum EMapTypeCode;

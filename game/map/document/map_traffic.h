@@ -21,7 +21,7 @@ struct SGameCtnMapTraffic {
     void RemoveTrafficPathSquares(u32 index); // also removes all that moves on these squares
     void RemoveTrafficZoneSquares(u32 index);
     void RemoveElemDescsOfPath(CMwId path);
-    // Returns the index of the first object that is left on the same path, or the size of the list if there is none.
+    // Returns the index of the first object that is left with the same PathId, or the size of the list if none is.
     u32 RemoveElemDesc(u32 index);
 
     s32 FindTrafficPathSquares(CMwId id) const; // -1: none

@@ -2,8 +2,8 @@
 
 #include "game/map/blocks/block.h"
 
-// The bases of a map, of which teams take possession. A base consists of conductors and generators that touch each
-// other, with at least one generator. The bases are those of the last update.
+// The bases of a map, which its scene colours. A base consists of conductors and generators that touch each other, with
+// at least one generator. The bases are those of the last update.
 class CMapBases {
 public:
     static constexpr u32 kMaxCount = 15; // further bases are ignored

@@ -11,7 +11,7 @@ public:
     bool IsInSize(const GmNat3& cell) const { return cell.x < m_Size.x && cell.y < m_Size.y && cell.z < m_Size.z; }
     struct SLevel {
         bool Exists = false;
-        CGameCtnBlockUnit* Unit = nullptr; // null if no block stands on this level
+        CGameCtnBlockUnit* Unit = nullptr; // null if no block stands on this level, but see GetGridEntry
     };
     SLevel GetGridEntry(const GmNat3& cell) const; // in level 0, `Unit` is that of the ground if there is no block
     CGameCtnBlockUnit* GetUnit(const GmNat3& cell) const { return GetGridEntry(cell).Unit; }

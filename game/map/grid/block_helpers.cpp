@@ -1,4 +1,4 @@
-// What editors show on the blocks of a map: where they connect, and how they are built.
+// Marks on the blocks of a map, which editors show.
 #include "game/map/document/challenge.h"
 #include "game/map/grid/map_grid.h"
 #include "plug/geometry/tree.h"

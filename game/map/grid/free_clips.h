@@ -17,7 +17,8 @@ public:
     void SetFreeClip(const GmNat3& cell, u32 face, CGameCtnBlock* clip);
     std::vector<CGameCtnBlock*> GetAll() const; // ordered by the cells that they close
 
-    // The variants that free clips had when the map was saved, so that the map looks the same again.
+    // The variants that free clips have in the map's BakedBlocks. New clips get them while the map is being opened, so
+    // that it looks the same again.
     std::optional<u32> GetStoredVariant(const GmNat3& cell, u32 face) const;
     void SetStoredVariant(const GmNat3& cell, u32 face, u32 variant);
     void ForgetStoredVariants() { m_StoredVariants.clear(); }

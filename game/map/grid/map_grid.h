@@ -27,7 +27,7 @@ public:
     static void InitFormerState(CGameCtnChallenge& state, const CGameCtnChallenge& map);
 
     // Blocks. A block that does not fit on the map is refused, and leaves no trace.
-    static constexpr u32 kAnyMobilVariant = 63; // chooses a variant that the neighbours do not have, if possible
+    static constexpr u32 kAnyMobilVariant = 63; // chooses a variant at random, preferably one that no neighbour has
     CGameCtnBlock* CreateBlock(CGameCtnBlockInfo& model, CGameCtnBlock::SPlace place,
                                CGameCtnBlockSkin* skin = nullptr); // adds the block to the list, grid, and scene
     enum class EUpdates { None, All }; // with All, pylons follow, and a clip connects to its neighbours
@@ -109,10 +109,10 @@ public:
     // the second zone cannot stand in for the first.
     s32 FindReplacementZone(CMwId baseZoneId, CMwId replacementZoneId) const;
     CMwId GetColumnTerrainModifierId(u32 x, u32 z) const; // blocks may change the look of the ground below them
-    // The next two functions are for scenes that show what lies below the ground.
+    // The next two functions describe what lies below the ground. Only tests call them.
     bool IsSolidCell(const GmNat3& cell) const;
-    // Returns the faces of the cell at which an underground block ends, as bits from 1 on: West, East, down, up, South,
-    // North. 64 stands for a solid cell.
+    // Returns the faces of the cell at which an underground block ends and joins no other, as bits from 1 on: West,
+    // East, down, up, South, North. 64 stands for a solid cell.
     u32 GetUndergroundCellFaces(const GmNat3& cell) const;
 
     // Returns the cells of a column whose blocks are affected if the column gets `ground`.
@@ -130,7 +130,7 @@ public:
     ClipRef GetFacingClip(const GmNat3& cell, u32 side) const;
     ClipRef GetPlainUnitClip(const GmNat3& cell, u32 side) const;
     ClipRef GetPlainFacingClip(const GmNat3& cell, u32 side) const;
-    ClipRef GetDefaultClip(const GmNat3& cell) const; // the clip that the ground of this cell has by default
+    ClipRef GetDefaultClip(const GmNat3& cell) const; // the clip of this cell's ground, or else that of default ground
     bool AreClipsMatched(const CGameCtnBlock& block, u32 side) const;
     struct SClipNeeds {
         bool NeedsClip = false, RoadChange = false, Mismatch = false;
@@ -194,13 +194,13 @@ public:
     // All this stays hidden until ShowHiddenBlocks. Hides no roads, and nothing if the new block changes the ground.
     void HideBlocksUnderVariant(const CGameCtnBlockInfo& model, u32 groundVariantIndex, const GmNat3& cell, u32 dir);
     void ShowHiddenBlocks();
-    // Shows or hides marks for editors: `show` is for those where blocks connect, `showConstruction` for those that
-    // tell how blocks are built.
+    // Shows or hides marks on the blocks, for editors: `show` is for the HelperMobil of their models,
+    // `showConstruction` for the FacultativeHelperMobil.
     void SetBlockHelpers(bool show, bool showConstruction);
     void ApplyBlockHelpers(const CGameCtnBlock& block) const;
 
 private:
-    friend CGameCtnChallenge; // calls the functions below to initialise the map
+    friend CGameCtnChallenge; // its InitChallenge and RebuildBakedBlocks call functions below
 
     void ResolveBlockModels();
     void AssignBakedClips();

@@ -3,6 +3,6 @@
 #include "game/map/blocks/block.h"
 
 // Builds what a scene shows of a block: its model with the skin that it wears, and the decals on it. How its ground
-// looks depends on the ground below it, on the blocks above it and on the decoration. The game calls this for the
-// blocks that a map queues. Players' own blocks stay hidden once the map shows too many parts.
+// looks depends on the ground below it, on the blocks above it and on the decoration. CMapStage calls this for
+// the blocks that a map queues. Once the map shows too many parts, it leaves out those that players have made.
 void InstantiateBlock(const CGameCtnChallenge& map, CGameCtnBlock& block);

@@ -28,8 +28,7 @@ private:
 // Requests that cancel each other never reach the scene.
 class CMapSceneQueues {
 public:
-    // The first three return false if the request gives the scene nothing new to do, for example because it cancels
-    // another.
+    // The first three return whether they have added the block to a queue. A request that cancels another adds nothing.
     bool QueueBlockToAdd(CGameCtnBlock* block);
     bool QueueBlockToRemove(CGameCtnBlock* block);
     bool QueueBlockToRebuild(CGameCtnBlock* block);

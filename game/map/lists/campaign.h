@@ -5,7 +5,7 @@
 class CGameCampaignPlayerScores;
 class CGameCampaignScores;
 
-// Groups of maps that are played one after the other, and whose medals count together.
+// Groups of maps, such as those that a title offers. Their medals count together.
 class CGameCtnCampaign : public CMwNod, public SMedalCounts {
     MW_CLASS(CGameCtnCampaign, CMwNod)
 
@@ -42,7 +42,7 @@ class CGameCtnCampaign : public CMwNod, public SMedalCounts {
     CMwId CollectionId, IconId;
     u8 CollectionIdVersion = 0; // 0: ScanCampaigns leaves the campaign out
     bool LastLoadResult = false, MapsLoaded = false;
-    u32 Index = 100; // campaigns are listed in the order of these numbers
+    u32 Index = 100; // lower numbers are listed first, but official campaigns before all others
     EPlayers RequiredPlayersCount = EPlayers::SoloOnly;
     CFastStringInt UnlockedByCampaign;
     u32 UnlockParam = 0;

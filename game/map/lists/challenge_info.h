@@ -40,7 +40,7 @@ class CGameCtnChallengeInfo : public CGameFid, public SMedalTimes {
     EMedal GetMedalForTime(u32 time) const;
     u32 GetNextMedalTime(EMedal medal) const; // the time of the next medal; after the last one, the player's best time
 
-    // Results: the player's own, those that the master server knows, and the best of all players on this machine.
+    // Results: the player's own, those that the master server knows, and the best of each player on this machine.
     void SetPlayerRecord(const SGamePlayerMapScore* record); // null if the player has none
     void SetFromScoreRecord(const SGamePlayerMapScore& record);
     struct SRanking {
@@ -50,7 +50,7 @@ class CGameCtnChallengeInfo : public CGameFid, public SMedalTimes {
     void SetOfficialRecord(u32 record);
     void UpdateOfficialMedal();
     u32 GetSkillLevel() const;            // 0 to 12, by the player's skill points
-    u32 GetOfficialPlayersBehind() const; // the skill points that the player last gained on the map
+    u32 GetOfficialPlayersBehind() const; // how many skill points the last ranking has added
     void AddSoloScore(const CFastStringInt& name, u32 time, const CFastString& login);
     void ReleaseScores() { SoloScores.clear(); }
     void SetIdent(const SGameCtnIdentifier& ident); // drops the results if this makes it another map

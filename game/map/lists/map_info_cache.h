@@ -4,8 +4,8 @@
 
 #include <unordered_map>
 
-// All maps that the game knows, with the folders that they lie in. Campaigns and other code also hold entries, so that
-// an entry may outlive its removal from this list.
+// All maps that the game knows, and all folders for maps. Campaigns and other code also hold entries, so that an entry
+// may outlive its removal from this list.
 class CGameMapInfoCache {
 public:
     CGameCtnChallengeInfo* FindByFid(const CSystemFid* fid) const;
@@ -29,7 +29,7 @@ public:
     // Folders come first, then maps by name. New entries stay at the end until SortAndRefreshCache.
     const CGameFid::List& GetInfos() const { return m_Infos; }
 
-    // Makes the entries of the list. The application may replace it, to use a class of its own.
+    // Makes each entry of the list, be it for a map or a folder.
     CGameFid::FFactory MakeInfo = []() -> CGameFid* { return new CGameCtnChallengeInfo; };
 
 private:

@@ -13,16 +13,16 @@ class CGameCtnReplayRecordInfo : public CGameFid {
     void ReadFromFid(CSystemFid& fid);
     void SetNameAndPath(std::u16string_view name, std::u16string_view path) override;
 
-    SGameCtnReplaySummary Summary{ .BestTime = 0 }; // the time stays 0 until a file is read
+    SGameCtnReplaySummary Summary{ .BestTime = 0 }; // the time stays 0 until a summary is read
     SGameCtnAuthorInfo Author;
     bool IsOfCampaign = true; // whether the replay came with the game
 };
 
-// All replays that the game knows, with the folders that they lie in.
+// All replays that the game knows, and all folders for replays.
 class CGameReplayInfos {
 public:
     CGameCtnReplayRecordInfo* FindByFid(const CSystemFid& fid) const;
-    // Returns the info about a file, which then says what the file holds now.
+    // Reads the header of the file, even if the file is in the list already.
     CGameCtnReplayRecordInfo& GetOrCreateReplayInfo(CSystemFid& fid, bool isOfCampaign);
     bool Remove(const CGameCtnReplayRecordInfo& info);
     void DeleteAll();

@@ -10,9 +10,9 @@
 
 class CGameCtnBlockInfoVariant;
 
-// A piece of a map that was cut out and can be placed again as if it were one block. Its cells are counted from its
-// corner. It knows the models of its blocks and items by name: a collection connects them, which lasts until one of the
-// models, or the collection, goes.
+// A copied piece of a map, which can be placed again as if it were one block. Its cells are counted from its corner. It
+// knows the models of its blocks and items by name: a collection connects them, which ends at the latest when one of
+// the models, or the collection, goes.
 class CGameCtnMacroBlockInfo : public CGameCtnCollector {
     MW_CLASS(CGameCtnMacroBlockInfo, CGameCtnCollector)
 
@@ -30,7 +30,7 @@ class CGameCtnMacroBlockInfo : public CGameCtnCollector {
     };
     struct SSkin {
         CMwNodRef<CGameCtnBlockSkin> Skin;
-        GmNat3 Coord; // the cell of the block that has this skin, counted from the macroblock's corner
+        GmNat3 Coord; // a cell of the block that has this skin, counted from the macroblock's corner
 
         void Archive(CClassicArchive& archive);
     };
@@ -88,7 +88,7 @@ class CGameCtnMacroBlockInfo : public CGameCtnCollector {
 
     // Returns the mirror image, connected and with its block model. It has no media clips, because nobody knows here
     // what these film. Returns null while the macroblock is not connected, and if a block or a piece of the ground has
-    // no mirror image, because nothing may stay as it is among others that are mirrored.
+    // no mirror image, because this part must not stay as it is among mirrored ones.
     CMwNodRef<CGameCtnMacroBlockInfo> CreateSymmetrical();
     bool CanBeSymmetrised() const;
 
@@ -109,11 +109,11 @@ class CGameCtnMacroBlockInfo : public CGameCtnCollector {
     s32 AutoTerrainHeightOffset = 0;
     CFastBuffer<CMwNodRef<CPlugSpline3D>> TrafficPathSplines;
     std::vector<SGameCtnAnimSlot> AnimationSlots;
-    // Parts of this volume on the map from which the macroblock was cut, at their places there.
+    // The copied part of the map's OutOfZoneVolume, at its place on that map.
     SGameCtnBoxVolume OutOfZoneVolume;
-    GmNat3 OutOfZoneOrigin; // the corner of this macroblock on the map from which it was cut
+    GmNat3 OutOfZoneOrigin; // the corner of this macroblock on the map from which it was copied
     CMwNodRef<CScriptTraitsMetadata> ScriptMetadata;
-    std::vector<CMwNodRef<CSystemPackDesc>> CustomContents; // the CustomContents of the map from which this was cut
+    std::vector<CMwNodRef<CSystemPackDesc>> CustomContents; // the CustomContents of the map from which this was copied
 
 private:
     friend CGameCtnCollection;

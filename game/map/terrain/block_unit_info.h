@@ -19,7 +19,7 @@ class CGameCtnBlockUnitInfo : public CMwNod {
 
     CMwNodRef<CGameCtnBlockInfoClip> GetClip(u32 side) const; // null also for a number that is no side
     void SetClip(u32 side, const CMwNodRef<CGameCtnBlockInfoClip>& clip);
-    // What a block that is turned to `blockDir` has on a side of the world.
+    // GetClipForDir and GetPylonForDir return what a block that is turned to `blockDir` has on a side of the world.
     CMwNodRef<CGameCtnBlockInfoClip> GetClipForDir(u32 side, u32 blockDir) const;
     CMwNodRef<CGameCtnBlockInfoPylon> GetPylonForDir(u32 side, u32 blockDir) const;
     CMwNodRef<CGameCtnBlockInfoPylon> GetFirstPylon() const;
@@ -37,7 +37,7 @@ class CGameCtnBlockUnitInfo : public CMwNod {
     EMultiDir ReplacementDir = EMultiDir::Same;
     u32 ReplacementIndex = 0; // the variant of ReplacementBlockInfo
     CMwId TerrainModifierId;
-    bool UnitFlag = false; // true: authors of maps can choose a deck of event cards for this cell
+    bool UnitFlag = false; // true: authors of maps can choose a deck of event cards for a block with this cell
     struct SSideParam {
         bool Enabled = true;
         s32 Value = 0;

@@ -5,8 +5,9 @@
 #include "game/map/cells.h"
 #include "game/map/terrain/zone.h"
 
-// The stack of zones below one column of a map: the frontiers that lead from the void to the ground, and the zone that
-// the column shows. Files name the zones by their ids; the collection, whose zones these are, finds them again.
+// The ground of one column of cells, on a map or in a block model: the frontiers that lead to it from the void, and the
+// zone that the column shows. Files name the zones by their ids; the collection, whose zones these are, finds them
+// again.
 class CGameCtnZoneGenealogy : public CMwNod {
     MW_CLASS(CGameCtnZoneGenealogy, CMwNod)
 
@@ -44,12 +45,12 @@ class CGameCtnZoneGenealogy : public CMwNod {
     // frontiers and transitions between flat ground have odd ones.
     s32 GetLevel() const;
 
-    // The height -1 stands for an unknown one.
+    // GetLastHeight and GetParentHeight return -1 if the height is unknown.
     s32 GetLastHeight() const;
     s32 GetParentHeight() const;
     void SetHeights(s32 bottom, s32 top);
     void ComputeHeights(s32 base);
-    // Describes the ground for the checks of what fits on it and, with `side`, of what fits beside it on that side.
+    // Describes the ground for HeightRelation and, with `side`, for IsOnClipHeight.
     SGameCtnTerrainColumn GetColumn(s32 heightOffset = 0, u32 side = kNoDir) const;
 
     // Returns false if the zone does not fit on the stack. The column shows the zone all the same.
@@ -59,7 +60,7 @@ class CGameCtnZoneGenealogy : public CMwNod {
     void AppendZoneId(CMwId id) { ZoneIds.push_back(id); }
 
     void CopyFrom(const CGameCtnZoneGenealogy& other);
-    // Copies the zones and their heights, but not what the column shows.
+    // Copies the zones and their heights, but not the zone that `other` shows. This column then shows none.
     void CopyZonesFrom(const CGameCtnZoneGenealogy& other);
     void CopyIdsFrom(const CGameCtnZoneGenealogy& other) { SetIds(other.GetStoredIds()); }
 

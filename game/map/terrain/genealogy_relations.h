@@ -2,10 +2,10 @@
 
 #include "game/map/terrain/genealogy.h"
 
-// How the ground of two columns is related: one may have been raised from the other.
+// How the ground of two columns is related: one more frontier leads from a parent to its child.
 enum class EGenealogyRelation : u32 {
     Same,
-    Siblings, // both columns are equal but for the last step
+    Siblings, // both columns have the same parent
     ParentOfFirst,
     ParentOfSecond, // the first column is the parent of the second
     AncestorOfFirst,
@@ -23,7 +23,7 @@ bool HasSameZones(const CGameCtnZoneGenealogy& a, const CGameCtnZoneGenealogy& b
 // Returns whether two columns have the same zones and look the same.
 bool IsSameGenealogy(const CGameCtnZoneGenealogy& a, const CGameCtnZoneGenealogy& b);
 
-// CompareGenealogies compares all steps from the void. CompareGenealogyTails looks for the last step of one column in
+// CompareGenealogies compares all steps from the void. CompareGenealogyTails looks in one column for the last ground of
 // the other, because the same ground can be reached on different ways. CompareGenealogiesEx tries both.
 EGenealogyRelation CompareGenealogies(const CGameCtnZoneGenealogy& a, const CGameCtnZoneGenealogy& b);
 EGenealogyRelation CompareGenealogyTails(const CGameCtnZoneGenealogy& a, const CGameCtnZoneGenealogy& b);

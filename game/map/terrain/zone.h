@@ -11,7 +11,7 @@ template <> inline constexpr SMwEnum EnumOf<EZoneWaterType> = { "EZoneWaterType:
 
 inline const CMwId kVoidZoneId("Void"); // the parent of the frontiers that lead from the void to flat ground
 
-// Returns `nod`, which must be a block model of any kind, as a reference to a block model.
+// Returns `nod`, which must be null or a block model of any kind, as a reference to a block model.
 inline CMwNodRef<CGameCtnBlockInfo> AsBlockInfo(CMwNod* nod)
 {
     CMwNodRef<CGameCtnBlockInfo> blockInfo;
@@ -29,7 +29,7 @@ class CGameCtnZone : public CMwNod {
     virtual CMwNodRef<CGameCtnBlockInfo> GetBlockInfo() const { return {}; } // the block that covers the zone's ground
     // how many levels a frontier rises from its parent to its child; 0 for other zones
     virtual s32 GetHeightChange() const { return 0; }
-    virtual s32 GetBlockYOffset() const { return 0; } // height of the zone's block above the parent zone, in levels
+    virtual s32 GetBlockYOffset() const { return 0; } // how many levels above the parent zone the zone's block begins
     u32 GetAbsHeightChange() const { return GetHeightChange() < 0 ? 0u - GetHeightChange() : GetHeightChange(); }
 
     static constexpr u32 kNoHeight = 0xFFFFFFFF;
@@ -43,7 +43,7 @@ class CGameCtnZone : public CMwNod {
     bool IsSetAside = false;              // the collection leaves this zone out
 };
 
-// Ground of one kind on one level, with the models of its cover and of the clips, roads and pylons on it.
+// Flat ground of one kind, with the models of its cover and of the clips, roads and pylons on it.
 class CGameCtnZoneFlat : public CGameCtnZone {
     MW_CLASS(CGameCtnZoneFlat, CGameCtnZone)
 

@@ -14,10 +14,10 @@ public:
     bool Toggle(const GmNat3& cell, u32 dir);
     bool IsCube(const GmNat3& cell) const { return GetUnitAt(cell); }
 
-    // Places the outline of the block on the top level of the map, so that the user sees which pylons pass through the
-    // block. Does nothing unless the place mode is PylonColumns.
+    // In the place mode PylonColumns, places a block of the same outline on the top level of the map, if there is room.
+    // It wants pylons on all sides, so that the user sees where they can pass through the edited block.
     void PlaceFootprint();
-    bool RemoveFootprint(); // returns whether there was an outline
+    bool RemoveFootprint(); // returns whether there was a footprint
 
     // The model that the user places: a clip, which is the end of a block, or a pylon.
     void ChooseNextModel();

@@ -15,15 +15,15 @@ bool CanStepTo(const CGameCtnEditorCommon& editor, const GmNat3& from, const GmN
 // Returns whether what the cursor carries would lie within the map or, for a test drive, whether the car can start
 // there. Always returns false for items.
 bool CanStandAt(const CGameCtnEditorCommon& editor, const GmNat3& cell, u32 dir);
-bool HasTestStart(const CGameCtnBlock& block); // true for starts and checkpoints, at whose spawn a test drive begins
+bool HasTestStart(const CGameCtnBlock& block); // true for starts and checkpoints: test drives there begin at the spawn
 // Returns the level on which a block would stand there, or the cursor if `model` is null.
 u32 GetBlockGroundHeight(CGameCtnEditorCommon& editor, CGameCtnBlockInfo* model, const GmNat3& cell, u32 dir);
 
 // Moves the camera so that the cursor stays on the screen, if keys have moved it. Otherwise, the camera only follows
-// the height of the cursor.
+// the height of CursorLevel.
 void FollowCursor(CGameCtnEditorCommon& editor, const SGameCtnEditEvent& event);
-// Moves the camera if the cursor is near the edge of the screen. Returns true if one side of the cursor was off the
-// screen, but not the opposite one.
+// Moves the camera to the height of CursorLevel and, if the cursor is near the edge of the screen, towards the cursor.
+// Returns true if one side of the cursor was off the screen, but not the opposite one.
 bool KeepCursorOnScreen(CGameCtnEditorCommon& editor);
 // Returns how far the camera's target goes towards something at the edge of the screen: one `step` for each side that
 // it reaches. `seen` is the part of the screen that it takes up, from -1 to 1, whose x grows to the left.

@@ -9,7 +9,7 @@ struct SDecalPlane {
 
     SDecalPlane(const GmVec3& center, GmVec2 imageSize) : Center(center), Depth(kWidth * imageSize.y / imageSize.x) {}
 
-    bool Contains(const GmVec3& point) const; // whether the point lies over the plane, seen from above
+    bool Contains(const GmVec3& point) const; // whether the point lies within the plane's edges, at whatever height
     SDecalPlacement ToBitmap(const SBitmapDecal& decal) const;
     SBitmapDecal FromBitmap(const SDecalPlacement& placement) const;
 
@@ -25,6 +25,6 @@ std::vector<SBitmapDecal> LoadBitmapDecals(const SDecalPlane& plane, const std::
 // that cannot be placed.
 std::vector<SDecalPlacement> StoreBitmapDecals(const SDecalPlane& plane, const std::vector<SBitmapDecal>& decals,
                                                const std::vector<SDecalPlacement>& former);
-// Removes sprites that stand nearer than `distance` to an earlier one that stays. The distance counts in U and V of the
-// bitmap.
+// Among the decals that are not flat, removes those that stand nearer than `distance` to an earlier one that stays. The
+// distance counts in U and V of the bitmap.
 void RemoveTooCloseDecals(std::vector<SDecalPlacement>& set, float distance);

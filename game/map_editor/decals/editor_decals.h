@@ -52,7 +52,7 @@ class CGameCtnEditorDecals : public CMapEditorTool {
     void SetBitmap(CPlugBitmap* bitmap);      // edits the decals of `bitmap`, unless those of the map are being edited
 
     CMwNodRef<CGameCtnDecalsBrush> BrushPlace, BrushModify;
-    CFastStringInt StatusText; // tells the user what the brush holds, or that saving has failed
+    CFastStringInt StatusText; // tells the user what the brush holds, or that a bitmap could not be saved
     bool IsDirty = false;      // decals were edited since the map last got them
 
     // What the user can ask for. `s_Actions` has a row for each, in the same order.
@@ -100,10 +100,10 @@ private:
     using FModel = CMwNodRef<CPlugDecalModel>;
     struct SActionRow;
     struct SKeyRow;
-    struct SStep { // A step for undo. From index `Start` on, it replaces the decals `Before` by `After`.
+    struct SStep { // A step for undo: from index `Start` on, `After` has replaced the decals `Before`.
         size_t Start;
         std::vector<SBitmapDecal> Before, After;
-        CFastBuffer<FModel> Models; // the models of the state that the step leads to
+        CFastBuffer<FModel> Models; // m_Models after the step
     };
     static const SActionRow s_Actions[];
     static const SKeyRow s_Keys[];
@@ -167,7 +167,7 @@ private:
     void ShowDescription() { StatusText = GetBrush().GetDescription(); }
 
     // Undo. These functions are defined in history.cpp.
-    void ReplaceDecals(std::vector<SBitmapDecal> decals); // also forgets which ones were selected or modified
+    void ReplaceDecals(std::vector<SBitmapDecal> decals); // also forgets which ones are selected or being modified
     void ForgetMissingDecals();
     void OnEdited();
     void PushUndoState();

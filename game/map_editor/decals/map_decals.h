@@ -12,13 +12,14 @@ struct SGameCtnIdentifier;
 void ShowDecalPages(CGameCtnEditorCommon& editor);
 void ApplyCurrentDecal(CGameCtnEditorCommon& editor);
 
-// Saving decals that the user has picked together as a file, with the picture that the user has taken of them.
+// Saving the brush's group of decals as a file, with the picture that the user has taken for it.
 void AskSaveMacroDecals(CGameCtnEditorCommon& editor);
 void SaveMacroDecals(CGameCtnEditorCommon& editor); // under the name that the user has typed
 void CancelSavingMacroDecals(CGameCtnEditorCommon& editor);
 
-// A block has objects to choose from, and each object has sets of decals that fit it. All are given by their indices in
-// the lists that the user sees. Without a set the object is bare.
+// Which of its objects a block shows, and which set of decals lies on that object. Type is an index into the
+// environment's DecalsTypesId. A Density of 0 is the lowest. Set is an index among the object's sets of this type and
+// density; if there is no such set, the object is bare.
 struct SBlockDecals {
     u32 Object, Type, Density, Set;
 };

@@ -9,7 +9,8 @@
 // Prepares an item whose animations will be edited. Parts that other items may use, too, become copies. An item without
 // animations gets a first spot called `name`, with a trigger, for characters with the skeleton `skel`.
 void PrepareAnimatedItem(CGameCtnObjectInfo& item, std::string_view name, const CPlugSkel& skel);
-// Returns when the file was last written. The editor asks before it overwrites a file that has changed since.
+// Returns when the file was last written. The editor asks before it overwrites a file that has changed since it was
+// imported or saved.
 u64 GetTimeOfFile(CSystemFid& file);
 // Returns null if the item has no model that can have animations.
 CPlugMapObjectPhyModel* GetAnimatedModel(const CGameCtnObjectInfo* item);

@@ -31,12 +31,13 @@ class CGameEditorTrigger : public CMwNod {
 
     const CFastBuffer<SPlugAnimPhasedClipRef>& GetTriggers() const { return m_Triggers; }
     void SetTriggers(std::span<const SPlugAnimPhasedClipRef> triggers);
-    // Returns the location of the trigger that was selected last, else that of the first one, else that of the item.
+    // Returns the location of the first trigger in the last selection, else of the first one in the list, else of the
+    // item.
     GmIso4 GetCurrentLocation() const;
     void ArchiveState(CClassicArchive& archive);
 
     bool OnInput(const SInputValue& event); // returns true if the input was meant for the triggers
-    void ReleaseInputs();                   // ends drags, because other code gets the inputs now
+    void ReleaseInputs();                   // ends drags; called when the inputs pass to other code, or back
     bool IsBusy() const;
     void Update();
     void Draw(const SEditorHelperDrawContext& context) const;
