@@ -16,7 +16,7 @@ class CGameResources : public CMwNod {
     void DestroyAudioSounds() { DestroyReadySounds(AudioSounds); }
     CPlugSound* GetSound(u32 index, EAudioBalanceGroup* group) const; // null if there is no such sound
 
-    CMwNodRef<CPlugFileSnd> LoadCreditsMusic() const; // loads the music of the credits; the skin in use may replace it
+    CMwNodRef<CPlugFileSnd> LoadCreditsMusic() const; // null if there is none
 
     SFixedSlots<CMwNodRef<CPlugSound>, kGameSoundCount> Sounds;
     SFixedSlots<CMwNodRef<CPlugMusic>, kGameMusicCount> Musics;

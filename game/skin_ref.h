@@ -13,7 +13,7 @@ struct SGameSkinAttachment {
     bool operator==(const SGameSkinAttachment&) const = default;
 };
 
-// A skin, horn or picture that a player has chosen. In games on the Internet, a machine with an account only believes
+// The name and checksum of a skin, horn or picture. In games on the Internet, a machine with an account only believes
 // checksums that the master server has signed.
 struct SGameSkinRef {
     void Archive(CClassicArchive& archive); // reads or writes the skin as messages carry it

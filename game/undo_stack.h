@@ -48,5 +48,5 @@ private:
     bool m_IsBusy = false;
 };
 
-// Returns whether a time line has a start and an end: -1 stands for none.
+// Returns whether a time range has a start and an end: -1 stands for none.
 inline bool IsTimeRangeSet(float start, float end) { return start != -1 && end != -1; }

@@ -4,7 +4,7 @@
 
 #include <array>
 
-// How often the state of a player is sent to the others: seldom to players who are far away.
+// How urgent it is to send the state of a player to another one: the farther apart they are, the less.
 struct SNetUpdateRateSet {
     static constexpr u32 kBandCount = 4;
 
@@ -33,7 +33,7 @@ struct SNetUpdateRates {
     SNetUpdateRateSet Set1 = { { 100000, 500000, 1000000, 50000000 } }, Set2 = { { 2000, 10000, 100000, 1000000 } };
     SNetUpdateRateSet Active = Set2;
     u32 StateSendPeriod = 10; // in milliseconds
-    // A client that has sent its state late sends the next one earlier, by less than this time, in milliseconds.
+    // in ms: a client that checks late whether to send its state checks earlier the next time, by less than this time
     u32 StateSendCatchUp = 100;
     u32 UploadStepPeriod = 50;
 };

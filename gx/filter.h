@@ -4,7 +4,7 @@
 
 #include <vector>
 
-// The kernels by which images are resampled. A number beyond them counts as Box.
+// The kernels by which images are resampled.
 enum class EGxFilter : u32 {
     Box,
     Triangle,

@@ -31,8 +31,7 @@ class GxLightFrustum : public GxLightBall {
     SFrustumFlags FrustumFlags;
     float RatioFadeZ = 0.5f;
     GmVec3 ProjectorExtra; // set in copies of the light, from their CPlugLight
-    // The frustum that is lit through the face +z; the frustums of the neighbouring faces follow from it.
-    GmFrustum View;
+    GmFrustum View;        // the frustum that is lit through the face +z
 
 private:
     bool IsOrtho() const { return View.IsOrtho; }

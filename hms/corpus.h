@@ -32,8 +32,7 @@ private:
     u32 m_PlaceInSurfaceMapped = kNoPlace;
 };
 
-// A corpus of an overlay. It may be clipped to one of the overlay's `ClipRects`, or drawn on one of the overlay's
-// quads.
+// A corpus of an overlay. It may be clipped to one of the overlay's `ClipRects`. Only renderers use `In3dQuadIndex`.
 class CHmsCorpus2d : public CHmsCorpus {
     MW_CLASS(CHmsCorpus2d, CHmsCorpus)
 

@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-// How the shadow of one item differs from those of its group.
+// The shadow settings of one item.
 class CHmsItemShadow : public CMwNod {
     MW_CLASS(CHmsItemShadow, CMwNod)
 

@@ -33,8 +33,8 @@ private:
     u32 m_Place = kNoPlace, m_PlaceInAll = kNoPlace;
 };
 
-// A light in a scene. `Zone` is the zone in which it was placed. Other zones may add it too, and it moves alike in all
-// of them.
+// A light in a scene. It can be in several zones, and moves alike in all of them. `Zone` is the one in which
+// SetTargetLocation() places it.
 class CHmsLight : public CHmsPoc {
     MW_CLASS(CHmsLight, CHmsPoc)
 

@@ -6,8 +6,8 @@
 #include <bit>
 #include <optional>
 
-// The values that the shaders of a whole zone get. The zone keeps the clock. Others write the rest, such as weather,
-// clouds and maps. Only renderers know what the numbered values mean.
+// The values that the shaders of a whole zone get. The zone keeps the clock. Weather, clouds and maps write some of the
+// other values. What most of the numbered ones mean, only renderers know.
 struct SHmsLightingState {
     // `Weight` rises while the level that Update gets is above 1, and falls while it is not. Times count from the start
     // of the clock.

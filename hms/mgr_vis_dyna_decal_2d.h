@@ -14,7 +14,7 @@ struct SHmsDecal2d {
 };
 
 // Keeps the flat decals of a scene in a grid over the map. Each cell has room for a fixed number of decals: when it is
-// full, a new one replaces the oldest.
+// full, a new one replaces an old one.
 class CHmsMgrVisDynaDecal2d : public CMwNod {
     MW_CLASS(CHmsMgrVisDynaDecal2d, CMwNod)
 
@@ -25,7 +25,7 @@ class CHmsMgrVisDynaDecal2d : public CMwNod {
         u32 RingCapacity = 64;
     };
     struct SCell {
-        GmBoxAligned Box; // the cell, enlarged by the size of its largest decal; empty for `m_Outside`
+        GmBoxAligned Box; // the cell, enlarged by the size of the largest decal that it has had; empty for `m_Outside`
         float Radius = 0, LargestSize = 0;
         // the cell's decals, to which new ones are added in front; null in cells that can have none
         std::unique_ptr<CFastRingBuffer<SHmsDecal2d>> Ring;

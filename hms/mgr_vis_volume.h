@@ -3,14 +3,14 @@
 #include "core/gm/gm_box.h"
 #include "core/nod.h"
 
-// Coloured boxes that a renderer draws over a zone. The code that fills `Volumes` does it anew whenever the source of
-// the boxes changes.
+// The boxes of fog that a renderer draws in a zone. The game fills `Volumes` anew after blocks with fog have come or
+// gone.
 class CHmsMgrVisVolume : public CMwNod {
 public:
     static constexpr u32 kNoStyle = 0xFFFFFFFF;
 
     struct SStyle {
-        std::array<u32, 4> Words = {}; // how the boxes look, in a form that only renderers understand
+        std::array<u32, 4> Words = {}; // the fog's density and its linear colour, as the bits of floats
         u32 Key = kNoStyle;
     };
     // Names the style of a volume: `Style`, or if that is null, the one of the manager's `Styles` that has the key

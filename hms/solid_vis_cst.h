@@ -7,7 +7,7 @@
 #include <optional>
 #include <vector>
 
-// Models name the kind of their visuals by these numbers.
+// The kinds of CHmsSolidVisCst. Models name all but Static by these numbers.
 enum class EHmsVisKind : u32 { Static = 1, Dynamic, SkCar, BoBody };
 
 // A solid may have two sets of coordinates for its baked light.
@@ -67,7 +67,7 @@ public:
 
     SHmsAtlasRect LightMapRect;
     float SceneValue = -1; // a value for shaders, such as the hue of an object that can be captured
-    u32 SplitIndex = 0;    // its low byte marks the vertices of this object in a merged mesh
+    u32 SplitIndex = 0;    // its low byte marks the object's vertices in merged meshes whose shader uses it
     std::optional<SHmsSurfaceMapping> SurfaceMapping;
 };
 

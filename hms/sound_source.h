@@ -4,8 +4,8 @@
 #include "hms/zone_elem.h"
 #include "plug/sound/audio_environment.h"
 
-// A place that a sound comes from, and how its owner wants the sound to be played. The audio engine plays the sources
-// that zones list.
+// A place that a sound comes from, and how its owner wants the sound to be played. The audio engine only plays sources
+// that a zone lists.
 class CHmsSoundSource : public CHmsPoc {
     MW_CLASS(CHmsSoundSource, CHmsPoc)
 
@@ -48,14 +48,14 @@ private:
     u32 m_PlaceInSounds = kNoPlace;
 };
 
-// An ear. The audio engine mixes each sound for the nearest ear in the sound's zone.
+// An ear. The audio engine mixes the 3D sounds of a source for the nearest ear in the source's zone.
 class CHmsListener : public CHmsPoc {
     MW_CLASS(CHmsListener, CHmsPoc)
 
     CMwNodRef<CPlugAudioEnvironment> AudioEnvironment; // null unless an environment is imposed on this ear
     float InsideCoef = 0, EnclosedCoef = 0, UnderwaterCoef = 0;
-    // Sounds of this group take their loudness from CPlugAudioBalance::Focused, all others from Others. With kNone, all
-    // sounds are focused.
+    // Sounds of this group take their loudness from CPlugAudioBalance::Focused, those in no ear's group from Others.
+    // With kNone, all sounds are focused.
     u32 AudioGroupIdOfInterrest = CHmsSoundSource::kNone;
     const CMwNodRef<CPlugAudioEnvironment> OwnEnvironment = new CPlugAudioEnvironment; // no code uses it
 };

@@ -24,7 +24,7 @@ enum EHmsVId : u16 {
 
 inline u16 WithVId(u16 flags, EHmsVId id, bool isSet) { return u16(isSet ? flags | id : flags & ~id); }
 
-// Renderers draw only items whose bits are, within `Mask`, the same as those of `Ref`.
+// Selects the items, or the shaders of scenery, whose bits are the same as those of `Ref` within `Mask`.
 struct SHmsVIdFilter {
     u16 Mask = kVIdViewDepBump | kVIdViewDepOcclusion | kVIdOnlyRefracted | kVIdHideAlways | kVIdViewDepWindIntens |
                kVIdInvisibleStopBounce;

@@ -73,7 +73,7 @@ class CHmsZone : public CMwNod {
     CFastBuffer<CHmsSoundSource*> Sounds;
 
     // Corpora that need render passes of their own, by the kind of pass.
-    std::vector<CHmsCorpus*> PortalCorpora; // their items have portals or a `ChildZone`, which show another zone
+    std::vector<CHmsCorpus*> PortalCorpora; // their items have portals or a `ChildZone`
     std::vector<CHmsCorpus*> ReflectedCorpora, SurfaceMappedCorpora;
     // Lists that only contain corpora that may move.
     std::vector<CHmsCorpus*> LightFromMapCorpora, LightOccCorpora, HemisphereCorpora, VehicleCorpora;
@@ -88,7 +88,7 @@ class CHmsZone : public CMwNod {
     CFastBuffer<CMwNodLink<CHmsDecalArray>> DynamicDecalArrays, StaticDecalArrays;
     CMwNodRef<CPlugBitmap> BitmapWaterFog, BitmapCubeReflectHardSpecA, BitmapCubeReflectHdrAlpha2;
 
-    // The mirror of the zone: the water or, if MRIsForced is set, the plane given here.
+    // The plane that mirrors the zone: on a map, the surface of the water. Files only hold it if MRIsForced is set.
     bool MRIsForced = false, MRMaskWater = false;
     float MRTileH = -1;
     GmVec3 MRPoint, MRNormal{ 0, 1, 0 };
@@ -131,7 +131,6 @@ private:
     std::unique_ptr<SHmsGeomBatchSet> m_GeomBatches;
     CMwNodRef<CHmsParticleNode> m_ParticleNode;
 
-    // The cameras, ears, sounds and lights that refer to this zone, whether other lists contain them or not.
-    std::vector<CHmsPoc*> m_Pocs;
-    std::vector<CHmsCorpusLight*> m_AllCorpusLights;
+    std::vector<CHmsPoc*> m_Pocs;                    // the cameras, ears and sounds that refer to this zone
+    std::vector<CHmsCorpusLight*> m_AllCorpusLights; // its lights, also those that CorpusLights does not list
 };

@@ -3,7 +3,7 @@
 #include "core/gm/gm_frustum.h"
 #include "hms/zone.h"
 
-// Which buffers are cleared before something is drawn, and to which values.
+// Which buffers are cleared before something is drawn, and to which colour.
 struct SHmsClearDesc {
     bool IsClearColorEnable = false, IsClearDepthEnable = false, IsClearStencilEnable = false;
     GmColor ClearColor;

@@ -5,6 +5,6 @@
 // Where artists keep the sources of items, below the user's folder: next to "Blocks", which holds the items.
 inline constexpr const char16_t* kWorkFolder = u"WorkBlocks\\";
 
-// Makes an item of the source that `path` names within kWorkFolder. `message` tells the result. Returns false if there
-// is no item.
+// Makes an item of the source that `path` names within kWorkFolder. Returns false if that fails. `message` tells the
+// result.
 bool ImportObject(std::u16string_view path, CImportRun& run, CFastStringInt* message);

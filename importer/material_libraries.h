@@ -2,7 +2,8 @@
 
 #include "plug/shading/library_material.h"
 
-// The materials that come with the program: one library for everything, and one for each collection that has its own.
+// Materials that items can use. One library is for items of all collections, each other one for those of a single
+// collection.
 struct SMaterialLibrary {
     CFastString Name;
     std::vector<SLibraryMaterial> Materials;

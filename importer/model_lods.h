@@ -10,5 +10,5 @@
 bool ProcessModelLods(CPlugModelTree& node, std::span<const float> distances, CFastStringInt* error);
 
 // Warns of parts named _LOD1 or higher, because a solid shows all levels of detail at once. Also warns of damaged parts
-// that have no intact one.
+// that cannot replace an intact one.
 void WarnOfNamesInSolid(CPlugModelTree& model);

@@ -2,8 +2,8 @@
 
 #include "core/text/text.h"
 
-// Tells the artist, on standard error, what standard output does not say: lines that begin with the places that they
-// are about, as in `/home/ada/Rock.fbx, node "Door" : ...`, each once for a file. An empty text says nothing.
+// Writes warnings for the artist to standard error: lines that begin with the places that they are about, as in
+// `/home/ada/Rock.fbx, node "Door" : ...`, each once for a file. An empty text says nothing.
 void Warn(std::string_view text);
 void Warn(std::u16string_view text);
 

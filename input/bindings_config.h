@@ -20,8 +20,8 @@ struct SInputBindingsEntry {
     u32 ObjectIndex = 0;
 };
 
-// The key assignments of a player. If the configuration `Parent` knows an action, the assignments of this action are
-// kept there.
+// A set of key assignments, of which a player has several. If the configuration `Parent` knows an action, the
+// assignments of this action are kept there.
 class CInputBindingsConfig : public CMwNod {
     MW_CLASS(CInputBindingsConfig, CMwNod)
 

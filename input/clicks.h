@@ -11,8 +11,8 @@
 // - The second press of a double click is a press, except for the few readers that know double clicks: see AsClick.
 // - Code that moves something while a key or button is held goes by the events that have reached it: see CHeldInputs.
 //   The port's state is for modifiers and for the end of a drag.
-// - A key with a modifier is another key: what the key does alone does not happen then. Shift only counts as a modifier
-//   where a table says so.
+// - A letter key with a modifier is another key: what the key does alone does not happen then. Shift only counts as a
+//   modifier where a table says so.
 
 // The second press of a double click comes as `_MouseDoubleClick`. This turns it into an ordinary press, for readers
 // that do not know double clicks.

@@ -7,7 +7,8 @@
 
 enum class EInputValueKind : u32 { Button, Axis, Pov, RelativeAxis, Integer, Internal };
 
-// Something that can have a value: a key, an axis, an action of the game. Inputs are compared by their addresses.
+// Something that can have a value: a key, an axis, an action of the game. Code that reads events tells inputs apart by
+// their addresses.
 struct SInputDesc {
     EInputValueKind Kind = EInputValueKind::Button;
     CFastString Name = {};

@@ -25,7 +25,7 @@ private:
 };
 
 // What happened to the inputs, in the order of time. A full store drops its oldest events, but each input keeps its
-// last one, so that no key stays pressed.
+// last one, so that its state stays known.
 class SInputEventStore {
 public:
     static constexpr u32 kLatest = 0xFFFFFFFF, kMaxSlots = 256;

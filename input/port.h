@@ -27,7 +27,7 @@ class CInputPort : public CMwNod {
     CInputPort();
     ~CInputPort() override;
 
-    // The input ports of the platforms override these functions.
+    // CInputPortDx8 overrides these functions.
     virtual void ApplyConfig(const CSystemConfig&) {}
     virtual void SetAnalogResponse(float /*sensitivity*/, float /*deadZone*/) {}
     virtual bool Init(CInputWindow* window); // if it returns false, ErrorText says why
@@ -43,7 +43,7 @@ class CInputPort : public CMwNod {
     // Returns the events of the frame that ends now, or those of a replay while one is recorded or played. Not for the
     // mode Timed, because events are looked up by the number of the frame.
     SInputEventIterator NextFrameEvents();
-    // Returns the events that NextFrameEvents() returned last, for code that runs later in the frame.
+    // Returns the events that NextFrameEvents() returned last, for all other code that reads them.
     SInputEventIterator GetFrameEvents() const;
     SInputValue GetInputState(const SInputDesc* input) const;
     SInputValue GetFormerState(const SInputDesc* input) const; // returns the state before the events of this frame
@@ -77,8 +77,8 @@ class CInputPort : public CMwNod {
     void SetMapKeyboardShared(SInputActionMap& map, bool isShared);
     void SetMapMouseMode(SInputActionMap& map, bool hasPointer, bool bindModifiers, bool hidesPointer);
 
-    // StartInputsRecord records what the inputs of a map do, in a new InputsReplay_Replay. StartInputsPlayback plays
-    // that back, and returns false if there is none.
+    // StartInputsRecord records the common inputs, such as the pointer, and those of `map`, in a new
+    // InputsReplay_Replay. StartInputsPlayback plays InputsReplay_Replay back, and returns false if there is none.
     bool StartInputsRecord(SInputActionMap* map);
     bool StartInputsPlayback(SInputActionMap* map);
     bool InputsReplay_Record() { return StartInputsRecord(CurrentActionMap); }
@@ -95,16 +95,16 @@ class CInputPort : public CMwNod {
     CFastArray<CMwNodRef<CInputDevice>> ConnectedDevices;
     CInputDeviceMouse* Mouse = nullptr; // the first mouse among the devices
     CMwNodRef<CInputReplay> InputsReplay_Replay;
-    // what was typed last, also while a replay is played: a UTF-16 unit, or the number of a key or of an editing
+    // what the player typed last, not what a replay types: a UTF-16 unit, or the number of a key or of an editing
     // command, such as copy, << 16
     u32 LiveTextChar = 0;
     float RumbleIntensity = 1;
     bool IsDoingIME = false;
-    bool PollingEnabled = false; // also polls the devices between the frames, which rumble needs
+    bool PollingEnabled = false; // polls the devices more often than once a frame; pads only rumble then
     CFastString ErrorText;       // describes the last failure of the platform
 
 protected:
-    virtual void KeepUnreadEvents() {} // keeps events that nobody has read yet for the next reader
+    virtual void KeepUnreadEvents() {} // keeps the events after the one that is handled now for the next reader
     void ApplyFocus();
     // Returns the time for an event that happens now: the game's time in the mode Timed, otherwise the number of the
     // frame.

@@ -13,5 +13,5 @@ private:
     u32 GetNbEvents() const { return EventStore.GetCount(); }
 };
 
-// Reads past the states of inputs in old replays.
+// Reads past the states of inputs in old files of CGameCtnReplayRecord.
 void SkipLegacyInputStates(CClassicArchive& archive);

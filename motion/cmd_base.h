@@ -62,7 +62,7 @@ class CMotionCmdBase : public CMwCmd {
 
     EMotionWave WaveType = EMotionWave::SawTooth;
     bool IsOnce = false;          // stops `Player` at the end of the period
-    bool IsAbsolutePhase = false; // clock and phase alone decide the value, not the time of Start()
+    bool IsAbsolutePhase = false; // the clock and the phase decide the value, not the time of Start()
     CMotionPlayer* Player = nullptr;
 
 private:

@@ -38,7 +38,7 @@ protected:
     SMotionScene* GetScene() const { return m_Scene.Get(); }
 
 private:
-    // Kept since the motion joined its manager, because the motion may have to leave after its object is gone.
+    // Kept since the motion came into the scene, because the motion may have to leave after its object is gone.
     CMotionLink<SMotionScene> m_Scene;
     CMwNodLink<CMotionManager> m_Manager;
     CMwNodRef<CMotionManager> m_JoinedModel;

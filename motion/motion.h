@@ -4,8 +4,8 @@
 #include "core/id.h"
 #include "motion/owner.h"
 
-// Animates the object of a scene that holds it: a player, a managed motion, or a list of them. It may outlive that
-// object, and then takes another.
+// What an object of a scene does by itself, such as moving or giving off particles: a player, a managed motion, or a
+// list of them. It may outlive the object that holds it, and then takes another.
 class CMotion : public CMwNod {
     MW_CLASS(CMotion, CMwNod)
 

@@ -3,14 +3,14 @@
 #include "core/gm/gm.h"
 #include "core/nod_link.h"
 
-// Scenes hold motions, and so lie above them. This is all that motions know of scenes and their objects.
+// Scenes hold motions, and so lie above them. This is what motions know of scenes and their objects.
 
 struct SMotionEmission;
 
 // A cloud layer as the weather wants it.
 struct SMotionClouds {
     CFuncClouds& Func;
-    std::vector<CMwNodRef<CPlugSolid>> Solids; // models of clouds to choose from; never empty
+    std::vector<CMwNodRef<CPlugSolid>> Solids; // the models, which the clouds take in turn; never empty
     CPlugFxLightning* Lightning;               // null: this layer has no lightning
     bool IsSunSeen;                            // true if this weather has a sun that can be seen
 };

@@ -31,7 +31,8 @@ class CMotionPlayer : public CMotion {
     void RemoveTrack(u32 index);
     const CFastArray<CMwNodRef<CMotionTrack>>& GetTracks() const { return m_Tracks; }
     CMotionCmdBase* GetBase() const { return m_Base.Get(); }
-    void SetPhysics(bool isPhysics); // true: the player runs in the steps of the simulation
+    // With `isPhysics`, the time base and each CMotionTrackTree run in the steps of the simulation.
+    void SetPhysics(bool isPhysics);
 
     // The state of the player after it was loaded. Current stands for the state in which it was saved.
     EMotionPlayState SavePlayState = EMotionPlayState::Stopped;

@@ -1,5 +1,5 @@
 #pragma once
 
-// Deletes files that are not completely written when Ctrl+C, a closed terminal or the request of another program ends
-// this one. Call this before there are other threads.
+// Deletes the temporary files of CHostFile and CopyFile when Ctrl+C, a closed terminal or the request of another
+// program ends this one. Call this before there are other threads.
 void InstallExitCleanup();

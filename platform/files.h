@@ -14,14 +14,14 @@
 // path has a ':', as behind a drive letter.
 std::string HostPath(std::u16string_view path);
 
-// The engine cuts most paths that are longer, which turns them into the name of another file.
+// The engine cuts many paths that are longer, which turns them into the name of another file.
 inline constexpr size_t kMaxPath = 258;
 
 u64 CurrentFileTime();
 
 struct SFileStatus {
     enum EKind : u8 { Missing, Unreadable, File, Folder } Kind = Missing;
-    bool IsReadOnly = false; // true if the owner's write bit is not set, though a super user may write all the same
+    bool IsReadOnly = false; // true if the owner's write bit is not set, also for a super user
     u64 Size = 0;
     u64 LastWriteTime = 0, CreationTime = 0; // file times: 100 ns since 1601, UTC
 };
@@ -67,7 +67,7 @@ bool SetLastWriteTime(std::u16string_view path, u64 time);
 // that fails.
 std::u16string CreateTemporaryFile(std::u16string_view folder, std::string_view prefix);
 
-// An open file, read and written at given places.
+// An open file, read or written at given places.
 class CHostFile {
 public:
     enum EMode {

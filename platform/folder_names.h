@@ -7,8 +7,7 @@
 // Converts a name that the operating system gives to a file. Returns nothing if no path of the engine can hold it.
 std::optional<std::u16string> FromHostName(std::string_view name);
 
-// Returns a key that is the same for all names that people take for one: in any case, with their accents written in any
-// way.
+// Returns a key that is the same for names that differ only in case, or in whether an accent is a character of its own.
 std::u16string GetNameKey(std::u16string_view name);
 
 // Returns the name in the folder that has the same key (GetNameKey) as `name`: the first one in byte order, or an empty

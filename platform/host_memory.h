@@ -12,4 +12,4 @@ struct SHostBlockRelease {
     size_t Size;
 };
 using SHostBlock = std::unique_ptr<void, SHostBlockRelease>;
-SHostBlock TryAllocate(size_t size); // returns null if the host has no more memory
+SHostBlock TryAllocate(size_t size); // returns null if the host refuses

@@ -15,7 +15,7 @@ struct SSockAddr {
     auto operator<=>(const SSockAddr&) const = default;
 };
 
-// Errors have the same numbers on all systems, because players read them in messages, and scripts compare them.
+// Errors have the same numbers on all systems, because players read them in messages.
 constexpr u32 kSocketWouldBlock = 10035, kSocketMessageTooLong = 10040, kSocketAddressInUse = 10048,
               kSocketNoRoom = 10055;
 
@@ -36,7 +36,7 @@ public:
     u32 Bind(const SSockAddr& address);
     u32 Listen(int backlog);
     u32 Accept(CHostSocket* accepted, SSockAddr* peer);
-    u32 Connect(const SSockAddr& peer); // also returns 0 while the connection is still being made
+    u32 Connect(const SSockAddr& peer); // returns 0 once the attempt has begun; IsConnectDone tells how it ends
     bool IsConnectDone(u32* error, int waitMs = 0);
     u32 ShutdownSend();
     u32 GetLocalAddress(SSockAddr* address) const;
@@ -61,7 +61,7 @@ private:
 // Returns for each socket whether it has something to read, or an end or an error to tell.
 std::vector<bool> FindReadableSockets(std::span<const CHostSocket* const> sockets);
 
-bool IsConnectedToNetwork(); // true if there is a route to other networks
+bool IsConnectedToNetwork(); // true if there is a default route for IPv4
 
 // Returns the machine's addresses, with those on the way to other networks first. Addresses that lead nowhere, such as
 // 127.0.0.1, are only listed if there are no others.

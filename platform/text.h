@@ -6,17 +6,18 @@
 #include <string>
 #include <string_view>
 
-// Takes the first character off the text, which must not be empty. Returns false, and takes nothing, if the bytes do
-// not form one.
+// Takes the first UTF-8 sequence off the text, which must not be empty. Returns false, and takes nothing, if the bytes
+// do not form one. `character` may get a number that is no character of Unicode.
 bool ReadUtf8(std::string_view& text, char32_t* character);
 void AppendUtf8(std::string& text, char32_t character);
 void AppendUtf16(std::u16string& text, char32_t character);
 
-// The one conversion between the engine's texts and the operating system's names of files, arguments and variables.
+// Convert between the engine's UTF-16 and the UTF-8 of the operating system: names of files, arguments, variables.
 std::string ToHostText(std::u16string_view text);
 std::optional<std::u16string> FromHostText(std::string_view text); // returns nothing if `text` is not UTF-8
 
-// File names are equal if they differ only in case. The file tree, the listings and the disk all use these functions.
+// For texts whose case does not matter, such as names of files: the file tree, the lists of folders and the search on
+// the disk all use these functions.
 char16_t FoldCase(char16_t c);
 std::u16string FoldCase(std::u16string_view text);
 int CompareNoCase(std::u16string_view a, std::u16string_view b);

@@ -9,7 +9,7 @@
 // What a request may not do, for example because a stranger has named its address.
 struct SWebLimits {
     bool NoCookies = false;        // does not use the cookies that other requests share
-    bool NoOtherHost = false;      // a redirect to another server makes the request fail
+    bool NoOtherHost = false;      // a redirect to another host makes the request fail
     bool NoPrivateAddress = false; // refuses private addresses (see IsPrivateHost), by whatever name
     // a host on the Internet may not redirect the request to a private address
     bool NoPrivateRedirect = false;
@@ -39,7 +39,7 @@ public:
     std::string Received;
     bool HasEnded = false;
     u32 Error = 0;                // one of the error numbers that players and scripts know
-    bool IsShort = false;         // the answer broke off before its announced end; Error is 0 then
+    bool IsShort = false;         // the server ended the answer before its announced end; Error is 0 then
     bool IsFromOtherHost = false; // a redirect led to another host than the one that was asked
 };
 

@@ -37,9 +37,9 @@ struct SBlockPlacementCheck {
     u32 VariantIndex = CGameCtnBlock::kNone;
 };
 
-// Edits a map: blocks, ground, items and all else on it. The free, the puzzle and the simple editor share this class.
-// It holds the map, the modes and the chosen models. The tools that work on these are functions elsewhere, which take
-// the editor as a parameter.
+// Edits a map: blocks, ground, items and more. The free, the puzzle and the simple editor share this class. It holds
+// the map, the modes and the chosen models. Most tools that work on these are functions elsewhere, which take the
+// editor as a parameter.
 class CGameCtnEditorCommon : public CGameCtnEditor {
     MW_CLASS(CGameCtnEditorCommon, CGameCtnEditor)
 
@@ -75,11 +75,11 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     // this is the free editor.
     virtual bool LoadBlocksFromMap(CGameCtnChallenge&) { return false; }
 
-    // Does what an event asks of the cursor. Each kind of editor decides what that is.
+    // Does what an event asks of the cursor: see CGameCtnEditorFree.
     virtual void HandleEditEvent(SGameCtnEditEvent&) {}
     // Dialogs and tools call CommitChange after a change that undo is to take back: it marks the map as changed, and
     // adds a step for undo. After a change of the Looks alone, the map stays validated. After one of the Rules, it is
-    // validated if it has been driven by the new rules before.
+    // validated if it was so under the new rules before.
     enum class EChange { Course, Rules, Looks };
     void CommitChange(EChange change = EChange::Course);
     void MarkChanged(EChange change); // like CommitChange, but adds no step for undo
@@ -90,22 +90,22 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     virtual void OnMapModified();
     void SetMapMusicPackDesc(CSystemPackDesc* music); // null: the map has no music of its own
 
-    // Place and remove blocks, for tools and scripts, with the ground that a block needs and with all that follows from
-    // it. More of this, and what it works with: game/map_editor/placement/.
+    // Functions with which tools and scripts place and remove blocks, with the ground that a block needs and with all
+    // that follows from it. More of this, and what it works with: game/map_editor/placement/.
     virtual SBlockPlacementCheck CanPlaceBlock(CGameCtnBlockInfo& model, const GmNat3& cell, u32 dir,
                                                bool noDestruction);
     CGameCtnBlock* PlaceBlock(CGameCtnBlockInfo& model, const GmNat3& cell, u32 dir, bool noDestruction = false,
                               u32 mobilVariant = CGameCtnBlock::kNone); // kNone: any variant
-    // With `records`, classic blocks that are removed along with this one come back where they still fit, unless
-    // RemoveRectGroup has removed them.
+    // With `records`, classic blocks that are removed along with this one come back where they still fit. If
+    // RemoveRectGroup removes the block, `records` does nothing.
     virtual bool RemoveBlock(CGameCtnBlock& block, bool records);
     virtual bool RemoveRectGroup(CGameCtnBlock& block);
     // Places one block, with `withPillars` also its pillars, on the ground as it is. If `place` names no variant, the
     // block gets the one that fits.
     virtual CGameCtnBlock* PlaceBlockAt(CGameCtnBlockInfo& model, CGameCtnBlockSkin* skin,
                                         const CGameCtnBlock::SPlace& place, bool fixesNeighbours, bool withPillars);
-    // Place and remove just one block and, if asked for, its pillars, as undo does. Its neighbours only adapt to that
-    // when FixTransitions is called, which `fixesNeighbours` does at once.
+    // PlaceBlockRaw and RemoveBlockRaw place and remove just one block and, if asked for, its pillars. Its neighbours
+    // only adapt to that when FixTransitions is called, which `fixesNeighbours` does at once.
     virtual CGameCtnBlock* PlaceBlockRaw(CGameCtnBlockInfo& model, CGameCtnBlockSkin* skin,
                                          const CGameCtnBlock::SPlace& place, bool withPillars);
     virtual bool RemoveBlockRaw(CGameCtnBlock& block, bool fixesNeighbours, bool withPillarsBelow);
@@ -194,7 +194,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     CMwNodRef<CGameCtnVehicleSpawnCursor> VehicleSpawnCursor;
     CMwNodRef<CGameCtnEditorCommonInterface> EditorInterface;
     CMwNodRef<CGameControlCameraEditorOrbital> OrbitalCameraControl;
-    // The first camera is for decals, the second one for dialogs and the particle editor.
+    // The first camera is for decals, the second one for CEditorSnapshot and the particle editor.
     CMwNodRef<CGameControlCameraFree> DecalCamera, FreeCameraControl;
     SMapEditorDialogs* Dialogs = nullptr; // outlives the editor
 
@@ -219,13 +219,13 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     CMwNodRef<CGameCtnBlockInfo> CurrentBlockInfo, CurrentTerrainBlockInfo;
     CMwNodRef<CGameCtnObjectInfo> CurrentObjectInfo, CurrentTrafficObjectInfo;
     CMwNodRef<CGameCtnMacroBlockInfo> CurrentMacroBlockInfo, CopyPasteMacroBlockInfo;
-    bool HackMixMapping = false; // blocks can be placed anywhere, also on others
+    bool HackMixMapping = false; // blocks can be placed anywhere, also in the cells of others
     bool UseNewTerraforming = true, HackForceTerrainBulldozeForbidden = false;
     u32 IterationsRecursive = 1;
-    u32 NbMaxCoppers = 0; // what the map should cost at most, for NbAvailableCoppers; no tool refuses to exceed it
-    // the cells that the user has selected for copying: game/map_editor/selection/selection.h
+    u32 NbMaxCoppers = 0; // MaxCoppers of the setup; only NbAvailableCoppers uses it, and no tool refuses to exceed it
+    // the cells that are selected for copying: game/map_editor/selection/selection.h
     std::vector<GmNat3> SelectedCoords;
-    CFastBuffer<GmNat3> CustomSelectionCoords; // the cells that a script marks
+    CFastBuffer<GmNat3> CustomSelectionCoords; // the cells that a script marks, or lets the user mark
     static constexpr GmColor kMarkColor{ 0.17f, 0.05f, 0.17f };
     GmColor CustomSelectionColor = kMarkColor;
     bool ShowsCustomSelection = true; // false if the script hides these cells

@@ -22,7 +22,7 @@ public:
     void EndCameraDrags();
     SGameCtnEditEvent NewEvent() const; // returns an event that leaves the cursor where it is, and asks for nothing yet
 
-    // What the user holds down, for tools that draw as long as it is held.
+    // What counts as held down: the keys that place and delete, and the mouse buttons.
     bool IsPlacing = false, IsDeleting = false;
     bool IsLeftButtonDown = false, IsRightButtonDown = false;
 
@@ -97,7 +97,7 @@ private:
 
     CGameCtnEditorCommon& m_Editor;
     std::array<bool, 6> m_HeldKeys = {}; // which of the repeating keys are held
-    std::optional<u32> m_PressTime;      // when one of the repeating keys was last pressed, or has last repeated
+    std::optional<u32> m_PressTime;      // when the wait for the next repeat of a held key began
     bool m_IsRepeating = false;
     std::optional<u32> m_LeftClickTime; // the time of a click that may become a double click
     std::array<float, 4> m_Sticks = {};

@@ -2,8 +2,8 @@
 
 #include "platform/types.h"
 
-// EPlaceMode says what the cursor places, and EEditMode what it does instead of placing. Scripts know these modes as
-// EScriptPlaceMode and EScriptEditMode.
+// EPlaceMode says what the user works on, and EEditMode what the cursor does there, such as placing or erasing. Scripts
+// know these modes as EScriptPlaceMode, which lacks some, and EScriptEditMode.
 enum class EPlaceMode : u32 {
     None,
     Block,
@@ -19,7 +19,7 @@ enum class EPlaceMode : u32 {
     Pylons,
     PylonColumns,
     Volume,
-    Traffic, // places traffic or, in editors with kBodiesFeature, walking bodies
+    Traffic, // draws lanes for traffic or, in editors with kBodiesFeature, ways for walking bodies
     CopyPaste,
     Plugin,
     CustomSelection, // a script lets the user select cells
@@ -49,7 +49,7 @@ struct SMapEditorModes {
     // Returns whether the place mode can be combined with Erase and Pick. If not, SetEditMode switches to
     // EPlaceMode::Block before it begins one of these two.
     bool HasErasingAndPicking() const;
-    // Returns whether the cursor shows what is under the mouse instead of what it would place.
+    // Returns whether the editor looks for the block or item under the mouse, instead of placing something.
     bool IsPicking() const
     {
         using enum EPlaceMode;

@@ -2,8 +2,9 @@
 
 #include "game/clips/clip.h"
 
-// Changes of a clip as its editor makes them. Blocks of a track stay in the order of time and never overlap, and the
-// keys of a block never pass each other: what would break that is refused, and changes nothing.
+// Changes of a clip as its editor makes them. Blocks of a track must stay in the order of time and not overlap, and the
+// keys of a block must not pass each other. SetBlockStart, SetBlockEnd and InsertBlock refuse what would break that,
+// and then change nothing.
 
 // Moves a block, so that it begins at `time`. The caller has to choose a time at which the block fits between its
 // neighbours: what overlaps them by a rounding error is cut off.

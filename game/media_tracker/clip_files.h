@@ -18,8 +18,8 @@ std::optional<SClipPlace> FindClipPlace(const CGameCtnChallenge* map, EMapClip k
 // Returns the place of the trigger's reference cell.
 SClipPlace FindClipPlace(const CGameCtnChallenge* map, const SGameCtnMediaClipTrigger& trigger);
 
-// MakeClipForFile returns a copy of a clip, to be saved in a file. CopyTracksOfFile returns copies of the tracks of
-// such a file, to be used on the map.
+// MakeClipForFile returns a new clip with copies of the tracks of `clip`, to be saved in a file. CopyTracksOfFile
+// returns copies of the tracks of such a file, to be used on the map.
 CMwNodRef<CGameCtnMediaClip> MakeClipForFile(CGameCtnMediaClip& clip, const std::optional<SClipPlace>& place);
 std::vector<CMwNodRef<CGameCtnMediaTrack>> CopyTracksOfFile(CGameCtnMediaClip& clip, std::optional<SClipPlace> place,
                                                             const CGameCtnChallenge* map = nullptr);

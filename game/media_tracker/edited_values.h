@@ -20,13 +20,13 @@
 #include "game/clips/cameras/effect_shake.h"
 #include "game/media_tracker/editor.h"
 
-// The values that the user edits, with a record for each kind of block that has any; the screen shows the members of
-// these records. They are loaded when the selection or the time changes. While a key is selected, each frame stores
-// them in it.
+// Values of keys that the user edits. Each kind of block that is edited in this way has a record, and the screen shows
+// the members of these records. The record of the selected block is loaded when the selection or the time changes.
+// While a key is selected, each frame stores the record in it.
 class CEditedValues : public CMwNod {
     MW_PART(CEditedValues, CGameCtnZizuzUzeveda)
 
-    // Load, LoadKey and StoreKey do nothing for blocks that have no values to edit.
+    // Load, LoadKey and StoreKey do nothing for blocks that have no record here.
     void Load(CGameCtnMediaBlock& block, float time);
     void LoadKey(CGameCtnMediaBlock& block, u32 key);
     // Returns false if nothing has changed.

@@ -20,13 +20,13 @@ class CMapModes;
 enum class EFxColorsZ : u32 { Near, Far };
 template <> inline constexpr SMwEnum EnumOf<EFxColorsZ> = { "", { "|FxColors|Near", "|FxColors|Far" } };
 
-// The editor of cut scenes (the media tracker). It edits a single clip, or the clips of a group one after the other. A
-// clip player shows the edited clip and keeps the present time. Much of what the user does is one of 45 commands:
-// buttons and keys queue them, and the next frame runs them. Long tasks interrupt the run of the editor: see tasks.h.
+// The editor of cut scenes (the media tracker). It edits a single clip, or the clips of a group, one at a time. A clip
+// player shows the edited clip and keeps the present time. Much of what the user does is one of 45 commands: buttons
+// and keys queue them, and the next frame runs them. Long tasks interrupt the run of the editor: see tasks.h.
 class CGameCtnZizuzUzeveda : public CGameCtnEditor {
     MW_CLASS(CGameCtnZizuzUzeveda, CGameCtnEditor)
 
-    // Values of EditionMode. A selected block gives it another value, which depends on the kind of the block.
+    // Values of EditionMode. While a block is selected, most kinds of blocks give it a value of their own.
     enum EEditionMode : u32 { kNoMode = 0, kRecordGhost = 14, kTriggers = 15, kGroupPreview = 17, kFurtherModal = 26 };
     using SSelection = CGameCtnZizuzUzevedaContext::SSelection;
 

@@ -46,7 +46,7 @@ private:
     u32 m_Level = 1; // the level of the map on which the pointer moves
     // TriggerOutlineBox shows the cells in which the clip starts
     CMwNodRef<CGameOutlineBox> m_Cursor, TriggerOutlineBox;
-    CMwNodRef<CSceneMobil> TriggerZoneMobil; // the arrow that shows the clip's reference frame
+    CMwNodRef<CSceneMobil> TriggerZoneMobil; // the arrow that shows the trigger's reference cell and direction
     CMwNodRef<CGameCtnVehicleSpawnCursor> m_Start;
     u32 m_StartDir = 0;
     bool m_IsStartChosen = false;

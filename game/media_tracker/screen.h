@@ -19,7 +19,7 @@ public:
     ~CTrackerScreen();
 
     void SetShown(bool isShown);
-    void Refresh(); // to be called when the selection, the mode, or the lists of clips and tracks have changed
+    void Refresh(); // to be called when something that the screen shows has changed, such as the selection
     void Update();  // called in each frame
     void ShowTime(float time);
     void ShowWholeTimeLine();

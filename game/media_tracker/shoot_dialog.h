@@ -52,7 +52,7 @@ private:
     void Answer(u32 answer);
     bool IsFullScreen() const;
     bool HasFineReflects() const; // whether the renderer can draw fine reflections
-    void Refresh() const;         // shows only the controls that are of use
+    void Refresh() const;         // shows the controls that fit m_Kind and the settings
 
     const CMwNodRef<CGameCtnMediaShootParams> m_Params;
     const EKind m_Kind;

@@ -2,7 +2,7 @@
 
 #include "core/nod.h"
 
-// How a video or a picture of a clip is made.
+// How a video or a picture is made.
 class CGameCtnMediaShootParams : public CMwNod {
     MW_CLASS(CGameCtnMediaShootParams, CMwNod)
 
@@ -14,7 +14,7 @@ class CGameCtnMediaShootParams : public CMwNod {
     // Returns the settings for videos that the profile keeps, or new ones if `profile` is null.
     static CMwNodRef<CGameCtnMediaShootParams> GetOfProfile(CGamePlayerProfile* profile);
 
-    // Whether a single picture takes in the whole duration.
+    // Returns true for a picture with a duration. ShootClip makes it of the whole duration, ShootPicture of one moment.
     bool IsAccumulated() const { return FileFormat != EFormat::Video && Duration > 0; }
     u32 GetFps() const { return VideoFps > 0 ? VideoFps : 1; }
 

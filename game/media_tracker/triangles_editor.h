@@ -90,7 +90,7 @@ private:
     std::optional<GmVec3> m_Base; // new vertices lie on the line through this point along m_Axis
     u32 m_Axis = 1;
     std::vector<SShape> m_Undo, m_Redo;
-    // The slider that has made the last change. All changes of one drag are one step for undo.
+    // The slider that has made the last change, so that the many changes of a drag become one step for undo.
     ESlider m_Slider = ESlider::None;
     CMwNodLink<CControlContainer> Frame;
 };

@@ -6,8 +6,7 @@
 
 class CPlugFileSnd;
 
-// What the viewport of a renderer can do besides drawing on the screen. Viewports that cannot write videos do not
-// derive from this class.
+// What the viewport of a renderer also offers if it can write videos. Other viewports do not derive from this class.
 class CVideoOutput {
 public:
     struct SVideo {
@@ -23,7 +22,7 @@ public:
     // Returns the picture that was last written into a file, or null if the renderer keeps none.
     virtual CMwNodRef<CPlugBitmap> GetPicture() = 0;
 
-    // How the renderer draws what is captured. It only reads these options.
+    // How the renderer draws a shot or its preview. It only reads these options.
     struct SShotOptions {
         bool HqCarReflects = false, ReflectSubSample = false, ReflectRayCast = false;
         bool TileSplit = true; // true: each tile gets a file of its own; false: all tiles become one picture

@@ -16,7 +16,7 @@ struct SMediaShot {
         float Start, End;
     };
     std::vector<SRange> Ranges = {}; // none: the whole clip
-    float StartOffset = 0;           // how many seconds after the start of each range the video begins
+    float StartOffset = 0;           // how many seconds after the start of each range the shot begins
 };
 
 // Returns the parts of the clip that its shoot blocks mark for videos. Empty if it has no such blocks.

@@ -2,7 +2,7 @@
 
 #include "game/menus/menus_part.h"
 
-// Gives an action a fixed number, wherever it stands in its table, because some files name members by their numbers.
+// Gives a member a fixed number, wherever it stands in its table, because some files name members by their numbers.
 //   AtNumber(0x12D, ACTION(MenuInternetLeague_OnFilterGameMode)),
 consteval SMwMemberInfo AtNumber(u32 number, SMwMemberInfo action)
 {

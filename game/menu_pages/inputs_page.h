@@ -17,7 +17,7 @@ class CInputsPage : public CGameMenusPart {
     void MenuConfigureInputs();
 
     struct SActions {
-        CFastString Set = {}; // a set of the profile; empty: the set of the game that is played
+        CFastString Set = {}; // a set of the profile; empty: the set that players use in the game
         bool AreOfOnePlayer = false;
         CMwId Device = {}; // if assigned, the list has the actions that this device can trigger
         u32 Pad = 0;

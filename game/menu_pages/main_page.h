@@ -3,7 +3,7 @@
 #include "game/menu_pages/color_choice.h"
 #include "game/menus/menus_part.h"
 
-// The first pages: the one while the program starts, the main page, and the player's further options.
+// The page while the program starts, the main page, and the page with further settings of the player's profile.
 class CMainPage : public CGameMenusPart {
     MW_PART(CMainPage, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
@@ -14,8 +14,8 @@ class CMainPage : public CGameMenusPart {
     // forgets the chosen map, campaign and server; each page that serves as the main page calls it
     void ResetMenuState();
     void MenuProfileAdvanced();
-    // Joins the server on which a friend plays, if the player has asked for that. Must be called before the main page
-    // is shown, because the main page forgets the server.
+    // Asks the application to join the server on which a friend plays, if the player has chosen one. Must be called
+    // before the main page is shown, because the main page forgets the server.
     bool JoinPendingServer();
     CMwNodRef<CGameCtnNetServerInfo> PendingServer;
     // Warns once if a newer version of the game has changed the account, because what the player changes in it here is

@@ -2,8 +2,7 @@
 
 #include "game/menus/menus_part.h"
 
-// Opens the map browser for other pages. It shows the maps that fit the purpose, and leads back to the page from which
-// it was opened.
+// Opens the map browser for other pages. It shows the maps that fit the purpose.
 class CMapBrowserEntries : public CGameMenusPart {
     MW_PART(CMapBrowserEntries, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;

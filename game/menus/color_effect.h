@@ -31,13 +31,13 @@ class CGameMenuColorEffect : public CControlEffect {
     float Period = 0.1f; // how long the beams move, in seconds
     bool IsBeamColorEvolving = true, IsColorEvolveHalf = true, IsColorEvolveInverse = false;
     bool IsBeamMoving = false, IsMoveHalf = false, IsMoveInverse = false; // IsMoveHalf: the beams do not come back
-    bool ForceFirstColorWord = true; // the colours of beams begin with that of the letter
+    bool ForceFirstColorWord = true; // the gradients of beams begin with the colour of the letter
     bool ForceNoMove = true;         // all letters get the colour of the first beam
 
 private:
     void ArchiveBeams(CClassicArchive& archive);
     GmVec4 GetBeamColor(u32 beam, const SParamEffect& param, const GmVec4& letter) const;
-    void IgnoreBeam(CFuncFullColorGradient*) {} // tools cannot add a beam: its widths and periods would be missing
+    void IgnoreBeam(CFuncFullColorGradient*) {} // tools cannot add a beam
     void KeepBeam(u32) {}
 
     // A copy of the gradient of the beam whose colour GetBeamColor computes. With ForceFirstColorWord, the copy begins

@@ -3,8 +3,8 @@
 #include "core/nod.h"
 #include "core/text/text.h"
 
-// How the platform's menu shows its titles and stations: a scene in which they pass by in a row, a grid or freely, with
-// the speeds, angles and sounds of each arrangement.
+// The 3D scene of the platform's menus: titles stand in a row (Linear), stations in a grid (Grid), and the boards of
+// pages anywhere (Free). Each arrangement has its own speeds, angles and sounds.
 class CGameCoverFlowDesc : public CMwNod {
     MW_CLASS(CGameCoverFlowDesc, CMwNod)
 

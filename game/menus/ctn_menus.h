@@ -36,11 +36,11 @@ class CGameCtnMenus : public CMwNod {
     CMwNodRef<CGameDialogs> BasicDialogs;
     CMwNodRef<CGameMenu> Menus, Dialogs, SystemDialogs; // pages; dialogs over them; dialogs over all that
 
-    // Runs pages until there is something for the application to do, and returns that as a result. Each call begins
-    // with `CurrentPage`, if that page can be shown again and nothing else is asked for.
+    // Runs pages until there is something for the application to do, and returns that as a result. Usually begins with
+    // `CurrentPage`.
     virtual CMwRoutineOf<EMenuResult> DoMenus() { return {}; }
-    // Leaves the present page or the open editor, because a link or another request leads elsewhere. A running game
-    // goes on. Returns false without a profile, or while a painted skin is not saved.
+    // Makes way for a link or another request: leaves the present page, or tells the open editor to quit. A running
+    // game goes on. Returns false without a profile, or while a painted skin is not saved.
     virtual bool ResumeMenus() { return true; }
     // Leads the player's page (`context` 1) or the title's home page (6) to a Drovalink address: CNetPages::Follow.
     virtual void ShowNetPage(u32 /*context*/, const SPageAddress&) {}
@@ -52,7 +52,7 @@ class CGameCtnMenus : public CMwNod {
     bool IsPageShown(const CGameMenuFrame* frame) const;
     virtual void SetupCardHeader(CGameMenuFrame* frame, const CFastStringInt& title, const CFastStringInt& subtitle,
                                  const CFastString& entry);
-    EMenuPage CurrentPage = EMenuPage::Main; // the visible page, or the one that has led to it; DoMenus begins with it
+    EMenuPage CurrentPage = EMenuPage::Main; // the visible page, or the one that has led to it
     EMenuResult MenuResult = EMenuResult::None;
     CMwNodLink<CGameMenuFrame> CurrentFrame;
     SGameMenuBackground* Background = nullptr;
@@ -66,7 +66,7 @@ class CGameCtnMenus : public CMwNod {
     CAnswer ContinueDialog(CGameMenuFrame* frame) { return m_Dialogs.Continue(frame); }
     void Answer(u32 code) { m_Dialogs.Answer(code); }
     void AnswerAndClose(u32 code);
-    void QuitMenus(); // closes the visible dialog; the page below it stays
+    void QuitMenus(); // closes the open dialog, but no page and no system dialog
     bool IsDialogFrameShown(std::string_view frame) const;
 
     CGameMenuFrame* FindSystemDialog(std::string_view frame) const;
@@ -90,7 +90,7 @@ class CGameCtnMenus : public CMwNod {
         KeepPart(T::PartInfo, part);
         return *part;
     }
-    void CleanAllPages();       // releases all objects that pages and dialogs list
+    void CleanAllPages();       // calls CGameMenusPart::Clean for all parts
     void NotifyScoresChanged(); // tells all parts that records, points or ranks have come
     void ForgetAccount();
 

@@ -32,12 +32,12 @@ public:
     virtual CMwRoutine InviteBuddy(CFastString address) = 0;
     virtual void AddFavourite(const CFastString& server) = 0;
 
-    // What the start page shows: its scene, all titles in a row, and the player's stations. Without a scene, the page
+    // What the start page can show: its scene, the known titles, and the player's stations. Without a scene, the page
     // shows neither titles nor stations.
     virtual CGameCoverFlowDesc* GetCoverFlowDesc() const { return nullptr; }
     virtual CFastBuffer<CMwNodRef<CGameDrovaTitle>>* GetTitles() { return nullptr; }
     virtual CFastBuffer<CMwNodRef<CGameStation>>* GetStations() { return nullptr; }
-    virtual void RefreshStations() {} // called after the stations of the profile have changed
+    virtual void RefreshStations() {} // called when the stations of the profile may have changed
     virtual CMwRoutineOf<bool> LoadTitleInStation(CMwNodRef<CGameDrovaTitle>, CMwNodRef<CGameStation>) { return {}; }
     virtual CMwRoutineOf<bool> UnloadTitleInStation(CMwNodRef<CGameStation>) { return {}; }
     virtual bool HasStartupTitle() const { return false; } // true if the program offers only one title

@@ -3,7 +3,7 @@
 #include "core/commands/routine.h"
 #include "game/menus/dialogs.h"
 
-// Closes its dialog at the end of a scope, unless the dialog was answered or replaced before.
+// Closes its dialog at the end of a scope, if the dialog is still open.
 class CShownDialog {
 public:
     CShownDialog(CGameDialogs& dialogs, CGameDialogs::CAnswer answer);
@@ -33,10 +33,10 @@ CMwRoutineOf<EDialogAnswer> WaitForAnswer(CMwNodRef<CGameDialogs> dialogs, CGame
 
 CMwRoutineOf<bool> AskYesNo(CMwNodRef<CGameDialogs> dialogs, CGameDialogs::SQuestion question);
 // Asks before something that is hard to undo, costs money or reaches other people. The button "No" has the focus at
-// first, so that a player who is typing just then agrees to nothing. On a server the answer is "No", because nobody
-// sits there.
+// first, so that a player who is typing just then agrees to nothing. On a dedicated server the answer is "No", because
+// nobody sits there.
 CMwRoutineOf<bool> AskConsent(CMwNodRef<CGameDialogs> dialogs, CGameDialogs::SQuestion question);
 // Asks the same question as AskConsent, but returns at once. The answer runs `question.OnYes` or `question.OnNo`. Not
-// for servers, where the answer would be "Yes".
+// for dedicated servers, where the answer would be "Yes".
 void DoAskConsent(CGameDialogs& dialogs, const CGameDialogs::SQuestion& question);
 CMwRoutine ShowMessage(CMwNodRef<CGameDialogs> dialogs, CFastStringInt message, CFastStringInt button = u"OK");

@@ -45,7 +45,7 @@ class CGameDialogs : public CMwNod {
     // after the message.
     void SetWaitMessage(const CAnswer& wait, const CFastStringInt& message);
     void SetWaitProgress(const CAnswer& wait, float progress, const CFastStringInt& detail = {});
-    bool IsHideLocked = false; // true while a long task runs: wait messages then stay, even if answered
+    bool IsHideLocked = false; // if true, wait messages stay open even if they are answered
 
     struct SQuestion {
         CFastStringInt Message;
@@ -68,7 +68,7 @@ class CGameDialogs : public CMwNod {
     CAnswer DoThrobber(const CMwNodCall<>& onCancel); // a wait message without text; cancelling closes it
 
     struct SFiles {
-        s32 Kind;                 // a number of SSystemStdFolders; a folder that is not known has no files
+        s32 Kind;                 // the kind of folder, as in SSystemStdFolders; an unknown kind has no files
         u32 ClassId = 0xFFFFFFFF; // 0xFFFFFFFF: files of any class
         std::span<const u32> FurtherClassIds = {};
         bool IsRecursive = true;

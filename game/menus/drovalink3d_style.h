@@ -2,7 +2,7 @@
 
 #include "game/menus/drovalink3d_mood.h"
 
-// What the 3D scene behind the menus is built of, and its mood.
+// The mood of the 3D scene behind the menus, and the styles of the boxes in it.
 class CGameDrovalink3dStyle : public CGameXmlNod {
     MW_CLASS(CGameDrovalink3dStyle, CGameXmlNod)
 
@@ -14,7 +14,7 @@ class CGameDrovalink3dStyle : public CGameXmlNod {
 
     // Takes over the mood of `source`, if it has one, and its box styles, which replace those of the same names.
     void MergeStyle(const CGameDrovalink3dStyle& source);
-    // Also looks for a picture of the sky in the folder of the file, if the style names none.
+    // If the style has a mood, also looks in the folder of the file for its picture of the sky.
     bool LoadFromFid(CSystemFid& fid) override;
     void ReadXml(const TiXmlElement& element) override;
     void WriteXml(TiXmlElement& element) const override;

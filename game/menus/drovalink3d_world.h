@@ -3,8 +3,8 @@
 #include "game/menus/drovalink3d_style.h"
 #include "hms/view/camera.h"
 
-// Describes the 3D scene of the platform's menus: where its pages stand, and which parts of them are boards of their
-// own.
+// Describes pages in the 3D scene of the platform's menus: from where the camera sees them, and which of their parts
+// are boards of their own.
 class CGameDudavuvud3uVozuv : public CGameXmlNod {
     MW_CLASS(CGameDudavuvud3uVozuv, CGameXmlNod)
 

@@ -7,12 +7,12 @@
 #include "game/map/medals.h"
 
 // Functions that get a list of cards fill it anew, with one row for each object. A row is a copy of one of the list's
-// card models, made when the row is first seen. It shows members of its object, and its buttons call the screen.
-// Controls that a model lacks are left out.
+// card models, made when the row is first seen. It shows members of its object, and its buttons call the code that has
+// filled the list. Controls that a model lacks are left out.
 
-using CRowCall = CMwNodCall<u32>; // calls the screen with the index of a row's object, or of a page
+using CRowCall = CMwNodCall<u32>; // a call with the index of a row's object, or of a page
 
-// The objects of any list of nodes. The rows keep them alive.
+// The objects of any list of nodes. The list of cards keeps them alive.
 struct SRowObjects : std::vector<CMwNodRef<CMwNod>> {
     template <class List> SRowObjects(const List& list)
     {
@@ -34,7 +34,7 @@ void FillStrInt1Rows(CControlListCard& list, const CControlListItems& items, con
                      std::optional<u32> selected = {});
 void FillPlayerNameRows(CControlListCard& list, const CControlListItems& items);
 
-// A player or another entry of a ranking.
+// A player in a ranking.
 struct SRankingRow {
     CFastStringInt Rank, PlayerName, Score;
     std::optional<EMedal> Medal = {}; // none: the medal is hidden
@@ -43,7 +43,7 @@ struct SRankingRow {
 void FillRankingRow(CControlBase& row, const SRankingRow& values, const CRowCall& focus = {}, u32 index = 0);
 void SetRowSelected(CControlBase& row, bool isSelected);
 
-// Rows for objects with a member "Name". `turnPage` gets the index of the page whenever that changes.
+// Rows for objects with a member "Name". `turnPage` gets the index of the page that the list turns to.
 void FillNamedRows(CControlListCard& list, const SRowObjects& objects, const CRowCall& select,
                    const CRowCall& turnPage);
 // Like FillNamedRows, but marks the row `global` as global, and selects the row `selected`. Either can be kNoPlace, for

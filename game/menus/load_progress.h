@@ -5,8 +5,8 @@
 
 struct SInputValue;
 
-// The screen that is shown during a long load, while no frames run. It draws itself, with a bar that follows the bytes
-// read.
+// The screen that is shown during a long load. It draws itself, even while no frames run, with a bar that follows the
+// bytes read.
 class CGameLoadProgress : public CMwNod, private CSystemFile::CReadCallback {
     MW_CLASS(CGameLoadProgress, CMwNod)
 
@@ -20,7 +20,7 @@ class CGameLoadProgress : public CMwNod, private CSystemFile::CReadCallback {
     void BindControls();
     void Show();
     void StartLoading(u64 expectedBytes = 100 << 20);
-    void EndLoading(); // fills the bar; a label then asks for a key; no code calls this at present
+    void EndLoading(); // fills the bar; a label then asks for a key; only tests call this at present
     virtual void Finish() {}
     void Uninstall();
     void Hide();

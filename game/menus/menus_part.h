@@ -12,9 +12,9 @@ template <auto Field> using MwOwnerOf = decltype(MwOwnerOfField(Field));
 //       MW_PART(CVoteDialog, CGameCtnMenus)
 //       using CGameMenusPart::CGameMenusPart;
 // and in the source file
-//   MW_PART_TABLE(CVoteDialog, MenusPart<CVoteDialog>) = { 0x1C0, {
-//       ACTION(DialogVote_OnVoteYes),
-//       ANSWER(DialogVote_OnCancel, 2),
+//   MW_PART_TABLE(CVoteDialog, MenusPart<CVoteDialog>) = { 0x0C8, {
+//       MENUS_ACTION(DialogVote_OnVoteYes, OnVote<true>),
+//       ANSWER(DialogVote_OnCancel, CDialogLayer::kCancel),
 //   } };
 // The number belongs to the first member, and the next members count on from it. No two parts may share a number: the
 // test of all class tables checks that.

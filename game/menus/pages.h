@@ -4,8 +4,8 @@
 
 enum ELocalGame : u32;
 
-// The pages that `CGameCtnMenus::CurrentPage` names. Most of them can be shown again after a game. The numbers are
-// places in a list from which scripts learn where the player is: game/drovalink/script_handler_sphere.cpp
+// The pages that `CGameCtnMenus::CurrentPage` names. Most of them can be shown again after a game. The numbers decide
+// what scripts learn about where the player is: game/drovalink/script_handler_sphere.cpp
 enum class EMenuPage : u32 {
     Main = 1,
     HotSeat = 4,
@@ -38,7 +38,7 @@ constexpr bool IsMainPage(EMenuPage page) { return page == EMenuPage::Main || pa
 
 // What other code needs to know about a page.
 struct SMenuPage {
-    const char* Show = nullptr; // the action that shows the page again; null: there is none
+    const char* Show = nullptr; // the action that shows the page; null: there is none
     ELocalGame Game = {};       // the kind of game that starts when the player chooses a map on the page
     bool HasCampaign = false;   // the map is played in the current campaign
     bool HasScene = false;      // a scene of its own, in place of the start page's
@@ -51,7 +51,7 @@ struct SMenuPage {
 };
 SMenuPage GetMenuPage(EMenuPage page);
 
-// What the player has chosen on a page, for the application: game/flow/menu_results.cpp. Scripts see the numbers, too.
+// What the menus tell the application to do: game/flow/menu_results.cpp. Scripts see the numbers, too.
 enum class EMenuResult : u32 {
     None = 0, // the menus go on
     PlayMap = 1,
@@ -73,7 +73,7 @@ enum class EMenuResult : u32 {
     PlayOn = 17,
     AddBuddy = 26, // no page offers AddBuddy, InviteByMail or RemoveBuddy at present
     InviteByMail = 27,
-    JoinBuddy = 28, // join the friend whose login is in SelectedName
+    JoinBuddy = 28, // join the server where the player in SelectedName is
     RemoveBuddy = 29,
     PlayOnInternet = 32,
     PlayInLan = 33,

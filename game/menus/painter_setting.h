@@ -26,8 +26,8 @@ class CGameCtnPainterSetting : public CMwNod {
     CMwNodRef<CGameControlCameraOrbital3d> Camera;
     bool CameraBottomClipGeometry = false;
     float CameraBottomIn_m1p1 = -0.5f;
-    CMwNodRef<CPlugGameSkin> Remapping; // a skin whose files replace those that the scenes would load
-    CMwNodRef<CSystemFids> RemapFolder;
+    CMwNodRef<CPlugGameSkin> Remapping;        // the files that are replaced in the scenes
+    CMwNodRef<CSystemFids> RemapFolder;        // holds the new files for Remapping
     CFastBuffer<FidNodRef<CMwNod>> ScenesFids; // the scenes that the painter can show
 
 private:

@@ -23,7 +23,7 @@ class CGamePopUp : public CMwNod {
 
     void AddItem(const CFastStringInt& text, u32 id, bool isDisabled = false);
     void SetMessage(const CFastStringInt& message) { m_Message = message; }
-    bool Show(); // returns false, and answers kCancelled, if the dialog is missing
+    bool Show(); // returns false, and answers kCancelled, if the dialog or the style of its buttons is missing
 
 private:
     struct SItem {

@@ -14,7 +14,7 @@ class CGameSafeFrameConfig : public CMwNod {
 };
 
 // Draws a frame over a camera's picture that shows what a picture of another size would hold. Also changes the camera's
-// view, so that all of that picture can be seen.
+// view: with `AutoZoom`, all of that picture can be seen.
 class CGameSafeFrame : public CMwNod {
     MW_CLASS(CGameSafeFrame, CMwNod)
 

@@ -9,7 +9,7 @@
 
 struct SInputValue;
 
-// A page from the net in a frame of the overlay: the news, and the bulletin board.
+// A page from the net that stands in a frame, such as the news and the bulletin board of the overlay.
 class SGameOverlayPage {
 public:
     virtual ~SGameOverlayPage() = default;
@@ -43,7 +43,7 @@ class SGameOverlayPlugin {
 public:
     virtual void Load(const CFastStringInt& url, CControlContainer* barFrame, CControlContainer* frame) = 0;
     virtual void Unload() = 0;
-    virtual const CFastStringInt& GetUrl() const = 0; // the address that the plugin was loaded from
+    virtual const CFastStringInt& GetUrl() const = 0; // the address that Load was given
     virtual void Update(u32 nowMs) = 0;
     virtual bool ForcesToolBar() const = 0;
 
@@ -54,7 +54,7 @@ protected:
 // What the overlay needs from the application. The overlay can do without anything that the application does not have.
 class SGameOverlayHost {
 public:
-    virtual CMwNod* GetNod() { return nullptr; } // returns the object whose members the bars show
+    virtual CMwNod* GetNod() { return nullptr; } // some controls of the bars are bound to members of this object
     virtual CHmsViewport* GetViewport() { return nullptr; }
     virtual bool IsSystemDialogShown() const { return false; }
     virtual bool IsBasicDialogShown() const { return false; }

@@ -6,7 +6,7 @@
 
 // Creates the vehicles and characters that ghosts, players, menus and editors show, and dresses them in those of their
 // skins that are on this machine. For players and ghosts, missing skins are requested. A mobil puts them on when they
-// have arrived, unless it drives.
+// have arrived, unless physics moves it.
 class CGameSkinnedMobils {
 public:
     // Other vehicles take from `defaultVehicle`, if there is one, what their files leave out, and how previews look at
@@ -14,28 +14,28 @@ public:
     explicit CGameSkinnedMobils(const CMwNodRef<CGameCtnObjectInfo>& defaultVehicle) : m_Default(defaultVehicle) {}
     CGameSkinnedMobils(const CGameSkinnedMobils&) = delete;
 
-    // Returns null if the type of the model is not Vehicle. For a model that the catalogue does not know, takes the
-    // vehicle of the map, if there is one.
+    // Returns null if it finds no complete model of the type Vehicle. For a model that the catalogue does not know,
+    // takes the vehicle of the map, if there is one.
     CMwNodRef<CGameCtnObjectInfo> GetVehicleObjectInfo(const SGameCtnIdentifier& model) const;
 
     // Creates a vehicle or character for `scene`, but does not add it there. Returns null if GetVehicleObjectInfo
     // does. PrepareMobilSkinDesc decides how detailed it is.
     CMwNodRef<CSceneMobil> CreateVehicleFromMobilDesc(SGameMobilSkinDesc desc, CGameScene& scene);
     void UnregisterSkinnedMobil(CSceneMobil& mobil); // releases the skins now, and not only when the mobil is destroyed
-    void ReapplySkinsToSkinnedMobils();              // called after files have arrived that may be skins
+    void ReapplySkinsToSkinnedMobils();              // puts on the skins whose files have arrived or changed
 
     CGameSkinnedVisModelCache Looks;
 
 private:
     struct SWornSkin {
         CMwNodRef<CSystemPackDesc> Skin;
-        SSha256 Checksum; // changes when the file is exchanged for a newer one
+        SSha256 Checksum; // a newer file of the skin has another checksum
         bool operator==(const SWornSkin&) const = default;
     };
     static std::vector<SWornSkin> GetAvailableSkins(const SGameMobilSkinDesc& desc);
     struct SRecord {
         CMwNodWatch<CSceneMobil> Mobil;
-        SGameMobilSkinDesc Desc; // with the skins that ChooseSkinPacks has chosen from `Wished`
+        SGameMobilSkinDesc Desc; // with the skins that ChooseSkinPacks has returned for `Wished`
         std::vector<CMwNodRef<CSystemPackDesc>> Wished;
         CMwNodLink<CHmsViewport> Viewport;
         std::vector<SWornSkin> Worn = {};
@@ -51,5 +51,6 @@ private:
     std::vector<SRecord> m_Records;
 };
 
-// Chooses sounds and, unless IsDetailFixed, the detail by the user's settings, and by what the mobil is made for.
+// Chooses sounds and detail by the user's settings, and by what the mobil is made for. IsDetailFixed keeps the detail,
+// except in editors and on videos.
 void PrepareMobilSkinDesc(SGameMobilSkinDesc& desc);

@@ -5,7 +5,7 @@
 // What a vehicle or character is made for.
 enum EMobilUsage : s32 {
     kMobilOfPlayer = 1,
-    kMobilOfOther = 3, // belongs to another player; wears no skin that holds a very large file
+    kMobilOfOther = 3, // of another player, or in traffic; wears no skin that holds a very large file
     kMobilOfGhost = 4,
     kMobilInPainter = 7,
     kMobilInEditor = 8,

@@ -107,7 +107,7 @@ class CGameCtnNetServerInfo : public CGameNetServerInfo {
                       ValidationAction_NA = EValidationAction::ResetScore;
 
     bool IsWarmUp = false, ThirdStateFlag = false;
-    bool IsTeamMode = false; // whether players score for their teams; the mode decides that
+    bool IsTeamMode = false; // whether the game is played in teams; the mode decides that
     u32 PlaygroundRoundNum = 0, PlaygroundRoundNumToPlay = 0;
     u32 ValidationSeed = 0;
     u32 RoundStartTime = 0; // in game time, ms

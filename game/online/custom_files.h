@@ -3,8 +3,8 @@
 #include "core/text/text.h"
 #include "system/crypto/digest.h"
 
-// A file that the master server has for this player: a picture, a sound, a pack. Its path is one below the user's
-// folder.
+// A file that the master server wants this player to have, such as a picture, a sound or a pack. `Path` begins in the
+// user's folder.
 struct SGameCustomFile {
     CFastStringInt Path, Name;
     CFastString Url;
@@ -18,4 +18,4 @@ struct SGameCustomFile {
 inline std::vector<CFastString> g_DownloadExtensions = { ".jpg", ".jpeg", ".png", ".tga", ".dds", ".avi", ".bik",
                                                          ".wav", ".ogg",  ".mux", ".txt", ".zip", ".kvz" };
 
-bool IsWebUrl(std::string_view url); // false for the address of a local file
+bool IsWebUrl(std::string_view url); // true for an address with http:// or https://

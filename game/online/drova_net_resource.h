@@ -20,8 +20,8 @@ class CGameDrovaNetResource : public CMwNod {
 
     struct SContent {
         CFastString Url;
-        // Names of parameters that the address gets, with data about the player. An empty one is left out, and so
-        // is SessionParam if the connection is not secure.
+        // Parameters that the address gets, such as "login=", each followed by data about the player. An empty one is
+        // left out, and so is SessionParam if others could read it on the way.
         CFastString LoginParam, SessionParam, NickNameParam, LanguageParam;
         EDrovaNetKind Kind = EDrovaNetKind::Unknown;
         u64 FileTime = 0; // when the document was last changed, as a file time

@@ -14,7 +14,7 @@ class CGameLadderRankingPlayer : public CGameLadderRanking {
     CMwNodRef<CGameLadderRanking> NewRanking() const override { return new CGameLadderRankingPlayer; }
 };
 
-// An entry of a ranking by skill, with the league that the player belongs to by that skill.
+// An entry of a ranking by skill, with the name and the logo of a league.
 class CGameLadderRankingSkill : public CGameLadderRanking {
     MW_CLASS(CGameLadderRankingSkill, CGameLadderRanking)
 

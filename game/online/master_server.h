@@ -42,8 +42,8 @@ struct SGameMedalCount {
     SMedalCounts Counts;
 };
 
-// The game's client of the master server. It asks who the player is, and for friends, zones, rankings, prices and
-// packs. Except for the first request, nothing is sent before a server has told what it offers. Once the session is
+// The game's client of the master server. It signs the player in, and asks for friends, zones, rankings, prices and
+// packs. Except for the first one, no request is sent before a server has told what it offers. Once the session is
 // closing, only its end is sent.
 class CGameMasterServer : public CNetMasterServer {
     MW_CLASS(CGameMasterServer, CNetMasterServer)
@@ -71,8 +71,7 @@ class CGameMasterServer : public CNetMasterServer {
     CGameRemoteBufferPool* GetRemotePool(std::string_view name) const; // returns null if there is no such kind of list
     void ResetPools();
 
-    // Most functions below return a request that is ready to be sent. The answer is then in the request, or in this
-    // object.
+    // Most functions below only create a request, which the caller then sends. An FRequestFor also holds the answer.
     using FRequest = CMwNodRef<CGameMasterServerRequest>;
     template <class T> using FRequestFor = CMwNodRef<CGameMasterServerRequestFor<T>>;
 
@@ -81,7 +80,8 @@ class CGameMasterServer : public CNetMasterServer {
     CMwRoutineOf<CFastStringInt> GetMSConnectionAndGameParams(u32 downloadRate, u32 uploadRate,
                                                               std::function<bool()> isCancelled = {});
     FRequest RequestWaitingParams(bool isRegistration);
-    // Ends the wait. If the answer to RequestWaitingParams named another server, that one is used from now on.
+    // To be called when the player need not wait any longer. If the answer to RequestWaitingParams named another
+    // server, that one is used from now on.
     void AcceptWaitingParams();
     FRequest RequestOpenSession();
     FRequest Connect(const CFastString& sessionToResume);
@@ -89,8 +89,8 @@ class CGameMasterServer : public CNetMasterServer {
         bool IsForced;
         bool IsImmediate; // at once, and not when the next one is due
     };
-    // Asks for a LiveUpdate, which tells the master server about this host. Returns false, and asks for none, if the
-    // player is not signed in or the host's kind is not valid, unless `IsForced`.
+    // Asks for a LiveUpdate, which tells the master server what the player hosts or has joined, and asks it about the
+    // players there. Returns false, and asks for none, if the player is not signed in, unless `IsForced`.
     bool RequestLiveUpdate(SLiveUpdateWish wish = {});
     CMwRoutine Disconnect(); // tells the master server, and ends the session here whatever it answers
 
@@ -174,7 +174,7 @@ class CGameMasterServer : public CNetMasterServer {
     std::vector<SGameInvitation> BuddyInvitations, GroupInvitations;
     std::vector<SGameCustomFile> CustomFiles;
     CFastStringInt CustomFilesNotice;
-    CFastString UpdaterList; // an XML text that lists all files of the game; CGameUpdaterList reads it
+    CFastString UpdaterList; // an XML text that lists files of the game and its titles; CGameUpdaterList reads it
 
     // Account pages
     CFastString SubscribeEMail, SubscribePassword, AccountLabel;
@@ -232,8 +232,7 @@ private:
     void SendLiveUpdate();
     u32 GetLiveUpdatePeriod() const { return g_OnlineSettings.LiveUpdatePeriod * 1000; } // in ms
     void EndSession(const CFastStringInt& reason = {}); // `reason`: why the master server has ended it
-    // Returns the nickname on this machine if the profile has changes that were not sent yet, otherwise the one on the
-    // server.
+    // Returns the nickname on this machine if `OnlineProfile.HasOfflineChanges`, otherwise the one on the server.
     CFastStringInt GetNickNameToSend() const;
     u32 GetInboxMessagesCount() const;
     u32 GetOutboxMessagesCount() const;

@@ -2,7 +2,8 @@
 
 #include "core/text/text.h"
 
-// Something that the master server says about itself: whether it offers a feature, where a page is, how long to wait.
+// A number or a text with its name. The master server sends a list of them, which tells whether it offers a feature,
+// where a page is, how long to wait.
 struct SGameNamedValue {
     CFastString Name;
     u32 Value = 0;

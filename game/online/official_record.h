@@ -10,8 +10,8 @@ class CGameCtnChallengeInfo;
 class CGameMasterServerRequest;
 class CGamePlayerInfo;
 
-// A run that begins with a request to the master server, so that its result can count online. A custom one counts on
-// other servers, which the document that started the map has named.
+// A run that begins with a request to the master server, so that its result can count online. For a custom run, other
+// servers take the place of the master server. The document that started the map names them.
 class CGameOfficialRecord : public CMwNod {
     MW_CLASS(CGameOfficialRecord, CMwNod)
 

@@ -20,7 +20,7 @@ class CGameNetOnlineEvent : public CMwNod {
     SPackedDateTime StartDate, EndDate;
     CFastStringInt Path, SenderName, Title, Content;
     CFastStringInt DrovaCodeText;
-    CFastString DrovaCode; // what the program does when the player clicks `DrovaCodeText`
+    CFastString DrovaCode; // an action that the event offers; `DrovaCodeText` is the label of its button
 
 private:
     CFastString GetStartDate() const { return FormatPackedTimeDmyHm(StartDate); }

@@ -20,7 +20,7 @@ struct SProfileChunkInfo {
     bool IsDeleted = false;
 };
 
-// The parts of an account that the player may change.
+// The parts of an account that UpdateOnlineProfile can change.
 enum EAccountPart : u32 { kNickNamePart = 1, kEMailPart = 2, kNewsPart = 4, kPasswordPart = 8 };
 
 // The player's profile as the master server has described it. Values that the server has not sent are empty.
@@ -31,14 +31,14 @@ struct SOnlineProfile {
     std::optional<bool> ReceivesNews = {};
     SPackedDateTime Date = {};           // when the profile was last changed
     SPackedDateTime GetNextDate() const; // the date for a change that is made now
-    bool HasOfflineChanges = false;      // the profile on this machine has changes that the server lacks
+    bool HasOfflineChanges = false;      // the profile on this machine has changes that are still to be sent
     u32 Unanswered = 0; // parts of the account that were sent without an answer: the server may have taken them
     std::shared_ptr<const TiXmlElement> Buddies = {};
     std::vector<std::shared_ptr<const SGameStationDesc>> Stations = {};
 };
 
-// What the player wants to change in the account on the server. All else stays there as it is, because the player may
-// have changed it elsewhere since signing in here.
+// What the player wants to change in the account on the server. What is empty here stays as it is there, because the
+// player may have changed it elsewhere since signing in.
 struct SOnlineProfileChange {
     CFastStringInt NickName = {}; // empty: the nickname stays as it is
     std::optional<CFastString> EMail = {};

@@ -50,8 +50,8 @@ class CGameRemoteBuffer : public CMwNod {
     // GetRange and GetOne request the pages that are missing or old. They give items only if the result is Ready.
     EStatus GetRange(u32 user, u32 first, u32 last, FItems* items);
     EStatus GetOne(u32 user, u32 index, CMwNodRef<CMwNod>* item);
-    // GetItems and GetItem only give what is already here, and never send a request. If a page was requested but lacks
-    // the item, GetItem returns true and gives null.
+    // GetItems and GetItem only give what is already here, and never send a request. If a page was requested but the
+    // item has never come, GetItem returns true and gives null.
     bool GetItems(u32 first, u32 last, FItems* items) const;
     bool GetItem(u32 index, CMwNodRef<CMwNod>* item) const;
     // Whether any of these items has been requested and is still on its way.

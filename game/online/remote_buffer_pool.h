@@ -48,7 +48,7 @@ private:
         ServersFavouritesPerPageCount = 100, PlayersPerPageCount = 100;
 };
 
-// Finds players or servers by their names. The parameter "t" says which: "p" or "s".
+// Finds players or servers by a name, a login or an address. The parameter "t" says which: "p" or "s".
 class CGameRemoteBufferDataInfoFinds : public CGameRemoteBufferDataInfo {
     MW_CLASS(CGameRemoteBufferDataInfoFinds, CGameRemoteBufferDataInfo)
 
@@ -63,8 +63,8 @@ private:
     u32 CountPlayerPerPage = 30, CountServerPerPage = 30;
 };
 
-// Five kinds of rankings. The parameter "t" tells which: of players (0), of zones (1), of teams (2), by skill (3) or by
-// achievements (4).
+// Five kinds of rankings. The parameter "t" tells which: of players (0), of zones (1), of teams (2), by skill (3), or
+// what one player has achieved on maps (4).
 class CGameRemoteBufferDataInfoRankings : public CGameRemoteBufferDataInfo {
     MW_CLASS(CGameRemoteBufferDataInfoRankings, CGameRemoteBufferDataInfo)
 

@@ -4,5 +4,5 @@
 
 class CClassicArchive;
 
-// The settings of a server's mode, as the record of the server carries them.
+// Archives the settings of a server's mode, in the record of the server and in the file that keeps its settings.
 void ArchiveScriptSettings(CClassicArchive& archive, CScriptSettings& settings);

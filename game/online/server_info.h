@@ -7,14 +7,14 @@ class CXmlFields;
 // How much of a server's record is to be sent again, from the least to the most.
 enum class EServerInfoUpdate : u8 { None, State, Settings, All };
 
-// A server or a player, as the master server lists them, or the game on this machine.
+// A server, a player whom the master server lists, or the game on this machine.
 class CGameNetServerInfo : public CNetMasterHost {
     MW_CLASS(CGameNetServerInfo, CNetMasterHost)
 
     void Archive(CClassicArchive& archive) override; // the part of the record for anybody who asks
     // Archives what the players on the server need to know, as far as `kind` asks for it.
     virtual void ArchiveState(CClassicArchive& archive, EServerInfoUpdate kind);
-    // reads a server or a player, as the master server lists them; returns false if `host` is neither
+    // reads a server or a player, as the master server lists them; always returns true
     virtual bool ReadXml(const TiXmlElement& host) = 0;
 
     void RefreshKind() override; // to be called after every change
@@ -26,7 +26,7 @@ class CGameNetServerInfo : public CNetMasterHost {
     bool AcceptsReferees() const { return m_AcceptsReferees; }
     virtual void GetMaxCounts(u32* players, u32* spectators) const = 0;
     virtual void GetMaxCountsWithOffsets(u32* players, u32* spectators) const = 0;
-    virtual u32 GetVehicleNetQuality() const = 0; // 2 if the states of vehicles are sent in more detail, otherwise 1
+    virtual u32 GetVehicleNetQuality() const = 0; // 2 for the high quality, 1 for the low one; no code calls it
     // Values that a kind of game can exchange with the master server, as "rt", "scn" and "sn". No kind here has any.
     virtual u32 GetRtValue() const { return 0; }
     virtual void SetRtValue(u32) {}

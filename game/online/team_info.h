@@ -7,7 +7,7 @@
 class CPlugFileImg;
 class CSystemData;
 
-// A team of players, as the master server knows it.
+// A team of players, which a card can show. No code creates one.
 class CGameNetTeamInfo : public CMwNod {
     MW_CLASS(CGameNetTeamInfo, CMwNod)
 

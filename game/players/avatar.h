@@ -35,7 +35,7 @@ private:
     CMwNodRef<CPlugBitmap> LoadImage(std::string_view name);
 
     SGameSkinRef m_Skin;
-    std::vector<CMwNodRef<CPlugBitmap>> m_Images; // by EExpression: none, only the normal one, or all
+    std::vector<CMwNodRef<CPlugBitmap>> m_Images; // by EExpression; empty until GetImage loads them
     CPictureBudget m_Budget{ kReserve };
     CMwNodRef<CSystemPackDesc> PackDesc;
 };

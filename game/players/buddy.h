@@ -9,7 +9,7 @@ class CGameLeague;
 class CSystemPackDesc;
 class TiXmlElement;
 
-// A friend of the player, as the master server has last described this friend.
+// A friend of the player, or a member of a group, as the master server has last described this person.
 class CGameBuddy : public CMwNod {
     MW_CLASS(CGameBuddy, CMwNod)
 

@@ -2,7 +2,7 @@
 
 #include "core/text/text.h"
 
-// A player's answer to a page, or to a layer of the player's interface.
+// A player's answer to a page, or to a layer of the interface; empty until the player has answered.
 struct SPlayerPageAnswer {
     CFastString PageId;
     u8 AnswerSerial = 0; // the number that the page had when a server tool last sent it; 0 for layers

@@ -27,7 +27,7 @@ struct SPlayerLadderInfo {
     CFastStringInt LadderTeamName;
     u32 LadderTeamRank = kUnknown, LadderTeamCount = 0;
     SPackedDateTime LadderDate;
-    bool IsConfirmed = false; // the master server has told the values: those in the player's own record no longer count
+    bool IsConfirmed = false; // rank and points come from the master server, not from the player's own record
 };
 
 // All that is known of a player, also vehicles and skins, awards, the zone and the ranks.
@@ -55,7 +55,8 @@ class CGamePlayerInfo : public CGameNetPlayerInfo {
     CSystemPackDesc* GetSkinPackForMap(const CGameCtnChallenge* map) const;
     void CollectSkinPacksForMap(std::vector<CSystemPackDesc*>& packs, const CGameCtnChallenge* map) const;
     s32 FindSkinIndex(const SGameCtnIdentifier& model) const;
-    // Takes a skin as it was received. Returns false if the player has too many.
+    // Stores a skin that another machine has sent, or the one that has to be shown instead. Returns false if the player
+    // has too many.
     bool TakeSkin(const SGameCtnIdentifier& model, SGameSkinRef skin);
 
     void SetTagsPack(CSystemPackDesc* pack);

@@ -11,8 +11,8 @@ class CGamePlayerInfo;
 class SPlayerTagIcons {
 public:
     void Bind(CControlContainer* frame);
-    // Shows the icons of `player`. Draws them anew only if the player or the expression has changed, or if `force` is
-    // set.
+    // Shows the icons of `player`. Unless `force` is set, does nothing if `player` and `avatarIndex` are those of the
+    // last call.
     void Show(CGamePlayerInfo* player, u32 avatarIndex, bool force = false);
 
 private:

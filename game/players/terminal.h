@@ -17,7 +17,7 @@ inline constexpr SMwEnum EnumOf<ESpectatorCameraTarget> = { "", { "|SpectatorCam
 class CGameTerminal : public CMwNod {
     MW_CLASS(CGameTerminal, CMwNod)
 
-    enum ESlot : u32 { kPlaying, kWatching, kSlotCount }; // the terminal keeps a choice of cameras for each of these
+    enum ESlot : u32 { kPlaying, kWatching, kSlotCount }; // the terminal keeps a chosen camera for each of these
     static constexpr u32 kFreeCamType = 7, kNoCamType = 0xFFFFFFFF, kNobody = kNoPlayerMobils;
 
     virtual void SetControlledPlayer(CGamePlayer* player) { ControlledPlayer = player; }
@@ -53,7 +53,7 @@ class CGameTerminal : public CMwNod {
     CMwNodRef<CGamePlayerCameraSet> CameraSet;
     CMwNodRef<CGameCtnMediaClipPlayer> MediaClipPlayer;
     u32 SpectatorCamIndex = kNoCam, FreeCamIndex = kNoCam;
-    u32 ForcedCamIndex = kNoCam; // takes precedence over the choices of the player
+    u32 ForcedCamIndex = kNoCam; // a kind of game may set it: it takes precedence over the player's choices
     bool IsFreeCamFlown = true;  // false: the free camera was chosen again, and stands still while the player drives
     ESpectatorCameraType SpectatorCameraType = ESpectatorCameraType::Replay;
     ESpectatorCameraTarget SpectatorCameraTarget = ESpectatorCameraTarget::Auto;
@@ -68,5 +68,5 @@ private:
         u32 Type = kNoCamType, Index = kNoCam;
     };
     SChoice m_Choices[kSlotCount];
-    bool m_IsWatching = false; // whether the player was watching others in the latest frame
+    bool m_IsWatching = false; // whether the player only watched in the latest frame
 };

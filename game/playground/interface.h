@@ -47,7 +47,8 @@ class CGamePlaygroundInterface : public CMwNod, public SGameDrovalinkPlayground 
     CGamePlaygroundUIConfig* GetUIConfig(size_t seat = 0) const; // one for each player at this machine, in their order
     CGamePodium* GetPodium() const;                              // null while no podium is shown
 
-    // On pages, a click on a player opens the player's profile. A click with the right mouse button watches the player.
+    // On pages, a click on a player chooses whom the dialog with the players' profiles shows first. A click with the
+    // right mouse button chooses the player to watch.
     void OnPlayerSelected(CGamePlayerInfo& player) override;
     void OnPlayerCommand(CGamePlayerInfo& player) override { Watch(player); }
 

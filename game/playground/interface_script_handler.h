@@ -30,8 +30,8 @@ private:
     CGamePlaygroundUIConfig* GetUI() const;
     bool IsTeamMode() const;
     bool IsSpectating() const;
-    // GetSoundVariant and GetAvatarVariant tell which sound and which avatar go with the large message that the mode
-    // shows.
+    // GetSoundVariant and GetAvatarVariant belong to the large message that the mode shows: they return the variant of
+    // its sound, and the expression of its avatar.
     u32 GetSoundVariant() const;
     EAvatarVariant GetAvatarVariant() const;
     void JoinTeam(u32 team) const;

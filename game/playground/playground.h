@@ -23,13 +23,13 @@ struct SInputDesc;
 struct SInputValue;
 enum class ESpectatorCameraType : u32;
 
-// One game from its start to its end: who plays, on which screens, and what keys do beside driving and walking. The
+// The game while it is played: who plays, on which screens, and what keys do beside driving and walking. The
 // application gives it its scene; each kind of game derives its own, with its players.
 //
 //   terminals.h    the screens of the players at this machine
 //   frames.h       the scene from frame to frame
 //   spectating.cpp whom these players watch
-//   inputs.cpp     keys that hold in every game; debug_keys.h: those for its makers
+//   inputs.cpp     keys that work in every game; debug_keys.h: those for its makers
 //   interface.h    what the players see over the scene
 //   analyzer.h     how fast the game is
 class CGamePlayground : public CGamePlaygroundModule {
@@ -42,7 +42,7 @@ class CGamePlayground : public CGamePlaygroundModule {
     void Begin(const SStart& start) override;
     void End() override;
     void Clear() override;
-    void Pause() override; // called when the application begins to show something else
+    void Pause() override; // called when a menu opens over the game
     void Resume() override;
     // Called when the player presses the Pause key: pauses the game, or ends this pause. All keys still work in it,
     // and a game with other machines goes on.
@@ -62,7 +62,7 @@ class CGamePlayground : public CGamePlaygroundModule {
     virtual void OnReloadKey() {}
     virtual void OnScriptKey() {}
     virtual CMwNodRef<CGameTerminal> NewGameTerminal();
-    // Makes a player whose mobil is in place.
+    // Makes a player, and puts the player's mobil into the scene.
     virtual CMwNodRef<CGamePlayer> NewPlayer(CGamePlayerInfo&, const SStart&) { return {}; }
     virtual bool IsTargetValid(u32 mobilIdBase) const; // whether this player may be watched
 
@@ -94,7 +94,7 @@ class CGamePlayground : public CGamePlaygroundModule {
     u32 GetWatchedPlayerNumber() const; // the number of the player whom the game mode proposes to watch; 255: nobody
 
     void SetReplayRecord(CGameCtnReplayRecord* record); // ends the former replay, which becomes PrevReplayRecord
-    bool IsInterrupted() const;                         // true while the player uses a dialog or the system overlay
+    bool IsInterrupted() const;                         // true while a menu, a dialog or the system overlay is used
     bool IsOccupied() const;                            // like IsInterrupted, but also true while the player types
     bool IsAltHeld() const { return m_IsAltHeld; }
 
@@ -142,7 +142,7 @@ private:
     SStart m_Start; // where all players start
     CMwNodRef<CGameAnalyzer> Analyzer;
     std::unique_ptr<CNetPlayground> m_Online;     // exists from Begin to End, also if nobody plays at another machine
-    static inline bool s_IsAnalyzerShown = false; // static, because the choice also holds in the next game
+    static inline bool s_IsAnalyzerShown = false; // static: if true, the next game begins with the analyzer
     bool m_IsRunning = false, m_IsSuspended = false, m_IsPausedByPlayer = false, m_IsAltHeld = false;
     SFrameRateWatch m_FrameRateWatch;
 };

@@ -7,8 +7,8 @@ class CPlaygroundFrames;
 class SInputActionMap;
 
 // The playground as the application makes it: it runs by itself in the engine's frames, shows its interface, has the
-// player's keys and records what the player does. Escape asks for the menu, or to quit. Derived classes say how players
-// are made (NewPlayer), how they move, and when somebody has won.
+// player's keys and records what the players do. Escape asks for the menu, or to quit. Derived classes say how players
+// are made (NewPlayer) and how they move (MovePlayers).
 class CGamePlaygroundBasic : public CGamePlayground {
     MW_CLASS(CGamePlaygroundBasic, CGamePlayground)
 

@@ -8,8 +8,7 @@
 class CGameCtnApp;
 struct SGameCameraState;
 
-// The end of a race: the clip that the map has for it plays, all who stand there celebrate once, and a last sound is
-// heard.
+// The end of a race: the clip that the map has for it plays, all players celebrate once, and a last sound is heard.
 class CGamePodium : public CMwNod {
     MW_CLASS(CGamePodium, CMwNod)
 

@@ -5,7 +5,7 @@
 
 class CGameCtnApp;
 
-// Shows the emblems of the playing teams on the bases of the map. A team without an emblem gets the one of its colour.
+// Shows the emblems of the teams on the bases of the map. A team without an emblem gets the usual blue or red one.
 class CTeamEmblems {
 public:
     void Update(const CGameCtnApp& app); // each frame

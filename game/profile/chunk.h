@@ -8,22 +8,22 @@ enum class EProfileForm {
     Online, // for the master server: without the secrets that open the account
 };
 
-// A part of a player's profile. The master server keeps most parts, too, each by itself, so the buffer holds all of it.
-// Data that this program cannot read is kept as it came.
+// A part of a player's profile. The master server keeps most parts, too, each by itself. `Buffer` has the part as last
+// read or written. Data that this program cannot read is kept as it came.
 class CGamePlayerProfileChunk : public CMwNod {
     MW_CLASS(CGamePlayerProfileChunk, CMwNod)
 
     void SetFromMasterServer(const CFastString& checksum, u32 timeStamp);
     void NoteSent(); // notes what is being sent: until there is an answer, nobody knows whether it was stored
     bool HasSent(std::string_view checksum) const;
-    // Returns false if the data comes from a newer program, or from an old one that the class does not know.
+    // Returns false if only a newer program can read the data, or if it has an old form that the class does not know.
     bool ArchiveVersioned(CClassicArchive& archive, EProfileForm form, bool inOldForm = false);
     bool SaveToBuffer();
-    // After a failure the values are as they were. With `resetOnFailure`, the chunk is then downloaded again.
+    // After a failure the values are as they were. With `resetOnFailure`, the chunk is marked for a new download.
     bool LoadFromBuffer(bool resetOnFailure);
     void Load();           // does nothing if the chunk is loaded
     bool UpdateChecksum(); // returns true if there is something to upload
-    bool PrepareForFile(); // writes the chunk's values into the buffer, as the file needs them; false: that has failed
+    bool PrepareForFile(); // brings the buffer up to date for the file; returns false if that has failed
     bool IsReadInPart() const { return m_IsReadInPart; } // the data holds more than this program knows
 
     void RememberSavedState() { m_InFile = Buffer; }
@@ -42,7 +42,7 @@ class CGamePlayerProfileChunk : public CMwNod {
     u32 SentMarks = 0;
     std::vector<u8> Buffer;
     bool IsSynchronizedFromMS = true;
-    bool IsModified = false; // whether it has changed since it was the same on the master server
+    bool IsModified = false; // whether it is to be uploaded; UpdateChecksum looks for changes
     bool IsLoaded = true;
     bool IsOnlineSave = false; // the buffer holds the online form
 
@@ -71,7 +71,7 @@ private:
 inline constexpr const char* kNoTitleGameName = "DrovaSphere";
 bool IsSameGame(std::string_view a, std::string_view b);
 
-// The description of a chunk of a profile, perhaps of one that is gone. No code uses it.
+// The description of a chunk of a profile. No code uses it.
 class CGamePlayerProfileCompatibilityChunk : public CMwNod {
     MW_CLASS(CGamePlayerProfileCompatibilityChunk, CMwNod)
 

@@ -12,7 +12,7 @@ class CGamePlayerProfileChunk_GameScores;
 // Returns the profile of the player who has signed in, or else of the current player. Mail, friends, money and official
 // results belong to it, also while others take their turns at this machine.
 CGamePlayerProfile* GetSignedInProfile();
-bool IsSignedInPlayersTurn(); // whether the owner of GetSignedInProfile() plays now; maps then show the owner's medals
+bool IsSignedInPlayersTurn(); // whether GetSignedInProfile() is the current profile; maps then show its medals
 void SetSignedInProfile(CGamePlayerProfile* profile); // null: nobody is signed in
 
 // Parts of the profile that GetSignedInProfile returns. Null without a profile. The scores are also null without a

@@ -115,7 +115,7 @@ class CGamePlayerProfile : public CMwNod {
     SHotSeat HotSeat;
 
     u64 FileDate = 0;
-    bool NoSave = false;    // not saved, because it was made for this run of the program alone
+    bool NoSave = false;    // not saved: the program has made it by itself, and may drop it again
     bool NeedsSave = false; // is saved with the next save, even if another profile is current then
 
 private:

@@ -11,11 +11,11 @@ public:
 
     struct SLook {
         u8 Player = 255;        // the id of the shown player, which nobody else in the scene has
-        bool ShowsBody = false; // shows the body even if the recording shows the view through the character's eyes
+        bool ShowsBody = false; // shows the character dimmed
         bool NoLight = false;
         const GmColor* TeamColor = nullptr; // null: as recorded
     };
-    // Returns false while there is nothing to be seen.
+    // Returns whether the character is to be seen.
     bool Show(CSceneToyCharacter& toy, const SGhostSamples& samples, s64 nowNs, const SLook& look);
     static void Hide(const CSceneToyCharacter& toy); // also silences the character
 

@@ -20,7 +20,7 @@ struct SGhostSamples {
     bool Add(std::span<const u8> state);
     bool Add(std::span<const u8> state, u32 time); // from now on each sample has its own time
     bool RepeatLast();
-    bool IsFull() const { return !HasRoomFor(200); } // the most bytes that a sample of a car needs
+    bool IsFull() const { return !HasRoomFor(200); } // no sample of a car needs more bytes
 
     u32 GetCount() const { return u32(Offsets.size()); }
     std::span<const u8> Get(u32 index) const;
@@ -30,7 +30,7 @@ struct SGhostSamples {
     u32 GetStartTime() const { return Offsets.empty() ? kNone : GetTime(0); }
     u32 GetLastTime() const { return Offsets.empty() ? kNone : GetTime(GetCount() - 1); }
     u32 GetDuration() const;
-    GmVec3 GetPosition(u32 index) const; // zero unless an object of a scene was recorded
+    GmVec3 GetPosition(u32 index) const; // zero if the sample does not tell it
 
     // The two samples between which a moment lies. Outside the recording, both are the nearest sample.
     struct SPlace {

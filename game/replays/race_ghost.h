@@ -24,7 +24,7 @@ struct SGhostDriver {
     CMwId MobilId;
 };
 
-// The inputs of a race, with which it can be driven again, and the program with which it was driven.
+// The inputs of a race, and the program with which it was driven.
 struct SGhostEvents {
     SGhostEvents();
     enum EForm { kWithoutExtra, kCurrent };
@@ -43,7 +43,7 @@ struct SGhostEvents {
     u32 Extra = 0;
 };
 
-// A record that a network or online service has added. Only that service knows what the fields mean.
+// A record that this program only keeps for files. It does not know what the fields mean.
 struct SGhostRecord {
     u32 A = 0, B = 0, C = 0;
     CFastString Text = {}; // empty in records of a kind that has no text

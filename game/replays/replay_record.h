@@ -42,10 +42,10 @@ class CGameCtnReplayRecord : public CMwNod {
     u32 GetBestStuntsScore() const;
     u32 GetReplayFormat() const;      // the latest format of its ghosts, or the current one if there are none
     u32 GetCommonGhostFormat() const; // kNone if the ghosts have different formats
-    bool IsValidationReplay() const;  // true if the replay only holds the inputs of one race
+    bool IsValidationReplay() const;  // true if the only ghost has inputs, but no samples
     bool IsNothingToSave() const;
 
-    // Returns a copy in which the ghost has its inputs, but no samples. Returns null unless the replay has exactly one
+    // Returns a copy in which the ghost has its inputs, but no samples. Returns null unless `Ghosts` holds exactly one
     // ghost.
     CMwNodRef<CGameCtnReplayRecord> CreateValidationCopy();
     void CollectFileRefs(std::vector<CMwNodRef<CSystemPackDesc>>& files) const;

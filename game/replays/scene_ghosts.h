@@ -27,8 +27,8 @@ public:
     void Remove(CGameCtnGhost& ghost);
     std::span<const CMwNodRef<CGameCtnGhost>> GetGhosts() const { return m_Ghosts; }
 
-    // ReservePlayerId returns an id for the character of a ghost: the highest one that is free, because the players of
-    // the scene have the lowest. If none is free, it returns kNoPlayer.
+    // ReservePlayerId returns an id for the character of a ghost: the highest one that no other ghost has. If none is
+    // left, it returns kNoPlayer.
     static constexpr u8 kNoPlayer = 255;
     u8 ReservePlayerId();
     void ReleasePlayerId(u8 player);

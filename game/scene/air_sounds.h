@@ -5,7 +5,7 @@
 class CAudioSound;
 class CGameCtnDecorationAudio;
 
-// The sounds of the air around the vehicles that cameras follow: the wind, and the woosh between walls. A map has one
+// The sounds of the air around the vehicles that cameras follow: the wind, and the woosh between walls. There is one
 // sound of each kind, which all these vehicles share.
 class CAirSounds {
 public:

@@ -11,8 +11,8 @@
 class CMapStage;
 class CSceneGhosts;
 
-// The scene of a map, as the game and its editors use it: they register their objects here, and reach the scene's
-// managers. While `Scene` is null, so are its managers and its zone, and frames have no effect.
+// A 3D scene, as the game and its editors use it: they register their objects here, and reach the scene's managers.
+// While `Scene` is null, so are its managers and its zone, and frames have no effect.
 class CGameScene : public CMwNod {
     MW_CLASS(CGameScene, CMwNod)
 

@@ -7,8 +7,8 @@ class CPlugFileImg;
 class CSystemData;
 class TiXmlElement;
 
-// An entry of a ranking, which the master server sends page by page. Derived classes read more, depending on what is
-// ranked.
+// An entry of a ranking, which the master server sends page by page. Derived classes may read more, depending on what
+// is ranked.
 class CGameLadderRanking : public CMwNod {
     MW_CLASS(CGameLadderRanking, CMwNod)
 

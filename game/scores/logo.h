@@ -6,6 +6,6 @@
 class CPlugFileImg;
 class CSystemData;
 
-// The picture of a zone, a group or an entry of a ranking. It is known by its address.
+// A picture that is known by its address, such as that of a zone, a group or an entry of a ranking.
 CMwNodRef<CSystemData> MakeLogo(const CFastString& url); // returns null if `url` is empty
 CPlugFileImg* GetLogoImage(CSystemData* logo);           // null while there is none to show

@@ -22,7 +22,7 @@ class CGamePlayerOfficialScores : public CMwNod {
     CFastString Login;
     CFastStringInt NickName;
     SGameScoreValue Value;
-    SGameFetchState Fetch; // not stored, so the value is asked for again after a start of the program
+    SGameFetchState Fetch; // not stored, so solo scores are asked for again after a start of the program
 
 private:
     void ArchiveScores(CClassicArchive& archive);
@@ -30,7 +30,7 @@ private:
     std::vector<SZone> m_Zones;
 };
 
-// The player's scores in a campaign: skill points, and medals or other points by kind.
+// The player's scores in a campaign: skill points, and the medals on each kind of map.
 class CGameCampaignPlayerScores : public CMwNod {
     MW_CLASS(CGameCampaignPlayerScores, CMwNod)
 

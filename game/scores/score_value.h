@@ -4,7 +4,7 @@
 
 class CClassicArchive;
 
-// A score that is counted here, but about which the master server has the last word. Changes take effect with `Commit`.
+// A score that is counted here, and can be replaced by the master server's. Changes take effect with `Commit`.
 struct SGameScoreValue {
     void Set(u32 value);
     void Adopt(); // sets the score to the master server's, if that is known

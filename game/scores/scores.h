@@ -9,7 +9,7 @@
 class CGamePlayerOfficialScores;
 class CGameSkillScoreComputer;
 
-// The best players and the rankings of each zone, over all campaigns of a title.
+// The best players and the rankings of zones, over all campaigns of a title.
 class CGameGeneralScores : public CMwNod {
     MW_CLASS(CGameGeneralScores, CMwNod)
 
@@ -60,7 +60,7 @@ class CGameChallengeScores : public CMwNod {
     u32 Mode = 0;
     bool IsOfficial = false;
     SPackedDateTime FetchDate; // UTC
-    u64 FailureTime = 0;       // when the last request failed, or 0; not stored
+    u64 FailureTime = 0;       // when a request last failed, or 0; not stored
     std::vector<SZone> Zones;
 };
 

@@ -6,7 +6,7 @@
 
 class CScript;
 
-// Turns a player's place on a map into points, by the script that the master server gives out. The script runs for this
+// Turns a player's place on a map into points, by a script that the master server can replace. The script runs for this
 // object: it reads the members and writes the score.
 class CGameSkillScoreComputer : public CMwNod {
     MW_CLASS(CGameSkillScoreComputer, CMwNod)

@@ -21,7 +21,7 @@ bool HasPassword(const CGameNetwork& session, EGameRole role); // whether player
 // that MakeOtherLogin has made.
 bool CountsAsGuest(const CGameNetwork& session, const CFastString& login, EGameRole role);
 
-// A player whose own login is taken here plays as `login.word`.
+// A player whose own login is taken on a server plays there as `login.word`.
 CFastString MakeOtherLogin(const CFastString& own, const CFastString& word);
 
 inline constexpr const char* kAlreadyConnected = "You are already connected to this server.";

@@ -41,7 +41,7 @@ struct SKeptSettings;
 //     in_game_menu.h   what players choose while they play
 //     votes.h          what players decide together
 //     questions.h      what players want to know of the server
-//     forms.cpp        the messages about all of these
+//     forms.cpp        the messages about maps, seats and teams
 class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
     MW_CLASS(CGameCtnNetwork, CGameNetwork)
 
@@ -73,7 +73,7 @@ class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
 
     std::unique_ptr<CGameInputRelay> InputRelay; // kinds of games may have their own: play/input_relay.h
 
-    CMwNodRef<CGamePlaygroundScript> ModeScript; // the script that rules the game, or null
+    CMwNodRef<CGamePlaygroundScript> ModeScript; // the script that rules the game; null unless it runs on this machine
     CFastStringInt SettingsMode;                 // title and name of the mode that the server's script settings are for
     // The mode that ended the last game with an error. It is kept, because its author may look for the error.
     CMwNodRef<CGamePlaygroundScript> FailedMode;
@@ -86,14 +86,14 @@ class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
     CMwNodRef<CGameNetServerInfo> CreateServerInfo() override;
     CMwNodRef<CGameNetPlayerInfo> FindCachedPlayerInfo(const CFastString& login) override;
     CGamePlayerInfo* GetKeptPlayerInfo(const CFastString& login, bool create); // also finds players who have left
-    void ForgetModeVariables(); // clears the variables that modes have declared for players
+    void ForgetModeVariables(); // clears the `Local` variables that modes have declared for players
     CGameCtnNetServerInfo& GetCtnServerInfo() const { return static_cast<CGameCtnNetServerInfo&>(*ServerInfo); }
 
     // Who may join, and with which maps
     CFastString CheckJoinRequest(const CNetClientInfo& client, const SGameRequestData& request) const override;
     CFastString CheckPlayer(const CGameNetPlayerInfo& player) const override;
     CFastString CheckMap(const CSystemFid* file) const; // returns why players could not fetch the map; empty: they can
-    // returns why no map fits the server's settings; always empty here: only derived classes may check this
+    // returns why no map fits the server's settings; always empty, because no kind of game checks this
     virtual CFastString CheckPlaylist() const { return {}; }
 
     // Called when players come and go.
@@ -130,8 +130,7 @@ class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
     CMwRoutineOf<SGameServerScriptSettings> GetScriptSettings() override;
     const CGameAvatar* FindAvatarOfPlayer(const CFastString& login) const override;
 
-    // Adds a server to the player's favourites, or removes it. Returns false on failure. Set by the code that knows the
-    // player's account.
+    // Adds a server to the player's favourites, or removes it. Returns false on failure. Null without `NetMenus`.
     std::function<CMwRoutineOf<bool>(CFastString server, bool adds)> ChangeFavourite;
 
     // The menus and the playground around this session, or null. The code that sets them must also reset them.
@@ -141,11 +140,11 @@ class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
     CMwNodRef<CGameCtnReplayRecord> LastRaceReplay;
 
     const std::unique_ptr<CGameMapList> Maps;
-    // Returns what replaces the mods, the music and the vehicles of maps, or null if nothing does. If this machine
-    // hosts the game, its tools have set it, else the server has told it.
+    // Returns what replaces the mods and the music of maps: null or empty if nothing does. If this machine hosts the
+    // game, its tools have set it, else the server has told it.
     const SGameCtnMapOverrides* GetMapOverrides() const override;
     const std::vector<CMwNodRef<CSystemPackDesc>>* GetAnnouncedContents() const override;
-    // what replaces the maps' mods, music and vehicles: `ForcedContent` while this machine hosts the game, else
+    // what replaces the maps' mods and music: `ForcedContent` while this machine hosts the game, else
     // `ServerOverrides`. Null: nothing is replaced
     std::shared_ptr<const SGameCtnMapOverrides> ForcedContent, ServerOverrides;
     const std::unique_ptr<CGameMapExchange> MapFile;

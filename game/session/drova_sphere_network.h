@@ -27,6 +27,6 @@ class CGameDrovaSphereNetwork : public CGameCtnNetwork {
 
 private:
     class CRelay;
-    std::unique_ptr<CModeRules> m_Rules; // the rules of the hosted game; null if it has no script
+    std::unique_ptr<CModeRules> m_Rules; // the rules of the hosted game; null if there is a TitleModule
     bool m_HasAdvised = false;           // whether this game has shown its tips for players
 };

@@ -14,7 +14,8 @@ class CGameNetFileTransfer : public CNetFileTransfer {
 
     void ForgetPlayer(u8 playerId);
 
-    // To be called each frame. During a game, transfers get at most what the game leaves of the player's rates.
+    // Runs the transfers. To be called each frame. During a game, they get at most what the game leaves of the player's
+    // rates.
     void UpdateBudget();
 
 private:

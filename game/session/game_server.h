@@ -32,8 +32,8 @@ struct SGameConnectionInfo : SNetServerConnection::SData {
     // Tunnel messages to other players. A relay sends many, and they pile up while the server loads.
     CRateLimit Tunnels{ 500, 16 };
     CRateLimit Transfers{ 1000, 200 }; // messages about files, without those that hold their data
-    // Messages with the player's CGameNetPlayerInfo. A program sends two a second, and they pile up while the server
-    // loads, which may take minutes.
+    // Messages with the player's CGameNetPlayerInfo. A program sends up to two a second, and they pile up while the
+    // server loads, which may take minutes.
     CRateLimit Records{ 400, 10 };
     std::optional<CMwId> WantedMap;
     std::weak_ptr<void> LongAnswer; // a long answer on its way to the player; expires when all of it has been sent
@@ -53,7 +53,7 @@ public:
     void SendToAll(CNetNod& form, const SNetServerConnection* except = nullptr);
     // Sends a long answer to a player. Returns false if the player is still getting another one.
     bool AnswerAtLength(SNetServerConnection& client, CGameNetForm& form);
-    // sends what still waits, up to 4 kB, then ends the connection
+    // tries to send what still waits, then ends the connection
     void Dismiss(SNetServerConnection& client, const CFastString& reason);
 
     std::vector<SNetServerConnectionRef> Players; // the connections of all players who were let in

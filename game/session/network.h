@@ -48,7 +48,7 @@ struct SRpcUser;
 enum class EServerInfoUpdate : u8;
 
 // A session: networked games, from the menus through their rounds and back. There is one for as long as the application
-// runs. Each kind of game derives a class from this one.
+// runs: a CGameDrovaSphereNetwork, which derives from this class.
 //
 //   role.h          hosting, joining, and what the session is at the moment
 //   players.h       who is in the game, and who has to go
@@ -72,9 +72,9 @@ class CGameNetwork : public CMwNod {
     virtual void ShutdownNetwork();
     virtual void ApplyNetworkTuning(const SGameNetTuning& tuning);
 
-    // Shows the menus and plays games, again and again. If the player chooses a server with another title, it ends, and
-    // the application changes the title and starts it again. If it is destroyed earlier, it first ends the round and
-    // the game.
+    // Lets the player choose a server or host a game, and plays it, again and again, until the player goes back to the
+    // main menu. If the player chooses a server with another title, the loop ends, too: the application then changes
+    // the title and starts the loop again. If the loop is destroyed earlier, it first ends the round and the game.
     CMwRoutine MainLoop();
 
     // The steps of the main loop, and what they return:
@@ -108,10 +108,10 @@ class CGameNetwork : public CMwNod {
     // The records of players and servers.
     virtual CMwNodRef<CGameNetPlayerInfo> CreatePlayerInfo() = 0;
     virtual CMwNodRef<CGameNetServerInfo> CreateServerInfo() = 0;
-    // Returns the record that is kept of a player who was here before. Null if there is none.
+    // Returns the record that is kept of a player who was in this game before. Null if there is none.
     virtual CMwNodRef<CGameNetPlayerInfo> FindCachedPlayerInfo(const CFastString& /*login*/) { return {}; }
 
-    // Who may join. These return the reason for a refusal. An empty one means that the player may join.
+    // Who may join. These return the reason for a refusal, or an empty text.
     virtual CFastString CheckJoinRequest(const CNetClientInfo& client, const SGameRequestData& request) const;
     // called when a player joins or no longer wants to watch, and when the master server first tells the player's
     // points
@@ -127,7 +127,7 @@ class CGameNetwork : public CMwNod {
     virtual void OnPlayerBanned(CGameNetPlayerInfo&) {}
     virtual void OnPlayerOnlineInfos(const SGamePlayerOnlineInfos&) {}
     virtual void UpdatePlayingPlayers(CGameNetPlayerInfo& player);
-    virtual void OnScreenAdded(CGameNetPlayerInfo&) {} // the game can now show things on the player's screen
+    virtual void OnScreenAdded(CGameNetPlayerInfo&) {} // the player now takes part in the game; may be called again
     virtual void OnScreenRemoved(CGameNetPlayerInfo&) {}
 
     // Servers
@@ -143,7 +143,7 @@ class CGameNetwork : public CMwNod {
 
     // Handles a message about the game. Returns true if the message is used up, so that nobody else gets it.
     virtual bool OnGameFormReceived(CGameNetForm& form);
-    // whether players may send this message to each other
+    // whether a server passes this message on from one player to others
     virtual bool AcceptFormFromPeer(const CGameNetForm&) const { return true; }
     virtual bool ShouldRelayForm(const CGameNetForm&) const { return true; }
     virtual void OnPlaygroundSyncForm(CGameNetFormPlaygroundSync&, u8 /*sender*/) {}
@@ -200,7 +200,7 @@ class CGameNetwork : public CMwNod {
     const std::unique_ptr<SGameServerLists> Lists;
     const std::unique_ptr<CGameServerBrowser> Browser;
     CFastBuffer<CMwNodRef<CGameNetServerInfo>> OnlinePlayers;  // the servers and players that `Browser` has found
-    CFastBuffer<CMwNodLink<CGameNetServerInfo>> OnlineServers; // the servers that the player can choose from
+    CFastBuffer<CMwNodLink<CGameNetServerInfo>> OnlineServers; // the servers in `OnlinePlayers` that can be chosen
 
     const std::unique_ptr<CGamePlayersUI> PlayersUI;
     CMwNodRef<CGamePlaygroundUIConfigMgr> UIConfigMgr; // what the players' screens show: play/players_ui.h
@@ -210,12 +210,12 @@ class CGameNetwork : public CMwNod {
     const std::unique_ptr<CGameBills> Bills;
     std::unique_ptr<CGameVisit> Visit;            // null unless the player is on another server, or is joining one
     struct SChat {                                // the lines of the chat: play/chat.h
-        CFastBuffer<CFastStringInt> Texts, Lines; // Texts: the lines as typed; Lines: as shown; the newest first
+        CFastBuffer<CFastStringInt> Texts, Lines; // Texts: the lines as sent; Lines: as shown; the newest first
         CFastBuffer<u32> Keys;
         CFastStringInt Draft; // a line that the player was typing when the entry lost the keyboard, to go on with later
         u32 DraftCursor = 0;
         const SRpcUser* Router = nullptr; // the tool that decides who sees what players write
-        // true: players get what the server itself writes at once, without a decision of the `Router`
+        // true: what the server's own player writes goes to the others without a decision of the `Router`
         bool PassesServerLines = false;
     } Chat;
 
@@ -226,8 +226,8 @@ class CGameNetwork : public CMwNod {
     bool IsInNetworkGame = false; // hosts a networked game, is in one, or is joining one
     bool IsInSession = false;     // from the set-up of a game until the player is back in the menus
     bool IsRoundRunning = false;
-    bool MayPlay = false;       // the server has let the player take part, even if only to watch
-    bool IsJoinRefused = false; // the server has refused the player, or the connection has failed or ended
+    bool MayPlay = false;       // another server has let the player take part, even if only to watch
+    bool IsJoinRefused = false; // the player could not join, or the connection has ended
     bool IsQuitting = false;    // the application is ending, so the menus do not come back
     bool IsLedByTool = false;   // a tool has started or joined this game, so there may be no player at this machine
     CFastStringInt ErrorText;   // shown when the player is back in the menus
@@ -249,7 +249,7 @@ class CGameNetwork : public CMwNod {
     } PacketLoss;
 
 private:
-    // Members for tools and for the network page of the overlay
+    // Members for tools and for CGameAnalyzer
     void SetServerInfo(CGameNetServerInfo* server);
     const CFastBuffer<CMwNodRef<CSystemPackDesc>>& GetPackDescs() const;
     CMwNod* GetLocationPacksContent() const { return nullptr; } // always null, because no server has any

@@ -34,14 +34,14 @@ CGameNetPlayerInfo* FindPlayerInfoByLogin(const CGameNetwork& session, const CFa
 // last one. The player gets the name and the looks of the profile. In a network game, the player takes part as soon as
 // the preparation of the next round begins; otherwise at once.
 void EnterSession(CGameNetwork& session, CGameNetPlayerInfo& player, CGamePlayerProfile* profile);
-void LeaveSession(CGameNetwork& session, CGameNetPlayerInfo& player); // the local player stays known, and can come back
+void LeaveSession(CGameNetwork& session, CGameNetPlayerInfo& player); // `LocalPlayer` stays set, and can come back
 void SetLocalPlayer(CGameNetwork& session, CMwNodRef<CGameNetPlayerInfo> player);
 
 // Players at other machines join and leave through these.
 void AddNetPlayer(CGameNetwork& session, const CMwNodRef<CGameNetPlayerInfo>& player, u8 id);
 void RemovePlayer(CGameNetwork& session, CGameNetPlayerInfo& player); // does nothing if `player` is the local one
 
-void ForgetPlayers(CGameNetwork& session); // takes all players off the lists, the local one, too
+void ForgetPlayers(CGameNetwork& session); // empties `PlayerInfos`, `PlayingPlayers` and `Members`
 void ProcessPendingPlayers(CGameNetwork& session);
 void OnPlayerConnectionClosed(CGameNetwork& session, u8 id); // called on a server
 
@@ -51,14 +51,15 @@ void ReadPlayerInfoOfClient(CGameNetwork& session, CClassicArchive& archive, SNe
 void ReadPlayerInfos(CGameNetwork& session, CClassicArchive& archive);
 
 bool IsWatching(const CGameNetPlayerInfo& player); // by choice, or because the player has to
-// Makes a player watch, or ends that. No effect on players at other machines, which decide for themselves.
+// Forces a player to watch, or no longer does. No effect on players at other machines.
 void SetForcedSpectator(CGameNetPlayerInfo& player, bool isForced);
 
-// Makes a player a referee, or ends that.
+// Makes a player a referee, or ends that. A server's own player cannot be one.
 void SetPlayerReferee(CGameNetwork& session, CGameNetPlayerInfo& player, bool isReferee);
 
-// Players can be removed from a server in four ways. The texts tell them why.
+// Functions that remove players from a server. KickPlayer and BanPlayer tell the player why, and return false if the
+// player cannot be removed.
 bool KickPlayer(CGameNetwork& session, CGameNetPlayerInfo& player, const CFastStringInt& detail);
 bool BanPlayer(CGameNetwork& session, CGameNetPlayerInfo& player, const CFastStringInt& reason);
 void DisconnectPlayer(CGameNetwork& session, u8 id);
-void DisconnectAllPlayers(CGameNetwork& session); // also those who are just joining the game
+void DisconnectAllPlayers(CGameNetwork& session); // also those who were let in, but have not arrived yet

@@ -100,7 +100,7 @@ bool EnableNetwork(CGameNetwork& session, bool on, EPorts ports)
 {
     if (on == bool(session.Client)) {
         const bool isDone = !on || OpenPorts(session, ports);
-        // If the wanted ports are in use, downloads still work with any other ones.
+        // If the wanted ports cannot be opened, downloads may still work with any other ones.
         if (!isDone) OpenPorts(session, EPorts::Any);
         return isDone;
     }

@@ -10,7 +10,8 @@ class CMwCmdBufferCore;
 // others, and leaves the usual ones to a server on the same computer.
 enum class EPorts { Any, Usual };
 // Starts networking, or ends it. If it is on already, the ports are opened again, as before each visit to the network
-// menus. Returns false if the wanted ports are in use: networking that was on then goes on with any others.
+// menus. In place of ports that are in use, it takes the next free ones. Returns false if the ports cannot be opened:
+// networking that was on then tries any others.
 bool EnableNetwork(CGameNetwork& session, bool on, EPorts ports = EPorts::Usual);
 void SetIsServer(CGameNetwork& session, bool on);
 void SetHosting(CGameNetwork& session, bool on);
@@ -27,7 +28,7 @@ void UpdateReachability(CGameNetwork& session);
 // Sets the state of the local player. On a host, this is also the state of the game. Tells the other machines.
 void SetGameState(CGameNetwork& session, u32 state, bool isRunning);
 bool IsServerStateIn(const CGameNetwork& session, u32 mask);
-bool IsSyncState(u32 state); // whether a machine in this state has left the menus for a map or a game
+bool IsSyncState(u32 state); // whether this state counts as being on a map or in a game
 bool IsSynchronised(const CGameNetwork& session);
 
 bool IsInGame(const CGameNetwork& session);  // this machine hosts a networked game, or is connected to one
@@ -36,7 +37,8 @@ bool IsPlaying(const CGameNetwork& session); // this machine hosts a game, or is
 // title, the application has to change to that title.
 CFastString GetCurrentTitleId();
 bool IsLanMode(const CGameNetwork& session);
-bool IsServerPrivate(const CGameNetwork& session); // the server is in the local network, and may name addresses there
+// Returns whether the player is on a server in the local network. Such a server may name addresses there.
+bool IsServerPrivate(const CGameNetwork& session);
 // Returns whether the session is for the internet, and not for the local network. Players then have to prove that their
 // logins are theirs.
 bool IsPlayingOnInternet(const CGameNetwork& session);

@@ -19,7 +19,7 @@ bool SendGameFormToAll(CGameNetwork& session, CGameNetForm& form); // sends it i
 
 bool SendAdminForm(CGameNetwork& session, CGameNetFormAdmin& form); // to the server
 bool SendAdminFormTo(CGameNetwork& session, CGameNetFormAdmin& form, u8 playerId);
-// Tells a player the reason, then ends the connection. Returns false if the player is not there.
+// Tells a player the reason, then ends the connection. Returns false if the player is not connected here.
 bool SendAdminMessage(CGameNetwork& session, const CFastString& text, const CFastStringInt& detail, u8 playerId);
 
 // Records of players and of the server

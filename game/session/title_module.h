@@ -8,11 +8,11 @@ public:
     virtual CMwRoutineOf<bool> SetUp() = 0; // returns true if the game is cancelled
     virtual CMwRoutineOf<CGameNetwork::ENext> PlayRound() = 0;
     virtual CMwRoutine Clean() = 0;
-    virtual bool OnGameForm(CGameNetForm& form) = 0; // returns true if the message needs no further handling
+    virtual bool OnGameForm(CGameNetForm& form) = 0; // returns true if nobody else is to get the message
     virtual void OnPlayerAdded(CGameNetPlayerInfo& player) = 0;
     virtual void OnPlayerRemoved(CGameNetPlayerInfo& player) = 0;
 
-    // Functions that bring the inputs of each player to all machines: play/input_relay.h
+    // Functions for sending the inputs of each player to all machines: play/input_relay.h
     virtual void RelayRecords(u32 now) = 0;
     virtual void SendLocalRecord(u32 now) = 0;
     virtual u32 GetRecordSize() const = 0;

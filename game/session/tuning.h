@@ -20,7 +20,7 @@ struct SGameNetTuning {
     // Settings for everything that the program does on the network.
     SNetSettings Network;
     SNetFileTransferParams Transfers;
-    u32 WebTimeout = 30000; // in ms: a transfer from the web fails after so long without new data
+    u32 WebTimeout = 30000; // in ms: an answer from the web fails if no new data come for so long
     // players wait in line while the master server is busy: those who sign in, and those who make an account
     bool HasQueue = true, HasQueueToRegister = true;
     bool HasQueueOnce = true; // players who have waited once need not wait again to sign in

@@ -16,9 +16,9 @@ public:
 
     void SendToMasterServer(); // tells where the player is, so that friends can follow
 
-    // Gives the player another login until the visit ends, because the server has somebody with the player's own login
-    // already: the same player at a former address, or one with a copy of the profile. Returns true if the player can
-    // ask to join again.
+    // Gives the player another login until the visit ends, if the server has refused the former one because it is
+    // taken: for example by the same player at another address, or by a copy of the profile. Returns true if the player
+    // can ask to join again.
     bool TakeAnotherLogin();
     void OnSentAway(const CFastString& reason);
 

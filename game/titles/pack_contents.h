@@ -9,23 +9,24 @@ class CPackContents {
 public:
     struct SEntry {
         CMwNodRef<CSystemFid> File;
-        CMwNodRef<CSystemFids> Folder; // the file's path in the pack counts from this folder
-        bool IsPublic = false;         // other people may see the file before they have the pack
-        bool IsVisible = false;        // lists of files show the file
+        CMwNodRef<CSystemFids> Folder; // the file's path in the pack usually counts from this folder
+        // the author lets others see the file before they have the pack; only the title's descriptor notes this
+        bool IsPublic = false;
+        bool IsVisible = false; // lists of files show the file
 
         bool operator==(const SEntry&) const = default;
     };
 
-    // Adds a file of the user. Its path in the pack counts from `folder` if it lies in there, otherwise from the user's
-    // folder. Returns false for files from elsewhere, and for what is private, even if a descriptor names it: settings,
-    // profiles with their passwords, caches.
+    // Adds a file of the user. A new entry gets `folder` as its Folder if the file lies in there, otherwise the user's
+    // folder. Returns false for files from elsewhere, for links to another place, and for what is private, even if a
+    // descriptor names it: settings, profiles with their passwords, caches.
     bool Add(CSystemFid* file, bool isPublic, bool isVisible, CSystemFids* folder = nullptr);
     bool Holds(const CSystemFid& file) const { return m_Places.contains(&file.GetMaster()); }
     void DropMissing(); // removes files that do not exist any more
     void Clear();
 
     const std::vector<SEntry>& Get() const { return m_Entries; }
-    // the private files that `Add` has refused, as paths from the user's folder
+    // the files of the user that `Add` has refused, as paths from the user's folder
     const std::vector<CFastStringInt>& GetRefused() const { return m_Refused; }
 
 private:
@@ -37,12 +38,13 @@ private:
 // All that belongs to a title, as its descriptor says.
 struct STitleContents {
     SDrovaTitleDesc Desc;
-    // `OfTitle` holds the files of the title itself and of the folders that the descriptor lists. `Extra` holds the
-    // files that the descriptor lists one by one.
+    // `OfTitle` holds the files of the title itself and of the folders that the descriptor lists. `Extra` holds single
+    // files, which the descriptor lists or the author adds in the editor.
     CPackContents OfTitle, Extra;
-    std::vector<CFastStringInt> Missing; // files that the descriptor names, but that were not found
-    // The campaign that the game made from the title's folder of maps, and the file in which it is to be saved. Both
-    // are null if the title has a campaign file already, or if its descriptor names no folder of maps.
+    // files that the descriptor names, but that were not found; a missing cover or logo is not noted
+    std::vector<CFastStringInt> Missing;
+    // The campaign that the game made from the title's folder of maps, and the file whose name it gets in the pack.
+    // Both are null if the title has a campaign file already, or no folder of maps.
     CMwNodRef<CGameCtnCampaign> Campaign;
     CMwNodRef<CSystemFid> CampaignFile;
 };

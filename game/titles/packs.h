@@ -45,7 +45,7 @@ private:
     std::vector<FPack> m_OpenTitle;
 };
 bool IsTitlePack(const CPlugFilePack& pack);
-// Returns whether a pack comes from the online storage, which names files after their content.
+// Returns whether a pack comes from the online storage. Packs from there are named after their content.
 bool IsFromStorage(const CSystemFid& file, const CPlugFilePack& pack);
 
 // Further data of a title: packs and archives that are found by their names. Takes the level of detail that the user
@@ -55,7 +55,7 @@ public:
     CGameTitleData() = default;
     CGameTitleData(const CGameTitleData&) = delete;
 
-    // Returns the files that the installed packs and archives hold.
+    // Returns the files that it has installed. Files that were there before stay, and are not among these.
     std::vector<CSystemFid*> Install(std::string_view title, std::span<CSystemFids* const> folders);
     void Uninstall() { m_Containers.clear(); }
 

@@ -4,7 +4,7 @@
 #include "game/profile/chunks/stations.h"
 #include "game/titles/title.h"
 
-// The player's place for one title on the start page. `Desc` is what the player's profile stores of it.
+// A place on the player's start page, which can hold a title. `Desc` is its record in the player's profile.
 class CGameStation : public CGameNod {
     MW_CLASS(CGameStation, CGameNod)
 

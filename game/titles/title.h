@@ -25,11 +25,12 @@ class CGameDrovaTitle : public CGameNod {
         CMwNodRef<CSystemFid> Fid = {};
         SGameCtnAuthorInfo Author = {};
         SSha256 Checksum = {};
-        bool IsImpostor = false; // the pack shows the title, but has none of its content
+        bool IsImpostor = false; // the title's content is not here: its pack only shows the title, or is missing
     };
     // `known`: the titles that this one may be based on.
     void SetupFromDesc(const SDrovaTitleDesc& desc, SPack pack, CSystemFids* folder, List known);
-    // finds the files that the descriptor names; to be called again when those of the title's pack are installed
+    // finds the files that the descriptor names, except for the cover and the logos; to be called when those of the
+    // title's pack are installed
     void ResolveDescFiles();
 
     static CFastStringInt GetTitleDisplayText(CMwId id, List known);

@@ -8,7 +8,7 @@
 // A receiver that asks for a rectangle of an atlas.
 struct SHmsLightMapBlock : SHmsLightMapReceiver {
     u8 Density = 255;  // the block gets `Density` / 255 of the atlas's texels per metre
-    u64 WriteTime = 0; // when the file of its solid was last written
+    u64 WriteTime = 0; // when its solid was imported
 };
 
 // Packs blocks of different sizes into one atlas, and writes the place of each into its `Constants`. The order in which

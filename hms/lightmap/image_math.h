@@ -2,7 +2,7 @@
 
 #include "plug/file/file_img.h"
 
-// Arithmetic over the light that renderers hand back: images with four reals, or half reals, for each texel.
+// Arithmetic over images of light. Most functions need images that have four reals or half reals for each texel.
 
 // Returns true for images in system memory that have four reals or half reals for each texel.
 bool HoldsReals(const CPlugFileImg& image);

@@ -18,7 +18,7 @@ public:
     // The list ends with the first two lights that are in descending order or equal. A texel without light has the
     // place (255, 255) and page 0, where no list begins.
     struct SResult {
-        CMwNodRef<CPlugFileImg> Strengths; // eight for each texel, as the colours of two layers
+        CMwNodRef<CPlugFileImg> Strengths; // eight for each texel, the greatest first, as the colours of two layers
         CMwNodRef<CPlugFileImg> Places;    // two bytes for each texel: the column and the row where its list begins
         CMwNodRef<CPlugFileImg> Pages;     // one byte for each texel; a single texel if there is only one page
         std::vector<u16> Lists;

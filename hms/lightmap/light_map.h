@@ -21,7 +21,8 @@ class CHmsLightMap : public CHmsVPackerLightMap {
 
     enum class ELightingChanged : u32 {
         NotYet,
-        // A computation has ended. When a receiver is added or removed, the light map forgets its stored result.
+        // A computation has ended, or stored light was shown. When a receiver is added or removed, the light map
+        // forgets its stored result.
         Done,
         // Set while the materials of receivers are prepared: receivers that leave and come back meanwhile stay in the
         // lists, and the stored result stays, too.
@@ -73,7 +74,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     bool IsReadyToCompute(u32 count) const;
     bool AreLightIndexMapsComplete() const;
     bool IsOnlyIndirectDir0() const { return Param.IsOnlyIndirectDir0(); }
-    bool UsePeeledIndirect() const; // whether light from other surfaces is gathered layer by layer
+    bool UsePeeledIndirect() const; // whether surfaces also light each other, which is computed layer by layer
     EForm GetForm() const
     {
         return !Param.IsBump ? EForm::Single : Param.SkipTyTz ? EForm::Compact : EForm::Directional;
@@ -89,7 +90,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     std::optional<u32> SampleImage(GmVec2 uv) const override;
     u64 GetMostRecentSolidTime(bool isEnabled) const;
 
-    // Places the receivers in the atlases: as in the stored result `cache`, or anew if that is null or holds no places.
+    // Places the receivers in the atlas: as in the stored result `cache`, or anew if that is null or holds no places.
     // `result` becomes false if there is no renderer, nothing to place or no room, or if a receiver is new or has moved
     // since `cache` was stored.
     CMwRoutine UpdateMapping(CMwNodRef<CHmsLightMapCache> cache, u32 mapSize, CFastStringInt* stepText, bool* result);
@@ -106,9 +107,9 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     std::optional<EHmsLightMapQuality> GetStoredQuality() const;
     bool IsCacheValid(bool checksSolids, EHmsLightMapQuality quality) const;
     bool SaveCache(EResult kind, CHmsLightMapCache* description = nullptr); // only Harmonics need no `description`
-    bool SaveCacheIfReady(); // stores the shown light for a map that got a new key when it was saved
+    bool SaveCacheIfReady(); // stores the shown light under `MapKey` if nothing is stored there yet
     bool LoadCache(bool checksSolids);
-    // shows the computed light from the render targets; to be called if SaveCache has failed
+    // Updates ScratchImage and the values for renderers after a computation, as SaveCache does unless it fails.
     void ShowComputed();
     static CFastString GetCacheFileName(u32 index, bool isCompact);
 
@@ -118,11 +119,12 @@ class CHmsLightMap : public CHmsVPackerLightMap {
         std::unique_ptr<SHmsLayerSet> OverlaySet; // while this exists, the screen shows nothing else
         bool ShadowsReduced = false;              // the computation has left the renderer's shadows switched off
     };
-    // ComputeLightingFromCache and ComputeLighting_CancelByDisablingShadows show a stored result if they can, and
-    // return at once if there is no renderer. Only the second function computes the light if none is stored, which may
-    // take many frames. Meanwhile its caller may lower `quality`, to get a result soon.
+    // Shows a stored result. Returns false if there is none, or no renderer. Also returns false if
+    // Param.ComputeLightIndex and `callerCanCompute` are true, because the light indexes have to be computed then.
     bool ComputeLightingFromCache(bool checksSolids, EHmsLightMapQuality quality, bool acceptsSmallCache,
                                   bool callerCanCompute);
+    // Shows a stored result, or computes the light if there is none, which may take many frames. Meanwhile the caller
+    // may lower `quality`, to get a result soon. Returns at once if there is no renderer.
     CMwRoutine ComputeLighting_CancelByDisablingShadows(SComputeOut& out, CMwNodRef<CHmsZoneOverlay> overlay,
                                                         bool checksSolids, const EHmsLightMapQuality& quality,
                                                         bool acceptsSmallCache);
@@ -130,23 +132,23 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     // The small cache, which the map carries in its own file.
     bool IsSmallCacheValid(bool checksSolids, EHmsLightMapQuality quality, u64 time = 0) const;
     bool RestoreFromSmallCache(bool checksSolids, u64 time = 0);
-    // Fills the small cache from the stored light map. Leaves it as it is if that is missing or of the quality
-    // VeryFast, or if a codec is missing.
+    // Fills the small cache from the stored light map. Leaves it as it is if that is missing, outdated or of the
+    // quality VeryFast, or if a codec is missing.
     void BuildSmallCache();
     // For developers who choose the codecs of small caches.
     void RefreshFromCache(); // shows the full cache in place of the small one, or the other way round
     void BuildSmallCacheTest();
-    // Selects the codec that lies `step` places after the selected one, and shows the mean light as this codec leaves
-    // it.
+    // Selects the variant (size, codec and quality) that lies `step` places after the selected one, and shows the mean
+    // light as this variant leaves it.
     bool StepDebugView(s32 step);
-    // The shares of the three directions have a codec of their own. Selects the one that lies `step` places after the
+    // The shares of the three directions have variants of their own. Selects the one that lies `step` places after the
     // selected one, and shows the shares as it leaves them.
     bool StepDebugViewAlt(s32 step);
 
-    // For tools that examine how light bounces: with `KeepsBounces`, a computation stores the light after each bounce.
+    // With `KeepsBounces`, a computation also stores the light as it is after each bounce. ShowBounce shows it.
     bool KeepsBounces = false;
     void SaveBounce(u32 bounce, std::span<const CMwNodRef<CPlugFileImg>> images, const CPlugFileImg* sprites);
-    void ShowBounce(std::optional<u32> bounce); // shows the computed light if `bounce` is none, or is not stored
+    void ShowBounce(std::optional<u32> bounce); // shows all light if `bounce` is none, or is not stored
 
     SCacheSize GetCacheByteSize() const; // the size of the cache in use
     SCacheTexts DescribeCache() const;
@@ -173,11 +175,11 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     u32 ShCoefCount = 0; // 0 unless harmonics are being computed
     SHmsYieldOnTimeOut YieldOnTimeOut;
 
-    // `Receivers` have blocks in the atlas. `ReceiversFlagged` are those of them whose light is also computed as
+    // `Receivers` get blocks in the atlas. `ReceiversFlagged` are those of them whose light is also computed as
     // spherical harmonics. `ReceiversSecond` have sprites.
     CHmsLightMapReceivers Receivers, ReceiversFlagged, ReceiversSecond;
     ELightingChanged LightingChanged = ELightingChanged::NotYet;
-    u32 SceneryStamp = 0; // changes with each corpus that comes or goes
+    u32 SceneryStamp = 0; // changes with each corpus of the scenery that comes or goes
 
     // Where the results are kept.
     SHmsLightMapCacheKey MapKey;
@@ -192,7 +194,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     CMwNodRef<CHmsLightMapCacheSmallTest> SmallCacheTest; // if set, its variants are shown in place of the small cache
     // true: GetLightMapColorAt() makes dark colours less grey
     bool ValueRange = false;
-    static inline bool s_IsSingleImage = false; // tells renderers whether the shown light is a single image
+    static inline bool s_IsSingleImage = false; // tells renderers whether one image has the light of all directions
 
     // What the passes draw into.
     BitmapRef LightMap;
@@ -204,13 +206,13 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     BitmapRef ExtraTarget, ColorPeeled; // the two targets of depth peeling
     SPassBitmaps PassBitmaps;
     std::array<BitmapRef, 6> LightIndexMaps;
-    std::array<FileRef, 2> SourceBitmapFiles; // the second one is for passes that add up several lights
+    std::array<FileRef, 2> SourceBitmapFiles; // the second one is for passes with kPassWithAccumulation
 
     // What the passes draw with.
     std::array<FileRef, 10> PassShaders; // one for each kind of pass
     std::array<FileRef, 8> PassShadersVariant, PassShadersVariant2;
     FileRef IndirectFile;
-    std::array<FileRef, 3> ResourceFiles; // two shaders for spherical harmonics, one for sprites
+    std::array<FileRef, 3> ResourceFiles; // two shaders for spherical harmonics; no code uses the third file
     FileRef SharedFile0, SharedFile1;
     CMwNodRef<CMwNod> PassResource0, PassResource1, PassResource2;
     CMwNodRef<CPlugPointsInSphereOpt> PointsInSphere; // evenly spread directions, from which those of samples are taken
@@ -238,7 +240,7 @@ private:
     std::vector<BitmapRef> GetShownTargets() const;
 
     std::shared_ptr<CHmsLightMapContainer> m_Container, m_ShContainer; // the files that are stored under `MapKey`
-    // The images of the whole computed light, kept here while ShowBounce shows a single bounce in their place.
+    // The images with all light, kept here while ShowBounce shows others in their place.
     std::vector<std::pair<BitmapRef, CMwNodRef<CPlugFileImg>>> m_ComputedImages;
     std::optional<u32> m_ShownBounce;
     CMwNodRef<CHmsLightMapCache> m_ShownCache; // describes the shown light; its key may differ from `MapKey`

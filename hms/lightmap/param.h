@@ -15,7 +15,7 @@ class CHmsLightMapParam : public CMwNod {
     // read.
     void SetFromLoadParameters(const CSystemFidParameters& source, CSystemFidParameters& target, bool threeDirTargets,
                                bool withLightIndex);
-    bool IsOnlyIndirectDir0() const; // whether the first directional light counts only where other surfaces reflect it
+    bool IsOnlyIndirectDir0() const; // whether surfaces get the first directional light only by reflection
     u32 GetAmbientSampleCount(EHmsLightMapQuality quality) const;
 
     CMwNodRef<CHmsLightMapMood> Mood;
@@ -25,18 +25,19 @@ class CHmsLightMapParam : public CMwNod {
     float WantedTexelByMeter = 8;
     u32 OutsideBlockMode = 0; // unless this is 1, stored light is refused if its OutsideBlockCountX or Y is 0
     CMwNodRef<CHmsLightMapAlloc> Alloc;
-    // AllocT3 and AllocT3SH are made on their first use. AllocT3Sprite is null unless sprites have places in the light
-    // map.
+    // AllocT3 and AllocT3SH are made on their first use. AllocT3Sprite is null unless sprites have places in their own
+    // atlas.
     std::unique_ptr<CHmsLightMapAllocT3> AllocT3, AllocT3SH, AllocT3Sprite;
 
     // The samples of light. Unless UsePeeledIndirect() is true, LAmbQ is the number for the ambient light; lower
     // qualities take fewer. LDirQ and LPntQ, for directional and point lights, set no numbers: stored light may be
     // refused if it was made with lower values.
     u32 LAmbQ = 32, LDirQ = 25, LPntQ = 25;
-    u32 SsaaFactor = 3;               // samples of a texel along each axis; no code uses it
-    bool UpperHemisphereOnly = false; // sample directions that point down are mirrored upwards
-    bool SunDiscDownward = false;     // directions within the sun's disc that point up are mirrored downwards
-    bool IsAmbientHeavy = false;      // more than 3072 ambient samples
+    u32 SsaaFactor = 3; // samples of a texel along each axis; no code uses it
+    // Directions for the sky's light that point down are mirrored upwards, unless UsePeeledIndirect() is true.
+    bool UpperHemisphereOnly = false;
+    bool SunDiscDownward = false; // directions within the sun's disc that point up are mirrored downwards
+    bool IsAmbientHeavy = false;  // more than 3072 ambient samples
 
     // Settings for the light.
     bool IsNight = false;

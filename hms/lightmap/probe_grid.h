@@ -6,8 +6,8 @@
 
 #include <array>
 
-// The light at the points of a regular grid, as spherical harmonics. Renderers light moving things with it, and only
-// they know what the frame and the options mean.
+// The light at the points of a regular grid, as spherical harmonics. No code here uses it, or knows what the frame and
+// the options mean.
 class CHmsLightProbeGrid : public CMwNod {
     MW_CLASS(CHmsLightProbeGrid, CMwNod)
 

@@ -7,8 +7,8 @@
 
 class CHmsZone;
 
-// Spreads light probes over a zone. Each cell of a grid gets one, unless the cell is empty. Open cells that fill a cell
-// of a coarser level share one.
+// Spreads light probes over a zone. Each cell of a grid gets one, unless its kind is kEmpty. Open cells that fill a
+// cell of a coarser level share one.
 class CHmsLightProbePartition : public CMwNod {
     MW_CLASS(CHmsLightProbePartition, CMwNod)
 

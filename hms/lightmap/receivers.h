@@ -13,10 +13,9 @@ public:
         CMwNodRef<CHmsCorpus> Corpus;
         CMwNodRef<CPlugSolid> Solid;
         GmBoxAligned Box; // the bounds in the world
-        u32 Kind = 0;     // how many blocks of the light map the receiver takes
+        u32 Kind = 0;     // for how many blocks the receiver counts; no code uses it
         bool IsWarp = false;
-        // whether the receiver has a place in the atlas; false if it was added after the last computation
-        bool IsPlaced = false;
+        bool IsPlaced = false; // UpdateMapping has given the receiver a place in the atlas
     };
 
     CHmsLightMapReceivers() = default;

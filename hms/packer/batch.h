@@ -16,8 +16,7 @@ public:
     // sets the shader with which all objects are drawn
     void SetShader(CPlugShader& shader);
 
-    // Returns all objects of the batch. Last come those whose nodes have levels of detail, which the batch does not
-    // draw.
+    // Returns all objects of the batch. Last come those of nodes with levels of detail, which the batch does not draw.
     std::vector<SHmsVPackerObject*> GetEntries() const;
     u32 GetDrawnEntryCount() const { return u32(m_Drawn.size()); }
     bool IsEmpty() const { return m_Drawn.empty() && m_OfLodNodes.empty(); }
@@ -38,7 +37,7 @@ private:
 
     CMwNodRef<CPlugTree> m_Tree = new CPlugTree;
     GmIso4 m_Location;
-    bool m_IsSplit; // the shader tells the objects apart by an index in their vertices
+    bool m_IsSplit; // the vertices carry the SplitIndex of their objects
     std::vector<SHmsVPackerObject*> m_Drawn, m_OfLodNodes;
     u32 m_VertexCount = 0;
     bool m_IsWritten = false;

@@ -7,17 +7,17 @@
 
 class CHmsZoneVPacker;
 
-// What the packer needs from the light map that lights its scenery.
+// What the packer and its zone need from the light map that lights the scenery.
 class CHmsVPackerLightMap : public CMwNod {
 public:
     virtual bool CanComputeOnDevice(const CHmsZone* zone) const = 0;
     virtual void AddReceiver(CHmsCorpus& corpus) = 0;
     virtual void RemoveReceiver(CHmsCorpus& corpus) = 0;
     virtual bool HasPlaceFor(const CHmsCorpus& corpus) const = 0;
-    // Is called for a node whose corpus has no place in the light map, but whose shader would read it with texture
-    // layer `layer`.
+    // Is called for a node whose corpus has no place in the light map, but whose shader would read it at the texture
+    // coordinates of layer `layer`.
     virtual void SetUpLayer(CPlugTree& node, const GmIso4& location, u32 layer) = 0;
-    // While light is computed, the scene's clock stands still. Then returns true, and sets `ms` to the time that the
+    // While light is computed, the zone's clock stands still. Then returns true, and sets `ms` to the time that the
     // clock shows.
     virtual bool GetComputeTime(u32* /*ms*/) const { return false; }
     // Returns the colour of the light map at `uv` as 0xAARRGGBB, in sRGB, or nothing if there is no image to read.

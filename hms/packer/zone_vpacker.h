@@ -49,12 +49,12 @@ public:
     void SetZone(CHmsZone& zone);
     CHmsZone* GetZone() const { return m_Zone; }
     void SetParams(const SHmsVPackerParams& params); // ignores Powers and Box: the grid stays
-    // Keeps the present light map if the device cannot compute the new one.
+    // Keeps the present light map if CanComputeOnDevice() of the new one returns false.
     void SetLightMap(CHmsVPackerLightMap* lightMap);
     CHmsVPackerLightMap* GetLightMap() const { return m_LightMap.Get(); }
-    // Replaces the grid, and sorts all that is packed here into the new one. `powers` are exponents: there are
-    // 1 << powers.x cells along the x axis. Without `box`, the new grid lies just around the objects; if there are
-    // none, the old one stays.
+    // Replaces the grid, and sorts all that is packed here into the new one. `powers` are exponents: at the finest
+    // level, there are 1 << powers.x cells along the x axis. Without `box`, the new grid lies just around the objects;
+    // if there are none, the old one stays.
     void Build(const GmNat3& powers, const GmBoxAligned* box = nullptr);
 
     // If an item has callback 0, which runs just before the item is drawn, the item is not packed and stops being
@@ -76,8 +76,8 @@ public:
     // `solid`, or all of them.
     void UpdateLightMapUVs(const CPlugSolid* solid = nullptr);
     void FillObjectIndexStream(const CPlugSolid* solid = nullptr);
-    // Sets the shader parameter ProbeSH_Order, which tells how light probes are read: 1 if they hold only their mean
-    // light (`isFirst`), else 0.
+    // Sets the shader parameter ProbeSH_Order, which tells how the baked light of sprites is read: 1 if only its mean
+    // is known (`isFirst`), else 0.
     void SetProbeShOrder(bool isFirst);
 
     // The queries add trees to `output`, and make `bounds` larger by them. QueryAll() clears both first, the others
@@ -117,7 +117,7 @@ private:
         const CPlugTree* Holder;
         GmIso4 Place; // the place of `Holder` in the world or, without it, that of the corpus
     };
-    // The packer's cells point into these lists, which do not change once they are collected.
+    // The packer's cells point into these lists, which do not grow or shrink once they are collected.
     struct SPackedCorpus {
         u64 Order = 0;
         std::vector<SHmsVPackerObject> Objects;

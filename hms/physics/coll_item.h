@@ -16,14 +16,14 @@ enum class EHmsCollCategory : u8 {
 // One simple surface of an item, placed in the world. It lasts until its category is updated.
 struct SHmsCollLeaf : SGmSurfPlaced {
     static constexpr u32 kNoPart = 0xFFFFFFFF;
-    // Returns the leaf for a surface that a hit or contact of a collision zone names.
+    // Returns `placed` as a leaf. It must be one, as all surfaces are that a collision zone finds.
     static const SHmsCollLeaf* Of(const SGmSurfPlaced* placed) { return static_cast<const SHmsCollLeaf*>(placed); }
 
     SHmsCollItem* Item = nullptr; // null once the item is removed
     u32 PartId = kNoPart;         // tells the parts of a compound instance apart, such as the wheels of a car
     // How far a leaf of a Continuous item moves during the step. The leaf's Location is where it starts.
     GmVec3 Displacement;
-    GmBoxAligned Box; // around the leaf where it is at the start and at the end of the step
+    GmBoxAligned Box; // around the leaf; for a Continuous item, around its places at the start and end of the step
 };
 
 // A contact as one of its two items sees it. Points and vectors are in the space of that item.
@@ -31,7 +31,7 @@ struct SHmsCollContactInfo {
     const SHmsCollLeaf *Leaf = nullptr, *OtherLeaf = nullptr;
     u8 SurfaceId = 0, OtherSurfaceId = 0;
     GmVec3 Normal;           // points towards this item
-    GmVec3 PointA, PointB;   // PointA lies on the body whose step found the contact, PointB on the other side
+    GmVec3 PointA, PointB;   // PointA lies on the body whose step found the contact, PointB on what it touches
     GmVec3 RelativeVelocity; // of this item, as seen from the other one: opposite to the normal while they approach
     // The callback may change PushOut, which moves the item out of the other one, and may clear Accept, so that no body
     // gets an impulse. Both only count if the rule for the two groups pushes bodies apart. PushOut only counts for the
@@ -59,10 +59,10 @@ struct SHmsCollItem {
     GmIso4 Location, PrevLocation;
     void* UserData = nullptr;
     SHmsDynaItem* DynaItem = nullptr; // the body that moves this item
-    bool IsFlagged = false;           // CSceneHelperMgrCollision can be set to show only items with this flag
+    bool IsFlagged = false;           // CSceneHelperMgrCollision can show only items with this flag; no code sets it
     bool FeelsSlightEdges = false;    // also feels edges between faces that are nearly in one plane
-    // Called when the item touches another one, if the rule for their groups says so. It must neither add, remove nor
-    // update items or bodies.
+    // Called when the item touches another one, if the rule for their groups says so. It must neither add nor remove
+    // items or bodies, nor call the zone's Update functions.
     std::function<void(u64 timeNs, float dt, SHmsCollContactInfo& contact)> ContactCallback;
 
 private:
@@ -72,5 +72,5 @@ private:
     EHmsCollCategory m_Category = EHmsCollCategory::Static;
     u32 m_Index = 0; // the item's index in its list of the zone
     u32 m_FirstLeaf = 0, m_LeafCount = 0;
-    u32 m_TreeNode = 0; // the item's node in the tree of the zone's movable items; not used for items without leaves
+    u32 m_TreeNode = 0; // the item's node in the tree of its list; only set for moving items that have leaves
 };

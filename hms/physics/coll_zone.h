@@ -14,13 +14,13 @@ struct SHmsCollFilter {
     enum ECategories : u32 { kStatic = 1, kContinuous = 2, kDiscrete = 4, kAll = 7 };
 
     u32 GroupMask = 0xFF;
-    const SHmsCollItem* Owner = nullptr; // the item for which the query is made; the query does not find it
+    const SHmsCollItem* Owner = nullptr; // the query does not find this item
     u32 Categories = kAll;
     // By default, rays and sweeps pass through the surface of the space beyond the play zone. Bodies collide with it.
     SGmSurfFilter Surfaces = { .IgnoredSurfaceId = u8(ESurfaceId::OffZone) };
 };
 
-// How large one of a zone's lists is.
+// How large one part of a zone is, such as the list of its static items.
 struct SHmsCollZoneStatistics {
     const char* Name;
     size_t Count, UsedBytes, ReservedBytes;
@@ -48,7 +48,8 @@ struct SHmsSightBeam {
 };
 
 // The collision world of a scene. It flattens its items into leaves, picks those that a query may meet by their boxes,
-// and leaves the exact tests to the surfaces. Queries see the items as the last update of their category found them.
+// and leaves the exact tests to the surfaces. Queries only find new items, and the new places of moved ones, after an
+// update.
 class CHmsCollZone : public CMwNod {
     MW_CLASS(CHmsCollZone, CMwNod)
 
@@ -85,8 +86,8 @@ class CHmsCollZone : public CMwNod {
     // The next two functions append to `contacts`.
     bool CollectOverlaps(const SHmsCollFilter& filter, const SGmSurfPlaced& placed, Contacts* contacts) const;
     void CollideDiscreteItem(const SHmsCollItem& item, u32 groupMask, Contacts* contacts) const;
-    // SweepContinuous() returns the leaves of Continuous items that are no farther than `maxDistance` from the segment.
-    // SweepSphere() returns the nearest of those within `radius`.
+    // SweepContinuous() returns the leaves of Continuous items that have a sphere no farther than `maxDistance` from
+    // the segment. SweepSphere() returns the nearest of those within `radius`.
     std::vector<SHmsCollProximity> SweepContinuous(const SHmsCollFilter& filter, const GmSegment& segment,
                                                    float maxDistance) const;
     std::optional<SHmsCollProximity> SweepSphere(const SHmsCollFilter& filter, const GmSegment& segment,

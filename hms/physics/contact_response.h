@@ -2,7 +2,8 @@
 
 #include "plug/physics/gm_surf_query.h"
 
-// What happens when a body touches something: the groups of the two items decide who is told and who bounces.
+// What happens when a body touches something. The groups of the two items decide whose callback is called, and whether
+// the bodies may bounce.
 
 u32 GetCollidingGroupMask(u32 group); // the groups that have a rule with `group`
 

@@ -13,7 +13,7 @@ struct SHmsExposure {
     float Static = 0;        // only counts while IsAutomatic is off
     float Dynamic = 0;       // counts in any case, whether or not IsAutomatic is set
     bool IsAutomatic = true; // the exposure follows the brightness of what is seen
-    u32 Epoch = 0;           // whenever this number changes, the exposure starts anew
+    u32 Epoch = 0;           // a change of this number lets the automatic exposure adapt at once
 };
 
 // Tells how large things are on the screen, so that levels of detail can be chosen.
@@ -83,8 +83,8 @@ class CHmsCamera : public CHmsPoc {
 
     GmIso4 NextLocation;
     GmIso4 ViewIso; // turns points of the zone into points of the view
-    // ViewIso in the last frame, or s_AsyncPrevDeltaTimeMax seconds ago if that is later; for motion blur. In
-    // PrevViewRotIso, the turn since then is scaled by s_AsyncPrevDeltaRotationScale.
+    // ViewIso in the last frame, for motion blur. If s_AsyncPrevDeltaTimeMax is above 0, it is from at most so many
+    // seconds ago. In PrevViewRotIso, the turn since then is scaled by s_AsyncPrevDeltaRotationScale.
     GmIso4 PrevViewIso, PrevViewRotIso;
     static inline float s_AsyncPrevDeltaTimeMax = 0.02f, s_AsyncPrevDeltaRotationScale = 1;
 
@@ -113,8 +113,8 @@ class CHmsCamera : public CHmsPoc {
     SHmsNat2 SubSampleIndex, SubSampleGrid{ 1, 1 };
 
     CMwNodLink<CHmsViewport> Viewport; // the viewport that lists the camera
-    // If effects are set and the viewport can use them, it first calls their RenderEffects(). Then TextureTarget draws
-    // the camera's picture.
+    // The effects that the camera's picture goes through. If the viewport can use them, it calls their RenderEffects(),
+    // then the Render() of TextureTarget.
     CHmsPostEffects* PostEffects = nullptr;
     std::unique_ptr<CHmsTextureTarget> TextureTarget; // made by the viewport
 

@@ -2,7 +2,7 @@
 
 #include "core/gm/gm.h"
 
-// A view as scenes and clips describe it. If NearZ or FarZ is -1, it is not given.
+// The location and the lens of a camera. If NearZ or FarZ is -1, it is not given.
 struct SHmsCameraDesc {
     GmIso4 Location = {};
     float Fov = 60;

@@ -3,7 +3,7 @@
 #include "core/gm/gm_frustum.h"
 #include "core/nod.h"
 
-// A bitmap, and the view from which it is seen. Cut scenes add pictures with the camera that took them.
+// A bitmap, and the view that it shows. Cut scenes add pictures with the camera that took them.
 struct SHmsCameraMap {
     GmIso4 Location;
     GmFrustum Frustum;

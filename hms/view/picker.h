@@ -7,8 +7,8 @@
 class CHmsPicker : public CMwNod {
     MW_CLASS(CHmsPicker, CMwNod)
 
-    // What the scene asks, and what the renderer answers. Positions and normals are in the space of the view (V) and of
-    // the zone (Z).
+    // What the scene asks, and what the renderer answers. PickPos and PickNormal are given in the space of the view (V)
+    // and in that of the zone (Z).
     struct SResult {
         bool IsEnable = false;
         GmVec2 InputPos{ -1, -1 }; // where the pointer is; the screen reaches from -1 to 1

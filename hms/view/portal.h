@@ -12,8 +12,8 @@ struct SHmsViewTransform {
     bool IsMirrored = false;
 };
 
-// A flat opening in an item, through which another zone is seen. Each corpus of the item places it: the "holder" below
-// is that corpus.
+// A flat opening in an item, through which the zone of Target is seen. Each corpus of the item places it: the "holder"
+// below is that corpus.
 class CHmsPortal : public CMwNod {
     MW_CLASS(CHmsPortal, CMwNod)
 

@@ -18,7 +18,7 @@ struct SHmsCopyParams {
     static constexpr u32 kOfSample = 0x02000000;
     static constexpr u32 kWithMotion = 0x01000000, kWithoutShadows = 0x80;
 
-    u32 Flags = kWritesAll | 0x5E; // the bits that have no name here belong to the renderer
+    u32 Flags = kWritesAll | 0x5E; // the bits that have no name here only mean something to renderers
     GmVec4 ClearColor;
 };
 
@@ -40,7 +40,8 @@ struct SHmsOcclusion {
 // functions. The first bitmap of a function is the one that it draws into, where null means the screen.
 class CHmsTextureTarget {
 public:
-    // kFromTop: the origin of the sampled bitmap is at its top. kDefault only means something to renderers.
+    // kFromTop: the renderer takes the origin of the sampled bitmap to be at its top. kDefault only means something to
+    // renderers.
     enum EDraw : u32 { kFromTop = 1, kDefault = 2 };
     // What a picture of the scene can show.
     enum EContent : u32 {
@@ -104,7 +105,7 @@ public:
     CPlugBitmap* Destination = nullptr; // what the current effect draws into; null: the screen
     EContent Content = kColors;         // what the next picture of the scene shows
     float Exposure = 0;                 // in stops
-    // Numbers for the GPU programs of materials: of tone mapping, of the depth of field and of motion blur.
+    // Numbers for GPU programs: those of tone mapping, of the depth of field and of motion blur.
     GmVec4 FilmCurve[2]{ { 0, 0, 1, 1 }, { 0, 1, 0, 0 } };
     GmVec4 DepthBlur, MotionBlur;
     SHmsOcclusion Occlusion;

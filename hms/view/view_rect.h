@@ -5,7 +5,7 @@
 // The whole screen. Its x grows to the left and its y upwards, both in the opposite direction to those of pixels.
 inline constexpr GmRect kWholeScreen{ -1, -1, 1, 1 };
 
-// A size in pixels, a number of tiles or of sub-samples, or the place of one among them.
+// Two whole numbers, such as a size in pixels or the place of a tile among others.
 struct SHmsNat2 {
     u32 x = 0, y = 0;
 
@@ -25,7 +25,7 @@ struct SHmsViewRect {
     // `part` is relative to the present rectangle, which reaches from -1 to 1.
     void SetScissor(const GmRect& part) { SetRect(GmRect(part).Map(ScaleOffset)); }
 
-    SHmsPixelRect ToPixels(SHmsNat2 size, bool flipY = false) const; // rounds the corner and the size of the rectangle
+    SHmsPixelRect ToPixels(SHmsNat2 size, bool flipY = false) const; // rounds the corner down, and the size up
     SHmsPixelRect ToCoveringPixels(SHmsNat2 size) const;             // rounds each edge outwards
 
     GmRect Rect = kWholeScreen;

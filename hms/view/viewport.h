@@ -66,7 +66,7 @@ class CHmsViewport : public CMwNod {
     float GetAspect() const { return float(m_Size.x) / float(m_Size.y); }
     void SetFullScreen(bool isFullScreen);
     void SetConfig(CHmsConfig* config);
-    // for captures: more details and, if wanted, the filtering that CaptureFiltering names
+    // While this is on, more details are shown and, if wanted, textures are filtered as CaptureFiltering says.
     void SetQualityOverride(bool isOn, bool withFiltering);
     // Measures the device if that was not done before. With `repeat`, measures it up to four times more, until it has
     // warmed up.
@@ -104,10 +104,10 @@ class CHmsViewport : public CMwNod {
     virtual void SetTextureLodBias(float bias) = 0;
     CMwNodRef<CPlugBitmap> SceneColors[2]; // the scene is drawn into one of these: see UsesFirstSceneColor
 
-    // Called for each tree that shows something, just before it is drawn.
+    // RenderTree() calls this for each tree that shows something, just before it draws that tree.
     std::function<void(const STraversal&)> OnRenderTree;
 
-    // Called for each kind of moving model that comes into the scene, so that a renderer can prepare its materials.
+    // Called when a zone gets a new model for moving objects, so that a renderer can prepare its materials.
     virtual void OnModelAdded(CPlugSolid2Model&) {}
     bool WantsSecondCubeReflect = false;
 
@@ -165,7 +165,7 @@ class CHmsViewport : public CMwNod {
     bool MgrParticle_UseCameraMotion = true, MgrParticle_PauseKeepCameraMotion = false;
 
 protected:
-    // For renderers to implement: functions about the device.
+    // For renderers to implement: the device, shadow receivers and removed cameras.
     virtual bool TryRestoreDevice() = 0;
     virtual void OnDeviceLost() = 0;
     virtual void OnDeviceResized() = 0; // the renderer has to call SetSize() here
@@ -194,7 +194,7 @@ protected:
     virtual void AfterPortal(CHmsPortal& portal) = 0;
     virtual void AfterZone(CHmsZone& zone) = 0;
     virtual void AfterZoneLights(CHmsZone& zone) = 0;
-    // For renderers to implement: these functions get what a zone contains.
+    // For renderers to implement: what a zone contains.
     virtual void RenderTreeVisual(CPlugTree& tree) = 0;
     virtual void RenderVisual(CPlugVisual& visual, CPlugShader* shader) = 0;
     virtual void AddLight(GxLight& light) = 0;

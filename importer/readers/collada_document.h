@@ -16,7 +16,7 @@ private:
     std::vector<std::string_view> m_Lists;
 };
 
-// Take the next numbers off a list. Return false if there are fewer. Behind the list, the text has to go on with a
-// character that is no digit, because only such a character ends the last number.
+// Take the next numbers off a list. Return false if there are fewer, or one is invalid. Behind the list, the text has
+// to go on with a character that is no digit, because only such a character ends the last number.
 bool TakeNumbers(std::string_view* list, std::span<u32> numbers);
 bool TakeNumbers(std::string_view* list, std::span<float> numbers);

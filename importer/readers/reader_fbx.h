@@ -15,7 +15,7 @@ struct SFbxImportParams {
 };
 
 // Read the scene of an FBX file, whose path is for the messages. Return null, with the reason in `error`, if it cannot
-// be read, and without a reason if it has no meshes. The LinkedNod of the model is its skeleton.
+// be read, and without a reason if it has no meshes. ImportFbxModel() puts the skeleton into the model's LinkedNod.
 CMwNodRef<CPlugModel> ImportFbxModel(std::string_view file, std::u16string_view path, const SFbxImportParams& params,
                                      CFastStringInt* error);
 CMwNodRef<CPlugModelTree> ReadFbxModel(std::string_view file, std::u16string_view path, CFastStringInt* error);

@@ -27,5 +27,5 @@ struct SSdl {
 };
 // clang-format on
 
-// Loads SDL at the first call. Returns null if this machine has none; `error` then says why.
+// Loads SDL at the first call. Returns null if that fails; `error` then says why.
 const SSdl* GetSdl(CFastString* error = nullptr);

@@ -33,8 +33,8 @@ private:
 class CMotionEmitterLeaves : public CMotionManaged {
     MW_CLASS(CMotionEmitterLeaves, CMotionManaged)
 
-    // Leaves the scene here, and not in the base class: the mobil that draws the leaves only knows this object while it
-    // is a CMotionEmitterLeaves.
+    // Leaves the scene here, because the mobil that draws the leaves knows this object as a CMotionEmitterLeaves. In
+    // the destructor of the base class, it is none any more.
     ~CMotionEmitterLeaves() override { OnRemovedFromScene(); }
 
     void SetManagerModel(CMotionManagerLeaves* model);

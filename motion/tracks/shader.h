@@ -3,9 +3,8 @@
 #include "curve/func.h"
 #include "motion/tracks/track.h"
 
-// Changes a shader over time by a function: a given shader, or the one that a given material has at the time. The
-// shader gets its old values back when the track turns to another one or is destroyed, but not when the track only
-// stops.
+// Changes a shader over time by a function: a given shader, or the one that a given material has at the time. Calls the
+// function's Restore() when the track turns to another shader or is destroyed, but not when the track only stops.
 class CMotionShader : public CMotionTrack {
     MW_CLASS(CMotionShader, CMotionTrack)
 
@@ -13,7 +12,7 @@ class CMotionShader : public CMotionTrack {
     ~CMotionShader() override { SetMaterial(nullptr); }
 
     void SetMaterial(CPlugMaterial* material);
-    void SetShader(CPlugShader* shader); // for a shader that belongs to no material
+    void SetShader(CPlugShader* shader); // the track then follows no material
     void SetFunction(CFuncShader* function);
     CPlugShader* GetShader() const;
 

@@ -17,8 +17,8 @@ class CMotionDayTime : public CMotionManaged {
     CPlugTree* GetStars() const;
 
     // The materials for night and day: trees with one of them get the other when its time comes. If one is missing,
-    // these trees are hidden at its time. If both are missing, the trees keep their materials, which then switch
-    // between two shaders of their own.
+    // these trees are hidden at its time. If both are missing, materials that have a shader for the day and another for
+    // the night switch between them.
     CMwNodRef<CSystemFid> MaterialFids[2];
 
 private:

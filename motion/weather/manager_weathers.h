@@ -10,7 +10,7 @@ enum class EMotionClearMode : u32 { Fixed, Fog };
 template <> inline constexpr SMwEnum EnumOf<EMotionClearMode> = { "EClearMode", { "Fixed", "Fog" } };
 
 // The time of day and the weather of a zone. The clock works in any scene, but sky, lights, fog and materials only
-// follow it in a scene that a renderer shows. The renderer takes the rest from SMotionWeatherLook.
+// follow it in a scene that a renderer shows.
 class CMotionManagerWeathers : public CMotionManager {
     MW_CLASS(CMotionManagerWeathers, CMotionManager)
 

@@ -7,7 +7,7 @@
 #include "motion/wind/manager_meteo_puff_lull.h"
 
 // Wind and water of a scene, for sailing. Points are (x, z). Directions are angles in radians, which grow from z
-// towards x; that of the wind tells where it comes from.
+// towards x. They tell where the wind or the stream comes from.
 class CMotionManagerMeteo : public CMotionManager {
     MW_CLASS(CMotionManagerMeteo, CMotionManager)
 

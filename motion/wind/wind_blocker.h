@@ -2,18 +2,18 @@
 
 #include "motion/managed.h"
 
-// An upright segment on its object, such as a sail, that takes wind away: in its shadow, in a turbulence on the other
-// side, and in its wake. The coefficients X set the length of each of these and Y the width; the base is the factor at
-// its core. "Awa" is the apparent wind's angle from the bow.
+// A segment on its object, such as a sail, that takes wind away: in its shadow, in a turbulence on the other side, and
+// in its wake. The coefficients X set the length of each of these and Y the width; the base is the factor at its core.
+// "Awa" is the apparent wind's angle from the bow.
 class CMotionWindBlocker : public CMotionManaged {
     MW_CLASS(CMotionWindBlocker, CMotionManaged)
 
     // Returns the share of the wind that is left at a point: 1 where it is not shaded.
     float ComputeShading(GmVec2 point, float intensity, float direction) const;
-    // Returns the direction of the wind behind the blocker. `shading` is the share of the wind that is left there.
+    // Returns the direction of the wind at a shaded point. `shading` is the share of the wind that is left there.
     float Deflect(float direction, float shading) const;
 
-    // The boat's heading and speed, which change the apparent wind. Only tests set them and HasSecondSegment.
+    // The boat's heading and speed, which change the apparent wind.
     float Heading = 0, Velocity = 0;
     bool HasSecondSegment = false; // true: a second sail, such as a spinnaker, can widen the wind shadow
     bool IsEnabled = true;
@@ -30,7 +30,7 @@ class CMotionWindBlocker : public CMotionManaged {
     float TurbulenceBase = 0.5f, TurbulenceBaseXCenter = 0.5f, TurbulenceBaseXCenterVal = 0.5f, TurbulenceBaseXMult = 1;
     float SillageCoeffX = 1, SillageCoeffY = 1, SillageBase = 0.75f, SillageOffsetMult = 0.5f;
 
-    // With UseNewWindShadowing: a factor for the length of shadows in a light wind.
+    // With UseNewWindShadowing: a factor for the lengths of shadow, turbulence and wake in a light wind.
     float SizeF7F3Ratio = 1;
     float BlockerPosRatio = 0.5f, TurbulencePosRatio = 0.5f;
     float TurbulenceMaxAwa = kPi, TurbulenceFadderAwa = kPi;

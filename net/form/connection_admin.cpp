@@ -48,7 +48,8 @@ void DoData(std::shared_ptr<T>& data, FNetHandshakeData<T> function, SNetFormCur
     function(data, kind, fields, version);
 }
 
-// Writes or reads a test as long as a datagram can be, so that the test proves that all others will pass too.
+// Writes or reads a test that is nearly as long as a datagram can be, because short ones may pass where long ones do
+// not.
 void DoTestBytes(SNetFormCursor& fields)
 {
     u8 bytes[1383], expected[sizeof bytes];

@@ -2,8 +2,8 @@
 
 #include "net/form/infos.h"
 
-// The contents of the four messages by which two ends connect: request, answer, challenge and response. Games derive
-// from these structures for kinds of their own.
+// The contents of four messages of the handshake: request, answer, challenge and response. Games derive from these
+// structures for kinds of their own.
 struct CNetRequestData {
     virtual ~CNetRequestData() = default;
 
@@ -42,7 +42,7 @@ struct SNetHandshake {
 enum class ENetAdmin : u32 {
     Request,
     Answer,
-    UdpTest, // a datagram of the greatest length, which shows whether such datagrams pass
+    UdpTest, // a datagram of nearly the greatest length, which shows whether long ones pass
     UdpTestReply,
     UdpResult,
     ValueAndPayload,

@@ -2,7 +2,7 @@
 
 #include "net/form/nod.h"
 
-// The game, the name and the addresses of a server.
+// The game and the addresses of a server.
 class CNetServerInfo : public CNetNod {
     MW_CLASS(CNetServerInfo, CNetNod)
 

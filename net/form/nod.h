@@ -3,8 +3,8 @@
 #include "core/nod.h"
 #include "net/form/cursor.h"
 
-// A message from one program of a networked game to another. Its class says how it is sent. ArchiveFields writes and
-// reads its content.
+// A message from one program of a networked game to another, or a part of one. ArchiveFields writes and reads its
+// content.
 class CNetNod : public CMwNod {
     MW_CLASS(CNetNod, CMwNod)
 

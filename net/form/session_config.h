@@ -18,7 +18,7 @@ struct SNetFormType {
 };
 extern const std::span<const SNetFormType> kNetFormTypes; // the types that sessions themselves need
 
-// The settings of a session. Both ends must use the same format and message types.
+// The settings of a session. Both ends must use the same Format, and the same TypeNumber for each class.
 struct SNetSessionConfig {
     bool UseUdp = true;
     // Whether timed messages compare the clocks of server and client: those that go as datagrams, and those that go by
@@ -46,8 +46,9 @@ struct SNetSettings {
     int ListenBacklog = 100;
     bool SendRateLimitEnabled = false;
     float SendGainInitial = 0.2f, SendGainStep = 0.02f, SendGainMax = 0.8f;
-    u32 SendGainPeriod = 1000; // in ms: how long sending must stay at its limit before the limit grows by SendGainStep
-    u32 MinSendBudget = 200;   // sending waits until this many bytes may go out at once, or for 1 s
-    u32 MaxUnsentBytes = 0x4000000; // if more bytes wait for a peer that does not read, its connection is closed
+    // in ms: if sending uses up its share of the rate limit for so long, the share grows by SendGainStep
+    u32 SendGainPeriod = 1000;
+    u32 MinSendBudget = 200;        // sending waits until this many bytes may go out at once, or for 1 s
+    u32 MaxUnsentBytes = 0x4000000; // if more bytes wait to be sent to a peer, its connection is closed
 };
 inline SNetSettings g_NetSettings;

@@ -14,7 +14,7 @@ class CNetFormQuerrySessions : public CNetNod {
     CFastString Reserved[2];
 };
 
-// A server's answer to CNetFormQuerrySessions, with the game, the name and the addresses of the server.
+// A server's answer to CNetFormQuerrySessions, with the game and the addresses of the server.
 class CNetFormEnumSessions : public CNetNod {
     MW_CLASS(CNetFormEnumSessions, CNetNod)
 

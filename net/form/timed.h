@@ -10,7 +10,7 @@ class CNetFormTimed : public CNetNod {
     void ArchiveFields(SNetFormCursor& fields) override;
 
     u32 OriginTime = 0, OriginValue = 0;       // the client's game time and real time when it sent its message
-    u32 PeerReceiveTime = 0, PeerSendTime = 0; // in the time of the server's game clock
+    u32 PeerReceiveTime = 0, PeerSendTime = 0; // game time of the server, less its NetTimeOffset
     float ClockRate = 0;                       // speed of the server's game clock
 };
 
@@ -23,5 +23,5 @@ class CNetFormPing : public CNetFormTimed {
     bool IsHandledAtOnce() const override { return true; }
 
     bool IsAnswer;
-    bool ViaTcp; // whether the ping goes by TCP; also set on arrival, so that the answer goes back the same way
+    bool ViaTcp; // whether the ping must go by TCP; also set on arrival, so that the answer goes back the same way
 };

@@ -10,8 +10,8 @@ class CMwCmdFastCall;
 // The part of the game that sends a request. The server finds it in the user agent.
 enum class ENetHttpContext : u32 { None, Browser, Tablet, Menu, InGame };
 
-// Sends any number of requests at once to one web server. Answers are taken in each frame; only WaitForRequests waits
-// for them.
+// Sends requests to one web server, several at the same time. Answers are taken in each frame; only WaitForRequests
+// waits for them.
 class CNetHttpClient : public CMwNod {
     MW_CLASS(CNetHttpClient, CMwNod)
 
@@ -68,9 +68,9 @@ private:
 };
 
 // Returns the limits for a web address whose author may be anybody: a player, a server, a page or a file. It may only
-// be a private address with `isNeighbour`, if the author is in a private network, too. Public servers must not lead to
-// private addresses. With `isOwnHost`, the address is on the author's own host: cookies are sent, and redirects must
-// stay there.
+// be a private address with `isNeighbour`, which is for authors in the player's own network. Public servers must not
+// redirect to private addresses. With `isOwnHost`, the address is on the author's own host: cookies are sent, and
+// redirects must stay there.
 constexpr SWebLimits GetUntrustedUrlLimits(bool isNeighbour, bool isOwnHost = false)
 {
     return {

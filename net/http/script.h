@@ -13,8 +13,8 @@ class CNetScriptHttpRequest : public CMwNod {
     CMwId* GetIdPtr() override { return &Id; }
     void Update();
     ~CNetScriptHttpRequest() override;
-    void Await(CNetHttpResult* result); // `result` is null if the request could not be sent
-    // Counts the body of a request as memory of the script.
+    void Await(CNetHttpResult* result);
+    // Counts the body of a request as memory that scripts use.
     void ReserveMemory(u64 size) { m_Memory.Take(size); }
 
     CMwId Id; // scripts find the request by this id

@@ -27,8 +27,8 @@ public:
     u32 GetElapsedTime() const; // how long the download has run, in ms
 
     SNetDownloadOptions Options;
-    u32 RangeStart;               // the place in the file where the missing rest begins
-    CFastString Data;             // what has come from Options.RangeStart on, unless the callback has taken it
+    u32 RangeStart;               // the place in the file where the next request begins
+    CFastString Data;             // the file from Options.RangeStart to RangeStart, without what the callback has taken
     u32 ExpectedSize = 0;         // the size of the whole file; 0 while it is unknown
     u64 LastModified = 0;         // a file time
     bool IsFromOtherHost = false; // true if a request was redirected to another host
@@ -51,8 +51,8 @@ private:
     bool m_HasPart = false;
 };
 
-// Returns whether `content` is a web page. Servers may send one in place of a file: a hotel's login page answers for
-// every server, and a seller's page for addresses that were given up.
+// Returns whether `content` begins like a web page. Servers may send one in place of a file: a hotel's login page
+// answers for every server, and a seller's page for addresses that were given up.
 bool IsWebPage(std::string_view content);
 // Returns when the file in the answer last changed, or the present time if the server does not tell.
 u64 GetAnswerTime(const CNetHttpResult& result);

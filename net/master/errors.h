@@ -4,8 +4,8 @@
 
 class CNetHttpResult;
 
-// The game's own error codes. All others are HTTP status codes, error numbers of web connections, or error numbers that
-// the master server answers.
+// The game's own error codes. Most others are HTTP status codes, error numbers of web connections, or error numbers
+// that the master server answers.
 enum ENetMasterError : s32 {
     kNetBadReply = -1,
     kNetServerError = -2,
@@ -17,4 +17,4 @@ enum ENetMasterError : s32 {
 
 s32 GetNetMasterError(const CNetHttpResult& result); // returns 0 if the request is done, or else the error
 CFastStringInt GetNetMasterErrorText(s32 code);      // the player is shown this text
-bool IsLoginRefused(s32 code); // whether the login itself is refused, not only this visit or request
+bool IsLoginRefused(s32 code); // whether a login is refused: the player's own, or one that the request names

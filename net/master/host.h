@@ -4,7 +4,7 @@
 
 class TiXmlElement;
 
-// A host of games, such as a server that the master server lists.
+// A server, or the game of a player, for example one that the master server lists.
 class CNetMasterHost : public CMwNod {
     MW_CLASS(CNetMasterHost, CMwNod)
 
@@ -36,7 +36,7 @@ private:
     void SetNetHostName(const CFastString& name);
 };
 
-// Describes one master server in a list of several.
+// The description of a master server. No code here uses it.
 class CNetMasterServerInfo : public CMwNod {
     MW_CLASS(CNetMasterServerInfo, CMwNod)
 

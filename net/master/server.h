@@ -15,8 +15,8 @@ class CNetMasterHost;
 class CSystemConfig;
 class CSystemPackDesc;
 
-// Where requests with the name `RequestName` are sent, if not to the usual server. Members that are empty or 0 stand
-// for the usual values.
+// Where and how requests with the name `RequestName` are sent. An empty `Addr` or `Session` and a `Port` of 0 stand for
+// the usual values.
 struct SNetMasterServerRoute {
     enum EAuth : u32 { None, Requests, RequestsAndAttachments }; // what is signed
 
@@ -134,7 +134,7 @@ class CNetMasterServer : public CMwNod {
     // The application may set the default server. The master server tells s_MaxDownloads, s_MaxUpToDateChecks and
     // s_UsesSha256 when the game connects.
     static inline CFastString s_DefaultAddress, s_DefaultPath;
-    static inline u32 s_DefaultPort = 80;
+    static inline u32 s_DefaultPort = 80; // only for the first request, GetConnectionAndGameParams
     static inline u32 s_MaxDownloads = 10, s_MaxUpToDateChecks = 10;
     static inline bool s_UsesSha256 = false; // signatures use SHA-256 instead of MD5
 
@@ -173,7 +173,7 @@ private:
     void OnResponse(CNetMasterServerRequest& request, const CFastString& name, const TiXmlElement& answer);
 
     u32 m_EnvelopeCounter = 0;
-    CFastString m_AccountLogin; // a copy, because tools and scripts can change Login
+    CFastString m_AccountLogin; // a copy, because tools can change Login
     std::vector<SKey> m_Keys;
     std::unordered_set<CFastString> m_UsedTokens; // the bytes of the tokens that the master server has banned
     CNetMasterServerRequest::FHandler m_DefaultHandler;

@@ -20,7 +20,8 @@ private:
     u32 m_HeaderBytes = 0;
 };
 
-// The connection of a tool. Network errors, and faults of the tool, are thrown as CNetSystemError.
+// The connection of a tool. Network errors, and mistakes of the tool such as a message that is too long, are thrown as
+// CNetSystemError.
 class CRemoteConnection {
 public:
     explicit CRemoteConnection(CNetTcpConnectedSocket socket) : Socket(std::move(socket)) {}

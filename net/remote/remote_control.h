@@ -20,8 +20,9 @@ struct SRpcUser {
     CFastString Login, Password;
     u32 Level = kRpcNoRights;
     bool CallbacksEnabled = false;
-    u32 ApiIndex = 0;                   // the version of the methods that are called
-    CFastString Origin = "the program"; // the caller's address, for the log and for limiting guesses of passwords
+    u32 ApiIndex = 0; // the version of the methods that are called
+    // The address of a tool, for the log and for limiting guesses of passwords; or a word for another caller.
+    CFastString Origin = "the program";
 };
 
 // The password of "User", unless the owner's settings have another one. With this one, every tool is logged in as
@@ -51,8 +52,8 @@ bool RpcIsInitialized();
 // Adds a method to each version i whose bit i is set in `apiMask`. `signature` names the types of the result and of the
 // parameters, as "b:ss".
 bool RpcRegisterMethod(const char* name, FRpcHandler handler, u32 apiMask, const char* signature, const char* help);
-// Returns false if the request could not be processed, or if its answer would be too long. `response` then is a fault,
-// as it also is when the method itself fails.
+// Returns false if the whole request is refused, for example because it is no XML, or because its answer would be too
+// long. `response` then is a fault, as it also is when the method itself fails.
 bool RpcProcessRequest(const CFastString& request, CFastString* response, SRpcUser& caller);
 // Returns true if the request seems to hold a login that would now be refused, because somebody at the caller's address
 // has just used a wrong password.

@@ -24,8 +24,8 @@ private:
     xmlrpc_env m_Env;
 };
 
-// The fault for a message that is no XML. It replaces the library's own texts, which are "Not valid XML" for answers
-// and "Call is not valid XML" for requests.
+// The fault for a message that is no XML, or that IsSafeMessage refuses. It replaces the library's own texts, which are
+// "Not valid XML" for answers and "Call is not valid XML" for requests.
 inline constexpr const char* kRpcBrokenXml = "XML parsing failed";
 inline bool IsRpcBrokenXml(std::string_view fault) { return fault.find("ot valid XML") != fault.npos; }
 

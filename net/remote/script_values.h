@@ -8,7 +8,7 @@
 // Converts values of scripts for remote controls. If something cannot be done, `env` gets a fault. The caller releases
 // what is returned.
 
-// Returns null, without a fault, for values that XML-RPC does not know: vectors, objects, reals that are not finite.
+// Returns null, without a fault, for values that XML-RPC does not know, such as vectors, objects and infinite reals.
 xmlrpc_value* ScriptValueToXmlRpc(xmlrpc_env* env, const SScriptType& type, const SScriptSlot& value);
 
 // Returns the value of each setting, by its name.

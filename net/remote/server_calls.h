@@ -22,7 +22,7 @@ void RpcCloseOwnTransports();
 
 void RpcPushTarget(std::string target);
 bool RpcPopTargetWithPrefix(std::string_view prefix); // returns false, and removes nothing, if another target is on top
-// Until the stringifier is popped, calls are not made but written into `text`.
+// Until the stringifier is popped, calls are not made: `text` gets the latest one instead.
 void RpcPushStringifier(std::string* text);
 bool RpcPopStringifier();
 

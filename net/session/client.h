@@ -19,8 +19,8 @@ class CNetClient : public CNetEndpoint {
     };
     // If `request` is null, the client does not ask to join, but only tells the server that it is connected.
     CNetConnection& Connect(CNetServerInfo& server, std::shared_ptr<CNetRequestData> request, SConnectionUse use = {});
-    // Ends `connection`, or the main one if that is null. While messages are sent or received, the connection is only
-    // marked, and ends later, unless `force` is set.
+    // Ends `connection`, or the main one if that is null. While m_IsTicking is set, the connection is only marked, and
+    // ends later, unless `force` is set.
     virtual void Disconnect(CNetConnection* connection = nullptr, bool notify = true, const CFastString& message = {},
                             bool force = false);
     bool Send(CNetNod& form, CNetConnection* connection = nullptr);

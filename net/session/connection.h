@@ -27,14 +27,14 @@ class CNetConnection : public CMwNod {
     ~CNetConnection() override;
 
     // Returns false if the message is refused, but true if its datagram is dropped. Throws a CNetSystemError if the
-    // connection fails, or if too much waits to be sent.
+    // socket for datagrams fails, or if too much waits to be sent by TCP.
     bool Send(CNetNod& form, FNetSent onSent = {});
     bool Send(const CNetNod& form, const SNetEncodedForm& encoded, FNetSent onSent = {});
     bool TcpSend(u32* budget); // returns true if more messages wait
     // When so many bytes of messages wait to be handled, no more are read. By TCP the rest then waits at the sender.
     static constexpr u32 kMaxQueuedBytes = 0x400000;
     u32 QueuedBytes = 0;
-    u32 CountQueued(); // adds the size of the latest message to QueuedBytes, and returns this size
+    u32 CountQueued(); // adds the memory that the latest message takes to QueuedBytes, and returns this size
     // About the most bytes that a pass reads from one peer, and unpacks. So the other peers have their turn, however
     // much one sends.
     static constexpr u32 kReceiveBudget = 0x100000;
@@ -73,7 +73,7 @@ class CNetConnection : public CMwNod {
     bool WasUDPPacketDropped = false, IsTCPSaturated = false;
     u32 LatestNetworkActivity = 0, LatestUDPActivity = 0;
     u32 DisconnectDeadline = 0;     // 0: no time limit runs
-    bool DisconnectPending = false; // the connection is to end after the present tick
+    bool DisconnectPending = false; // MaintainConnections will end the connection
     CFastString DisconnectReason;
     std::shared_ptr<CNetRequestData> RequestData;
     u32 ConnectionId = 0; // given by the server; datagrams name it in the UDP test

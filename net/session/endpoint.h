@@ -88,7 +88,7 @@ protected:
     bool IsStarted() const;
 
     CMwCmdBufferCore& m_Core;
-    bool m_IsTicking = false; // while it is set, connections that shall end are only marked, and end later in the frame
+    bool m_IsTicking = false; // while true, connections that shall end are only marked; MaintainConnections ends them
     std::deque<u32> m_NewConnections; // the times when the connections of the last second began
 
 private:

@@ -2,7 +2,7 @@
 
 #include "platform/types.h"
 
-// Decides how much is sent by TCP at a time. If there is a limit, each round may use a share of it, which grows slowly
+// Gives each round of sending by TCP its budget. If there is a limit, the budget is a share of it, which grows slowly
 // while every round uses all that it may.
 class CNetSendPace {
 public:
@@ -13,7 +13,8 @@ public:
     SRound BeginRound(u32 now);
     void EndRound(const SRound& round, u32 left, u32 now);
 
-    u32 SendRateLimit = 0; // in bytes a second, if g_NetSettings.SendRateLimitEnabled is set; 0: 4096 bytes a round
+    // In bytes a second; 0: 4096 bytes a round. Has no effect unless g_NetSettings.SendRateLimitEnabled is set.
+    u32 SendRateLimit = 0;
 
 private:
     float m_Gain = 0;

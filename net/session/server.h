@@ -19,7 +19,8 @@ struct SNetServerConnection {
     SSockAddr Peer; // the client's address for TCP
     std::unique_ptr<SData> Data;
     u32 OriginTime = 0, OriginValue = 0; // the client's game time and real time, from its latest message that has them
-    u32 ReceiveNetTime = 0, ReceiveClock = 0; // the server's game time and real time when OriginTime came
+    // The server's game time, less NetTimeOffset, and its real time when OriginTime came.
+    u32 ReceiveNetTime = 0, ReceiveClock = 0;
 };
 using SNetServerConnectionRef = std::shared_ptr<SNetServerConnection>;
 
@@ -36,7 +37,7 @@ class CNetServer : public CNetEndpoint {
     void SetAcceptConnections(bool accept);
 
     void ReceiveAndDispatch(); // called by the game early in each frame
-    void SendAndMaintain();    // called by the game late in each frame
+    void SendAndMaintain();    // called by the game in each frame, after ReceiveAndDispatch
 
     bool SendForm(SNetServerConnection& client, CNetNod& form, FNetSent onSent = {});
     // Encodes the message only once for all clients.
@@ -47,12 +48,12 @@ class CNetServer : public CNetEndpoint {
     u32 GetP2PPort() const { return P2PPort; }
     static bool IsAnyServing(const CNetSocket& client); // whether a server in this process has this client
 
-    // Runs a remote call of a client, and returns whether it has succeeded. The answer may be as long as
+    // Runs a remote call of a client. Returns false if it could not be processed. The answer may be as long as
     // CNetFormRpcCall allows.
     std::function<bool(SNetServerConnection& client, const CFastString& request, CFastString* response)> OnRemoteCall;
 
-    // Runs a remote call of this program on the server in this process, with the rights of "SuperAdmin".
-    // RpcDeliverAnswer gets the answer and `handle`. `target` is not used.
+    // Runs a remote call in this program itself, with the rights of "SuperAdmin". RpcDeliverAnswer gets the answer and
+    // `handle`. `target` is not used.
     static bool RunRemoteCallAsSuperAdmin(u32 handle, const CFastString& target, const CFastString& request);
 
     const CMwNodRef<CNetServerInfo> Info;

@@ -25,8 +25,7 @@ bool SockAddrIsPrivate(const SSockAddr& address);
 bool IsThisMachine(std::string_view server);
 inline bool SockAddrIsLoopback(const SSockAddr& address) { return address.Ip == kLoopbackAddress; }
 
-// Returns the address that this machine tells others, as a server or as a client: a public one if there is one, else a
-// private one, and the loopback address only if there is no other. Of equally good ones, `preferred` wins, which is
-// usually empty.
+// Returns an address of this machine: a public one if there is one, else a private one, and the loopback address only
+// if there is no other. Of equally good ones, `preferred` wins, which is usually empty.
 SSockAddr ChooseLocalAddress(const SSockAddr& preferred, std::span<const u32> own);
 SSockAddr ChooseLocalAddress(const SSockAddr& preferred, CFastString* hostName);

@@ -6,7 +6,7 @@
 #include <memory>
 #include <optional>
 
-// Looks up the address of a host while the game goes on, because without a working line that takes ten seconds.
+// Looks up the address of a host while the game goes on, because without a working line that can take ten seconds.
 class CNetAddressLookup {
 public:
     void Start(const CFastString& name);

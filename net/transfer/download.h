@@ -17,7 +17,7 @@ class CNetFileTransferDownload : public CNetFileTransferNod {
         WaitingSources,
         ProcessingSources,
         FinishingWrites,
-        OnTermination, // complete, and to be checked when the game has time
+        OnTermination, // complete; StoreTerminatedDownloads is still to check the file
         Done,
     };
 
@@ -79,7 +79,7 @@ class CNetFileTransferDownload : public CNetFileTransferNod {
     CNetSource* ActiveSource = nullptr;
     CFastBuffer<CMwNodRef<CNetURLSource>> UrlSources;
     CNetURLSource* ActiveUrlSource = nullptr;
-    CFastString Url;         // web address that the file came from, unless only another player has named it
+    CFastString Url;         // the content's own web address, once a whole file has come from there
     CFastString LastUrlUsed; // web address whose bytes the temporary file holds
     bool AcceptP2P = true, AcceptUrl = true;
     bool SkipServerSource;  // while true, the server is not asked for the file, because the other players come first

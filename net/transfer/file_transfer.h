@@ -35,7 +35,7 @@ class CNetFileTransfer : public CMwNod {
         u8 PlayerId = CNetFileTransferForm::kNoPlayer;
         CNetConnection* GameConnection = nullptr; // the connection by which the session passes messages on
     };
-    // Returns null if no other player can have this address, or if there are too many peers.
+    // Returns null if no other player can have this address, or if there are too many players.
     CNetIPSource* AddIPSource(const SPeer& peer);
     bool SetIPSourcePlayer(const SPeer& peer);
     void OnConnectionEstablished(CNetConnection& connection);
@@ -50,15 +50,15 @@ class CNetFileTransfer : public CMwNod {
     void StoreTerminatedDownloads(); // checks the files that have come, which takes time, and stores them
     void ClearAll();                 // removes all transfers, but keeps the peers
 
-    // `priority`: 0 if the file is needed now, 100 usually, 200 in the background. Returns null if the file cannot be
-    // fetched, or if it is for the background and too many others wait.
+    // `priority`: 0 if the file is needed now, 100 if it is needed later, 200 in the background. Returns null if the
+    // file cannot be fetched, or if it is for the background and too many others wait.
     CNetFileTransferDownload* RequestDownload(CSystemPackDesc& desc, u32 priority);
     void CancelDownloadOfPack(CSystemPackDesc& desc);
     void SetDownloadPriority(CNetFileTransferDownload& download, u32 priority);
     void SetDownloadPriorityFromSession(const CSystemPackDesc& desc);
     void SetBackgroundPriority(const CSystemPackDesc& desc);
     // Lets a download begin at once, and also asks the server for the file, because the game waits for it. Returns
-    // false if the file will not come.
+    // false if there is no such download, or if the server has refused the file and no other source is known.
     bool PrioritizeDownload(const CSystemPackDesc& desc);
     void ResetDownloadPriorities();
     void ClearPriorityFlags();
@@ -124,13 +124,13 @@ class CNetFileTransfer : public CMwNod {
         u32 Grant(u32 limit, u32 tolerance, u32 grace);
     };
     SChannels Send, Receive;
-    u32 SendBudget = 0; // how many bytes may still be sent in this update, to all players together
+    u32 SendBudget = 0; // how many bytes of files may still be sent in this update, to all players together
     SNetTransferLimits Limits;
     SSockAddr Address; // the address at which this machine takes connections from other players
     u32 P2PKey;
     u8 PlayerUId = CNetFileTransferForm::kNoPlayer;
     bool IsServer = false, WaitForDownload = false;
-    bool IsEmissionSaturated = false; // the game itself has too much to send, so no file data is sent
+    bool IsEmissionSaturated = false; // this machine has more to send than gets through, so no file data is sent
     u32 DownloadRate = 0, UploadRate = 0;
     u32 WriteOnDiskError = 0; // how many attempts to write to the disk have failed in a row
     CMwNodLink<CNetMasterServer> MasterServer;
@@ -178,7 +178,7 @@ private:
     u32 NbOfCurrentUls = 0, NbOfCurrentDls = 0;
     // Times before which no download, and no upload, may open another connection to a player.
     u32 NewConnectionTimeoutForDownload = 0, NewConnectionTimeoutForUpload = 0;
-    // Times before which no download, and no upload, may send another message through the session.
+    // Times before which no download may send another request through the session, and no upload another offer.
     u32 SendMsgThroughServerTimeoutForDownload = 0, SendMsgThroughServerTimeoutForUpload = 0;
     u32 LastUpdateTime = 0, UpdateDelta = 0;
     u32 m_DiskTime = 0; // after too many errors of the disk, no files are fetched from players until this time

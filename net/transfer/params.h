@@ -4,8 +4,8 @@
 
 // How file transfers between players behave.
 struct SNetFileTransferParams {
-    // What is allowed for everybody: downloads, uploads, the web addresses of files, and messages that go through the
-    // session where players cannot connect to each other.
+    // What is allowed at all, whatever the player's settings say: to fetch files from players, to send them files, to
+    // use the web addresses of files, and to send messages about files through the session.
     bool DownloadSwitch = true, UploadSwitch = true, LocatorSwitch = true, RelayEnabled = true;
 
     // The shortest time between two updates, in ms.
@@ -24,8 +24,8 @@ struct SNetFileTransferParams {
     u32 DownloadRateThreshold = 34768, DownloadRateReserve = 32768, UploadRateThreshold = 7120,
         UploadRateReserve = 5120;
 
-    // The size of data messages and the number of transfers at a time follow from a player's rates, divided by the
-    // divisors and kept between the limits.
+    // The size of data messages and the number of transfers at a time follow from what a player's rates leave for
+    // transfers, divided by the divisors and kept between the limits.
     u32 MinSizeTransferDivisor = 30, MaxSizeTransferDivisor = 10, MinSizeTransferLow = 200, MinSizeTransferHigh = 4000,
         MaxSizeTransferLow = 500, MaxSizeTransferHigh = 64000, MaxDownloadsLow = 5, MaxDownloadsHigh = 50,
         MaxDownloadsDivisor = 5, MaxUploadsLow = 3, MaxUploadsHigh = 20, MaxUploadsDivisor = 2;
@@ -57,8 +57,8 @@ struct SNetFileTransferParams {
     u32 MaxConnectionAttempts = 3, MaxRelayAttempts = 5, MaxSourceAttempts = 5, MaxUploadAttempts = 5,
         MaxMessageAttempts = 10, MaxWriteErrors = 10;
 
-    // If set, the session's server is asked for a file last, unless the priority of the file's kind is at most
-    // SkipServerPriorityThreshold.
+    // If set, the session's server is asked for a file last, unless the game waits for the file, or the priority of the
+    // file's kind is at most SkipServerPriorityThreshold.
     bool DefaultSkipServerSource = true;
     u32 SkipServerPriorityThreshold = 10;
 
@@ -100,7 +100,8 @@ struct SNetFileTransferParams {
 };
 inline SNetFileTransferParams g_NetTransferParams;
 
-// What the rates of a player leave for transfers. A channel is one byte per millisecond.
+// Limits for this player's transfers, most of which follow from the player's rates. A channel is one byte per
+// millisecond.
 struct SNetTransferLimits {
     u32 MaxDownloadRateLeft = 0, MaxDownloadChannelLeft = 0; // bytes a second, channels
     u32 MaxUploadRateLeft = 0, MaxUploadChannelLeft = 0;

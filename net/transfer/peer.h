@@ -8,8 +8,8 @@ class CNetFileTransferUpload;
 class CNetIPSource;
 class CNetSource;
 
-// A transfer, as its CNetIPSource sees it. It uses a connection between the two players, which other transfers may use,
-// too.
+// A transfer to or from one player, as that player's CNetIPSource sees it: an upload, or a source of a download.
+// Several of them can share a connection.
 class CNetPeerUser {
 public:
     virtual void OnConnected() = 0;
@@ -39,8 +39,8 @@ private:
     EWay m_Way = NotConnected;
 };
 
-// Another player, as far as files are concerned: the address, and the ways to reach it. The two may have connections of
-// their own, and the session may pass messages on.
+// Another player, as far as files are concerned: the address, and the ways to reach it. These are direct connections,
+// and the session, which may pass messages on.
 class CNetIPSource : public CMwNod {
     MW_CLASS(CNetIPSource, CMwNod)
 
@@ -52,7 +52,8 @@ class CNetIPSource : public CMwNod {
     bool IsReachableDirectly() const { return !ConnectionTested || ConnectionPossible; }
     bool IsReachable() const { return IsReachableDirectly() || CanBeConnectedBy; }
     bool CanRelay() const;
-    // Returns whether a message through the session can make this player connect to this machine.
+    // Returns whether this player has connected to this machine before, and can be asked through the session to do so
+    // again.
     bool CanBeCalled() const;
     bool IsExpired();
     // Returns whether a message comes from this player. The key alone proves nothing, because all players know it. So

@@ -34,8 +34,8 @@ class CNetFileTransferUpload : public CNetFileTransferNod, public CNetPeerUser {
 
     const u16 IdUpload, IdDownload, IdSource;
     EState UploadState = EState::OnQueue;
-    // How urgent the file is, as the other player claims; smaller values go first. PriorityLevel also counts how that
-    // player can be reached.
+    // How urgent the file is, as the other player claims. Among uploads that are equal otherwise, smaller values go
+    // first. PriorityLevel also counts how that player can be reached.
     u32 DownloadPriorityLevel, PriorityLevel = 0;
     u32 Urgency = 0;   // how urgent the file is for the game on this machine; smaller values go first
     u32 StartTime = 0; // when the upload got its channels

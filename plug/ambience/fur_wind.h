@@ -3,7 +3,7 @@
 #include "core/gm/gm.h"
 #include "core/nod.h"
 
-// The wind that moves fur. It is not saved.
+// The wind that moves fur. Its values are not saved.
 class CPlugFurWind : public CMwNod {
     MW_CLASS(CPlugFurWind, CMwNod)
 

@@ -28,8 +28,8 @@ public:
     void Archive(CClassicArchive& archive);
     void AddKey(float time, const V& value); // changes the value if there is a key at that time already
     // The search for the keys begins at `span`, which then gets the place of the keys: pass it again while time goes
-    // on. Between the last key and the first one, `offset` is added to the value of the first (numbers only), because
-    // the joint has moved on.
+    // on. Between the last key and the first one, `offset` is added to the value of the first (numbers only): it is how
+    // far a joint moves on in one period.
     V Eval(float time, float period, SKeySpan* span, const V& offset = {}) const;
 
     V DefaultValue{}; // the value of a curve without keys

@@ -7,7 +7,7 @@
 // A clip as curves, which editors change and from which baked clips are made. Times are in seconds. `skel` in the
 // functions below is the skeleton that `Skel` refers to.
 struct SPlugAnimEditionClip {
-    // Editors show and change keys one layer at a time.
+    // The clip editor shows the keys of one layer at a time.
     enum ELayer : u32 { JointLayer, EffectorLayer, RootMotionLayer, CameraLayer, AuxLayer };
 
     void CreateCurves(const CPlugSkel& skel); // replaces all curves by new ones without keys

@@ -58,12 +58,12 @@ class CPlugAnimFile : public CMwNod {
     u32 FindPhasedClip(const CMwId& name) const { return FindAnimRecord(PhasedClips, name); }
     u32 FindPhasedClipPhase(u32 clip, u32 phase) const { return FindClip(PhasedClips[clip].ClipNames[phase]); }
 
-    // Adds what an XML file describes, except that its graphs replace those that were there. Returns false after a
-    // fault, but keeps what was read before it. `source` is the skeleton that elements with the attribute
+    // Adds what an XML file describes, except that its graphs replace those that were there. Returns false if a fault
+    // stops it, but keeps what was read before. `source` is the skeleton that elements with the attribute
     // UseGivenSource copy.
     bool ReadXml(const CSystemFid& fid, const CPlugSkel* source, CFastStringInt* log);
-    // For tools: `name` is a file of the data folder. ImportFbx never succeeds, because only an XML text can say what
-    // to take from an FBX file.
+    // For tools: `name` is a file of the data folder. ImportFbx only checks that the file is there, and imports
+    // nothing.
     EMwParamResult ImportFromXml(bool& ok, const CFastStringInt& name, CFastStringInt& message);
     EMwParamResult ImportFbx(bool& ok, const CFastStringInt& name, CFastStringInt& message);
     // Adds a skeleton from the rig of an FBX file, as it stands at time 0 of the take `initPose`. A file without that

@@ -18,7 +18,7 @@ struct SPlugAnimTransition {
     void Archive(CClassicArchive& archive);
 };
 
-// How the body turns: towards the character's aim, with its movement, or in another way.
+// How the body turns: towards the character's aim, with its movement, in another way, or not at all.
 struct SPlugAnimRootYaw {
     enum EType : u32 { AimHysteresis, Aim, Vel, Cling, DontChange } Type = DontChange;
     float YawSpeed = 360, YawDelta = 0;
@@ -55,7 +55,7 @@ struct SPlugAnimLocoNode {
     void Archive(CClassicArchive& archive, u32 version);
 };
 
-// Clips for every way of moving, chosen by speed and direction.
+// Clips for moving, standing and turning, chosen by how the character moves and aims.
 struct CPlugAnimNodeLocoGroup {
     static constexpr u32 kMaxCount = 8;
 

@@ -6,15 +6,14 @@
 
 class CClassicArchive;
 
-// A spot at a map object, where a character stops and plays a phased clip of the object's animation file. It has the
-// shape of a capsule.
+// A spot at a map object, where a character stops and plays a phased clip. It has the shape of a capsule.
 struct SPlugAnimPhasedClipRef {
     float Angle = 0;
     GmVec3 Position; // in the object's space, or in that of the map once the object stands there
     // The radius of the capsule, and its length without the round ends.
     float Value1 = 1, Value2 = 1;
     CMwId ClipName;
-    u32 ClipIndex = kNoAnimIndex; // place in the file's PhasedClips, found by ResolvePhasedClipRefs; not saved
+    u32 ClipIndex = kNoAnimIndex; // place in an animation file's PhasedClips, set by ResolvePhasedClipRefs; not saved
 
     bool Equals(const SPlugAnimPhasedClipRef& other) const; // positions need only be nearly equal
     void Archive(CClassicArchive& archive);

@@ -22,15 +22,15 @@ struct SPlugSkelJointInfo {
     u32 Others : 30 = 0;
 };
 
-// A joint that turns when the character looks to the side, up or down: by YawCoef or PitchCoef times the part of the
-// angle that lies between its limits.
+// A joint that turns when the character looks to the side, up or down. Of the angle that the joints before it have
+// left, it takes the part between its limits, times YawCoef or PitchCoef.
 struct SPlugSkelLookIKJoint {
     u16 Joint = kNoJoint;
     float YawDistMinDeg = 0, YawDistMaxDeg = 45, YawCoef = 1;
     float PitchDistMinDeg = 0, PitchDistMaxDeg = 30, PitchCoef = 1;
 };
 
-// How feet look for the ground, and how the hips follow them.
+// How feet look for the ground, and how they move below the body if one of them finds none.
 struct SPlugSkelFootIKConfig {
     SPlugSkelFootIKConfig() { UpdateSlope(); }
     void UpdateSlope(); // to be called after FootIKSlopeMaxDeg has changed
@@ -66,7 +66,7 @@ struct SPlugSkelPhysicalBone {
     float Radius = 0;
 };
 
-// A joint that swings like a pendulum, as in hair, tails and bags. `ChildJoint` moves with it.
+// A joint that swings like a pendulum. `ChildJoint` moves with it.
 struct SPlugSkelSwingingBone {
     u32 Params = 0; // the place in the set-up's SwingParams
     u16 Joint = kNoJoint, ChildJoint = kNoJoint;
@@ -82,7 +82,7 @@ struct SPlugSkelJointLimit {
     float SwingMax = kPi, TwistMax = kPi;
 };
 
-// Tells the clip editor which joints follow when a bone is dragged, and about which axes.
+// Tells the clip editor which joints a click on a joint selects, and how a drag then moves or turns them.
 struct SPlugSkelBoneRule {
     std::vector<u32> Joints;
     u16 Kind = 0;

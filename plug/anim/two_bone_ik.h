@@ -7,7 +7,7 @@
 // less than 1, because a fully stretched limb loses the side to which it bends
 inline constexpr float kIkReachFactor = 0.999f;
 
-// The values of one IK solution, for editors to show.
+// The inputs and the results of one IK solution. No code asks for them so far.
 struct SIkSolveInfo {
     bool IsSolved = false;
     GmCircle Circle; // all places that the middle joint could take

@@ -5,8 +5,8 @@
 
 #include <array>
 
-// The spots of a map, and the paths that lead characters from one spot to another. Vertices and edges are known by
-// their indices; -1 stands for none. Removing an edge does not change the other indices.
+// Spots of a map, and the paths that lead characters from one spot to another. Vertices and edges are known by their
+// indices; -1 stands for none. Removing an edge does not change the other indices.
 class CPlugBodyGraph : public CMwNod {
     MW_CLASS(CPlugBodyGraph, CMwNod)
 

@@ -3,7 +3,7 @@
 #include "plug/shading/library_material.h"
 #include "system/fid_nod_ref.h"
 
-// The files that all players' bodies are made with: materials, and images for what a skin leaves out.
+// The files that all players' bodies are made with: materials, a light, and images for what a skin leaves out.
 class CPlugSkinnedPlayerResource : public CMwNod {
     MW_CLASS(CPlugSkinnedPlayerResource, CMwNod)
 

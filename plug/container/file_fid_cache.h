@@ -3,8 +3,8 @@
 #include "core/archive.h"
 #include "plug/plug.h"
 
-// The files in a folder of the user, as the program last saw them. They are saved, so that the next start can tell
-// whether anything has changed.
+// The files in a folder of the user, as the program last saw them. The program saves this list when it has changed, but
+// does not use it otherwise.
 class CPlugFileFidCache : public CPlug {
     MW_CLASS(CPlugFileFidCache, CPlug)
 

@@ -27,14 +27,15 @@ class CPlugFilePack : public CPlugFileFidContainer {
         CFastStringInt Comment;
         CFastString Url;
         // The folder below the user's folder in which the pack's files are installed. In the pack of a title it is
-        // "TitlePack", which names no folder. A pack whose folder begins with ":data:" is not installed.
+        // "TitlePack", which names no folder. If it begins with ":data:", the pack belongs to the game's own data, and
+        // is not installed among the user's files.
         CFastString UsageSubDir;
         CFastString TitleId;
 
         void Archive(CClassicArchive& archive);
     };
 
-    // The packs that a pack includes, each once.
+    // The packs that a pack includes, each once: those from which its files come.
     struct SIncludedPacksHeaders {
         struct SRecord {
             SSha256 Checksum = {};

@@ -18,10 +18,10 @@ struct SCrystalVisualLevel {
 
 // The polygon mesh that the modeller edits; a CPlugCrystal makes a resource of it.
 //
-// Every operation keeps the lists by which elements name each other in step. Operations on faces and edges ignore dead
-// ones. Mistakes that an artist can make are allowed, and the editor points most of them out: two edges between the
-// same vertices, more than two faces at an edge, a side without an edge, a vertex that nothing uses. After editing,
-// call Update.
+// Every operation keeps the lists by which elements name each other in step, and may be given dead faces and edges.
+// Mistakes that an artist can make are allowed, and the editor points most of them out: two edges between the same
+// vertices, more than two faces at an edge, a side without an edge, a vertex that nothing uses. After editing, call
+// Update. Code that changes members of elements directly calls MarkDirty first.
 class CCrystal {
 public:
     using CNewFaces = std::vector<SCrystalFace*>;
@@ -35,7 +35,7 @@ public:
     // Moves the elements of `other` here, where they get new ids but keep their addresses.
     void TakeAll(CCrystal& other);
     void MarkDirty() { DirtyFlags = 8; }
-    void Update(); // recomputes curves, guided edges, normals and linked vertices, if anything has changed
+    void Update(); // recomputes curves, guided edges, normals and linked vertices, if DirtyFlags is set
     u32 TakeId() { return NextId++; }
 
     // Adding and deleting.
@@ -54,7 +54,7 @@ public:
     // Hands the faces and edges of `old` to `keep`, and deletes `old` and the edges between the two.
     void ReplaceVertex(CCrystalVertex* keep, CCrystalVertex* old);
 
-    // Queries. If several elements fit, they return the first one in the lists.
+    // Queries. If several elements fit, the Find functions return the first one in the lists.
     static CCrystalEdge* FindEdge(const CCrystalVertex* a, const CCrystalVertex* b);
     CCrystalVertex* FindVertexAt(const GmVec3& position) const;
     CCrystalVertex* FindMarkedVertexAt(const GmVec3& position, u32 mark) const;
@@ -72,8 +72,8 @@ public:
     void ClearEdgeClasses();
     void ClearFaceMarks();
 
-    // Groups. These functions concern vertices, edges and faces alike. CCrystalList and SCrystalElement have those for
-    // one kind.
+    // Groups. These functions concern vertices, edges and faces alike. CCrystalList has those for one kind, and
+    // SCrystalElement those for one element.
     SCrystalGroup* AddGroup(const CFastString& name, u32 bit);
     SCrystalGroup* FindGroup(std::string_view name) const;
     void ClearGroup(const SCrystalGroup& group);
@@ -87,8 +87,8 @@ public:
     bool SetPlaneGroup(CCrystalFaces faces);
     void ClearPlaneGroup(CCrystalFaces faces);
 
-    // Separating and extruding faces and edges, defined in crystal_extrude.cpp. The new vertices lie on the old ones
-    // until the caller moves them.
+    // Separating and extruding faces and edges, defined in crystal_extrude.cpp. The new vertices lie at the same points
+    // as the old ones.
     enum EFaceClass : u32 { kFaceSelected, kFaceNotSelected };
     enum EVertexClass : u32 { kVertexBorder, kVertexInside, kVertexOutside };
     // Marks each face with an EFaceClass, each vertex with an EVertexClass and each edge with an ECrystalEdgeClass.
@@ -110,16 +110,17 @@ public:
     // one common copy.
     CNewFaces CopyFaces(CCrystalFaces faces);
     std::vector<CCrystalEdge*> CopyEdges(CCrystalEdges edges);
-    // CopyMarkedTo replaces the content of `destination` by copies of the faces and edges whose mark is 1, and
-    // CopyByVerticesTo by copies of those at the vertices.
+    // CopyMarkedTo replaces the content of `destination` by copies of the faces whose Mark is 1 and the edges whose
+    // ClassMark is 1, and CopyByVerticesTo by copies of those at the vertices.
     void CopyMarkedTo(CCrystal& destination);
     void CopyByVerticesTo(CCrystal& destination, CCrystalVertices vertices);
 
-    // Defined in crystal_weld.cpp. Weld and WeldFaces join the open edges of a selection to other open edges whose ends
-    // are nearer than `limit`. WeldEdges does so with `edges` and all others, open or not. The functions return how
-    // many edges they have joined. They do nothing if an edge whose class is not kEdgeLoose is shorter than `limit`,
-    // because that edge would collapse.
-    void MergeVertices(CCrystalVertex* keep, CCrystalVertex* old); // also deletes the faces and edges that collapse
+    // Defined in crystal_weld.cpp. MergeVertices also deletes the faces that had both vertices as corners, and edges
+    // that now double others. Weld and WeldFaces join the open edges of a selection to open edges outside it whose ends
+    // are nearer than `limit`. WeldEdges does so with `edges` and all others, open or not. These three return how many
+    // edges they have joined. They do nothing if an edge whose class is not kEdgeLoose is shorter than `limit`, because
+    // that edge would collapse.
+    void MergeVertices(CCrystalVertex* keep, CCrystalVertex* old);
     u32 Weld(float limit); // the selection: all edges with the ClassMark kEdgeOpenInside
     u32 WeldFaces(CCrystalFaces faces, float limit);
     u32 WeldEdges(CCrystalEdges edges, float limit);

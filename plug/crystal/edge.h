@@ -12,7 +12,7 @@ enum ECrystalEdgeClass : u32 { kEdgeBorder, kEdgeInside, kEdgeOutside, kEdgeOpen
 struct SCrystalEdgeData {
     static constexpr s32 kNoCurve = -1;
 
-    s32 CurveId = kNoCurve;             // edges that meet and have the same id form a smooth curve
+    s32 CurveId = kNoCurve;             // edges that meet and share an id form a smooth curve if their faces are curved
     u32 Marker = 0;                     // 0: none
     u32 MarkerDirection = 0;            // 0: none; 1 and 2 are the two ways along the edge
     float GuideStart = 0, GuideEnd = 1; // where the edge's ends lie on its guide, from 0 to 1
@@ -55,8 +55,8 @@ public:
     void SnapToGuide();
     void UpdateShape();
 
-    // Returns the point at `t`, which runs from 0 at Vertex0 to 1 at Vertex1. The tangent has length 1 on a curve. On a
-    // straight line it is as long as the line. An edge with a guide has the guide's tangent.
+    // Returns the point at `t`, which runs from 0 at Vertex0 to 1 at Vertex1. The tangent is as long as the edge if
+    // IsStraight is set, and has length 1 otherwise. An edge with a guide has the guide's tangent.
     SCrystalCurvePoint Evaluate(float t) const;
     GmCurveSegment GetControlPoints() const;
     GmVec3 GetEndTangent(const CCrystalVertex* end) const; // the tangent at either end, from Vertex0 towards Vertex1

@@ -12,8 +12,8 @@ struct SCrystalGroup {
     u32 Bit = 0;
 };
 
-// What vertices, edges and faces have in common. A deleted element stays in memory until its crystal is cleared, so
-// that a pointer which the editor has kept leads to a dead element, never to another one or to none.
+// What vertices, edges and faces have in common. A deleted element stays in memory until its crystal is cleared or
+// destroyed, because the editor may still have a pointer to it.
 struct SCrystalElement {
     SCrystalElement() = default;
     SCrystalElement(const SCrystalElement&) = delete;

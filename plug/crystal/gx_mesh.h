@@ -24,10 +24,11 @@ class GxMesh {
 public:
     static constexpr u32 kMaxCorners = 8, kMaxLayers = 4;
 
-    // `cornerIndices` lists the corners of all faces, one face after the other.
+    // `cornerIndices` holds the index of the vertex at each corner, face after face.
     void Build(std::span<const SGxMeshVertex> vertices, std::span<const u32> cornerIndices,
                std::span<const u32> cornerCounts);
-    void Archive(CClassicArchive& archive); // reads into an empty mesh; throws if a corner names a missing position
+    // For reading, the mesh must be empty. Reading throws if a corner names a missing position.
+    void Archive(CClassicArchive& archive);
 
     SGxMeshFace& AddFace(u32 cornerCount);
     void AddLayer(u32 id); // adds a layer of texture coordinates to the last face

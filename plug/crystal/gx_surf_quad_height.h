@@ -2,8 +2,7 @@
 
 #include "core/gm/gm.h"
 
-// Heights above a quad, in grids of several resolutions. Curved quads of older crystals could have them, but files only
-// tell whether they did.
+// Heights above a quad. Curved quads of older crystals could have them, but files only tell whether they did.
 class GxSurfQuadHeight {
 public:
     struct SPoint {

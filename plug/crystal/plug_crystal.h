@@ -17,11 +17,12 @@ class CPlugCrystal : public CPlugTreeGenerator {
     // Adds the triangles of the tree's visible parts, joined where they meet.
     void AddTree(const CPlugTree& tree, const GmIso4& location);
 
-    // Also adds the UV layers that the material needs. Layers that it does not need stay, for the next material.
+    // Also adds the UV layers that the material needs, up to kMaxUvLayers. Layers that it does not need stay, for the
+    // next material.
     static void SetFaceMaterial(SCrystalFace& face, CPlugMaterial* material);
     std::vector<SCrystalFace*> GetFacesWithMaterial(const CPlugMaterial* material) const; // empty for null
 
-    // The solid is only made of enabled faces that are in no plane group.
+    // The functions from here to BuildCollision only use enabled faces that are in no plane group.
     std::vector<CPlugMaterial*> GetMaterials() const; // contains null if some face has no material
     bool HasCollidableFace() const;
     void Generate(CPlugTree& tree) override;
@@ -30,8 +31,8 @@ class CPlugCrystal : public CPlugTreeGenerator {
     // are as round as the mesh wants them, unless that gives too many triangles. Otherwise it is generated, and curved
     // faces are not divided, so that files and their copies look and collide alike.
     CMwNodRef<CPlugTree> BuildTree(bool isRooted);
-    // Builds a rooted tree that takes the place of `former`. The meshes that AddTree takes from `former` are left out
-    // with their surfaces; everything else in it is kept. `former` is used up.
+    // Builds a rooted tree that takes the place of `former`. The new mesh replaces the visible meshes of `former` and
+    // their surfaces; the rest of `former` moves to the new tree.
     CMwNodRef<CPlugTree> BuildTreeInPlaceOf(const CMwNodRef<CPlugTree>& former);
     CMwNodRef<CPlugModelMesh> BuildModelMesh(u32 level = 0); // `level` tells how finely curved faces are divided
     // Gives the tree a surface to collide with if the mesh has a collidable face. A surface that the tree has already
@@ -39,7 +40,7 @@ class CPlugCrystal : public CPlugTreeGenerator {
     void BuildCollision(CPlugTree& tree, u32 level = 0);
 
     // The editor shows all enabled faces of a crystal, from both sides, in a tree `display`, where each child has one
-    // material. SFaceLook tells how a face looks there.
+    // material. SFaceLook tells how AppendFaceToVisual draws a face.
     struct SFaceLook {
         bool WithTexCoords = true;
         bool IsFlipped = false;

@@ -9,7 +9,7 @@ struct SCrystalTessVertex {
     std::array<GmVec2, SCrystalFace::kMaxUvLayers> Uvs;
 };
 
-// The triangles of one face. If it is used again for the next face, it needs no new memory.
+// The triangles of one face. If it is used again for the next face, it mostly needs no new memory.
 struct SCrystalTessellation {
     std::vector<SCrystalTessVertex> Vertices;
     std::vector<std::array<u32, 3>> Triangles;
@@ -19,6 +19,6 @@ struct SCrystalTessellation {
 // visual can hold.
 constexpr u32 SubdivisionCount(u32 level) { return (1u << std::min(level, 7u)) + 1; }
 
-// Divides a face into triangles: one or two for a flat face, a grid that follows the curves along its sides for a
-// curved one. A UV layer that the face lacks gets default coordinates. The crystal has to be up to date.
+// Divides a face into triangles. A curved face with a curved side gets a grid that follows the curve, any other face
+// one or two triangles. A UV layer that the face lacks gets default coordinates. The crystal has to be up to date.
 void TessellateFace(const CCrystal& crystal, SCrystalFace& face, u32 level, SCrystalTessellation* result);

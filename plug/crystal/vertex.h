@@ -6,14 +6,14 @@
 class CCrystalEdge;
 struct SCrystalFace;
 
-// A point of a crystal. It knows the faces and edges that meet in it, so no question about neighbours needs a search
+// A point of a crystal. It knows the faces and edges that meet in it, so that its neighbours are found without a search
 // through the whole mesh.
 class CCrystalVertex : public SCrystalElement {
 public:
     bool IsUsed() const { return !Edges.empty() || !Faces.empty(); }
 
     GmVec3 Position;
-    u32 Mark = 0; // for operations, which mark vertices in it while they run
+    u32 Mark = 0; // scratch value of the operations
 
     // The crystal keeps the following two lists up to date.
     std::vector<SCrystalFace*> Faces; // each face once for each of its corners here, in the order of their setting

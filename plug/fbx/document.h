@@ -42,16 +42,17 @@ private:
     const CFbxDocument* m_Document = nullptr;
 };
 
-// An FBX file as a tree of records, the same for binary and for text files.
+// An FBX file, binary or text, as a tree of records.
 class CFbxDocument {
 public:
-    // The file has to outlive the document. Throws CClassicBufferException with the reason when it is damaged.
+    // The file has to outlive the document. If it is damaged, this constructor or a function that reads values throws a
+    // CClassicBufferException with the reason.
     explicit CFbxDocument(std::string_view file);
     // Whether `file` begins with the mark of FBX, which files in text form may lack.
     static bool HasMark(std::string_view file);
     CFbxDocument(const CFbxDocument&) = delete;
 
-    s64 GetVersion() const; // 7400 for 7.4; 0 for the oldest files
+    s64 GetVersion() const; // 7400 for 7.4; 0 if the file names none
     // Replaces the entities by which text files write some characters of names and texts.
     std::string Decode(std::string_view text) const;
 

@@ -43,7 +43,8 @@ public:
     bool IsEmpty() const { return m_Objects.size() == 1; }
     const CFbxDocument& GetDocument() const { return m_Document; }
     const std::deque<SFbxObject>& GetObjects() const { return m_Objects; }
-    // Returns the root, then each model with all that is below it. A model with several parents stands below the first.
+    // Returns the root and the models below it, each followed by the models below itself. A model with several parents
+    // stands below one of them.
     std::vector<SFbxNode> GetNodes() const;
 
     double GetNumber(const SFbxObject& object, std::string_view property, double missing) const;

@@ -24,5 +24,5 @@ class CPlugBitmapAtlas : public CPlug {
 
 // Gives the bitmap a new image that contains the pictures of all files, and an atlas with a sprite for each. The
 // sprites are in the order of the files and have their names, without the endings. Returns false, and changes nothing,
-// if a file is no picture or if they do not fit.
+// if a file cannot be read as a picture, or if the pictures do not fit.
 bool BuildBitmapAtlasFromFiles(CPlugBitmap& bitmap, std::span<CSystemFid* const> files);

@@ -7,8 +7,8 @@
 enum class EPlugTrigger : u32 { None, Once, EachFrame };
 template <> inline constexpr SMwEnum EnumOf<EPlugTrigger> = { "", { "None", "Once", "EachFrame" } };
 
-// Tells a renderer what to draw into a bitmap. Files do not contain it: the code that wants the picture creates it
-// anew.
+// Tells a renderer what to draw into a bitmap. The files of bitmaps do not contain it: the code that wants the picture
+// creates it anew.
 class CPlugBitmapRender : public CPlug {
 public:
     enum EKind : u32 { Camera, Water, Solid, Hemisphere = 6, SurfaceMapped = 10, LightOcc, LightFromMap };

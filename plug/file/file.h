@@ -3,12 +3,11 @@
 #include "core/stream.h"
 #include "plug/plug.h"
 
-// An object that is the content of a file of its own kind: an image, a sound, a text.
+// An image, a sound, a text or the like. It comes from a file of its own kind, or the program has made it.
 class CPlugFile : public CPlug {
     MW_CLASS(CPlugFile, CPlug)
 
-    // ReadFromBuffer returns false if it finds the content damaged, WriteToBuffer if writing fails. Both return false
-    // for kinds of files that the program cannot read or write.
+    // ReadFromBuffer returns false if it cannot read the content, WriteToBuffer if it cannot write it.
     virtual bool ReadFromBuffer(CClassicBuffer& buffer) = 0;
     virtual bool WriteToBuffer(CClassicBuffer&) { return false; }
 

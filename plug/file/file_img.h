@@ -39,7 +39,7 @@ struct SPlugImgLayout {
     EShape Shape = Plane;
 
     bool operator==(const SPlugImgLayout&) const = default;
-    bool IsValid() const; // false for impossible sizes or counts, which a damaged file may hold
+    bool IsValid() const; // false if a size or a count is 0 or too large, as in a damaged file
     u32 FullMipCount() const;
     u32 FaceCount() const { return Shape == Cube ? 6 : 1; }
     std::vector<SPlugImgMip> Mips() const;

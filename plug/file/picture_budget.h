@@ -4,9 +4,9 @@
 #include "plug/file/file_img.h"
 #include "system/fid.h"
 
-// The memory for the pictures of one page or avatar that comes from a stranger. Each picture may take as many times the
-// size of its file as CFileBudget allows, which is enough for real ones. A picture that needs more takes its memory
-// from a reserve that all of them share.
+// The memory for the pictures of one page or avatar, which may come from a stranger. Each picture may take as many
+// times the size of its file on the disk as CFileBudget allows, which is enough for real ones. A picture that needs
+// more takes its memory from a reserve that all of them share.
 class CPictureBudget {
 public:
     explicit CPictureBudget(u64 reserve) : m_Reserve(std::make_shared<CFileBudget>(0, reserve)) {}

@@ -22,6 +22,6 @@ void NormalizeLightMapUvs(std::span<const SPlugVisualLayer> layers);
 // shader has VIdLightGenP, otherwise the one for sprites.
 const CPlugBitmapApply* GetBakedLightSampler(const CPlugShader& shader);
 
-// Returns the UV layer that a shader's directional light map uses, or -1 if its sampler names none. Returns nothing if
-// the shader has no such map, or is lit through the cells of sprites.
+// Returns the UV layer that a shader's sampler PreLightGenTx uses, or -1 if the sampler names none. Returns nothing if
+// the shader has no such sampler, or is lit through the cells of sprites.
 std::optional<s32> GetShaderLightMapUvLayer(const CPlugShader& shader);

@@ -22,8 +22,7 @@ class CPlugPointsInSphereOpt : public CPlug {
     CFastBuffer<GmVec3> Points;
 };
 
-// A set of directions, divided into columns. The directions of each column are spread widely, so that a few columns can
-// stand for the whole set.
+// A set of directions, divided into columns. Each column is spread as widely as the whole set.
 struct SPointColumns {
     void Build(std::span<const GmVec3> points, u32 columnCount); // makes at least one column
     u32 RowsInColumn(u32 column) const { return u32(Grid.size()) / ColumnCount + (column < Grid.size() % ColumnCount); }

@@ -5,7 +5,7 @@
 #include "core/text/text.h"
 #include "plug/geometry/pre_light.h"
 
-// An object as a flat list of geometries over one skeleton, each with its material and its levels of detail.
+// An object as a flat list of geometries, each with its material and its levels of detail. It may have a skeleton.
 class CPlugSolid2Model : public CMwNod {
     MW_CLASS(CPlugSolid2Model, CMwNod)
 
@@ -19,7 +19,7 @@ class CPlugSolid2Model : public CMwNod {
         bool HasVisibilities : 1 = false;
         u32 Unnamed : 28 = 0;
     };
-    enum EKind : u32 { kObject = 2, kCar, kBody }; // 0 and 1 only occur in older models
+    enum EKind : u32 { kObject = 2, kCar, kBody }; // 0 and 1 only occur in older files
     struct SShadedGeom {
         s32 MaterialIndex = -1;
         u32 LodMask = 0xFFFFFFFF;

@@ -5,7 +5,7 @@
 
 struct SPlugSolidHmsVertex {
     GmVec3 Position;  // in the space around the solid
-    u16 U = 0, V = 0; // texture coordinates in the light map; 65536 stands for 1
+    u16 U = 0, V = 0; // the solid's own texture coordinates for its light map; 65535 stands for 1
 };
 
 struct SPlugSolidHmsTriangle {

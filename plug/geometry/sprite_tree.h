@@ -19,8 +19,8 @@ struct SPlugSprite {
     // in texture coordinates, added on each side of the cell; minus half a texel keeps out the neighbouring cells
     GmVec2 CellMargin = {};
 
-    // How much of the texture two opposite borders take together, in percent. If either number is above 0, the picture
-    // is a frame of nine parts: the corners keep their size, the others stretch.
+    // How much of the shown part of the texture two opposite borders take together, in percent. If either number is
+    // above 0, the picture is a frame of nine parts: the corners keep their size, the others stretch.
     u32 BorderPercentX = 0, BorderPercentY = 0;
     GmVec2 BorderSize = {}; // width of the left or right border, height of the top or bottom one
 
@@ -30,6 +30,6 @@ struct SPlugSprite {
 };
 
 // Makes a tree that shows the sprite, or changes the one that is there. `source` is an image, a bitmap, a shader or a
-// material; null stands for the engine's default icon. Returns false, and gives a hidden tree, if it is anything else.
-// Also returns false if the slot is too high for the indices of a visual.
+// material; null stands for the engine's default icon. If there is none of these, replaces the tree by a hidden one and
+// returns false. Also returns false if the slot is too high for the indices of a visual.
 bool BuildSpriteTree(CMwNodRef<CPlugTree>* tree, CMwNod* source, const SPlugSprite& sprite);

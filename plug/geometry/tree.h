@@ -12,7 +12,7 @@
 struct SPlugTreeView {
     GmFrustum Frustum;
     GmIso4 Camera;       // the place of the camera, which looks along its z axis
-    bool IsShown = true; // cleared by a tree that is not to be drawn
+    bool IsShown = true; // cleared if the tree is not to be drawn
 };
 
 // A node of a solid: where it stands, what it shows and with which shading, and the nodes below it.
@@ -88,7 +88,8 @@ class CPlugTree : public CPlug {
     void UpdateBBox();    // updates the boxes of this tree and all below it, from the leaves up
     void UpdateOwnBBox(); // updates only this tree's box, from its visual and from the boxes that the children have
 
-    // Hides trees that show nothing, and turns off their shadows.
+    // Hides trees that show nothing, and turns off the shadows of those that cast none. A tree whose visual has no
+    // vertices counts as one that does neither, whatever is below it.
     void PruneVisibilityFlags();
 
     // For trees whose content depends on the view. A renderer is to call these before it draws a tree: RenderBefore
@@ -107,8 +108,9 @@ class CPlugTree : public CPlug {
     // children that it has made; without one, also takes over the material.
     void CopyFrom(const CPlugTree& source);
 
-    // Returns a copy that shares the visuals, shadings and surfaces, except for the grids of a CPlugTreeFrustum. A tree
-    // whose class only an owner can create is copied as a tree of its base class.
+    // Returns a copy of this tree and those below it, the generated ones only if `withGenerated` is set. The copies
+    // share the visuals, shadings and surfaces, except for the grids of a CPlugTreeFrustum. A tree whose class has no
+    // Copy of its own is copied as a plain CPlugTree.
     virtual CMwNodRef<CPlugTree> Copy(bool withGenerated) const { return CopyAs(*this, withGenerated); }
     // Copies the tree and those below it as Copy does. Generated trees are not copied; generators make theirs again.
     CMwNodRef<CPlugTree> DeepCopy() const;

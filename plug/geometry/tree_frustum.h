@@ -34,7 +34,7 @@ private:
     void FillGrid(const std::array<GmVec3, 4>& corners);
 
     GmPlane m_GroundPlane{ { 0, 1, 0 }, 0 };
-    float FarZ = 1000; // where the view reaches above the horizon, the ground ends this far behind its near edge
+    float FarZ = 1000; // how far the ground reaches if the horizon is in view
     u32 NbVisualX = 1, NbVisualZ = 1;
     u32 NbPointX = 50, NbPointZ = 50;
     bool Update = true;

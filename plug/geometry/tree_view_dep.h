@@ -4,7 +4,7 @@
 
 #include <functional>
 
-// A tree that its owner brings up to date for each view, just before it is drawn.
+// A tree that its owner can bring up to date for each view, just before it is drawn.
 class CPlugTreeViewDep : public CPlugTree {
     MW_CLASS(CPlugTreeViewDep, CPlugTree)
 

@@ -21,7 +21,8 @@ public:
     void SetPlane(const SPlane& plane);
     void SetDefault() { SetPlane({}); }
 
-    // In the colours of the quad, a component of -1 stays as it is. SetQuadColor takes effect with the next SetPlane.
+    // In the colours of the quad, a component of -1 stays as it is. The colour of SetQuadShaderColor is the one that is
+    // seen. That of SetQuadColor is only written into the vertices, by the next SetPlane.
     void SetQuadColor(const GmVec4& color);
     void SetQuadShaderColor(const GmVec4& color);
     void SetLineColor(const GmVec4& color);

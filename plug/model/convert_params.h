@@ -11,16 +11,16 @@ struct SPlugModelMeshTolerances {
 
 // How an imported model is converted.
 struct SPlugModelConvertParams {
-    bool IsPrepareTree = false; // first flattens the model's tree, so that it has fewer nodes and meshes
+    bool IsPrepareTree = false; // first flattens the model's tree, so that it has fewer nodes
     // The prefix of damaged parts in a prepared tree: with '_', "_Door" is the damaged form of "Door". 0 if there are
     // none.
     char DamagePartPrefix = 0;
     bool IsMergeLodMeshes = true; // has an effect only with IsPrepareTree
     bool IsRooted = true;         // whether the trees made for nodes get the flag IsRooted
     bool IsSurfacesOnly = false;
-    bool IsSingleMeshInNode = true;    // a node's only mesh goes into the node's own tree
+    bool IsSingleMeshInNode = true;    // a node's only mesh goes into the node's own tree if it needs one visual
     bool IsBakeMeshLocations = true;   // moves the vertices of a mesh with one level of detail, not its tree
-    bool IsOptimizeVertexOrder = true; // orders vertices for the caches of graphics cards
+    bool IsOptimizeVertexOrder = true; // orders triangles and vertices for the caches of graphics cards
     bool IsNameTreeAfterMaterial = false;
     bool IsModelUsedUp = false; // the model is not needed afterwards, so its meshes may be changed without a copy
     SPlugModelMeshTolerances Tolerances = {};

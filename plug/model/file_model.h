@@ -9,7 +9,7 @@ class CPlugFileModel : public CPlugFile {
 
     bool ReadFromBuffer(CClassicBuffer&) override { return bool(LoadedModel); }
     virtual bool CanLoadModel() const { return false; }
-    virtual CMwNodRef<CPlugModel> LoadModel() const; // reads a new model from the file each time; null if that fails
+    virtual CMwNodRef<CPlugModel> LoadModel() const; // reads a new model from the file each time; null if it cannot
 
     CMwNodRef<CPlugModel> LoadedModel;
 };

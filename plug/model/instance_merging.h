@@ -6,9 +6,8 @@
 // or surface can hold several copies of these.
 bool HasMergeableKinds(CPlugTree& source);
 
-// Returns a copy of `source` for `holder` that looks and collides like one copy under each of `instances`. Returns null
-// if that is impossible, for example because there would be too many vertices or because a location flattens
-// everything.
+// Returns a copy of `source` for `holder` that has the geometry of one copy under each of `instances`. Returns null if
+// that is impossible, for example because there would be too many vertices or because a location flattens everything.
 CMwNodRef<CPlugTree> MergeInstances(const CPlugTree& source, std::span<CPlugTree* const> instances,
                                     const CPlugTree& holder);
 

@@ -18,9 +18,9 @@ class CPlugModel : public CPlugTreeGenerator {
 
     CMwNodRef<CPlugModelTree> ModelTree;
     float ExportScale = 1;
-    CFastString Origin;                   // names the file that the model was made from, such as "Car.3ds"
+    CFastString Origin;                   // where the model comes from, such as "Car.3ds"; only tools set it
     CMwNodRef<CPlugFileModel> SourceFile; // saved instead of the tree, if it can load the tree again
-    // A conversion with IsPrepareTree rounds positions to multiples of this if it is above 0.
+    // If this is above 0, ConvertModelTree with IsPrepareTree rounds positions to multiples of it.
     float VertexPositionsQuantize = 0;
     CMwNodRef<CMwNod> LinkedNod;
 };

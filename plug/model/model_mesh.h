@@ -49,7 +49,7 @@ struct SPlugModelMeshPolyPlace {
     u32 Group, Index;
 };
 
-// A polygon's corners: the places from First to End - 1 in the lists of its group.
+// A polygon's corners: those from First to End - 1 in its group.
 template <class Group> struct SPlugModelMeshPoly {
     SPlugModelMeshPoly(auto& groups, SPlugModelMeshPolyPlace place)
         : Lists(groups[place.Group]), First(place.Index * Lists.CornerCount), End(First + Lists.CornerCount)
@@ -77,7 +77,7 @@ struct SPlugModelMeshBlendShape {
     std::vector<SPlugModelMeshBlendTarget> Targets;
 };
 
-// Further data for each vertex. Only its users know what it means.
+// Further data for each vertex. Nothing here reads it: meshes only keep it.
 struct SPlugModelMeshVertexStream {
     CMwId Name;
     u32 Kind = 0;
@@ -159,7 +159,7 @@ struct SPlugModelMeshData {
     CFastBuffer<CMwNodRef<CMwNod>> Exts; // objects attached to the mesh
 };
 
-// The mesh that readers fill and that conversions turn into visuals, skins and collision surfaces.
+// The mesh that readers fill and that conversions turn into visuals and collision surfaces.
 // Set the format before adding polygons: it says which lists grow with them.
 class CPlugModelMesh : public CMwNod, public SPlugModelMeshData {
     MW_CLASS(CPlugModelMesh, CMwNod)
@@ -199,7 +199,7 @@ class CPlugModelMesh : public CMwNod, public SPlugModelMeshData {
     // Gives the corners of all polygons the normals, colours, UV layers and tangents that a format asks for, and
     // takes away the others. New ones have a default value.
     void SetPolyFormat(const SPlugModelMeshPolyFormat& format);
-    void RemapUvLayers(std::span<const u32> layers); // new layer i is the old layer layers[i], counted from 1
+    void RemapUvLayers(std::span<const u32> layers); // new layer i is the old layer layers[i] - 1
     // Computes tangents for the first three corners of each polygon. They are 0 if these corners have no area in the
     // texture.
     void ComputeTangents();

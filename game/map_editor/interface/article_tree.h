@@ -6,7 +6,8 @@
 
 class CGameCtnArticleNodeDirectory;
 
-// The catalogue as the editor's inventory shows it: directories, and articles in them. Directories own what is below.
+// A node of the tree that a page of the editor's inventory shows: a directory, or a leaf with an article. Directories
+// own the nodes below them.
 class CGameCtnArticleNode : public CMwNod {
     MW_CLASS(CGameCtnArticleNode, CMwNod)
 
@@ -40,7 +41,7 @@ class CGameCtnArticleNodeDirectory : public CGameCtnArticleNode {
     CGameCtnArticleNode* GetChild(u32 index) const;
     CGameCtnArticleNodeDirectory* GetChildDirectory(u32 index) const;
     CGameCtnArticleNodeArticle* GetChildArticle(u32 index) const;
-    // Returns the index of the first child that is called `name`, or kNone. A leaf counts, too: it also takes the name.
+    // Returns the index of the first child that is called `name`, or kNone. That child may also be a leaf.
     u32 FindChildDirectory(std::string_view name) const;
     u32 GetOrAddDirectory(const CFastString& name, bool* isNew = nullptr);
     // Returns the directory that is called `name`, even if a leaf has the same name. A new directory gets the icon of

@@ -4,8 +4,8 @@
 
 class CGameControlCameraFree;
 
-// The dialog in which the user chooses from where the picture of the map is taken. The user flies there, and sees the
-// picture as it will be.
+// The dialog in which the user chooses from where the picture of the map is taken. The user flies there, and sees a
+// preview of the picture.
 class CEditorSnapshot {
 public:
     CEditorSnapshot(CGameCtnEditorCommon& editor, CControlBase* frame);

@@ -47,6 +47,6 @@ private:
     CGameCtnChallenge& m_Map;
     const CSpots m_Former;
 };
-// Ties the items that hang on blocks to those that stand in the same cells now, because blocks may have been replaced.
-// The items themselves do not move.
+// Ties the items that hang on blocks to the blocks that stand in the same cells now, because blocks may have been
+// replaced. The items themselves do not move.
 void KeepItemsInPlace(const CGameCtnEditorCommon& editor);

@@ -44,7 +44,7 @@ struct SMapPlacement {
     // IsBaseWrong: the user was warned that a base has several generators
     bool HaveBasesChanged = false, IsBaseWrong = false;
     bool IsQuiet = false;      // plug-ins get no event when the map changes
-    bool CrossesRoads = false; // a road is placed on another one, instead of joining it
+    bool CrossesRoads = false; // roads are also placed where one of the same kind stands already
 
     // Classic blocks that have to make way for a change wait in ReplaceQueue, and come back after it where they still
     // fit: see CReplacedBlocksRestorer.
@@ -88,7 +88,7 @@ struct SPlacementRequest {
     GmNat3 Coord;
     u32 Dir = kNorth;
     bool NoDestruction = false;
-    bool IgnoresBlocks = false; // blocks that are there already do not prevent the placement
+    bool IgnoresBlocks = false; // blocks in the cells of the new block do not prevent the placement
 };
 bool Refuse(CFastStringInt* message, std::u16string_view reason); // translates `reason` into `message`; returns false
 SBlockPlacementCheck CheckBlockPlacement(const CGameCtnEditorCommon& editor, const SPlacementRequest& request);
@@ -143,8 +143,8 @@ struct SRectGroup {
     GmNat3 Min, Max;
 };
 std::optional<SRectGroup> GetRectGroupBounds(const CMapGrid& grid, const CGameCtnBlock& piece);
-// Removes the items and lanes in the cells of removed blocks, except in puzzles. If one CCellRemovalBatch exists within
-// another, the outer one does so at its end for both.
+// Removes the items that hang on removed blocks, and the lanes in their cells, except in puzzles. If one
+// CCellRemovalBatch exists within another, the outer one does so at its end for both.
 class CCellRemovalBatch {
 public:
     explicit CCellRemovalBatch(CGameCtnEditorCommon& editor);
@@ -155,7 +155,7 @@ private:
     CGameCtnEditorCommon& m_Editor;
     CellKeys m_Cells;
 };
-// Must be called while a CCellRemovalBatch exists, before the block is removed.
+// Must be called while CellsToClear is set, before the block is removed.
 void MarkBlockRemoved(CGameCtnEditorCommon& editor, const CGameCtnBlock& block);
 
 void OnOffZoneChanged(CGameCtnEditorCommon& editor); // shows the map's off-zone anew in the game scene

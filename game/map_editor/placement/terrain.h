@@ -43,8 +43,8 @@ struct STerrainResult {
     bool HasChanged = false, IsAsWanted = false;
 };
 // Functions for a rectangle of ground that the user draws from `start` to `end`. The rectangle gets the child zone of
-// the frontier `model`, by the steps from zone to zone that lead there from the ground at `start`. Columns that were
-// raised further on this way stay as they are. CanPlaceTerrainBlocks only looks at the ground at `start`, because of
+// the frontier `model`, by the steps from zone to zone that lead there from the ground at `start`. Columns that are
+// already further on this way stay as they are. CanPlaceTerrainBlocks only looks at the ground at `start`, because of
 // which PlaceTerrainBlocks can still fail.
 bool CanPlaceTerrainBlocks(const CGameCtnEditorCommon& editor, const CGameCtnBlockInfo& model, const GmNat3& start,
                            const GmNat3& end, bool refusesLines);

@@ -6,7 +6,7 @@
 // steps from the ground below the block.
 GmNat3 GetTerrainUnitColumn(const SGroundPlacement& placed, const CGameCtnAutoTerrain& unit);
 inline bool HasGround(const CGameCtnAutoTerrain& unit) { return unit.Genealogy && unit.Genealogy->HasZones(); }
-// Returns whether `ground` could be raised until it is like `than`, the ground of the other column.
+// Returns whether further steps from zone to zone lead from `ground` to `than`.
 bool IsLower(const CGameCtnZoneGenealogy& ground, const CGameCtnZoneGenealogy& than);
 // Returns the step of a column's ground on which the unit begins, or -1.
 s32 FindTerrainUnitBase(const CGameCtnAutoTerrain& unit, const SGroundPlacement& placed,

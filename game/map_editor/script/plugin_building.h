@@ -5,14 +5,14 @@
 #include <optional>
 #include <unordered_map>
 
-// Builds on the map for a script. Calls for cells outside the map change nothing, except that ground may be drawn
-// below it.
+// Builds on the map for a script. Calls for cells outside the map change nothing, except that calls for ground may name
+// cells below it.
 class CPluginBuilding : public CMwNod {
     MW_PART(CPluginBuilding, CGameCtnEditorPluginScriptHandler)
 
     explicit CPluginBuilding(CGameCtnEditorCommon& editor) : m_Editor(&editor) {}
 
-    bool HasBuilt = false; // true: the script has built something since its last undo step
+    bool HasBuilt = false; // true: the script has built or removed something since its last undo step
 
 private:
     // Return the cell of the map at the coordinates that a script gives, or none outside the map. Blocks stand above

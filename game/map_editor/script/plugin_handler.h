@@ -53,7 +53,7 @@ class CGameCtnEditorPluginScriptHandler : public CMwNod {
     bool FindChildPath(const CMwNod& target, SMwMemberPath* path) override;
 
     const CMwNodRef<CPlugFileTextScript>& GetScript() const { return m_Source; }
-    // GetLists, GetPages and GetBuilding return null unless a script has started.
+    // GetLists, GetPages and GetBuilding return null before Start has succeeded, and after Stop.
     CPluginLists* GetLists() const { return m_Lists.get(); }
     CPluginPages* GetPages() const { return m_Pages.get(); }
     CPluginBuilding* GetBuilding() const { return m_Building.get(); }

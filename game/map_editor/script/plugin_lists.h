@@ -4,17 +4,17 @@
 
 #include <unordered_map>
 
-// What a script reads of the map, as it was when the present run began, so that objects stay valid while the script
-// changes the map. Lists are filled only for scripts that use them, and those of blocks and anchors anew only when the
-// map has changed.
+// Lists that a script reads, such as that of the map's blocks, as they were when the present run began, so that objects
+// stay valid while the script changes the map. Most are filled only for scripts that use them, and those of blocks and
+// anchors anew only when the map has changed.
 class CPluginLists : public CMwNod {
     MW_PART(CPluginLists, CGameCtnEditorPluginScriptHandler)
 
     CPluginLists(CGameCtnEditorCommon& editor, const CScript& script);
     void BeginRun(CGameCtnEditorPluginScriptHandler::FEvents events);
     void EndRun();
-    void RefreshMacroblockModels(); // updates MacroblockModels after a macroblock has been saved or deleted
-    void ClearSelection();          // unmarks the cells that the script has marked, because no other code would
+    void RefreshMacroblockModels(); // to be called when macroblocks were saved, downloaded or deleted
+    void ClearSelection();          // to be called when the script ends: unmarks the cells that were marked for it
     bool FindBlockPath(CGameCtnBlock& block, SMwMemberPath* path);
 
 private:

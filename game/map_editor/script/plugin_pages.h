@@ -18,7 +18,7 @@ class CPluginPages : public CMwNod {
     void OnInputEvent(const SInputValue& event);
     const GmVec3& GetWindowPosition() const { return m_WindowPosition; }
     void SetWindowPosition(const GmVec3& position);
-    // Finds the way to a layer, or to a control on its page.
+    // Finds the path to a layer that the script has made, or to a control on the page of such a layer.
     bool FindLayerPath(const CMwNod& target, SMwMemberPath* path);
 
 private:
@@ -39,6 +39,6 @@ private:
     GmVec3 m_WindowPosition;
     std::unique_ptr<CLayerPages> m_Pages;
     std::vector<SShownLayer> m_Shown;
-    // How many texts the script has set since its last pause. Only the first kMaxAtOnce update the page at once.
+    // How often the script has set DrovalinkText since its last pause. Only the first few texts are shown at once.
     u32 m_TextsOfRun = 0;
 };

@@ -14,7 +14,7 @@ public:
     explicit CMapEditorPlugins(CGameCtnEditorCommon& editor);
     ~CMapEditorPlugins() override;
 
-    void Start(); // starts the scripts, which run until End is called
+    void Start(); // starts the scripts, and runs them in each frame
     void End();
     void AddEvent(CGameCtnEditorPluginScriptEvent::EType type); // scripts get the event in a later run
 
@@ -53,5 +53,5 @@ private:
     std::vector<CMwNodRef<CSystemFid>> m_Files; // the files of m_Scripts; deleted ones keep their names here
     CGameCtnEditorPluginScriptHandler::FEvents m_Events;
     bool m_WasEditedLoaded = false;
-    CFastStringInt m_MapType; // the map type whose script was looked for last
+    CFastStringInt m_MapType; // the map's type when StartMapType was last called
 };

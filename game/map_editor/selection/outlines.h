@@ -26,8 +26,8 @@ void ShowSelection(CGameCtnEditorCommon& editor);
 void ShowCustomSelection(CGameCtnEditorCommon& editor);
 void ShowUnderground(CGameCtnEditorCommon& editor); // outlines all cells below the ground
 
-// Outlines the marked cells of a grid, which begins at the cell `first` of the map. `steps` tells how the grid divides
-// its cells. If there is nothing to show, the outline is hidden.
+// Outlines the marked parts of a grid, which begins at the cell `first` of the map. `steps` tells into how many parts
+// the grid divides each cell. If there is nothing to show, the outline is hidden.
 void ShowOutline(const CGameCtnEditorCommon& editor, CMwNodRef<CGameOutlineBox>& box, const GmColor& color,
                  const GmNat3& first, const SGameCtnBoxVolume::SGrid& grid, const GmNat3& steps = { 1, 1, 1 });
 void ShowCells(const CGameCtnEditorCommon& editor, CMwNodRef<CGameOutlineBox>& box, const GmColor& color,

@@ -13,7 +13,7 @@ void SelectCells(CGameCtnEditorCommon& editor, std::span<const GmNat3> cells, bo
 // What the buttons for the selection do.
 void SelectAll(CGameCtnEditorCommon& editor);
 void ResetSelection(CGameCtnEditorCommon& editor); // also forgets what was copied
-bool CopySelection(CGameCtnEditorCommon& editor);  // returns false, after a message, if there is nothing to copy
+bool CopySelection(CGameCtnEditorCommon& editor);  // returns false if it has copied nothing
 void CutSelection(CGameCtnEditorCommon& editor);
 // Returns false if nothing was copied, or if the copy has no mirror image.
 bool MirrorCopy(CGameCtnEditorCommon& editor);

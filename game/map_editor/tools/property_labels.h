@@ -9,8 +9,9 @@ class CGameCtnEditorCommon;
 // the order if there is one.
 class CPropertyLabels {
 public:
-    explicit CPropertyLabels(const CGameCtnEditorCommon& editor); // `editor` must have a scene and a camera
-    void Update();                                                // called in each frame
+    // `editor` must have an application, a scene and a camera
+    explicit CPropertyLabels(const CGameCtnEditorCommon& editor);
+    void Update(); // called in each frame
 
     struct SLabel {
         CMwNodRef<CGameCtnBlock> Block;

@@ -23,12 +23,12 @@ void UpdateBases(CGameCtnEditorCommon& editor);
 // like UpdateBases, but does not warn again that a base has several generators
 void RefreshBases(CGameCtnEditorCommon& editor);
 
-// Shows what belongs on an icon from above, without the ground and the editor's screen.
+// Shows the map from above, without the ground and the editor's screen.
 void SwitchToIconCamera(CGameCtnEditorCommon& editor);
 void SwitchFromIconCamera(CGameCtnEditorCommon& editor);
 
-// Hides the cursor, the grid, the outlines and the helpers of the editor while it lives, so that a picture can be
-// taken. The place mode and the edit mode stay.
+// Hides the cursor, the grid, the outlines and the marks on blocks while it lives, so that a picture can be taken. The
+// place mode and the edit mode stay.
 class CPictureView {
 public:
     explicit CPictureView(CGameCtnEditorCommon& editor);

@@ -5,7 +5,7 @@
 #include "core/id.h"
 #include "core/nod_link.h"
 
-// An object of a scene that was made by its description, with attributes of its own and a place on the map.
+// An object of a scene, made from its description ActorInfo, with attributes of its own and a place on the map.
 class CGameActor : public CMwNod {
     MW_CLASS(CGameActor, CMwNod)
 
@@ -39,7 +39,7 @@ class CGameActorList : public CMwNod {
     CFastBuffer<CMwNodRef<CGameActor>> Actors;
 };
 
-// The actors of a scene, and the moves that they are to make.
+// The actors of a scene, and the moves that they are to make. Only tests create one.
 class CGameActorsManager : public CMwNod {
     MW_CLASS(CGameActorsManager, CMwNod)
 

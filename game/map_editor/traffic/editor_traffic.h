@@ -7,7 +7,7 @@
 class CGameOutlineBox;
 class CPlugSpline3D;
 
-// Draws the lanes of a map: several side by side, with a cursor for each. The cursors snap to the places where roads
+// Draws the lanes of a map: several side by side, with a cursor for each. The cursors snap to the places where blocks
 // connect. The tool also gives objects of the traffic their paths and zones, and lets cars drive to see how it works
 // out.
 class CGameCtnEditorTraffic : public CMapEditorTool {
@@ -52,7 +52,7 @@ private:
         GmVec3 Position, YawPitchRoll;
         bool IsInAir;
     };
-    std::vector<SPassingPoint> GetPassingPoints() const; // where the block under the cursor connects to others
+    std::vector<SPassingPoint> GetPassingPoints() const; // where the cell under the cursor can connect to others
     s32 FindPickedKey() const;
     bool OnUndo(const SInputValue& event);
     bool IsPlacedLast(const CLanes& lanes) const;
@@ -82,7 +82,7 @@ private:
     bool DrawClipsPassingPoints = true;
     bool EnableClipsMagnetization = true;
     float MagnetizationRadius = 6, AirClipYIncr = 1.5f;
-    bool EnableSplinesBoundariesEdition = false; // false: the ends of lanes stay where they are
+    bool EnableSplinesBoundariesEdition = false; // false: the ends of lanes cannot be dragged
     bool IsInsertionMode = false;
     u32 CurrentGraphSplineBaseIndex = kNone, CursorNumberOfLanes = 1;
     GmVec3 CursorCenterWorldPos;

@@ -23,4 +23,4 @@ void StepTrafficPreview(u32 timeMs, float period, CGameScene& scene);
 void EnsureTrafficCar(CGameScene& scene, CGameCtnApp& app, CSceneMgrTrafficPhy& traffic);
 void ReleaseTrafficCar(CGameCtnApp& app, CSceneMgrTrafficPhy& traffic);
 
-CSceneMgrTrafficPhy* GetTraffic(const CGameScene& scene); // null until the traffic has been set up
+CSceneMgrTrafficPhy* GetTraffic(const CGameScene& scene); // null while no traffic is set up

@@ -9,7 +9,7 @@ class CGameCtnEditorCommon;
 class CMapEditorInput;
 class CMapGrid;
 
-// Inputs that place something for as long as they are held down.
+// Whether the inputs that place something are held down.
 struct SPlacingButtons {
     bool Action = false, Button = false; // the placing key, and the left mouse button
 };

@@ -2,7 +2,7 @@
 
 #include "game/menus/menus_part.h"
 
-// The page on which editing begins. It leads to new maps, existing maps and other editors.
+// The page that leads to new maps, existing maps and other editors.
 class CEditorsPage : public CGameMenusPart {
     MW_PART(CEditorsPage, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;

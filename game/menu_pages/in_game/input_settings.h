@@ -12,8 +12,8 @@ class CInputSettingsDialog : public CGameMenusPart {
     using CGameMenusPart::CGameMenusPart;
 
     // Shows the settings in place of the open dialog. The code that waits for the answer of that dialog goes on
-    // waiting. When the player leaves the settings, the menus run the action `onQuit`. With `hidesApplyAll`, the
-    // settings of the pad always go to all vehicles, and the button for that is hidden.
+    // waiting. The button that closes the settings runs the action `onQuit`. With `hidesApplyAll`, the settings of the
+    // pad always go to all vehicles, and the button for that is hidden.
     void DialogInputSettings(const CFastString& onQuit, bool hidesApplyAll);
 
 private:

@@ -67,7 +67,7 @@ template <u32 Hue> void CInterfaceSettingsDialog::OnHue(GmColor color, bool)
     Hue == kCrosshair ? CommitCrosshairSettings() : CommitPlayerColors();
 }
 
-// The settings in the player's profile. The running game shows each change at once.
+// The settings in the player's profile. The running game is told of each change at once.
 
 void CInterfaceSettingsDialog::ReadProfile()
 {

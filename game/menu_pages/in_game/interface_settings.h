@@ -3,9 +3,9 @@
 #include "game/menu_pages/color_choice.h"
 #include "game/menus/menus_part.h"
 
-// The settings for the crosshair and for the colours of other players. Every change goes into the profile and is seen
-// at once, except a typed name of the crosshair: that waits for a change of another crosshair setting, or for "OK",
-// which also saves the profile.
+// The settings for the crosshair and for the colours of other players. Every change goes into the profile at once, and
+// the running game is told, except for a typed name of the crosshair: that waits for a change of another crosshair
+// setting, or for "OK", which also saves the profile.
 class CInterfaceSettingsDialog : public CGameMenusPart {
     MW_PART(CInterfaceSettingsDialog, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;

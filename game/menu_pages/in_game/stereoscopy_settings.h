@@ -9,7 +9,7 @@ inline constexpr SMwEnum EnumOf<EStereoMode> = {
     "EStereoMode::", { "Red Cyan", "Left Right Split", "Left Right", "Line Even Odd", "Line Odd Even" }
 };
 
-// The settings for stereoscopic pictures. Every change is seen at once.
+// The settings for stereoscopic pictures. Every change applies at once.
 class CStereoscopyDialog : public CGameMenusPart {
     MW_PART(CStereoscopyDialog, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;

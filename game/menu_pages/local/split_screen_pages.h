@@ -19,8 +19,7 @@ class CSplitScreenPages : public CGameMenusPart {
     const FSeats& FillSeats(); // gives free seats to players who have none
     // Gives `player` the seat that was picked. Returns false if `player` already has a seat.
     bool SeatPlayer(CGamePlayerProfile& player);
-    // Updates the page on which the player chooses the mode. No code opens that page, but a button in a title's menu
-    // file can.
+    // Updates the page on which the player chooses the mode. No code opens that page.
     void MenuSplitScreenMode_Update();
     void ShowLastForm() { ShowForm(m_Form); }
     void SetUpGame();          // passes screens, players and devices on to the game

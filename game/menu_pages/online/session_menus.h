@@ -5,8 +5,8 @@
 
 class CGameCtnNetwork;
 
-// What the session needs from the menus while the player looks for a game or creates one. The pages for this give their
-// results to this class.
+// What the session needs from the menus while the player looks for a game or creates one: pages, dialogs, and what the
+// player has chosen there.
 class CSessionMenus : public CGameMenusPart, public SGameNetMenus {
     MW_PART(CSessionMenus, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
@@ -30,7 +30,7 @@ class CSessionMenus : public CGameMenusPart, public SGameNetMenus {
 
     void RequestJoin(CGameNetServerInfo& server);
     void ForgetResult();
-    CGameCtnMenus::CAnswer OpenSearch; // the open search for a server or a player
+    CGameCtnMenus::CAnswer OpenSearch; // the search dialog whose end ShowServerInfoCard will wait for
 
     void ShowInternetPage(bool searchesAnew) override;
     void ShowLanPage() override;

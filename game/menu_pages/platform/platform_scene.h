@@ -46,7 +46,7 @@ private:
     std::unique_ptr<CWeatherManagers> m_Weather; // null if the scene has no weather
     CGameCtnMenusDrovaSphere& m_Menus;
     const CMwNodRef<CGameMenu> m_Menu;
-    // names, for each page, the controls that stand on boards of their own in the scene
+    // names, for some pages, the controls that stand on boards of their own in the scene
     CMwNodRef<CGameDudavuvud3uVozuv> m_World;
     std::shared_ptr<CMenuSceneStyle> m_DefaultStyle, m_PageStyle;
     CMenuSceneGroup *m_BoxCases, *m_Stations, *m_Empty;

@@ -36,7 +36,7 @@ private:
     CControlBase* Find(const char* name) const;
 
     CMwNodLink<CGameMenuFrame> m_Frame;
-    // The index in the session's PlayerInfos of the player with whom the dialog opens next.
+    // The index in the session's PlayerInfos of the player whom the dialog shows, or will show first when it opens.
     s32 m_Index = 0;
     CMwNodRef<CGamePlayerInfo> m_Shown, m_Target;
     ERequest m_Request = ERequest::None;

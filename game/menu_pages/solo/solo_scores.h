@@ -4,8 +4,7 @@
 #include "game/application/flow.h"
 #include "game/dialogs/player/zone_grid.h"
 
-// The rankings beside campaigns: the player's places by medals and by skill points, in zones and among friends, and the
-// achievements of a player who is picked there.
+// The rankings beside campaigns, by medals and by skill points, and the achievements of a player who is picked there.
 class CSoloScores : public CGameMenusPart {
     MW_PART(CSoloScores, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
@@ -13,7 +12,8 @@ class CSoloScores : public CGameMenusPart {
     void OnScoresChanged() override;
 
     void MenuSolo_InitScores(CGameMenuFrame* page);
-    // Shows the player's medals or skill points. With `showsLadders`, also shows how players rank by them.
+    // Shows the player's medals or skill points, if the master server ranks them. With `showsLadders`, also shows how
+    // players rank by them.
     void MenuSolo_UpdateScoreFrames(bool showsLadders);
     // Changes from medals to skill points, or back, if the master server ranks both. With `showsLadders`, also shows
     // how players rank by them.

@@ -9,8 +9,8 @@ struct SServerMap {
     CFastString Author;
 };
 
-// Lets the player choose the next map of a server. The player decides alone (`isDirect`), or has the others vote about
-// it.
+// Lets the player choose the next map of a server, or a map to jump to. The buttons say whether the player decides
+// alone (`isDirect`), or has the others vote about it.
 class CMapListDialog : public CGameMenusPart {
     MW_PART(CMapListDialog, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;

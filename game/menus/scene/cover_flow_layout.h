@@ -5,7 +5,7 @@
 
 // The arithmetic of the scene behind the menus: where its items stand, and how they get there.
 
-// Moves `value` towards `target`: slower when it is near, but never so slowly that it does not arrive.
+// Returns `value`, moved towards `target`: slower when it is near, but never so slowly that it does not arrive.
 float ApproachSpring(float speed, float seconds, float target, float value);
 float EaseInOut(float t); // rises from 0 to 1 while `t` does, slowly at both ends
 
@@ -20,7 +20,7 @@ struct SCoverFlowZoom {
 };
 
 struct SCoverFlowItem {
-    float X = 0, Y = 0;  // how far the item is from the middle, in steps; in the arrangement Free: in lengths
+    float X = 0, Y = 0;  // how far the item is from the middle, in steps; in the arrangement Free: in scene units
     float Focus = 0;     // 1 if the item has the focus, else 0; changes gradually
     SCoverFlowZoom Zoom; // its Kind is None while this item does not zoom
     float Depth = 0;     // how much farther than usual the item's group is from the camera

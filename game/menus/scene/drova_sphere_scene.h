@@ -50,7 +50,7 @@ public:
     bool IsEditable = false;
     bool IsList = false; // true: the player can move the focus from item to item
     std::shared_ptr<CMenuSceneStyle> Style;
-    CMenuSceneGroup *Next = nullptr, *Previous = nullptr; // the groups to which the player can go from this one
+    CMenuSceneGroup *Next = nullptr, *Previous = nullptr; // the groups that Page Down and Page Up lead to
 
 private:
     friend class CGameMenuSceneDrovaSphere;
@@ -109,8 +109,8 @@ public:
     std::vector<SAnchor> Anchors;
 
     CMenuSceneGroup* GetCurrentGroup() const { return m_Current; }
-    // The camera jumps to the group. In a list, the item `index` gets the focus; with -1, none does. With
-    // `isFromDepth`, the items of a list come from far away.
+    // The camera jumps to the group. In a list, the item `index` gets the focus; with -1, the list opens at its middle.
+    // With `isFromDepth`, the items of a list come from far away.
     void SetCurrentGroup(CMenuSceneGroup& group, s32 index = -1, bool isFromDepth = false);
     // The camera flies to the group. In a list, the item `index` gets the focus; with -1, the focus stays where it is.
     void FocusGroup(CMenuSceneGroup* group, s32 index = -1);

@@ -5,7 +5,7 @@
 
 class CGameCtnObjectInfo;
 
-// A scene in a page that shows a vehicle.
+// A scene that shows a vehicle or a character.
 class CGameCtnMenuProfileScene : public CGameMenuScene {
 public:
     using CGameMenuScene::CGameMenuScene;

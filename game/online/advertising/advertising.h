@@ -51,7 +51,7 @@ class CGameAdvertising : public CGameNod {
 private:
     struct SAdFile { // the parts of a file name such as "Vehicles+CarCommon+RaceAd2x1A.dds"
         CFastString Folder, Name, Extension;
-        CMwNodLink<CGameAdvertisingElement> Element = {}; // the file's element in the scene; null: none
+        CMwNodLink<CGameAdvertisingElement> Element = {}; // the file's entry in ZoneElements; null: none
     };
     struct SInstance {
         u32 Id = 0;

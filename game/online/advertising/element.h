@@ -14,8 +14,8 @@ struct SImpressionLimits {
     float Cosine = 0.45f; // the cosine of the angle between the line of sight and the surface's normal
 };
 
-// Counts how long a surface is seen, and turns that into impressions. The surface may stand in several places of a
-// scene: each is an instance, and counts for itself.
+// Counts how long a surface is seen, and turns that into impressions. The surface may appear several times in a scene:
+// each `instance` counts for itself. Parts that are measured with the same `instance` count as one.
 class CImpressionCollector {
 public:
     struct SRun {
@@ -28,7 +28,7 @@ public:
     void AddMeasure(u32 instance, float size, float cosine);
     void Update(u32 frameMs); // to be called after each frame
     void EndRuns();
-    std::optional<SRun> PopFinished(); // takes a run that has ended, the latest one first
+    std::optional<SRun> PopFinished(); // takes a run that was long enough and has ended, the latest one first
     void Clear();
     // whether the surface is in view, and has been without a break for longer than Limits.Time
     bool IsSeen(u32 instance) const;
@@ -71,7 +71,7 @@ private:
     u32 GetContentDisplayed() const { return u32(GetContentId()); }
 
     CFastBuffer<CMwNodLink<CMwNod>> OwnerNods;
-    CMwNodRef<CSystemFid> BaseFile, File; // BaseFile: the game's own file; File: the one that is shown
+    CMwNodRef<CSystemFid> BaseFile, File; // BaseFile: shown without advertising; File: shown now
 };
 
 // Returns the name of the advertising image that `cached` was downloaded for, or an empty text for other files.

@@ -5,7 +5,7 @@
 class CPlugBitmapAddress;
 class CPlugVisual;
 
-// The part of a mesh that shows an image: one side, or two sides of a panel that stands free.
+// The part of a mesh that shows an image. It has up to two faces, such as the two sides of a panel that stands free.
 struct SAdSurface {
     struct SFace {
         GmVec3 Normal;
@@ -24,15 +24,15 @@ SAdSurface FindAdSurface(const CPlugVisual& visual, const CPlugBitmapAddress& sa
 struct SAdMeasure {
     float Size = 0;   // the surface's share of the screen, which counts less if it is seen at an angle
     float Cosine = 0; // 1: the surface is seen from straight ahead
-    u32 Face = 0;     // the index of the face that is seen best
+    u32 Face = 0;     // the index of the face that is seen most directly
 };
 
-// Measures how well the surface is seen from the origin along the z axis. Without `view` it lies on the screen, which
-// is 2 x 1.5. All values are 0 if it is not seen almost whole.
+// Measures how well the surface is seen from the origin along the z axis. Faces that are not almost whole in view do
+// not count. Without `view`, the surface lies on the screen, which is 2 x 1.5, and always counts as seen.
 SAdMeasure MeasureAdSurface(const SAdSurface& surface, const GmIso4& location, const GmFrustum* view);
 
 // How much of the window a box covers. `Size` is four times the share of the window that the visible part fills.
-// `Inside` is the share of the box that is visible.
+// `Inside` is the share of the box that is visible. Both are 0 for a box that is tiny or comes too near to the camera.
 struct SScreenCoverage {
     float Size = 0, Inside = 0;
 };

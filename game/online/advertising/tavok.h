@@ -5,12 +5,13 @@
 
 #include <array>
 
-// What advertising is chosen and counted for: an environment or a vehicle, with the server and the player.
+// The place for which advertising is chosen and counted: an environment, a vehicle or the menus. `Author` has made the
+// map or the vehicle.
 struct SAdZone {
     CFastString Name = {}, Author = {}, Host = {}, Login = {};
 };
 
-// A secret that the ad server and its clients share: 128 bits, of which the last byte of the text comes first.
+// A secret of 128 bits that the ad server and its clients share. ParseAdKey puts the last byte of the text first.
 using SAdKey = std::array<u8, 16>;
 std::optional<SAdKey> ParseAdKey(std::string_view text); // 32 hexadecimal digits, perhaps after "0x"
 
@@ -29,7 +30,7 @@ public:
 
     using FElements = std::span<const CMwNodRef<CGameAdvertisingElement>>;
     void SetZone(const SAdZone& zone);
-    // Does nothing if content was already chosen for the element, or if the place has no name.
+    // Chooses only once for each element, and not while the zone has no name.
     void ChooseContent(CGameAdvertisingElement& element);
     void CollectImpressions(CGameAdvertisingElement& element);
     void Update(FElements elements, bool mayReport);

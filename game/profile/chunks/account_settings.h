@@ -45,7 +45,7 @@ class CGamePlayerProfileChunk_AccountSettings : public CGamePlayerProfileChunk {
 
     void SetNickName(const CFastStringInt& name);
     void SetUnsent(bool hasNickName, bool hasNews);    // the player has changed the nickname, or the choice to get news
-    void NoteSent(const SPackedDateTime& accountDate); // called when the master server has all changes
+    void NoteSent(const SPackedDateTime& accountDate); // called when this profile and the account agree
     bool IsUnsent(const SPackedDateTime& accountDate) const; // whether changes that were made here are to be sent
     void SetLeague(CGameLeague* league);
     void AddQuenzars(s64 amount); // the sum stays between 0 and 0xFFFFFFFF
@@ -105,7 +105,7 @@ class CGamePlayerProfileChunk_AccountSettings : public CGamePlayerProfileChunk {
     };
     std::vector<SLadderResult> LadderResults;
 
-    // Not saved: the values for the chat come anew with each login.
+    // Not saved: the values for the chat come anew whenever the player signs in.
     CFastString ChatDomain, ChatPassword, ChatServerAddress;
     bool GroupsWarningShown = false;
 

@@ -6,7 +6,7 @@ class CGameCtnCampaign;
 class CInputBindingsConfig;
 class CScriptTraitsPersistent;
 
-// the limit for the variables that scripts keep with a player, as CScriptTraitStorage::GetUsed counts them
+// how much each container of a player's script variables may hold, as CScriptTraitStorage::GetUsed counts it
 inline constexpr u32 kPersistentTraitsLimit = 10240;
 
 // Chunks that hold one object, or only its name.

@@ -16,7 +16,7 @@ class CGamePlayerProfileChunk_Letters : public CGamePlayerProfileChunk {
 };
 template <> inline constexpr u32 ClassIdOf<CGamePlayerProfileChunk_Letters> = 0x031FE000;
 
-// Returns the chunk for the letters of the account with this login, or null if none were ever set aside.
+// Returns the chunk for the letters of the account with this login, or null if the player has never left that account.
 CGamePlayerProfileChunk_Letters* FindStashedMessages(const CGamePlayerProfile& profile, const CFastString& login);
 // Sets the letters of an account aside; called before the player leaves it.
 void StashMessages(CGamePlayerProfile& profile);

@@ -4,8 +4,8 @@
 #include "system/crypto/digest.h"
 #include "system/packed_date_time.h"
 
-// The logins by which others know the player, and choices of the player that the account does not have yet. They are no
-// part of the account settings, because older programs read and rewrite those, but keep this chunk as it is.
+// The logins by which others know the player, and which choices of the player the account does not have yet. They are
+// no part of the account settings, because older programs read and rewrite those, but keep this chunk as it is.
 class CGamePlayerProfileChunk_Logins : public CGamePlayerProfileChunk {
     MW_CLASS(CGamePlayerProfileChunk_Logins, CGamePlayerProfileChunk)
 
@@ -19,7 +19,7 @@ class CGamePlayerProfileChunk_Logins : public CGamePlayerProfileChunk {
     CFastString SignedInAs;
     std::vector<CFastString> Own; // all logins that the player is known to have had
 
-    // Tells which choices of the player the master server has not confirmed. They are sent when the player signs in.
+    // Tells which choices of the player the master server has not confirmed. The next sign-in may send them.
     struct {
         bool NickName = true, ReceiveNews = false;
         std::vector<s32> Stations; // the ids of the stations that were changed

@@ -35,7 +35,7 @@ public:
         return found == m_Places.end() ? nullptr : &Chunks[found->second.first]->Records[found->second.second];
     }
 
-    FRecord* Get(const SGameCtnIdentifier& map) // adds a record if there is none; returns null if no chunk can take it
+    FRecord* Get(const SGameCtnIdentifier& map) // adds a record if there is none; returns null if that is not possible
     {
         if (FRecord* const known = Find(map.Id)) return known;
         if (Chunks.empty() || !map.Id.IsAssigned() || !Chunks.back()->IsLoaded || Chunks.back()->IsReadInPart())

@@ -34,8 +34,8 @@ public:
     void RemoveAnchoredObjectMobil(const CGameCtnAnchoredObject& item);
     // returns null if the item cannot be seen
     const CSceneMobil* GetItemMobil(const CGameCtnAnchoredObject& item) const;
-    // Returns the animated characters of the map's items: where each one stands, and which clip it plays. They are in
-    // the order of the items.
+    // Returns the spots at the map's items where characters can stop and play a clip. They are in the order of the
+    // items.
     CFastBuffer<SPlugAnimPhasedClipRef> GetAnimatedParts() const;
 
     void LoadChallengeDecals(); // replaces the decals by those that the map holds

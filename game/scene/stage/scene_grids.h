@@ -6,7 +6,7 @@
 class CGameScene;
 class GmSurfMesh;
 
-// What a map that is played or edited gives its scene besides the objects. Each call replaces what the last one made.
+// What a map gives its scene besides the objects. Each call replaces what the last one made.
 
 void BuildWaterGrid(const CGameCtnChallenge& map, CGameScene& scene);
 

@@ -4,8 +4,8 @@
 
 class CHmsLightMap;
 
-// The functions of this file tell renderers how to draw the shadows of a map, of menus, and of single objects. Without
-// a viewport no shadows are set up, but objects still receive them.
+// The functions of this file tell renderers how to draw the shadows of a map, of menus, and of single objects. A
+// viewport that is passed as a pointer may be null.
 struct SMapShadows {
     enum EMode : u32 { AsMapSays, Directional, Large }; // the kinds of shadows among which a title chooses
 };

@@ -12,5 +12,5 @@
 CMwRoutineOf<bool> CheckMasterServerWaitingQueue(bool isSilent, bool isRegistration);
 CMwRoutineOf<bool> WaitInMasterServerQueue(bool isSilent);
 
-// Logs in. The master server may resume the session `sessionId`. A player who is refused plays offline.
+// Logs in. The master server may resume the session `sessionId`. If it has no room, the player plays offline.
 CMwRoutineOf<SGameMasterResult> MainLoop_InternetConnect(bool isSilent, CFastString sessionId);

@@ -8,10 +8,9 @@
 
 class CGamePlayerProfile;
 
-// Makes the parts of a profile that belong to the title `gameName`, or to none if it is empty, the same here and on the
-// master server. `online` tells what the master server has. An online part takes the place of the one here if it is
-// newer, or if an earlier download has failed. Parts that were deleted online are removed here. Other parts that differ
-// are marked, to be uploaded.
+// Updates the parts of a profile that belong to the title `gameName`, or to none if it is empty. `online` tells what
+// the master server has. An online part takes the place of the one here if it is newer, or if the one here is not
+// synchronized. Parts that were deleted online are removed here. Other parts that differ are marked, to be uploaded.
 CMwRoutine SynchronizeProfileChunks(CMwNodRef<CGamePlayerProfile> profile, CFastString gameName,
                                     std::vector<SProfileChunkInfo> online, std::function<bool()> isCancelled = {});
 

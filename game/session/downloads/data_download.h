@@ -54,7 +54,7 @@ class CGameNetDataDownload : public CMwNod {
     // This observer is told before all others. It is CGameDownloads, which lists all downloads.
     FObserver List;
 
-    enum EError : s32 { kNotStored = 2, kNoContent = -6 }; // errors that do not come from the master server
+    enum EError : s32 { kNotStored = 2, kNoContent = -6 }; // further errors, beside ENetMasterError
     s32 ReturnedError = 0;
     bool CheckUpToDate = true, PauseOnError = false;
     bool IsPaused = false, IsFinished = false;

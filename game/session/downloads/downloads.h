@@ -12,7 +12,7 @@ class CGameCtnApp;
 class CGameMasterServer;
 class CShownDialog;
 
-// How a download ended. If it is not ok, but there is no error, it was stopped.
+// How a download ended. If it is not ok, but there is no error, it was cancelled, paused or stuck.
 struct SGameDownloadResult {
     bool IsOk = false, IsCancelled = false;
     bool IsStuck = false; // no more data came, so the wait was given up
@@ -21,7 +21,7 @@ struct SGameDownloadResult {
     s32 Error = 0;
 };
 
-// All files that are on their way from the web, and how the player waits for them. The online game owns it.
+// The downloads of files from the web, and how the player waits for them. CGameCtnNetwork owns this object.
 class CGameDownloads : public CMwNod {
 public:
     CGameDownloads(CGameCtnApp& app, CGameMasterServer& server);
@@ -36,14 +36,15 @@ public:
         u32 MaxSize = 0xFFFFFFFF;
     };
     using FDownload = CMwNodRef<CGameNetDataDownload>;
-    // Return the running download of the file, or start a new one. The returned download may have ended already.
+    // Return the running download of the file from the same address, or start a new one. The returned download may have
+    // ended already.
     FDownload CreatePackDescDataDownload(CSystemPackDesc& desc, const SOptions& options);
     FDownload CreateFileDataDownload(CSystemFid& file, const SGameWebFile& source, const SOptions& options);
     void PauseByTag(u32 first, u32 end);
     void CancelByTag(u32 first, u32 end);
     void CancelAll() { CancelByTag(0, 0xFFFFFFFF); }
 
-    // Downloads content for a page. Pages ask for their pictures and sounds in every frame until the file is here.
+    // Downloads content for a page. Pages ask again and again for their pictures and sounds until the file is here.
     void OnBrowserPackDescNeeded(CSystemPackDesc& desc, u32 tag);
 
     // How to wait for a download: usually with a progress dialog that the player can cancel, and with a message if it
@@ -80,7 +81,7 @@ private:
 
     std::vector<FDownload> m_Downloads;
     // The downloads of content. They can be looked up by the content, because pages may ask for thousands of pictures
-    // in each frame.
+    // at once.
     std::unordered_map<const CSystemPackDesc*, CGameNetDataDownload*> m_OfPacks;
     struct SFailure {
         // null when the content is gone: its key in m_BrowserFailures may then be that of other content
@@ -90,7 +91,7 @@ private:
     std::unordered_map<const CSystemPackDesc*, SFailure> m_BrowserFailures;
 };
 
-// Shows "Updating data...\n$<Rock$> (3.20 MB)...", and how much of it is done.
+// Shows a message such as "Updating data...\n$<Rock$> (3.20 MB)...", and how much is done.
 void ShowDownloadProgress(const CShownDialog& wait, u32 done, u32 total, const CFastStringInt& title,
                           const CFastStringInt& name);
 

@@ -6,7 +6,7 @@
 // The page on which the menus show an update. Without a page there is a wait dialog.
 class CGameUpdatePage {
 public:
-    // `pageUrl` is a web page to look at during the update.
+    // `pageUrl` is the address of a Drovalink page to look at during the update.
     virtual void Show(const CFastStringInt& title, const CFastStringInt& pageUrl) = 0;
     virtual void SetOverall(float ratio, const CFastStringInt& caption) = 0;
     virtual void SetCurrent(float ratio, const CFastStringInt& caption) = 0;
@@ -18,8 +18,8 @@ protected:
 };
 inline CGameUpdatePage* g_UpdatePage = nullptr;
 
-// Files to download from the master server and to install. Each is known by its checksum, which also becomes the name
-// of a file that has none.
+// Files to download and to install. The master server knows each file by its checksum, and tells where to download it.
+// The checksum also becomes the name of a file that has none.
 struct SGamePackages {
     std::vector<SUpdaterFileStatus> Files;
     CMwNodRef<CSystemFids> Folder; // for files that have no folder of their own; null: the packs cache
@@ -33,13 +33,12 @@ struct SGamePackagesResult {
 CMwRoutineOf<SGamePackagesResult> DownloadOrUpdateTitlePackages(CMwNodRef<CGameDownloads> downloads,
                                                                 SGamePackages packages);
 
-// Shows an error and asks whether to try again. Returns false if the player gives up, or if there is nobody to ask.
+// Shows an error and asks whether to try again. Returns false if the player gives up or is not asked.
 CMwRoutineOf<bool> ReportUpdaterError(CMwNodRef<CGameDialogs> dialogs, CFastStringInt message, bool isSilent);
 
-// Brings groups of an updater list up to date, as far as the player wants.
+// Which groups of an updater list DownloadOrUpdateFileGroup brings up to date, and how.
 struct SGameUpdate {
-    // `Silent` asks nobody. `Local` is for the list that came with the program, and only takes the files that the
-    // program needs.
+    // `Silent` asks nobody. `Local` leaves out files that are Optional, DontInstall or UserData.
     enum EMode { Silent, Local, Full };
     std::shared_ptr<const CGameUpdaterList> List;
     std::vector<CFastString> Groups;
@@ -51,7 +50,7 @@ struct SGameUpdate {
 };
 struct SGameUpdateResult {
     bool CanContinue = false; // the game can go on
-    bool IsHandled = false;   // no other list of files has to be tried for this update
+    bool IsHandled = false;   // true unless the player has refused the update, now or earlier
 };
 CMwRoutineOf<SGameUpdateResult> DownloadOrUpdateFileGroup(CMwNodRef<CGameDownloads> downloads, SGameUpdate update);
 

@@ -37,7 +37,7 @@ public:
     bool IsEmpty() const { return !m_Document.RootElement(); }
     bool HasGroup(std::string_view name) const { return FindGroup(name); }
     void KeepReceived() const;              // saves the received list for the next start
-    CFastStringInt GetDrovalinkUrl() const; // a web page to look at during the update
+    CFastStringInt GetDrovalinkUrl() const; // a Drovalink page to look at during the update
     struct SVersions {
         // Update: the version that the update brings; Allowed: the oldest one that may go on without it
         CFastString Update, Allowed;
@@ -58,7 +58,7 @@ private:
     CFastString m_Received; // the text of the list; empty if that came from a file
 };
 
-// The checksum by which lists know a file. That of a pack leaves out the pack's header.
+// The checksum by which lists know a file. That of a pack leaves out the first bytes, which hold the checksum itself.
 SSha256 ComputeUpdaterChecksum(std::u16string_view path);
 CFastString ChecksumToHex(const SSha256& checksum);
 

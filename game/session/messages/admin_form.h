@@ -3,7 +3,7 @@
 #include "game/session/messages/payload.h"
 #include "net/form/nod.h"
 
-// A message between the server and its players: about the server, about a player, or with chat lines or bills.
+// A message between the server and its players, such as the server's record, players' records, chat lines or bills.
 class CGameNetFormAdmin : public CNetNod {
     MW_CLASS(CGameNetFormAdmin, CNetNod)
 

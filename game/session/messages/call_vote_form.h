@@ -3,7 +3,7 @@
 #include "game/session/messages/game_form.h"
 #include "script/setting.h"
 
-// A message about a vote, or one by which players ask a server for its list of maps or its settings, or get them.
+// A message about a vote, or one by which players ask a server for its maps or its mode's settings, or get them.
 class CGameNetFormCallVote : public CGameNetForm {
     MW_CLASS(CGameNetFormCallVote, CGameNetForm)
 
@@ -17,7 +17,8 @@ class CGameNetFormCallVote : public CGameNetForm {
 
     EKind Kind;
     u16 VoteId = 0;
-    // The method of the remote call that runs when the vote passes, and what players see of its parameters.
+    // The method of the remote call that runs when the vote passes, and a text about its parameters. From both, each
+    // machine makes the question that its player reads.
     CFastString Command, Parameter;
     CFastString Caller; // empty: a tool has called the vote
     u32 EndTime = 0;    // the game time at which the vote ends; 1: players see no time

@@ -9,7 +9,7 @@ class CGameNetForm : public CNetNod {
     // Values of `Target` and `Sender` that are not the ids of players.
     static constexpr u8 kToReferees = 253, kServer = 254, kToAll = 255;
 
-    // The ways that a message may go. A message that came another way is ignored by its receiver.
+    // The ways that a message may go. A message that comes another way is ignored.
     enum ERoute : u32 { kFromServer = 1, kToServer = 2, kBetweenPlayers = 4 };
     virtual u32 GetAllowedRoutes() const { return kFromServer | kToServer | kBetweenPlayers; }
 

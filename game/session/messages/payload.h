@@ -10,7 +10,7 @@ public:
     // payload that is too long for this is not sent.
     void ArchiveFields(SNetFormCursor& fields, bool isLong);
 
-    // To be called once, with the values in the order in which they are read.
+    // Appends the values, in the order in which they are read. All values of type CMwId have to be in one call.
     template <class... T> void Write(T... values)
     {
         CClassicArchive archive(*this, CClassicArchive::Writes);
@@ -18,7 +18,7 @@ public:
     }
 };
 
-// Checks a payload without reading it. A message is refused if its receiver could not read the payload.
+// Goes through a payload before it is read, and refuses the message if the payload is damaged.
 class CGameNetPayloadCheck {
 public:
     CGameNetPayloadCheck(const SNetFormCursor& fields, std::span<const u8> payload) : Rest(payload), m_Fields(fields) {}

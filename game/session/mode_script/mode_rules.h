@@ -9,8 +9,8 @@
 class CGameCtnApp;
 class CSystemFid;
 
-// Runs a game by the script of its mode, from the first map to the last, and between maps: on this machine alone, or on
-// a server for all players. The code that plays the game calls `Run` in each frame, and learns how the game goes on.
+// Runs a game by the script of its mode, from the first map to the last: on this machine alone, or on a server for all
+// players. The code that plays the game calls `Run` in each frame, and learns how the game goes on.
 class CModeRules {
 public:
     explicit CModeRules(CGameCtnApp& app);
@@ -32,11 +32,11 @@ public:
         GoOn,
         NextMap, // the script wants the next map
         Over,    // the script has ended
-        NoRules, // the script has ended without asking for a map, so a player who is alone goes on without a script
+        NoRules, // the script has ended without asking for a map, so a local game goes on without a script
     };
     ENext Run();
     bool IsMapOver() const { return m_IsMapOver; } // the script has unloaded the map
-    // asks the script to end the match, for another map; returns false while the script still has time to do so
+    // asks the script to end the match; returns false while the script still has time to do so
     bool EndMap();
 
 private:
@@ -47,7 +47,7 @@ private:
     CGameCtnApp& m_App;
     const CMwNodLink<CGameCtnNetwork> m_Session; // the session that goes by these rules. Tools find the script there
     CMwNodRef<CGamePlaygroundScript> m_Script;
-    // the server's settings, to be restored after the player has played alone
+    // the settings of the server's mode, to be restored after a local game
     std::optional<CScriptSettings> m_OfServer;
     u32 m_LastRun = 0; // in ms of game time
     bool m_WantsMap = false, m_IsMapOver = false, m_HasEnded = false;

@@ -25,7 +25,7 @@ class CScriptExecutionContext;
 class CXmlScriptManager;
 enum EMwParamResult : int;
 
-// What the script of a mode can ask of its session. Answers about ladder matches come by
+// What a session does for the script of its mode. Answers about ladder matches come by
 // CGamePlaygroundScript::OnLadderAnswer.
 class SGameModeServices {
 public:
@@ -40,8 +40,8 @@ protected:
     ~SGameModeServices() = default;
 };
 
-// Rules a game by a script, on its server, or on the machine of a player who plays alone. Kinds of games may derive
-// their own classes, with what their scripts see of the players.
+// Rules a game by a script, on its server, or on the one machine of a local game. Kinds of games may derive their own
+// classes, with what their scripts see of the players.
 class CGamePlaygroundScript : public CMwNod {
     MW_CLASS(CGamePlaygroundScript, CMwNod)
 
@@ -65,7 +65,7 @@ class CGamePlaygroundScript : public CMwNod {
     // ended, or if there is none.
     bool Script_RunScript(u32 nowMs, u32 periodMs);
 
-    // What the script asks for. CModeRules::Run takes the request and resets it.
+    // What the script asks for, or that it has ended. CModeRules::Run takes the request and resets it.
     enum class ERequest : u32 { None, LoadMap, UnloadMap, ScriptEnded, SoloRecord } Request = ERequest::None;
     struct SSoloRecord {
         CMwNodRef<CGamePlaygroundScore> Score;
@@ -81,7 +81,7 @@ class CGamePlaygroundScript : public CMwNod {
     CFastStringInt GetRuntimeError() const; // the error that has ended the script; empty if there is none
 
     CGamePlaygroundScriptXmlRpc& GetXmlRpc() const;
-    void OnLadderAnswer(); // called when a request to open or close the match is over
+    void OnLadderAnswer(); // called when a request to open or close a ladder match is over
     void AddReplayGhosts(const CGameCtnReplayRecord& replay); // does nothing if the ghosts were driven on another map
     const std::vector<CMwNodRef<CGameCtnGhost>>& GetGhosts()
     {
@@ -155,7 +155,7 @@ private:
     enum class ELadder : u32 { None, Requested, Open, Closing } m_Ladder = ELadder::None;
     std::vector<CMwNodRef<CGameCtnGhost>> m_Ghosts;
     u32 m_BarrierCount = 0, m_BarrierTime = 0;
-    std::optional<u32> m_ErrorTime; // when an error has ended the match; no value once the script runs again
+    std::optional<u32> m_ErrorTime; // on a dedicated server: when the script has failed, until it runs again
 };
 
 template <>

@@ -16,8 +16,7 @@ class CMwCmdFastCall;
 
 // Tells all machines of a session what the players do while a round runs. Each machine sends the latest record of its
 // own player to the server. The server passes the records on to each player, preferably those of players nearby, within
-// what the player can receive and the server can send. Kinds of games derive their own relays, which know how long the
-// records are.
+// what the player can receive and the server can send. A derived class knows how long the records are.
 class CGameInputRelay {
 public:
     explicit CGameInputRelay(CGameNetwork& session) : m_Session(session) {}
@@ -39,7 +38,7 @@ public:
     std::vector<SEntry> BuildSendList(const CGameNetPlayerInfo& receiver, u32 now);
 
 protected:
-    virtual u32 GetRecordSize() const { return 0; } // how many bytes the record of a player's inputs takes in a message
+    virtual u32 GetRecordSize() const { return 0; }  // bytes of each record in a message, without its header
     virtual u32 GetCaptureSize() const { return 0; } // the largest size of a new record
     virtual void SendLocalRecord(u32 now);
     virtual void RelayRecords(u32 now);

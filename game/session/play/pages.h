@@ -23,8 +23,8 @@ struct SGameSentPages {
     u32 TimeOut = 0; // ms; 0: none
     bool HidesOnClick = false;
 };
-// Sends pages to the players with the ids `targets`; CGameNetForm::kToAll stands for all players. Returns false if that
-// fails; `error` tells why, if there is a reason.
+// Sends pages to the players with the ids `targets`; CGameNetForm::kToAll stands for all players. Returns false if this
+// machine is no server, or if the pages are faulty; `error` then tells what is wrong with them.
 bool SendDrovalinkPages(CGameNetwork& session, std::span<const u8> targets, const SGameSentPages& pages,
                         CFastString* error);
 bool HideDrovalinkPages(CGameNetwork& session, u8 target);
@@ -43,7 +43,7 @@ public:
     std::shared_ptr<const CXmlTree> Document;
     const TiXmlElement* Element = nullptr; // the part of `Document` that holds this page
     CMwNodRef<CGameDrovalinkPage> Shown;   // the page that was made from `Element`; null until it is made
-    CMwNodRef<CGameDrovalinkPage> Former;  // the page before `Shown`, which stays on the screen until that one is shown
+    CMwNodRef<CGameDrovalinkPage> Former;  // the page that this one replaces, on the screen while `Shown` is null
 };
 
 class CGameShownPages {
@@ -53,7 +53,7 @@ public:
     void Take(const CGameNetFormPlayground& form);
     void Hide();
     void Update();                               // called each frame
-    void Answer(const SDrovalinkAction& action); // must be called when the player has clicked on a page
+    void Answer(const SDrovalinkAction& action); // sends the server what the player has clicked on a page
     const std::vector<CMwNodRef<CGameNetDrovalinkPage>>& Get() const { return m_Pages; }
     bool MayBegin() const; // whether this frame has time for another page, and none is half read
 

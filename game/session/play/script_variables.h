@@ -20,8 +20,7 @@ public:
     void Update(u32 now); // called in each frame; `now` is in ms
     void Receive(const CGameNetFormPlayground& form);
     void ForgetPlayer(u8 id) { m_Players.erase(id); }
-    // called when this machine joins or leaves a server, and when its own server starts or stops
-    void Reset();
+    void Reset();       // forgets all variables, for example when this machine joins or leaves a server
     void ForgetMode();  // called when the script of a mode starts, and when it ends
     void ForgetPages(); // on the player's machine: forgets what pages have written
 

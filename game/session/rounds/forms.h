@@ -8,7 +8,7 @@ class CGameCtnNetwork;
 struct SGameCtnMapOverrides;
 
 // Handles messages about maps, seats and teams: what players ask their server, and what it tells them. Messages that
-// came the wrong way have been refused before.
+// came the wrong way do not get here.
 void OnCtnForm(CGameCtnNetwork& session, CGameCtnNetForm& form);
 
 // Functions for the mods and the music that the server forces upon maps.

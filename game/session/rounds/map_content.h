@@ -23,7 +23,7 @@ public:
     explicit CGameMapContent(CGameCtnNetwork& session);
     ~CGameMapContent();
 
-    // Computes, on a host, the checksums of all files that the current and the next map need. This goes on over many
+    // Computes, on a host, the checksums of all files that the current and the next map need. This may take many
     // frames, because the files of a large title take long the first time.
     CMwRoutine ComputeChecksums();
     void Prepare(bool isOnlyNext);
@@ -31,7 +31,7 @@ public:
     void Forget();
     std::vector<SGameCtnIdentifier> GetVehicles() const; // the vehicles of the current and the next map
 
-    // OnFiles, OnVehicles and OnDecoration read the messages of the host.
+    // OnFiles, OnVehicles and OnDecoration take the messages of the host.
     void OnFiles(CClassicArchive& archive);
     void OnVehicles(CClassicArchive& archive);
     // Reads the checksum of the next map's decoration. Only older hosts send this message, after a guest has told them
@@ -39,7 +39,8 @@ public:
     void OnDecoration(CClassicArchive& archive);
 
     // For guests, before the map is played: fetches the map's own blocks and items. They stand in for the guest's own
-    // until the map ends. Returns false if the player has cancelled, or if the host's list of files has not come.
+    // until the map ends. Returns false if the player cancels, or if the connection ends before the host's list of
+    // files has come.
     CMwRoutineOf<bool> FetchItems();
     void ReleaseItems() { m_Told.reset(); }
     const std::vector<CMwNodRef<CSystemPackDesc>>* GetTold() const { return m_Told ? &*m_Told : nullptr; }
@@ -95,14 +96,14 @@ private:
     SNextMap m_Next;
     struct SLists {
         std::vector<FPack> Current, Next;
-    } m_Arriving; // the parts of a list that have come so far
+    } m_Arriving; // the parts of a list that have been read so far
     bool m_IsListArriving = false;
     struct SUnread {
         std::vector<u8> Bytes;
         u32 Round; // the round in which the bytes came
     };
     std::deque<SUnread> m_Unread; // parts of the host's lists that are still to be read
-    // the number of names that the pack manager had created when the game began; these names are never removed
+    // the number of names that the pack manager had created when the game began; ForgetNames leaves these alone
     std::optional<u32> m_FirstName;
     // How many names had been created when some were last removed, or when the game began.
     u32 m_LastName = 0;

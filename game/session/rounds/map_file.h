@@ -41,7 +41,7 @@ public:
     EAnswer Answer = EAnswer::None;
     std::vector<u8> Received;
 
-    // For the server, which sends its map to the players:
+    // For the server, which sends maps to the players who ask for them:
     void OnRequest(CClassicArchive& archive, u8 player);
     void AnswerRequests(); // called in each frame
 

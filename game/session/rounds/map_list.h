@@ -17,7 +17,7 @@ public:
     u32 GetNext() const { return m_Next; } // the index of the next map; after the last map, this is the number of maps
     const SMap* GetNextMap() const;        // null without maps
     void SetNext(u32 index);
-    CMwNodRef<CGameCtnChallengeInfo> TakeNext(); // the next map that can be sent to players; null if there is none
+    CMwNodRef<CGameCtnChallengeInfo> TakeNext(); // the next map that players can get; null if there is none
     void Reset();                                // empties the list
 
     // Tells the session's listener what has changed, once nothing more has changed for a moment.

@@ -17,7 +17,7 @@ public:
     virtual void ShowLanPage() = 0;
     virtual void SetSearching(bool isSearching) = 0; // called when a search in the local network begins or ends
     virtual void OnServersChanged() = 0;             // is also called when the players on this server change
-    virtual EMenuResult TakeResult() = 0; // returns each choice of the player once; None if there is no new one
+    virtual EMenuResult TakeResult() = 0; // returns the player's latest choice once; None if there is no new one
 
     virtual CMwNodRef<CGameNetServerInfo> GetSelectedServer() = 0; // null if none is selected
     virtual CMwRoutineOf<EMenuResult> ShowServerInfoCard() = 0;
@@ -31,7 +31,7 @@ protected:
     ~SGameNetMenus() = default;
 };
 
-// What is on the screen while a round runs.
+// What the session needs from the playground while a round runs.
 class SGameNetPlayground {
 public:
     virtual void ShowLine(const CFastStringInt& text) = 0; // shows a message, such as that a player has come

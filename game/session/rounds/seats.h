@@ -10,7 +10,7 @@ class CGameCtnNetwork;
 class CGameNetPlayerInfo;
 class CGamePlayerInfo;
 
-// Who plays, who watches, who is a referee, and in which team somebody is. Players ask, and their server decides.
+// Who plays, who watches, who is a referee, and in which team somebody is.
 
 // The local player's request to change between playing and watching.
 struct SGameSeatRequest {
@@ -24,8 +24,8 @@ struct SGameSeatRequest {
     std::optional<SAnswer> Answer = {};
 };
 CMwRoutine SwitchSeat(CMwNodRef<CGameCtnNetwork> session);
-// Lets a player at this machine watch, or play. Players at other machines decide themselves. A player who has played
-// keeps the seat while watching.
+// Lets a player at this machine watch, or play. No effect on players at other machines. A player who has a seat keeps
+// it while watching.
 void SetWishSpectator(CGameCtnNetwork& session, CGameNetPlayerInfo& player, bool watches);
 
 // Functions for servers.

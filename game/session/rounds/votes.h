@@ -4,8 +4,7 @@
 
 class CGameCtnNetwork;
 
-// The vote as the local player sees it: the question and, for a player who can vote, the counts of Yes and No and the
-// keys for them.
+// The vote as the local player sees it: the question and, for a player who can vote, the counts of Yes and No.
 CFastStringInt FormatVoteLine(const CGameCtnNetwork& session);
 
 // Runs what players have voted for, or what the host has decided alone: "RestartMap", "NextMap", "AutoTeamBalance",

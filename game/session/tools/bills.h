@@ -11,7 +11,7 @@ class CGameNetPlayerInfo;
 
 std::span<const SToolMethod> GetBillMethods();
 
-// Moves Quenzars from one account to another, if its payer agrees.
+// An order to move Quenzars from one account to another. A player who is to pay is asked first.
 struct SGameNetBill {
     enum EState : u32 { New, CreatingTransaction, Issued, ValidatingPayment, Payed, Refused, Error };
     using CRequest = CGameMasterServerRequestFor<u32>;
@@ -54,7 +54,7 @@ private:
     void Answer(const SGameNetBill& bill, bool isAccepted);
 
     CGameNetwork& m_Session;
-    // deques, because more bills may come while the listener is told of one
+    // m_Bills is a deque, because more bills may come while the listener is told of one
     std::deque<SGameNetBill> m_Bills, m_Incoming;
     CMwRoutine m_Question; // asks the local player to pay a bill
     // Bills that the local player has refused in a row on this server, and when the player has last answered one, in

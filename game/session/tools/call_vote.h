@@ -5,7 +5,7 @@
 #include <optional>
 #include <unordered_map>
 
-// The remote call on which the players decide: votes.h
+// A vote of the players on a remote call: votes.h
 struct SGameCallVote {
     bool IsOpen = false;
     u16 Id = 0;
@@ -29,14 +29,14 @@ struct SGameCallVote {
 struct SGameVoteRules {
     struct SRatio {
         CFastString Method;
-        // More than this part of the voters has to agree, or all of them if it is 1. Below 0, there is no vote on
-        // this method, unless a tool names another ratio for it.
+        // More than this part of the voters has to agree, or all of them if it is 1. When the time is up, only those
+        // who have voted count. Below 0, there is no vote on this method, unless a tool names another ratio for it.
         float Ratio;
     };
     std::vector<SRatio> Ratios;
     float DefaultRatio = 0.5f;
     u32 TimeOut = 60000; // ms; 0: no votes at all
-    // by login: when a vote of this player was last rejected or cancelled, in ms of game time
+    // by login: when a vote of this player was last rejected, or cancelled by a tool, in ms of game time
     std::unordered_map<CFastString, u32> FormerCallers;
     u16 LastId = 0;
 };

@@ -12,12 +12,12 @@ class CGameCtnNetwork;
 // The file holds each setting under the name of the method that sets it, so that another program that uses the same
 // folder, or another version, changes only the settings that it means.
 struct SKeptSettings {
-    // The deciphered values of the file, by the methods that set them.
+    // Values of settings, by the methods that set them. The file holds them enciphered.
     using FValues = std::map<CFastString, std::vector<u8>>;
 
     FValues ByOwner; // what the owner's tools have set last
-    // Former values of settings that have changed for a while only: players have voted for others, or others were typed
-    // in the menus for one server, or not accepted there. RestoreSettings restores them.
+    // Former values, which RestoreSettings restores: of settings that players have changed by a vote, of the tools'
+    // passwords if others were typed in the menus for one server, and of all settings while the menus ask for new ones.
     FValues ToRestore;
     FValues Unsaved; // not in the file yet, because it could not be written
     // the player has confirmed in the menus how many can join, and the profile keeps these numbers
@@ -33,7 +33,8 @@ public:
     CServerSettingsKeeper(const CServerSettingsKeeper&) = delete;
     ~CServerSettingsKeeper();
 
-    // The method that a tool has called. Its setting counts as set even if the value is the same as before.
+    // The method that a tool has called, unless it has refused. Its setting counts as set even if the value is the same
+    // as before.
     const char* NamedSetting = nullptr;
 
 private:
@@ -48,6 +49,6 @@ bool IsSetByTools(const CGameCtnNetwork& session, const char* method);
 void BeginMenuSettings(CGameCtnNetwork& session);
 void AcceptMenuSettings(CGameCtnNetwork& session);
 void RestoreSettings(CGameCtnNetwork& session);
-// Restores what the owner has set for `mode`.
+// Restores what the owner has set for `mode`, unless that was the last mode, too.
 void BeginModeSettings(CGameCtnNetwork& session, const CFastStringInt& mode);
 void LoadServerSettings(CGameCtnNetwork& session);

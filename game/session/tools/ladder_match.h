@@ -19,7 +19,8 @@ public:
     // SendResults.
     CMwRoutine Open();
     void Add(CGamePlaygroundScore& score);
-    void Remove(const CGamePlayerInfo& player); // a player who was kicked or banned cannot come back into this match
+    // Takes out a player who was kicked or banned. The player's score cannot be added to this match again.
+    void Remove(const CGamePlayerInfo& player);
     CMwRoutine SendResults();
     void Close();
 
@@ -34,6 +35,6 @@ private:
 // last, with the rank 0.
 std::vector<CGameMasterServer::SMatchResult> RankLadderScores(CGameLadderMatch::FScores scores);
 void OnLadderResults(CGameCtnNetwork& session, const CGameNetFormPlayground& form); // the server has sent the results
-// Computes the lowest, mean and highest ladder points of the players who have a rank and do not watch, for the list of
-// servers.
+// Computes the lowest, mean and highest ladder points of the players who do not watch, for the list of servers. Players
+// whose rank is unknown count with 0 points, and those with the rank 0 do not count.
 void ComputeLadderLevels(CGameCtnNetwork& session);

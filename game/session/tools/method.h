@@ -29,7 +29,7 @@ using FToolHandler = xmlrpc_value*(CGameNetwork& session, const SToolCall& call,
 enum EToolScope { kAnySession, kServersOnly, kWithoutServer };
 enum EToolVersions : u32 { kFirstVersion = 1, kLaterVersions = 6, kEveryVersion = 255 };
 struct SToolMethod {
-    u16 Place; // the place at which the list of all methods shows this one to tools
+    u16 Place; // tools get the list of all methods in the order of this number
     const char *Name, *Signature;
     ERpcLevel Level;
     EToolScope Scope;
@@ -205,7 +205,8 @@ template <class F> bool ForEachToolElement(const SToolCall& call, xmlrpc_value* 
     return !call.Fault->fault_occurred;
 }
 
-// Makes an FToolHandler of a function. The session can be cast, because it is of the class that the function takes.
+// Makes an FToolHandler of a function. The session can be cast to the class that the function takes, because every
+// session is a CGameCtnNetwork.
 template <auto Method> struct SToolMethodOf;
 template <class Session, class... T, CFastString (*Method)(Session&, T...)> struct SToolMethodOf<Method> {
     static xmlrpc_value* Run(CGameNetwork& session, const SToolCall& call, xmlrpc_value* values)

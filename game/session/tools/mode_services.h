@@ -4,8 +4,7 @@
 #include "game/session/mode_script/playground_script.h"
 #include "game/session/tools/ladder_match.h"
 
-// Does what the script of a game mode asks of the session: ladder matches, balanced teams, and an editor for the
-// script.
+// What the session does for the script of a game mode: ladder matches, balanced teams, and an editor for the script.
 class CGameModeServices final : public SGameModeServices {
 public:
     explicit CGameModeServices(CGameCtnNetwork& session) : Ladder(session), m_Session(session) {}

@@ -6,7 +6,7 @@
 
 class CGameNetwork;
 
-// What a remote call asks for, in words for the players who vote on it.
+// The method and the parameters of a remote call on which players vote, as texts.
 struct SRemoteCallText {
     CFastString Method;
     std::vector<CFastString> Parameters;

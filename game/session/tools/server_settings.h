@@ -24,7 +24,7 @@ CFastString ApplyNextLadderMode(CGameCtnNetwork& session, s32 mode);
 CFastString ApplyNextVehicleNetQuality(CGameCtnNetwork& session, s32 quality);
 CFastString ApplyRefereeMode(CGameCtnNetwork& session, s32 mode);
 CFastString ApplyNextUseChangingValidationSeed(CGameCtnNetwork& session, bool isOn);
-CFastString ApplyClientInputsMaxLatency(CGameCtnNetwork& session, s32 ms); // 0: chosen automatically
+CFastString ApplyClientInputsMaxLatency(CGameCtnNetwork& session, s32 ms); // the setting has no effect
 CFastString ApplyAutoSaveReplays(CGameCtnNetwork& session, bool isOn);
 CFastString ApplyAutoSaveValidationReplays(CGameCtnNetwork& session, bool isOn);
 

@@ -4,7 +4,7 @@
 
 class CGameNetwork;
 
-// What a server does at the moment, as its tools know it.
+// What the game does at the moment, as tools know it.
 struct SGameServerStatus {
     u32 Code = 0;
     const char* Name = "Unknown";

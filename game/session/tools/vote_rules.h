@@ -5,20 +5,20 @@
 
 #include <optional>
 
-// On what players may vote, and how many of them have to agree.
+// What players may vote on, and how many of them have to agree.
 
-// Describes a vote as players read it. Returns nothing if the vote names a player who is not there.
+// Describes a vote as players read it. Returns nothing if the player who would be kicked or banned is not there.
 std::optional<CFastStringInt> DescribeCallVote(const CGameNetwork& session, const CFastString& method,
                                                const CFastString& parameter);
 bool IsVoteOnMap(const CFastString& method); // whether the method's parameter is the index of a map
 // Only players are limited: tools may also ask for a vote on other calls.
 bool MayPlayersAskFor(const CGameNetwork& session, const CFastString& method, const CFastString& parameter);
 
-bool IsVoteRatio(float ratio); // also true for the ratio that means no votes
+bool IsVoteRatio(float ratio); // also true for -1, which has a meaning of its own
 float GetCallVoteRatioFor(const CGameNetwork& session, const CFastString& method);
 
-// Makes the caller of the open vote wait before calling another one. Call it when players have rejected the vote, or
-// the owner of the server has cancelled it. A vote that a new map cuts off may be called again at once.
+// Makes the caller of the open vote wait before calling another one. Call it when the vote has failed, or the owner of
+// the server has cancelled it. A vote that a new map cuts off may be called again at once.
 void StartCallVoteCooldown(CGameNetwork& session);
 
 // The SetCallVote functions return why they have refused. Then nothing has changed.

@@ -7,8 +7,9 @@
 class CGameNetFormCallVote;
 class CGameNetPlayerInfo;
 
-// Players decide by a vote whether a remote call is made: to go to the next map, or to send somebody away. The server
-// opens a vote, counts the ballots and makes the call; all machines show it. vote_rules.h tells on what they may vote.
+// Players decide by a vote whether a remote call is made, for example to go to the next map, or to send somebody away.
+// The server opens a vote, counts the ballots and makes the call; all machines show it. vote_rules.h tells what they
+// may vote on.
 
 std::span<const SToolMethod> GetVoteMethods();
 inline constexpr const char* kVotedCallOrigin = "a vote"; // marks remote calls that a vote has decided on

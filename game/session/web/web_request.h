@@ -29,7 +29,7 @@ public:
     const ENetHttpContext Context;
     const bool IsPageOnly;
     SWebLimits Limits;                     // limits for the next address
-    const CMwNodRef<CGameDialogs> Dialogs; // null: the player sees nothing of the request
+    const CMwNodRef<CGameDialogs> Dialogs; // null: neither a wait nor a failure is shown
     const u32 Start;                       // when the request began, in ms
     std::optional<CFastString> Post;
 

@@ -10,7 +10,7 @@
 struct SGamePageTime;
 
 // The documents that the game has loaded: pages, and codes that tell the game what to do. A document can say for how
-// long it counts as fresh. The online game owns this object.
+// long it counts as fresh. CGameCtnNetwork owns this object.
 class CGameWebResources : public CMwNod, public SGameDrovalinkWeb {
 public:
     explicit CGameWebResources(CMwNodRef<CGameDownloads> downloads);

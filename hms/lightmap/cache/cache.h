@@ -24,14 +24,15 @@ struct SHmsLightMapCacheMap {
     u32 OutsideBlockCountX = 0, OutsideBlockCountY = 0;
 };
 
-// Stored beside computed light maps: all that they depend on, to tell later whether they are still valid.
+// Stored beside computed light maps: what they depend on, to tell later whether they are still valid.
 class CHmsLightMapCache : public CMwNod {
     MW_CLASS(CHmsLightMapCache, CMwNod)
 
     // Records the inputs of a computation. Returns IsOnlyIndirectDir0.
     bool Fill(const SHmsLightMapCacheKey& key, const CHmsLightMapParam& param, EHmsLightMapQuality quality,
               std::span<const SHmsLightMapReceiver> blocks);
-    // `solidTime` is when the newest solid of the scene was written. `error` gets the first difference.
+    // `solidTime` is when the newest solid of the scene was imported; 0 if that does not matter. `error` gets the first
+    // difference.
     bool IsValid(const SHmsLightMapCacheKey& key, EHmsLightMapQuality quality, u64 solidTime,
                  const CHmsLightMapParam* param, CFastString* error = nullptr) const;
     bool IsValidIgnoringBump(SHmsLightMapCacheKey key, EHmsLightMapQuality quality, u64 solidTime,

@@ -24,10 +24,10 @@ void DenormaliseBlocks(CPlugFileImg& image, const SHmsLightMapMapping& mapping);
 // Stops before the first target that is missing or too small. Returns null if `reference` cannot be read.
 CMwNodRef<CPlugFileImg> MakeBumpRatios(std::span<const CMwNodRef<CPlugBitmap>> targets, const CPlugFileImg& reference);
 
-// The light of sprites fills only the first third of the rows and of the columns of an image of reals. To be packed,
-// this part is divided by its brightest value and turned into sRGB bytes.
+// The mean light of sprites, which fills the first third of the rows and of the columns of an image of reals. To be
+// packed, it is divided by its brightest value and turned into sRGB bytes.
 struct SHmsPackedSprites {
-    CMwNodRef<CPlugFileImg> Image; // null if the image does not hold the light of sprites
+    CMwNodRef<CPlugFileImg> Image; // null if PackSprites was given no image of reals
     float Scale = 0;
 };
 SHmsPackedSprites PackSprites(const CPlugFileImg& image);

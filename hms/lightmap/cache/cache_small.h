@@ -15,8 +15,8 @@ struct SHmsLightMapCacheSmall {
     void Clear();
     void SetCache(CHmsLightMapCache* cache); // to be called before the images are set; null clears all
 
-    // Images can only be set and shown with codecs (SImageCodecHooks). Without them, the functions return false, the
-    // setters leave no bytes, and the others leave the bitmap as it was.
+    // These functions return false if they cannot set or show an image, for instance because there are no codecs
+    // (SImageCodecHooks). A setter then leaves no bytes, and the others leave the bitmap as it was.
     bool SetDiffuseWebP(const CPlugFileImg& image);
     bool SetBump(std::span<const CMwNodRef<CPlugBitmap>> targets, const CPlugFileImg& reference);
     bool SetBumpRatios(const CPlugFileImg* ratios); // takes what MakeBumpRatios returns
@@ -32,7 +32,7 @@ struct SHmsLightMapCacheSmall {
     SHmsAtlasSize DiffuseSize, BumpSize, SpriteSize;
     float SpriteScale = 0; // the sprites' colours were divided by it
     bool IsFilled = false; // the program has set the content; false if it was only read from a file
-    u32 ByteSize = 0;      // the size in the file last read or written
+    u32 ByteSize = 0;      // roughly the size in the file last read or written
 
 private:
     void ReadUncompressed(CClassicArchive& archive, u32 version);

@@ -5,8 +5,8 @@
 #include "plug/file/file_img.h"
 #include "system/zip/zip_reader.h"
 
-// A stored result: a zip archive in a cache folder, with the images and a description of what they were computed for.
-// Its file name contains a checksum of this description, and the id of the map.
+// The stored result of a light-map computation: a zip archive with the images and a description of what they were
+// computed for.
 class CHmsLightMapContainer {
 public:
     // the name that all results for `key` have in common; MakeFileName puts a checksum in front of it

@@ -16,8 +16,8 @@ class CHmsLightLists;
 class CHmsVPackerOutput;
 
 // Computes the light of a light map on a rendering engine: it decides which light is drawn from where, with what
-// weight, into which target and in which order. A computation may be destroyed whenever it waits for a frame. The
-// settings that it has changed are then put back, but the light map loses its layout, and its images may be unfinished.
+// weight, into which target and in which order. A computation may be destroyed whenever it waits for a frame. Its
+// temporary settings are then undone, but the light map loses its layout, and its images may be unfinished.
 class CHmsLightMapComputation {
 public:
     struct SRequest {
@@ -57,7 +57,7 @@ private:
     using SLightDirect = CHmsLightMap::SLightDirect;
     using SLight = SLightDirect::SLight;
 
-    // Each of the 9 coefficients has one of the 4 x 4 cells of a target.
+    // For the harmonics of the scenery, each of the 9 coefficients has one of the 4 x 4 cells of the target.
     static constexpr u32 kCoefCount = 9, kCellsPerSide = 4;
     static GmScaleOffset2 GetCellOf(u32 coef);
 
@@ -79,7 +79,7 @@ private:
     void PrepareTile();
     struct SPrecision {
         bool IsFloat;
-        bool IsFullDepth; // whether floats have 32 bits instead of 16
+        bool IsFullDepth; // whether to ask for floats of 32 bits instead of 16
     };
     void SetUpTarget(BitmapRef& target, SHmsAtlasSize size, SPrecision precision = {});
     void SetUpShadows(u32 size);
@@ -111,7 +111,7 @@ private:
     void DrawSamples(const SHmsLightConstants& light, const GmMat3& frame);
     void ResolveSamples();
     bool IsFirst(const CPlugBitmap& target) { return m_Drawn.insert(&target).second; }
-    // clears a target that was not drawn, because it may hold the light of an older computation
+    // clears a target if nothing was drawn into it, because it may hold older light
     void ClearUnlessDrawn(CPlugBitmap& target);
 
     // Defined in direct_light.cpp.
@@ -153,9 +153,7 @@ private:
 
     SHmsAtlasSize m_TileSize;
     std::vector<BitmapRef> m_Targets;
-    // the targets as images in memory: the sum of the light so far while bounces are computed, otherwise what was read
-    // back
-    std::vector<ImageRef> m_TargetImages;
+    std::vector<ImageRef> m_TargetImages; // the targets, read back into memory; each bounce of light is added to them
     ImageRef m_SpriteImage, m_ProbeImage, m_TiledImage, m_ShBaseImage;
     BitmapRef m_Auxiliary, m_Shadow, m_PeelDepth, m_PrePass, m_SpriteBounce, m_ProbeBounce;
     std::set<const CPlugBitmap*> m_Drawn; // the targets that were drawn into: the next drawing adds to them

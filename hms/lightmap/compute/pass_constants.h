@@ -27,14 +27,14 @@ struct SHmsLightConstants {
     GmVec4 AttHN2 = {};
 };
 
-// All constants that the shaders of a pass get for one drawing.
+// The constants that the shaders of a pass get for one drawing.
 struct SHmsPassConstants {
     static constexpr GmMat4 kNoShadow = { { { {}, {}, { 0, 0, 0, -1e10f }, { 0, 0, 0, 1 } } } };
 
     SHmsLightConstants Light = {};
     GmMat4 Shadow = {};
     GmVec3 PeelDirection = {};
-    // For sprites, which have no surface: the place and the direction of the current sample.
+    // The shift and the direction of the current sample of sprites, from CHmsSampleJitter.
     GmVec3 SpriteOffset = {}, SpriteDirection = {};
     float BumpAmbientScale = 1;
     // A light map can have one image for each of three directions. `DrawBlocks` sets this to 1, 2 or 3 for

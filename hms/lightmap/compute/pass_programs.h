@@ -5,8 +5,8 @@
 class CPlugFilePHlsl;
 class CPlugFileVHlsl;
 
-// The small programs by which whole targets are combined. A texel that is lit by several samples has their sum. Its
-// alpha tells how much of the texel the scenery covers.
+// The small programs that are run over whole targets. A texel that is lit by several samples has their sum. Its alpha
+// tells how much of the texel the scenery covers.
 enum class EHmsImageProgram : u32 {
     Copy,
     CopyToSrgb,

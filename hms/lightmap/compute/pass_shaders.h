@@ -26,7 +26,9 @@ enum EHmsPass : u32 {
     kPassLayerShift = 4, // the layer of texture coordinates, in two bits
     kPassWithAccumulation = 1 << 6,
     kPassWithoutGamma = 1 << 7,
-    kPassDirectional = 1 << 8, // the target is one of the three directional ones
+    // One of these two is set if the target is one of the three directional ones: kPassNormalMapped if the shader must
+    // compute the normals of the surface.
+    kPassDirectional = 1 << 8,
     kPassNormalMapped = 1 << 9,
     kPassHyperbolic = 1 << 10, // for lamps whose light fades by GxLightBall::HyperNorm2
     kPassCoefShift = 11,       // from this bit on: the coefficient of the harmonics, in six bits

@@ -4,8 +4,7 @@
 
 #include <array>
 
-// How far a computation has come, in steps of different weights. The total numbers of steps are estimated when the
-// first tile begins.
+// How far a computation has come, in steps of different weights. The total numbers of steps are estimates.
 struct SHmsLightMapProgress {
     enum EStep : u32 { Directional, Spots, Balls, Indirect, Harmonics, Saving, kStepCount };
     struct SStep {

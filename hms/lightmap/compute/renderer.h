@@ -25,7 +25,7 @@ public:
     enum class ESource : u32 {
         Blocks,    // the given blocks, by the shaders of the pass
         Harmonics, // up to nine quads, one for each coefficient of the sprites or probes
-        Image,     // the whole target, drawn over by one shader
+        Image,     // the whole target, by one shader
     };
     struct SDraw {
         CPlugBitmap* Target = nullptr;
@@ -39,7 +39,7 @@ public:
         bool Replaces = false;           // replaces what the target holds; otherwise the drawing is added to it
         float Weight = 1;
         GmVec2 TexelOffset = {}; // moves all blocks, in the coordinates of the target
-        // Width of the border around each block, which is filled with the colours at the block's edge.
+        // If not 0: draws nothing but a border of this width around each block, in the colours at the block's edge.
         u32 GutterTexelCount = 0;
         u32 Channels = 0xF; // one bit each for red, green, blue and alpha
     };
@@ -47,7 +47,7 @@ public:
     struct SPeel {
         u32 Layer = 0;
         CPlugBitmap *Depth = nullptr, *Color = nullptr;
-        float SkyShare = 0; // the share of the sky's light that is drawn where no surface is left
+        float SkyShare = 0; // the factor for the sky's light, which is drawn where no surface is left
         bool HasContext = false, IsSwitched = false;
     };
     // A request to draw the shadow map of a light, which holds the depths that the light sees.
@@ -71,7 +71,7 @@ public:
     virtual bool ReadBack(CPlugBitmap& target, CPlugFileImg& image) = 0;
     virtual bool WriteBack(CPlugBitmap& target, const CPlugFileImg& image) = 0;
     virtual bool Compress(const CPlugFileImg& image, u32 mipCount, CPlugFileImg& result) = 0;
-    // Returns how many texels the last layer shows, or nothing if there is no answer yet.
+    // Returns how many texels the latest layer shows, or nothing if there is no answer yet.
     virtual std::optional<u32> CountVisibleTexels(bool waits) = 0;
     virtual bool ComputeHarmonics(CPlugSphericalHarmonics& result) = 0; // gives the harmonics of the sky's light
     virtual GmMat4 GetShadowMatrix() const = 0;                         // leads from the world into the last shadow map

@@ -11,17 +11,17 @@
 class CPlugPointsInSphereOpt;
 class GxLightBall;
 
-// How finely each quality samples light. Where a count is below four, one ray is used instead of a set of samples.
+// How finely each quality samples light. With a count below four, a sun or a lamp is drawn from a single place.
 struct SHmsLightMapSampling {
     static const SHmsLightMapSampling& Of(EHmsLightMapQuality quality);
 
-    u32 MaxSize;                       // the longest side of the atlas, in texels
+    u32 MaxSize;                       // the atlas has at most this many texels along each side
     u32 SubSampleGrid;                 // a texel is made of this many samples along each axis
-    u32 SunCount, AreaCount;           // samples on the sun's disc, and on the surface of a lamp
+    u32 SunCount, AreaCount;           // about how many samples lie on the sun's disc, and on the surface of a lamp
     std::span<const u32> PeeledCounts; // how many directions light from other surfaces comes from, for each bounce
 };
 
-// Returns directions all around, from which light is gathered. `isFoldedUp` turns the lower half of them up.
+// Returns directions all around, for sampling light. `isFoldedUp` turns the lower half of them up.
 std::vector<GmVec3> MakeSkyDirections(const CPlugPointsInSphereOpt& points, u32 count, bool isFoldedUp);
 // Returns directions within the disc of a sun, around the z axis of `frame`. `degrees` is the radius of the disc.
 std::vector<GmVec3> MakeSunDirections(const CPlugPointsInSphereOpt& points, u32 count, const GmMat3& frame,
@@ -29,10 +29,10 @@ std::vector<GmVec3> MakeSunDirections(const CPlugPointsInSphereOpt& points, u32 
 // Rotates a point of the square from -1 to 1, so that no two points of a regular grid stay in the same row.
 GmVec2 TurnInSquare(GmVec2 place);
 // Returns how many samples the surface of a lamp has in both directions: one row along a tube, otherwise a square.
-// Returns nothing for a lamp that is a point, or if `count` is too small.
+// Returns nothing if the lamp's EmittingRadius or `count` is too small.
 std::optional<std::array<u32, 2>> GetAreaGrid(const GxLightBall& light, u32 count);
 
-// Shifts each sample of sprites a little. The shifts are always the same ones, in the same order.
+// Gives each sample of sprites a shift and a direction. These are always the same ones, in the same order.
 class CHmsSampleJitter {
 public:
     struct SJitter {

@@ -40,8 +40,8 @@ protected:
     {
         return XmlGetAttributeId(element, attribute, id) || Fail(ifAbsent, owner);
     }
-    // Reads an attribute that may be absent. If its text is unknown, logs `ifUnknown`, which may name first `owner`,
-    // then the text, and returns false.
+    // Reads an attribute that may be absent. If its text is unknown, logs `ifUnknown`, in which %1 stands for `owner`
+    // and %2 for the text, and returns false.
     template <class Enum>
     bool ReadEnum(CElement& element, const char* attribute, std::initializer_list<const char*> names, Enum* value,
                   const char* ifUnknown, const SName& owner = {}) const

@@ -3,8 +3,8 @@
 #include "core/nod_link.h"
 #include "plug/geometry/visuals/visual.h"
 
-// The shape of a visual at rest, for code that moves its vertices from frame to frame. A visual has only one. Files
-// contain the positions of this shape, and the visual gets them back when this object is destroyed.
+// The shape of a visual at rest, for code that moves its vertices from frame to frame. A visual must have only one.
+// Files contain the positions of this shape, and the visual gets them back when this object is destroyed.
 class CPlugRestShape {
 public:
     explicit CPlugRestShape(CPlugVisual& visual);

@@ -137,7 +137,7 @@ class CPlugVisual : public CPlug {
     // indices.
     void MarkChanged();
     void MarkIndexationChanged();
-    void MarkStructureChanged(); // to be called after changes of texture layers, streams or flags
+    void MarkStructureChanged(); // to be called after changes of VertexStreams or of their formats
     struct SChanges {
         bool OfGeometry, OfIndexation, OfStructure;
     };
@@ -163,7 +163,7 @@ protected:
     }
     virtual SPlugVertexData FindData(EPlugVertexUsage usage);
     virtual void ResizeVertexArrays(u32 count) = 0;
-    // Returns what is wrong with a visual that comes from a file, or null if the rest of the program can rely on it.
+    // Returns what is wrong with the visual, or null if the rest of the program can rely on it.
     virtual const char* FindFault() const;
 
     SPlugVisualFlags m_Flags;

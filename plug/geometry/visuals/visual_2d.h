@@ -3,14 +3,14 @@
 #include "core/gm/gm_2d.h"
 #include "plug/geometry/visuals/visual_3d.h"
 
-// A vertex as files contain it. Dir is the direction from the middle of a quad to its corner, with length 1.
+// A vertex as files contain it. In quads, Dir points from the middle to the corner.
 struct SPlugVertex2D {
     GmVec2 Pos, Dir;
     GmVec4 Color;
 };
 static_assert(sizeof(SPlugVertex2D) == 32);
 
-// Base of what is drawn flat on the screen.
+// The base class of flat visuals, such as those of texts and menus.
 class CPlugVisual2D : public CPlugVisual {
     MW_CLASS(CPlugVisual2D, CPlugVisual)
 

@@ -49,7 +49,7 @@ IntersectTriangles(const SPlugVisualRay& ray, const SPlugVertexValues<GmVec3>& p
 // Speeds up the search for ray hits: the triangles in groups of neighbours, and a tree over the boxes of the groups.
 struct SPlugTriangleTree {
     struct STriangle {
-        u32 FirstIndex; // the place of the first corner in the visual's list of indices
+        u32 FirstIndex; // the place of the first corner in the list of GetTriangles
         std::array<u16, 3> Corners;
     };
     static constexpr u32 kGroupSize = 8;
@@ -111,8 +111,8 @@ class CPlugVisual3D : public CPlugVisual {
     bool ComputeFaceCull();
     const SPlugVisualFaceCull* GetFaceCull() const { return m_FaceCull ? &*m_FaceCull : nullptr; }
 
-    // Returns the hit nearest to the ray's origin. Only CPlugVisualIndexedLines returns the first hit in its list of
-    // lines.
+    // Returns the hit nearest to the ray's origin. CPlugVisualIndexedLines instead returns the first hit in the order
+    // of its vertices.
     virtual std::optional<SPlugVisualRayHit> RayIntersect(const SPlugVisualRay& ray);
     static void FreeTriangleTrees(); // frees the trees that speed up RayIntersect, for all visuals
     SPlugVisual3DVertex InterpolateVertex(const SPlugVisualPoint& point) const;

@@ -35,7 +35,7 @@ private:
     float RangeZ = 0;
 };
 
-// A grid with a class id of its own, which files use.
+// The same as a grid, for files that name this class.
 class CPlugVisualPath : public CPlugVisualGrid {
     MW_CLASS(CPlugVisualPath, CPlugVisualGrid)
 

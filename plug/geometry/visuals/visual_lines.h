@@ -2,7 +2,7 @@
 
 #include "plug/geometry/visuals/visual_3d.h"
 
-// Separate lines, two vertices for each. Code that adds lines marks the visual as changed afterwards.
+// Separate lines, two vertices for each. Call MarkChanged after adding lines.
 class CPlugVisualLines : public CPlugVisual3D {
     MW_CLASS(CPlugVisualLines, CPlugVisual3D)
 

@@ -45,7 +45,8 @@ private:
     void SetSpriteParam(CPlugSpriteParam* param);
 
     CMwNodRef<CPlugSpriteParam> SpriteParam;
+    // For renderers: files and tools set these two flags, and no code here uses them.
     bool UseTextureAtlas = false;
-    bool SpriteIndexTC1 = false; // the second texture coordinates of a vertex hold the number of its cell
+    bool SpriteIndexTC1 = false;
     u32 m_Columns = 1, m_Rows = 1;
 };

@@ -13,8 +13,8 @@ void CleanMesh(CPlugModelMesh& mesh, const SPlugModelMeshTolerances& tolerances,
 // Returns by how much `location` enlarges what stands in it, or 1 if it makes things smaller.
 float GetEnlargement(const GmMat3& location);
 
-// Steps of CleanMesh. They do not change meshes with sprites or lines, because these use vertices too. The steps for
-// vertices do not change meshes with blend shapes either.
+// Steps of CleanMesh. They do not change meshes with sprites or lines. The steps for vertices do not change meshes with
+// blend shapes either.
 void RemoveUnusedVertices(CPlugModelMesh& mesh);
 void RemoveDegeneratePolygons(CPlugModelMesh& mesh, const SPlugModelMeshTolerances& tolerances, float enlargement = 1);
 // Joins vertices that lie together, and removes the polygons that lose a corner or their area by it.

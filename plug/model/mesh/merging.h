@@ -8,7 +8,8 @@
 CMwNodRef<CPlugModelMesh> MergeMeshes(std::span<const SPlugPlaced<CPlugModelMesh>> meshes, bool isCreateSubInfluences,
                                       const SPlugModelMeshTolerances& tolerances, float enlargement = 1);
 
-// Adds the vertices and elements of `part`, which must have the same format. This changes the indices in `part`.
+// Adds the vertices and elements of `part`, which must have the same format, except for lists that `mesh` does not
+// have. This changes the indices in `part`.
 void AppendMesh(CPlugModelMesh& mesh, CPlugModelMesh& part);
 
 // Merges the meshes of a node that have the same format and options, but neither frames nor blend shapes. Former meshes
