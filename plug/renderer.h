@@ -21,8 +21,8 @@ public:
         if (s_Instance) s_Instance->OnChanged(resource);
     }
 
-    // Called for each change of a bitmap, and for most changes of visuals, vertex streams and shaders. These also set a
-    // mark, and do not report the same change again until the mark is cleared.
+    // Called for most changes of bitmaps, visuals, vertex streams and shaders. Each change sets a mark in the resource.
+    // Only bitmaps report a change again while its mark is set.
     virtual void OnChanged(CPlug& resource) = 0;
     // Returns false if the program's text is faulty.
     virtual bool Compile(const CPlugFileGPU& file, SGpuCompiledProgram* result) = 0;

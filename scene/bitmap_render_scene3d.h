@@ -4,7 +4,7 @@
 #include "core/id.h"
 #include "plug/file/bitmap_render.h"
 
-// A picture of a 3D scene of its own, as a camera in that scene sees it.
+// A picture of a 3D scene, as a camera in that scene sees it.
 class CPlugBitmapRenderScene3d : public CPlugBitmapRenderCamera {
     MW_CLASS(CPlugBitmapRenderScene3d, CPlugBitmapRenderCamera)
 

@@ -3,7 +3,8 @@
 #include "hms/zone_overlay.h"
 #include "scene/scene.h"
 
-// A layer over the picture of a camera, such as an interface, a text or a display. It has one sector.
+// A flat scene that is shown as a layer in front of or behind what the cameras see, such as an interface, a text or a
+// display. It has one sector.
 class CScene2d : public CScene {
     MW_CLASS(CScene2d, CScene)
 

@@ -28,7 +28,7 @@ class CScene3d : public CScene {
     CSceneFxNod* GetFxRoot() const;
     CSceneFxMgr* GetSceneFxMgr() const override;
     CSceneFx* GetSceneFx(u32 classId, CSceneFxNod** nod = nullptr) const;
-    void RefreshFx(); // switches the effects anew, after the map or the display settings have changed
+    void RefreshFx(); // switches each effect on or off, as the scene and the settings now want it
     void SetFxEnabled(bool isEnabled);
     bool GetFxEnabled() const { return m_IsFxEnabled; }
 
@@ -63,7 +63,7 @@ private:
     CMwNodRef<CSceneFxMgr> SceneFxMgr;
     bool m_IsFxEnabled = true;
     u32 m_SectorNameCounter = 0;
-    // The editor's camera, which is saved with the scene.
+    // The camera of an editor, which is only kept for files and tools.
     GmVec3 m_EdCamPosition, m_EdCamSecond;
     SHmsCameraDesc m_EdCamLens{ .Fov = 90, .DofFocusZ = 10, .DofLensSize = 0.02f };
 };

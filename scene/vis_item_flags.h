@@ -7,7 +7,7 @@
 struct SSceneVisItemFlags {
     bool IsVisible = true, HasOcclusion = false, HasShadow = false;
     bool IsLocalPlayer = false;
-    // True while a camera looks out of the item. The item is then hidden, even if IsVisible is set.
+    // True while the only screen looks out of the item. The item is then hidden, even if IsVisible is set.
     bool HoldsCamera = false;
 
     struct SShadowCounts {

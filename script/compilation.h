@@ -41,7 +41,7 @@ struct SScriptCompilationParams {
 
 struct SScriptCompilationMessage {
     CFastStringInt FileName; // empty for the script's own text
-    // The place after the faulty element, or after one of its parts. Lines and columns count from 1.
+    // A place near the end of the faulty element, or of one of its parts. Lines and columns count from 1.
     s32 Line, Column;
     CFastString Text;
     bool IsError;

@@ -50,7 +50,7 @@ public:
     // frame.
     struct SEndedContextReport {
         CFastStringInt Source, Log, Error; // `Error` is empty if the context did not fail
-        s32 Line;                          // of the error in `Source`; 0 if there is none in this text
+        s32 Line;                          // the line of the error in `Source`; 0 if there is none in this text
         bool OpensDebugger;
         std::span<const SScriptClassAlias> ClassAliases;
     };

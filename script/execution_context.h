@@ -10,14 +10,14 @@ struct SScriptPosition {
     s32 Line, Column;        // 0: nothing ran yet
 };
 
-// One run of a script for an object. It goes on where it paused, with all its values.
+// The execution of a script for an object. After a pause, the next run goes on there, with all values.
 class CScriptExecutionContext {
 public:
     CScriptExecutionContext(const CScript& script, CMwNod* thisObject)
         : CScriptExecutionContext(script, thisObject, 0, {})
     {
     }
-    // Runs one function instead of main, with values of the types that it takes.
+    // Lets Execute run one of CScript::Functions instead of main. `startValues` must have the types of its parameters.
     CScriptExecutionContext(const CScript& script, CMwNod* thisObject, u32 function,
                             std::vector<CScriptSetting::SValue> startValues);
     ~CScriptExecutionContext();
@@ -34,7 +34,7 @@ public:
     CFastStringInt TakeLog();
     SScriptPosition GetPosition() const; // returns the position of the element that ran last, also after a stop
 
-    CFastStringInt Name; // the name in the script debugger and in log messages
+    CFastStringInt Name; // the name that the script debugger shows
 
     // Limits for the processor time of a script, because not all that the program does for it counts as work. A script
     // begins with s_MaxTime. Each run adds s_TimePerRun to what is left, up to s_MaxTime. Scripts without a limit of
@@ -82,7 +82,7 @@ private:
     // Finds an engine object by its path from the script's own object. This is done anew at each use.
     CMwNod* Resolve(const SScriptSlot& object);
     // How arrays recognise an object that they hold. An object that has left its list has no `Nod`. It may come back,
-    // so `LostId` still tells it from others.
+    // so `LostId` still tells it from others, if its path ends with an id.
     struct SIdentity {
         const CMwNod* Nod = nullptr;
         u32 LostId = 0xFFFFFFFF;
@@ -122,8 +122,7 @@ private:
     std::vector<SScriptSlot> m_Slots, m_Globals;
     SScriptSlot* m_Frame = nullptr; // the slots of the newest call
     u32 m_NextOperation = 0;
-    // an index in Places: the element of the text that ran last. During a run, CodePlaces tells the element of each
-    // operation, and this is out of date.
+    // an index in CScript::Places: the element of the text that ran last; out of date during a run
     u32 m_Place = 0;
     u64 m_StepsLeft = 0;
     u64 m_Work = 0; // the work done since the last pause; too much of it ends the script
@@ -132,5 +131,5 @@ private:
     const CTimed* m_Timed = nullptr;
     u32 m_Now = 0;
     SMwMemberPath m_Path;     // room for the path that is looked up
-    CScriptTypes m_ListTypes; // types of the elements of lists that are printed
+    CScriptTypes m_ListTypes; // types of the elements of lists that AppendListText writes
 };

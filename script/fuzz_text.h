@@ -4,8 +4,8 @@
 
 #include <string>
 
-// Turns bytes of arbitrary input into a text. Bytes beyond ASCII stand for words of the language, so that more of the
-// text parses.
+// Turns bytes of arbitrary input into a text. Bytes beyond ASCII stand for pieces of scripts, so that more of the text
+// parses.
 inline std::string FuzzText(const u8* data, size_t size)
 {
     static constexpr const char* kWords[] = {

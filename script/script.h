@@ -13,10 +13,10 @@ struct SScriptPlace {
     s32 Line, Column;
     u32 File;
     u32 Level;
-    u32 Operation; // the first operation that belongs to the element
+    u32 Operation; // the index in CScript::Code at which the element begins
 };
 
-// A function of a script. Its frame begins with the parameters.
+// A function that a script has or includes. Its frame begins with the parameters.
 struct SScriptFunction {
     CFastString Name;
     const SScriptType* Type;
@@ -44,7 +44,7 @@ struct SScriptTrait {
 class CScript {
 public:
     CScript(const SScriptCompilationParams& params) : Params(params) {}
-    // how deep the script may nest statements, values and calls; -1: any depth
+    // Returns how deep the script may nest statements, values and calls. 0xFFFFFFFF means any depth.
     u32 MaxLevel() const { return u32(Params.MaxDepth); }
     ~CScript();
     CScript(const CScript&) = delete;
@@ -68,7 +68,8 @@ public:
     CScriptSettings Settings;
     std::vector<SScriptTrait> Traits;
     struct SListLoop {
-        // Where a loop over a list begins, and where its last operation checks that the list has kept its length.
+        // The operations at which a loop over a list of an engine object begins, and checks that the list has kept its
+        // length.
         u32 Begin, End;
     };
     std::vector<SListLoop> ListLoops;

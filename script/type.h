@@ -22,7 +22,7 @@ enum class EScriptType : u8 {
     Ident,
 };
 
-// The type of a value. Types of one table that are equal are the same object.
+// The type of a value. Equal types of one CScriptTypes are the same object.
 struct SScriptType {
     EScriptType Kind = EScriptType::Void;
     u32 ClassId = 0; // the class of an object; 0: the type of Null
@@ -35,7 +35,7 @@ struct SScriptType {
     auto operator<=>(const SScriptType&) const = default;
 
     bool IsList() const { return Kind == EScriptType::Array && Key->Kind == EScriptType::Void; }
-    // Returns true if values are counted objects, to which their slots point.
+    // Returns true if the slot of such a value points to an SScriptPayload, which is counted.
     bool IsHeld() const
     {
         return Kind == EScriptType::Class || Kind == EScriptType::Text || Kind == EScriptType::Array ||
@@ -61,7 +61,7 @@ public:
     }
     const SScriptType* List(const SScriptType* value) { return Array(value, Get(EScriptType::Void)); }
 
-    // OfMember, OfElement and OfArgument return null for kinds that scripts do not know.
+    // OfMember, OfElement and OfArgument return null if scripts cannot use the member, element or argument.
     const SScriptType* OfMember(const SMwMemberInfo& member);
     const SScriptType* OfElement(const SMwMemberInfo& array);
     const SScriptType* OfArgument(const SMwArgType& argument);

@@ -26,11 +26,11 @@ template <class T>
 CMwNodRef<T> CloneNodViaArchive(T& nod, std::span<CMwNod* const> shared = {}, CFileBudget* budget = nullptr);
 
 // Reads and writes an object with all that it holds, in the form of a resource file. Each object is stored where it is
-// first met. After that, it is named by its number in the file's table of nodes.
+// first met. After that, it is named by its number.
 class CSystemArchiveNod : public CClassicArchive {
 public:
     // LoadNodFromFid and LoadNodFromPath return the object of a file, or null if the file does not give one. An object
-    // that is already loaded is not read again.
+    // that is already loaded with the same load parameters is not read again.
     static CMwNodRef<CMwNod> LoadNodFromFid(CSystemFid& fid);
     static CMwNodRef<CMwNod> LoadNodFromPath(std::u16string_view path, CSystemFids* folder = nullptr);
 
@@ -50,7 +50,7 @@ public:
     static CMwNodRef<CMwNod> LoadNodFromBuffer(CClassicBuffer& buffer, CSystemFids* folder = nullptr);
 
     // Returns a file and all files that it refers to, directly or through others. Only the references in resource files
-    // count. The file itself comes first. The full names of those that do not exist go into `missing`.
+    // count. The file itself comes first. The full names of those that are not found go into `missing`.
     static std::vector<CMwNodRef<CSystemFid>> CollectFileDependencies(CSystemFid& fid,
                                                                       std::vector<CFastStringInt>* missing);
     static bool ReadHeaderOnly(CClassicBuffer& buffer, u32* classId, SSystemHeaderChunks* chunks);
@@ -58,7 +58,8 @@ public:
     static std::span<CSystemFid* const> GetLoadingFiles();
 
     // Files whose objects are of these classes may refer to each other in a ring. The last one then gets the object of
-    // the first one before that is complete. The classes hold such references by links, which keep nothing alive.
+    // the first one before that is complete. The objects may keep each other alive: see
+    // CGameCtnBlockInfo::ReleaseUnusedCycles.
     static inline std::vector<u32> RingClasses = { ClassIdOf<CGameCtnBlockInfo> };
 
     CSystemArchiveNod(CClassicBuffer& buffer, EDirection direction, ELetter letter = R);
@@ -72,7 +73,7 @@ public:
     // Archives the reference of an object to its holder, which is not kept in files: writes null, and drops what it
     // reads. Does nothing if the archive is no CSystemArchiveNod.
     static void SkipHolder(CClassicArchive& archive);
-    std::shared_ptr<void> MobilTable; // the mobils that DoMobilPtr has already read or written here
+    std::shared_ptr<void> MobilTable; // the mobils that DoMobilPtr names by their numbers here
 
 private:
     template <class T>
@@ -83,12 +84,12 @@ private:
         bool IsFid = false;  // the reference is to the file itself, not to the object in it
         bool IsOpen = false; // the object's chunks are still being read or written
     };
-    // Another file that the object refers to. These are listed in the order of first use.
+    // Another file that the object refers to, or one of the objects that Clone gets as `shared`.
     struct SReference {
-        CMwNodRef<CSystemFid> Fid; // null when the file does not exist
+        CMwNodRef<CSystemFid> Fid; // null if the file was not found, and for `shared` objects
         u32 Node;
         bool IsFid;
-        CFastStringInt Path = {}; // the full path of the file if it does not exist, otherwise empty
+        CFastStringInt Path = {}; // the full path of the file if it was not found, otherwise empty
     };
 
     // Returns the file id whose object is being loaded, which is `fid` or another alias of the same file. Returns null

@@ -17,7 +17,7 @@ private:
     const std::shared_ptr<SAsyncJob> m_Job;
 };
 
-// Updates the Status of all operations that have finished. The engine calls this once per frame.
+// Updates the Status of all operations that have finished. The engine calls this in each frame.
 void PumpAsyncIOCompletions();
 // Waits for `milliseconds`. Meanwhile, it updates the Status of operations as PumpAsyncIOCompletions does, and calls
 // MwHighFreqTick.

@@ -9,4 +9,4 @@
 void MarkFileCorrupted(CSystemFid& fid, std::string_view why);
 void UnmarkFileCorrupted(CSystemFid& fid); // call this when the file has been loaded after all
 void ProcessCorruptedFiles(const CSystemFids& drive);
-CCrashNote MakeLoadingCrashNote(CSystemFid& fid); // a crash counts as the fault of the file while this note exists
+CCrashNote MakeLoadingCrashNote(CSystemFid& fid); // a crash counts as the file's fault while this note is the latest

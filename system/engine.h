@@ -33,7 +33,7 @@ class CSystemEngine : public CMwEngine {
     CSystemFids* GetUserFolder() const;   // the data folder if there is none
     CSystemFids* GetSharedFolder() const; // the user folder if there is no shared one
     void SetDataFolder(std::u16string_view relativePath);
-    // whether the file lies in a folder where the user may change files
+    // whether the file lies in the user's folder or the shared one; if there is neither, in that of the program
     bool IsUserContent(const CSystemFid& fid) const;
 
     // What the program says of itself: to servers, in documents and in menus.
@@ -59,7 +59,7 @@ class CSystemEngine : public CMwEngine {
     CSystemFid* CreateFidByPath(std::u16string_view path) const;
     CSystemFids* CreateFolderByPath(std::u16string_view path) const;
 
-    // Gives the name of a file to an object that exists only in memory, for messages and look-ups.
+    // Gives the name of a file to an object that exists only in memory.
     void AttachNodToFakeFid(CMwNod& nod, std::u16string_view name) const;
 
     // Returns a file of the configuration: the user's own, or the one that came with the program if that is newer or

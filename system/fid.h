@@ -24,8 +24,8 @@ public:
     std::unique_ptr<CSystemLoader> Covered;
 };
 
-// Stands for one file, whether or not it exists, and knows the object that was loaded from it. As long as something
-// refers to it, CSystemFids::Browse leaves it in its folder, also when the file is gone.
+// Stands for one file, whether or not it exists, and knows the object that was loaded from it. As long as anything else
+// holds it, CSystemFids::Browse leaves it in its folder, also when the file is gone.
 class CSystemFid : public CMwNod {
     MW_CLASS(CSystemFid, CMwNod)
 
@@ -76,7 +76,7 @@ class CSystemFid : public CMwNod {
     CSystemFid& GetUnusedAlias(); // returns a file id of this file that has no object: the master, or an alias
     bool HasLoadedNod() const;    // whether this file id or an alias of it has an object
 
-    // Notes that an object was loaded without all that the file holds, because a newer program wrote it or something is
+    // Notes that an object lacks a part of what the file holds, such as data of a newer program, or blocks that are
     // missing on this machine. Such an object never replaces the file, even if the object belongs to another file by
     // now.
     void MarkIncomplete(CMwNod& nod);
@@ -104,7 +104,7 @@ private:
     std::unique_ptr<CSystemLoader> m_Loader;
 };
 
-// A file with a name in a folder.
+// The class of all files in the tree.
 class CSystemFidFile : public CSystemFid {
     MW_CLASS(CSystemFidFile, CSystemFid)
 
@@ -119,7 +119,7 @@ private:
     CFastStringInt GetShortFileName() const;
 };
 
-// A file that only exists in memory. No code here makes one.
+// A file that only exists in memory. Only tests make one.
 class CSystemFidMemory : public CSystemFid {
     MW_CLASS(CSystemFidMemory, CSystemFid)
 };

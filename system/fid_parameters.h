@@ -5,9 +5,9 @@
 
 class CSystemFids;
 
-// Parameters for loading a file: a file, folder or object in the place of another, or a number with a name. Classes
-// that are loaded read those that concern them from the current set, and note in another set what they have read. If a
-// file is loaded twice, and the values that it depends on are the same, both loads give the same object.
+// Parameters for loading a file, such as another file in the place of one, or a number with a name. Classes that are
+// loaded read those that concern them from the current set, and note in another set what they have read. If a file is
+// loaded twice, and the values that it depends on are the same, both loads give the same object.
 class CSystemFidParameters {
 public:
     class SParam_Fid;
@@ -21,7 +21,7 @@ public:
         bool AppliesTo(u32 classId) const;
 
         const u8 Kind;                  // one for each class of parameters
-        const u64 Key;                  // a number for the value, file or folder to which this parameter belongs
+        const u64 Key;                  // its name as a number, or the address of the original file or folder
         std::vector<u32> ClassIdFilter; // the classes it applies to; none: all
 
     protected:
@@ -41,8 +41,8 @@ public:
     template <class P> const P* GetParam(u64 key) const { return static_cast<const P*>(Find(P::kKind, key)); }
     s32 GetIdParamValue(CMwId id) const; // 0 if it is not set
 
-    // Takes over the parameters of `other` that apply to one of the classes, or all if no classes are given. Returns
-    // whether this set has changed.
+    // Takes over the parameters of `other` that apply to one of the classes, or all if no classes are given. Leaves
+    // out default values unless both sets keep them. Returns whether it has added or replaced any parameter.
     bool MergeFrom(const CSystemFidParameters& other, std::span<const u32> classIds = {});
     void Prune(u32 classId);
     bool IsDefault() const; // true if loading with this set is like loading without parameters
@@ -102,9 +102,9 @@ public:
     const s32 Value;
 };
 
-// Puts another file or object in the place of one. Without `replacement`, it says that the original itself is used. The
-// two objects of a replacement are held, because otherwise a new object at the same address could be taken for one of
-// them.
+// Puts another file in the place of one. Without `replacement`, it says that the original itself is used. A replacement
+// that is no file only keeps apart the objects of several loads. The original and its replacement are held, because
+// otherwise a new object at the same address could be taken for one of them.
 class CSystemFidParameters::SParam_Fid : public SParam {
 public:
     static constexpr u8 kKind = 2;
@@ -122,7 +122,7 @@ public:
     const CMwNodRef<CMwNod> Original, Replacement;
 };
 
-// Puts another folder in the place of one, also for all folders below it.
+// Puts another folder, with all that is in it, in the place of one. What it lacks is still taken from the original.
 class CSystemFidParameters::SParam_Fids : public SParam_Fid {
 public:
     static constexpr u8 kKind = 6;
@@ -132,5 +132,5 @@ public:
 // A file that an object depends on.
 struct SFidDependency {
     CMwNodRef<CSystemFid> Fid;
-    bool IsNameOnly = false; // only the file matters to the object, not the parameters with which that file was loaded
+    bool IsNameOnly = false; // the parameters that the object of that file depends on do not count
 };

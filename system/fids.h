@@ -16,8 +16,8 @@ class CSystemFids : public CMwNod {
     CSystemFids* GetAncestor(u32 steps); // returns null if there are fewer folders above this one
     bool IsAncestorOrSelfOf(const CSystemFids& folder) const;
 
-    // GetFidByPath and GetFolderByPath ignore case. Files and folders that are only on the disk enter the tree when
-    // they are asked for. Paths that climb out of the folder, or hold characters that no name may have, find nothing.
+    // GetFidByPath and GetFolderByPath ignore case. With `lookOnDisk`, files and folders that are only on the disk
+    // enter the tree. Paths that climb out of the folder, or hold characters that no name may have, find nothing.
     CSystemFid* GetFidByPath(std::u16string_view path, bool lookOnDisk = true);
     CSystemFids* GetFolderByPath(std::u16string_view path, bool lookOnDisk = true);
     // Returns the first file of a class, or of one that derives from it, that has the name in `path`. Extensions do not
@@ -36,7 +36,7 @@ class CSystemFids : public CMwNod {
     // named "Thumbs.db" or ".dummy".
     std::vector<CSystemFid*> CollectFids();
     // Returns those files of CollectFids whose class is `classId`, one of `furtherClassIds`, or derives from one of
-    // these. A locator has the class of the file that it stands for, and is left out if that file is there, too. With
+    // these. A locator has the class that the name of its file tells, and is left out if that file is there, too. With
     // 0xFFFFFFFF, returns all files.
     std::vector<CSystemFid*> GetAllChildFidByClassId(u32 classId, std::span<const u32> furtherClassIds = {});
     bool CreateOnDisk();

@@ -18,7 +18,7 @@ public:
 
     u32 Read(void* data, u32 size) override;
     u32 Write(const void* data, u32 size) override;
-    // makes Close return false; after Open with `Replaces`, the old file then stays
+    // makes Close return false; after Open with `Replaces`, the old file then stays, unless Open has emptied it
     void DiscardWrites() { m_File.DiscardWrites(); }
     bool Close() override; // false when anything written may be missing
     bool Flush() { return m_File.Flush(); }

@@ -2,8 +2,9 @@
 
 #include "core/text/text.h"
 
-// Files that are not resource files are recognised by the end of their names. A static CSystemFileKind registers such
-// an ending with the class that reads the file. If several endings fit, the longest one counts.
+// Files that are neither resource files nor text forms are recognised by the end of their names. A static
+// CSystemFileKind registers such an ending with the class that reads the file. If several endings fit, the longest one
+// counts.
 struct CSystemFileKind {
     CSystemFileKind(std::string_view ending, u32 classId);
 };

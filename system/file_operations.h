@@ -5,12 +5,12 @@
 
 // Operations on whole files and folders. File times count 100 ns since 1601, in UTC.
 
-// The ends of the paths of files that an update has withdrawn. A file whose path ends like this counts as absent.
+// The paths of files that an update has withdrawn. A file whose path ends with one of these counts as absent.
 inline std::vector<CFastStringInt> HiddenFiles;
 bool IsHiddenFile(std::u16string_view path);
 
-// Set while an update is unpacked. Files of the program itself are then written, too, although they are
-// write-protected.
+// Set while an update is unpacked. Write-protected files are then overwritten everywhere, not only in the user's
+// folders.
 inline bool AllowWriteAnyDrive = false;
 
 bool FileExists(std::u16string_view path);

@@ -2,8 +2,8 @@
 
 #include "core/archive.h"
 
-// The chunks in the header of a resource file. They tell something of its object, and tools read them without loading
-// it. The heavy ones, icons for example, are left in the file until they are asked for.
+// The chunks in the header of a resource file. They tell something of its object, and can be read without loading it.
+// The heavy ones, such as the picture of a map, are left in the file until they are asked for.
 struct SSystemHeaderChunks {
     struct SChunk {
         u32 Id;
@@ -14,9 +14,9 @@ struct SSystemHeaderChunks {
     };
     std::vector<SChunk> Chunks;
 
-    // Makes the chunks of an object. One of them lists the `folders` that it refers to. Returns false if a chunk cannot
-    // be written, or if they are more than a file can hold.
+    // Makes the chunks of an object. One of them lists the `folders` that it refers to, if there are any. Returns false
+    // if a chunk cannot be written, or if the chunks are too many or too large for a file.
     bool Build(CMwNod& nod, const std::vector<CFastStringInt>& folders);
     void Archive(CClassicArchive& archive);
-    const SChunk* Find(u32 chunkId) const; // also finds a chunk by the id that its class had in older files
+    const SChunk* Find(u32 chunkId) const; // also finds a chunk of an older file, where its class had another id
 };

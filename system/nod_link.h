@@ -7,9 +7,9 @@
 // link.
 void DoNodLink(CClassicArchive& archive, CMwNodLinkBase& link);
 
-// No object in a file may hold itself. Some objects are read and written beside the file's table of nodes. Code that
-// does so reports them: by a COpenNod while their chunks are read or written, and by CheckHeldNod when another object
-// takes them.
+// No object in a file may hold itself. DoNodPtr of the archive sees to that. Code that reads or writes an object in
+// another way reports it: by a COpenNod while its data is read or written, and by CheckHeldNod when another object
+// takes it.
 class COpenNod {
 public:
     // null: the next object is only linked, so it may hold those around it

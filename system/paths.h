@@ -23,7 +23,7 @@ bool PathMakeRelative(std::u16string_view path, std::u16string_view base, CFastS
 
 struct SPathParts {
     CFastStringInt Drive, Folder, Name;
-    CFastStringInt Extensions;    // the end of the name, from its first '.' on
+    CFastStringInt Extensions;    // the end of the file name, from its first '.' on
     CFastStringInt TypeExtension; // "Solid" of "Box.Solid.kvz"
 };
 SPathParts PathSplit(std::u16string_view path);

@@ -23,10 +23,10 @@ public:
 
     std::u16string_view GetPath(s32 kind) const { return GetKind(kind) ? GetKind(kind)->Path : std::u16string_view(); }
 
-    // Reads the disk again: the program's data at most once, and the user's folder at most every 30 seconds, or at once
-    // if `isWanted` is set.
+    // Reads the folders of the kind from the disk: the one in the program's data at most once, and the user's at most
+    // every 30 seconds, or at once if `isWanted` is set.
     void Refresh(s32 kind, bool isWanted = false);
-    // Returns the files in the order of their names. For kRoots, only the user's own files are listed.
+    // Returns the files in the order of their names. For kRoots, only files in the user's folder are listed.
     std::vector<CSystemFid*> ListFids(s32 kind, u32 classId, std::span<const u32> furtherClassIds = {});
     // With `create`, returns a Fid in the user's folder for a file that does not exist, if the kind has a folder there.
     CSystemFid* FindFid(s32 kind, std::u16string_view path, bool create = false) const;

@@ -10,12 +10,12 @@
 // The classes that the root element of a ".kvz.xml" file may name.
 inline std::vector<u32> g_TextFormClasses;
 
-// Returns true for names that end with ".kvz.xml", unless another kind of file ends like that, too.
+// Returns true for names that end with ".kvz.xml", unless a longer ending makes them another kind of file.
 bool IsTextFormName(std::u16string_view fileName);
 // Only members with one of the `tags` are written and read.
 bool WriteXml(CMwNod& nod, CSystemFid& fid, u32 tags = 0xFFFFFFFF);
 CMwNodRef<CMwNod> LoadFromXml(CSystemFid& fid, u32 tags = 0xFFFFFFFF);
-u32 ClassIdFromXml(const CSystemFid& fid); // 0xFFFFFFFF when the file holds no such object
+u32 ClassIdFromXml(const CSystemFid& fid); // 0xFFFFFFFF unless the file names one of g_TextFormClasses
 
 // WriteMembersXml and ReadMembersXml write and read only the members of an object. They add lines about errors to
 // `errors`.

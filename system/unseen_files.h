@@ -9,7 +9,7 @@ struct SUnseenFiles {
 SUnseenFiles DescribeUnseenFiles(std::u16string_view folder, const SFolderListing& listing,
                                  std::u16string_view pattern = u"*");
 
-// True in the game, which has no other place than the log to report such files. Each line is written once, however
-// often the folder is read.
+// True in the game, which reports such files only in its log. Each line is written once, however often the folder is
+// read.
 inline bool g_LogsUnseenFiles = false;
 void LogUnseenFiles(std::u16string_view folder, const SFolderListing& listing);

@@ -15,8 +15,8 @@
 #include "tests/recording_viewport.h"
 #include "tests/temporary_folder.h"
 
-// The engines of a game, and what an application is given: a screen that writes down what it draws, silence, and a
-// keyboard and a mouse that SDL pretends to have.
+// The engines of a game, and what an application is given: a screen that draws nothing, but notes what it is asked for,
+// silence, and a keyboard and a mouse that SDL pretends to have.
 struct SGameProgram {
     SGameProgram()
     {
@@ -36,7 +36,7 @@ struct SGameProgram {
         if (!Input->Init(&Window)) throw std::runtime_error(Input->ErrorText);
     }
 
-    // Gives the application its devices and settings, as a program does before it starts the application.
+    // Gives the application its devices and settings. To be called before the application is started.
     void Equip(CGameApp& app)
     {
         app.Viewport = &Viewport;

@@ -4,7 +4,7 @@
 #include "plug/character/skinned_player_model.h"
 #include "tests/animated_character.h"
 
-// Returns the look of a character that stands still, with a body for each skin.
+// Returns the look of a character that stands still, with a body for each stage of its growth.
 inline CMwNodRef<CPlugCharVisModel> MakeCharVisModel()
 {
     const CMwNodRef<CPlugCharVisModel> model = new CPlugCharVisModel;

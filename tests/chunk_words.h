@@ -9,7 +9,8 @@
 
 // For tests of old chunks: builds a chunk from plain numbers, and checks the members that were read from it.
 
-// `kNone` stands for no object. `kSkip` follows the id of a chunk that may be skipped, and `kEnd` the last chunk.
+// `kNone` stands for no object or no name. `kSkip` follows the id of a chunk that may be skipped, and `kEnd` the last
+// chunk.
 inline constexpr u32 kNone = 0xFFFFFFFF, kSkip = 0x534B4950, kEnd = 0xFACADE01;
 
 struct SWord {

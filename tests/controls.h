@@ -12,7 +12,7 @@
 
 #include <gtest/gtest.h>
 
-// A control that takes the focus and can be bound to any member. It writes down what happens to it.
+// A control that can be bound to any member. It notes in `s_Log` when it gets or loses the focus.
 class CTestControl : public CControlBase {
     MW_CLASS(CTestControl, CControlBase)
 

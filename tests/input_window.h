@@ -5,7 +5,7 @@
 
 #include <array>
 
-// A window that has the focus. On a machine without a screen, no real window has it.
+// A window that has the focus unless a test takes it away. On a machine without a screen, no real window has it.
 class CTestWindow : public CInputWindow {
 public:
     bool HasFocus() const override { return IsFocused; }

@@ -8,7 +8,7 @@ class CInstallation {
 public:
     CInstallation() { Restart(); }
 
-    // Starts anew, like a new process: nothing is loaded, and the tree knows no file.
+    // Makes a new file tree, like a new process: nothing is loaded.
     void Restart()
     {
         m_Engine = std::make_unique<CSystemEngine>();

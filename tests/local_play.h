@@ -74,8 +74,8 @@ struct SLocalPlay : testing::Test, SScriptedGame {
             CSystemArchiveNod::SaveNodToFile(u"Maps\\Oasis.Map.Kvz", *map, CSystemEngine::s_Instance->GetUserFolder()));
         return *UserFolders().FindFid(kMapsFolder, u"Oasis.Map.Kvz");
     }
-    // Lets the player choose the map for editing. The editor then ends with the first of `statuses`, the next time with
-    // the second, and so on.
+    // Starts the game. By default, its player chooses to edit a map. The editor ends with the first of `statuses`, the
+    // next time with the second, and so on.
     void Edit(std::vector<u32> statuses, std::vector<EMenuResult> results = { EMenuResult::PlayMap })
     {
         Statuses = std::move(statuses);

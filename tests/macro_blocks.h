@@ -7,7 +7,7 @@
 #include "tests/environment.h"
 #include "tests/scenes.h"
 
-// An environment, and a catalogue whose models are made here and not loaded from files.
+// An environment and a catalogue, whose models are made here and not loaded from files.
 struct SMacroBlocks {
     SMacroBlocks()
     {
@@ -20,7 +20,7 @@ struct SMacroBlocks {
     }
     CGameCtnCollection& Get() { return *Environment.Collection; }
 
-    // Adds the model of a block of one cell. Its variant for the air has shapes, the one for the ground has none.
+    // Adds the model of a block. Its variant for the air has shapes, the one for the ground has none.
     template <class T = CGameCtnBlockInfoClassic> CMwNodRef<T> AddModel(const char* name)
     {
         const CMwNodRef<T> model = new T;

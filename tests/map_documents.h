@@ -14,7 +14,7 @@
 
 #include <gtest/gtest.h>
 
-// An application without menus. The test sets the answers to what they would ask.
+// An application without menus. The test sets most of the answers to what they would ask.
 class CMapTestApp : public CGameCtnApp {
 public:
     CMwRoutineOf<std::optional<CFastStringInt>> DialogAskPassword() override { co_return Password; }

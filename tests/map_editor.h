@@ -16,7 +16,8 @@
 #include <gtest/gtest.h>
 #include <map>
 
-// A map editor without placement, undo and scripts. It writes down what is asked of it.
+// A map editor that only writes down what its user places, removes, undoes and sweeps. Functions such as PlaceBlock
+// still change the map.
 class CTestMapEditor : public CGameCtnEditorCommon {
 public:
     explicit CTestMapEditor(EMapEditor kind = EMapEditor::Free, u8 features = kOffZoneFeature)

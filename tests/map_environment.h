@@ -142,7 +142,7 @@ struct SMapEnvironment {
         Chapter->AddArticleSorted(*article);
         return article;
     }
-    // Adds the car for all maps that name no other.
+    // Adds `car` as the car of the environment.
     void AddVehicle(CGameCtnObjectInfo& car) const
     {
         car.Ident = Ground.Collection->VehicleIdent = Ident(CMwId("Car"));

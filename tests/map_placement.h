@@ -60,7 +60,7 @@ struct SPlacementStage : SMapEditorStage {
         return item;
     }
 
-    // A bridge on posts, and a shed in the air that lets the posts pass.
+    // The models of a bridge, of its posts, and of a shed in the air that lets the posts pass.
     struct SBridge {
         CMwNodRef<CGameCtnBlockInfoClassic> Bridge, Post, Shed;
     };

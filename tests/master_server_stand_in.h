@@ -5,12 +5,13 @@
 
 #include <map>
 
-// Signs `data` as RSA signatures do it: encrypts the name of the digest's kind, then the digest.
+// Signs `data` as RSA signatures do it: encrypts the name of the digest's kind and the digest as one text.
 std::string SignSha1(const CRsaKey& key, const std::string& data);
 
 class TiXmlElement;
 
-// A web server that answers as the game's master server would. Answers that a test does not set come from a table.
+// A web server that answers as the game's master server would. A request for which a test sets no answer gets the one
+// of a table, or else an error.
 class CStandInMasterServer {
 public:
     enum EMischief { None, Silence, Closes, Status500, NoXml, OtherName };

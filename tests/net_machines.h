@@ -16,7 +16,8 @@
 #include <algorithm>
 #include <stdexcept>
 
-// What players do to play together without an account.
+// Functions for sessions that play together: after SetUpNetwork and EnableNetwork, one calls HostGame, and the others
+// call JoinGame.
 inline void SetUpNetwork(CGameNetwork& session)
 {
     session.GameName = "DrovaSphere";
@@ -139,7 +140,7 @@ public:
     SCurrentGame Game;
 
 private:
-    // While an SActive lives, the global objects of the program are those of `Machine`.
+    // While an SActive lives, the clock, the player ids and the current game are those of `Machine`.
     struct SActive {
         explicit SActive(CNetMachine& machine)
             : Machine(machine), Core(std::exchange(CMwCmdBufferCore::s_Instance, machine.m_Core.Get()))

@@ -41,7 +41,7 @@ template <class Session = CGameCtnNetwork> struct SNetPlayer {
     CNetMachine<Session> Machine;
 
 private:
-    // While an SActive lives, the global objects of the program are those of `Player`.
+    // While an SActive lives, the file tree, the packs and the list of maps are those of `Player`.
     struct SActive {
         explicit SActive(SNetPlayer& player)
             : Player(player), Engine(std::exchange(CSystemEngine::s_Instance, player.Files.operator->())),

@@ -57,7 +57,7 @@ struct CTestPageHost : SGameDrovalinkHost {
     std::vector<CMwNodRef<CSystemData>> Media;
 };
 
-// Uses up the time that the pages of a server have in this frame.
+// Uses up the time of a server's pages, so that they have to wait for a later frame.
 inline void UseUpTime(CPageBudget& share)
 {
     share.HasTime();

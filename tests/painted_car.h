@@ -74,7 +74,7 @@ struct SPaintedCar : SGameMenus {
         setting.BitmapBrushFade.Nod = setting.BitmapStickerFade.Nod = new CPlugBitmap;
         Game->SetResources(resources.Get());
     }
-    // Makes the car. Its body and its paint are files, so that a skin can replace them when the car is made.
+    // Makes the car. Its paint has to be a file, because it is loaded anew for each skin.
     void SetUpCar()
     {
         Disk.Write("app/GameData/Diffuse.tga", Tga(0xFF808080));

@@ -7,8 +7,8 @@
 #include "plug/shading/shader_pass.h"
 #include "tests/recording_viewport.h"
 
-// A device whose surfaces are small arrays of pixels. It draws what the skin painter asks of it: copies, the colours of
-// shaders, and for solids a colour over the first pixels, or white over all.
+// A device whose surfaces are arrays of pixels. It draws only roughly what the skin painter asks of it: a solid, for
+// example, covers the first half of the pixels, or all of them.
 class CPaintingViewport : public CRecordingViewport, public CHmsPaintDevice {
 public:
     using CPicture = std::vector<u32>; // 0xAARRGGBB
@@ -17,7 +17,8 @@ public:
     const CHmsSolidVisCst_Dynamic* Constants = nullptr;
     bool ReadsBack = true;
     std::map<const CPlugBitmap*, CPicture> Surfaces;
-    std::vector<std::string> Programs; // programs that it ran over whole pictures; "" for shaders without one
+    // texts of the programs that it ran over whole pictures, but for fills with one colour; "" for shaders without one
+    std::vector<std::string> Programs;
 
     void SetModelConstants(CHmsItem&, const CHmsSolidVisCst_Dynamic* constants) override { Constants = constants; }
     bool CreateSurface(CPlugBitmap& bitmap) override
@@ -50,7 +51,7 @@ public:
         };
         auto* const render = NodAs<CPlugBitmapRenderSolid>(bitmap.Render.Get());
         if (!render) {
-            // In the camera's picture, the model covers only the pixel in the middle.
+            // In the camera's picture, the model covers only one pixel.
             const bool isShape = m_CameraPictures++ % 2 == 0; // the white shape comes first, then the coloured picture
             std::ranges::fill(picture, 0);
             picture[picture.size() / 2] = isShape ? 0xFFFFFFFF : 0x00102030;

@@ -54,7 +54,7 @@ CFastString ScriptMessages(std::string_view text, SScriptCompilationParams param
 struct SScriptResult {
     CFastString Log, Error;
 };
-// Runs a script. If it pauses, it goes on at once, until its 1000th pause.
+// Runs a script as it would run in 1000 frames, each a millisecond long.
 SScriptResult RunScript(std::string_view text, CMwNod* thisObject = nullptr, SScriptCompilationParams params = {});
 
 // Returns the same script with a pause after each statement. `text` must have no ';' before an "else".

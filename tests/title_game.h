@@ -118,7 +118,7 @@ struct STitleProgram : SGameProgram {
         if (!Game->Menus->RunAction(action)) throw std::runtime_error(CFastString("no action ") + action);
         Frames(10);
     }
-    // plays `map`, as if the player had marked it in the list of maps
+    // chooses `map` in the list of maps, which plays it, or edits it if the menus are at the page of the editors
     void PlayMap(CMwNodRef<CGameCtnChallengeInfo> map)
     {
         Game->Menus->SelectedChallengeInfo = map;

@@ -24,8 +24,8 @@ struct S3dsTestNode {
     u16 Id = 0, Parent = 0xFFFF;
     std::string InstanceName = {};
     GmVec3 Pivot = {};
-    std::vector<GmVec3> Positions = {}; // the places that the keys give the node; all keys lie at frame 0
-    // the turns that the keys add, one after the other: angle in radians, axis; all keys lie at frame 0
+    std::vector<GmVec3> Positions = {}; // where each key puts the node, relative to its parent; all keys lie at frame 0
+    // the turns that the keys add, one after the other: angle in radians by the left-hand rule, axis; all at frame 0
     std::vector<std::array<float, 4>> Rotations = {};
     std::vector<GmVec3> Scales = {};
     std::string ParentName = {}; // the parent's name, which Blender writes in place of its id

@@ -4,8 +4,8 @@
 
 class TiXmlElement;
 
-// Finds the children of an element by their names, which have two letters at most. This must be fast, because the
-// master server lists thousands of records, and each of their values is looked for once.
+// Finds those children of an element whose names have one or two characters. This must be fast, because the master
+// server lists thousands of records with many values each.
 class CXmlFields {
 public:
     explicit CXmlFields(const TiXmlElement& element);

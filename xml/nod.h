@@ -56,7 +56,7 @@ private:
         CMwNodLink<CMwNod> Value;
     };
     CFastBuffer<CMwNodLink<CMwNod>> UIChilds;
-    // The objects that UIChilds held before a tool changed it, each with the child that it belongs to.
+    // A copy of UIChilds, with the child that each object belongs to. It tells which objects a tool has replaced.
     std::vector<SShown> m_Shown;
 };
 

@@ -22,8 +22,8 @@ template <class T> struct XmlBinding {
     void (*Read)(XmlReader& reader, T& target);
 };
 
-// Reads XML as it arrives. If the text ends too early, it throws PrematureEof, and the text can be read anew once there
-// is more. It keeps no tree, and does not copy the input.
+// Reads XML that may not have arrived whole. If the text ends too early, it throws PrematureEof, and another reader can
+// read the text anew once there is more. It keeps no tree, and does not copy the input.
 class XmlReader {
 public:
     explicit XmlReader(std::string_view input) : m_Input(input) {}
@@ -91,8 +91,8 @@ template <auto Field, class T = decltype(XmlOwnerOf(Field))> void XmlFlag(XmlRea
     const CFastString text = reader.ReadText();
     target.*Field = text == "True" || text == "true";
 }
-// Reads a number, or 0 if the text is none. A number below `Min` becomes `Min`, and one above `Max` becomes `Max`,
-// unless both are 0.
+// Reads a number. A text that is none counts as 0. A number below `Min` becomes `Min`, and one above `Max` becomes
+// `Max`, unless both are 0.
 template <auto Field, s64 Min = 0, s64 Max = 0, class T = decltype(XmlOwnerOf(Field))>
 void XmlNumber(XmlReader& reader, T& target)
 {

@@ -3,7 +3,7 @@
 #include "core/archive.h"
 #include "core/gm/gm.h"
 
-// An object, and its location within the object that holds it.
+// An object and its location, such as a mesh in a node of a model.
 template <class T> struct SPlugPlaced {
     CMwNodRef<T> Nod;
     GmIso4 Location;

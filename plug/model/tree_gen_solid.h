@@ -3,7 +3,7 @@
 #include "plug/model/tree_generator.h"
 
 // Shows a copy of a solid's tree under each node that has this generator. With MergeInstances, one copy holds the
-// geometry of all if that is possible.
+// geometry for all such nodes of a tree if that is possible.
 class CPlugTreeGenSolid : public CPlugTreeGenerator {
     MW_CLASS(CPlugTreeGenSolid, CPlugTreeGenerator)
 

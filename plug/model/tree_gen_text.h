@@ -42,7 +42,8 @@ class CPlugTreeGenText : public CPlugTreeGenerator {
     // if there is room, rows that continue a line are indented, to look unlike new lines
     bool IndentsWrappedLines = false;
     bool DynamicGeometry = false;
-    // the box around the generated text; a single line is measured before it is aligned and squeezed into ClipLength
+    // The box around the generated text, in the space of the node's parent. A single line is measured before it is
+    // aligned and squeezed into ClipLength.
     GmBoxAligned TextBox;
 
 private:

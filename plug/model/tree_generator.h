@@ -17,7 +17,7 @@ class CPlugTreeGenerator : public CPlug {
 
     struct SFlags {
         bool IsSaveGenerated : 1 = false;        // what the generator made is saved with the tree
-        bool IsToKeepInSaveAsRelease : 1 = true; // if false, release files only keep what the generator made
+        bool IsToKeepInSaveAsRelease : 1 = true; // if false, release files lack the generator, but hold what it made
         u32 Others : 30 = 0;
     } Flags;
 };

@@ -46,14 +46,15 @@ bool GmConvexSeparatingAxisTest(const SGmConvexSet& a, const SGmConvexSet& b, fl
 struct SGmSweptAxis {
     GmVec3 Dir;
     float MinA, MaxA, MinB, MaxB;
-    float Speed;            // how far body a moves along the axis during the step
-    GmVec3 Lowest, Highest; // the points of body a that lie farthest down and up the axis
+    float Speed; // how far body a moves along the axis during the step
+    // the points of body a that lie farthest down and up the axis; for a cylinder, both can be its middle
+    GmVec3 Lowest, Highest;
 };
 
 // Collects, axis by axis, during which part of a step a moving body overlaps a resting one. They only meet if they
 // overlap along all axes.
 struct SGmSweptOverlap {
-    bool Update(const SGmSweptAxis& axis); // returns false if the axis shows that the bodies never meet
+    bool Update(const SGmSweptAxis& axis); // returns false only if the bodies never meet
 
     bool IsFromStart = true;
     // if they overlap at the start: how far body a must move along DepthAxis to leave body b
@@ -62,9 +63,11 @@ struct SGmSweptOverlap {
 
     float Begin = -std::numeric_limits<float>::max(), End = std::numeric_limits<float>::max();
     GmVec3 Normal; // the normal of the surface where they meet; it points towards a
-    GmVec3 Point;  // the point of body a that touches b, where it is at the start of the step
+    // The point of body a that reaches farthest towards b, where it is at the start of the step. It need not touch b.
+    // For a cylinder, it can also be the middle.
+    GmVec3 Point;
 };
 
-// Returns false if a never meets b, however long it goes on with `motion`. They only meet during the step if
-// `overlap->Begin` is at most 1.
+// Finds when body a meets body b if it goes on with `motion`. Returns false only if it never does. They only meet
+// during the step if `overlap->Begin` is at most 1 and not above `overlap->End`.
 bool GmConvexSweepTest(const SGmConvexSet& a, const SGmConvexSet& b, const GmVec3& motion, SGmSweptOverlap* overlap);

@@ -23,9 +23,9 @@ struct SGmSurfPickItem : SGmSurfPlaced {
 // Returns true for a mesh if the ray meets it, and false for other shapes.
 bool GmSurfPick(const GmLine& ray, const SGmSurfPlaced& target, SGmSurfPickResult* result);
 
-// Returns the id of the item nearest to the ray's origin, of those within `tolerance` of the ray on the screen, whose
-// edges are at -1 and 1. If the item has VertexIds, returns that of its vertex. Returns kNothingPicked if there is no
-// such item.
+// Returns the id of the nearest item in front of the ray's origin, of those within `tolerance` of the ray on the
+// screen, whose edges are at -1 and 1. If the item has VertexIds, returns that of its vertex. Returns kNothingPicked if
+// there is no such item.
 u32 GmSurfPickItems(const GmLine& ray, std::span<const SGmSurfPickItem> items, const GmMat4& projection,
                     float tolerance);
 

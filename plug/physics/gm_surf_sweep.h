@@ -38,7 +38,7 @@ struct SGmSurfHitSet {
     bool KeepsNearest = true; // otherwise all hits are kept
     CFastBuffer<SGmSurfHit> Hits;
     bool IsPenetrating = false; // whether surfaces overlap at the start; moving spheres are not tested for it
-    GmVec3 PushOut;             // how the moving surface must move to leave all that it overlaps at the start
+    GmVec3 PushOut;             // moves the surface out of what it overlaps at the start, sometimes only in part
 };
 
 void GmSurfSweep(const SGmSurfFilter& filter, const SGmSurfMoving& moving, const SGmSurfPlaced& target,

@@ -3,7 +3,7 @@
 #include "plug/anim/anim_phased_clip_ref.h"
 #include "plug/plug.h"
 
-// What an item with an animation shows. An item without one shows the solid itself.
+// The look of an item at which characters play animations. Any other item has only the solid.
 class CPlugMapObjectVisModel : public CMwNod {
     MW_CLASS(CPlugMapObjectVisModel, CMwNod)
 
@@ -11,7 +11,8 @@ class CPlugMapObjectVisModel : public CMwNod {
     CMwNodRef<CPlugAnimFile> AnimFile;
 };
 
-// The surface with which things collide at an animated item, and the item's animations.
+// The surface of an item at which characters play animations, these animations, and the places where characters start
+// them.
 class CPlugMapObjectPhyModel : public CMwNod {
     MW_CLASS(CPlugMapObjectPhyModel, CMwNod)
 

@@ -2,8 +2,8 @@
 
 #include "core/chunk_rows.h"
 
-// Archives the version of a chunk and returns it. A newer version makes the load fail, because nothing must move by
-// data that is only half known. The file does not count as damaged.
+// Archives a version number and returns it. A newer version makes the load fail, so that no object is used that is only
+// half known. The file does not count as damaged.
 u32 DoKnownVersion(CClassicArchive& archive, u32 newest);
 
 // Like VERSIONED, for classes that must be loaded whole: a chunk of a newer version ends the loading.

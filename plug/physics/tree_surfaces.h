@@ -3,7 +3,7 @@
 #include "plug/geometry/tree.h"
 #include "plug/physics/gm_surf_compound.h"
 
-// A tree, and its location in the space around it.
+// A tree, and a location that comes on top of the tree's own.
 struct SPlugPlacedTree {
     const CPlugTree* Tree;
     GmIso4 Location;

@@ -4,7 +4,7 @@
 
 #include <compare>
 
-// What a graphics device can do: the generation of its programs, then the quality that the user chose.
+// What a graphics device can do: the generation of its programs, then a quality from 0 (very low) to 4 (very high).
 struct SPlugDeviceLevel {
     u32 Major = 0, Minor = 0, Quality = 0;
     auto operator<=>(const SPlugDeviceLevel&) const = default;

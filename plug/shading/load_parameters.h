@@ -4,7 +4,7 @@
 #include "core/gm/gm.h"
 #include "system/fid_parameters.h"
 
-// Parameters that can be given to shaders, their passes and their programs while they are loaded.
+// Parameters that can be given to shaders, their passes, samplers and programs while they are loaded.
 
 // the classes to which parameters of this kind apply; empty: all of them
 std::vector<u32> GetLoadParameterClasses(u8 kind);
@@ -111,7 +111,7 @@ inline constexpr SPlugSkipId kSkipIds[] = {
     { "Skip_SkelIndex", "SkelIndex" },
 };
 
-// Turns the named values of `source` into parameters that the loaders of shaders and programs read.
+// For each of kSkipIds whose value in `source` is not 0, adds a parameter to `destination` that skips the sampler.
 template <class Skip>
 void TranslateSkipIdsToSkipSamplers(const CSystemFidParameters& source, CSystemFidParameters& destination)
 {
@@ -121,7 +121,7 @@ void TranslateSkipIdsToSkipSamplers(const CSystemFidParameters& source, CSystemF
 
 // Notes that an object depends on load parameters of a file that it uses. TranslateSkipIdsToSkipSamplers has turned
 // some ids into samplers to skip. If `ofFile`, the parameters of the file, has such a sampler, its id is added to
-// `used`, unless the object itself has asked for the sampler (`asked`).
+// `used`, unless the object itself has asked to skip the sampler (`asked`).
 template <class Skip>
 void RecordSkipIdsFromProgramParams(const CSystemFidParameters& ofFile, const CSystemFidParameters& asked,
                                     CSystemFidParameters& used)

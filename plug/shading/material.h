@@ -80,7 +80,7 @@ class CPlugMaterial : public CPlug {
     SFlags Flags;
     SState State;
     CMwNodRef<CPlugMaterialFx> MaterialFx;
-    CFastBuffer<CMwId> SkipSamplerIds; // the samplers that materials based on this one leave out
+    CFastBuffer<CMwId> SkipSamplerIds; // the samplers that materials based on this one leave out by default
 
     void OnArchiveRead() override;
     void CollectDependencies(const CSystemFidParameters& source, CSystemFidParameters& used,

@@ -30,7 +30,7 @@ class CPlugMaterialCustom : public CPlug {
     void SetOwner(CPlugMaterial* owner); // also takes over the SkipSamplerIds of the owner's base material
 
     // Returns false, and changes nothing, if there is no owner, if the file gives no object or, with `checksSize`, if
-    // it gives an image of a size that devices do not take.
+    // it gives an image with a side of more than 256 pixels that is no power of two.
     bool SetBitmap(u32 index, CSystemFid& fid, bool checksSize);
     // Returns false, and changes nothing, if no compiled program of the owner has this parameter, or `fx` has no such
     // element.

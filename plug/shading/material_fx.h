@@ -82,7 +82,8 @@ class CPlugMaterialFxDynaMobil : public CPlugMaterialFx {
     CPlugMaterialFx* GetDynamicFx() override { return this; }
 };
 
-// Colours of vertices that other tools compute, with rays towards the surfaces of some materials.
+// Settings for tools that compute the colours of vertices, with rays towards the surfaces of some materials. Nothing
+// here reads them.
 class CPlugMaterialFxGenCV : public CPlugMaterialFx {
     MW_CLASS(CPlugMaterialFxGenCV, CPlugMaterialFx)
 

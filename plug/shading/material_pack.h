@@ -3,7 +3,7 @@
 #include "core/buffer.h"
 #include "plug/plug.h"
 
-// Objects that are kept in one file for others to use.
+// Objects that are kept in one file. Nothing here reads them.
 class CPlugMaterialPack : public CPlug {
     MW_CLASS(CPlugMaterialPack, CPlug)
 

@@ -99,7 +99,8 @@ class CPlugShader : public CPlug {
         kTech3DeferredDecal,
         kCustomCount,
     };
-    // A shader that stands in for this one: either a file, or stored with this shader.
+    // A shader that stands in for this one: either a file, or stored with this shader. Without either, GetCustomShader
+    // makes one if it can.
     struct SCustom {
         CMwNodRef<CSystemFid> Fid;
         CMwNodRef<CPlugShader> Shader;
@@ -121,8 +122,8 @@ class CPlugShader : public CPlug {
     // without programs is removed.
     void SetPassVertexShader(u32 passIndex, CPlugFileGPUV* program);
     void SetPassPixelShader(u32 passIndex, CPlugFileGPUP* program);
-    // Returns whether the load parameter `param` gives another variant of this shader. Only shaders of one pass can
-    // have such variants.
+    // Returns whether the load parameter `param` gives another variant of this shader. Returns false for any shader
+    // with two passes.
     bool HasGpuParam(std::string_view param) const;
     bool UsesSpriteExpand() const;
     // Returns the values of the parameter `name`: a span for each program that has it.

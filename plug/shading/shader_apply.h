@@ -54,8 +54,8 @@ class CPlugShaderApply : public CPlugShaderGeneric {
 
     bool HasShadowPrograms() const;
     bool HasProjectorProgram() const;
-    // Whether the passes of a light map must compute the normals, because the shader has a sampler for normals, or the
-    // vertices have no fitting tangents.
+    // Whether the passes of a light map must compute the normals, because the shader has a sampler for normals, or
+    // takes no fitting tangents from the mesh.
     struct SLightMapNormals {
         bool MustBeComputed = false;
         CPlugBitmapApply* Sampler = nullptr; // the sampler for normals, or the one for colours, or null

@@ -39,7 +39,7 @@ class CPlugShaderGeneric : public CPlugShader {
     };
     static_assert(sizeof(SColors) == 88);
 
-    // Reads or sets the lighting flags as one mode, which says how the colours of the vertices are used.
+    // Reads or sets the lighting flags as one mode, which says where the colour comes from and whether it is lit.
     EVertexColor GetVertexColor() const;
     void SetVertexColor(EVertexColor mode);
     void SetVertexColorMode(EVertexColor mode, const GmColor& color, float alpha = 1);

@@ -34,7 +34,7 @@ class CPlugShaderPass : public CPlug {
     enum EStage { kVertex, kPixel, kStageCount };
 
     ~CPlugShaderPass() override;
-    void SetOwner(CPlugShader& shader, u32 index); // the shader then counts as changed when a tool changes the pass
+    void SetOwner(CPlugShader& shader, u32 index); // the shader then counts as changed when a program changes
 
     SPlugBlend GetBlend() const { return { Flags.BlendSrc, Flags.BlendDst }; }
     CPlugFileGPUV* GetVertexProgram() const { return static_cast<CPlugFileGPUV*>(Stages[kVertex].Program.Get()); }
@@ -47,7 +47,7 @@ class CPlugShaderPass : public CPlug {
     // If the program cannot be compiled, or is for the other stage, the old one stays in use, and IsValid returns false
     // from then on.
     void SetStageProgram(EStage stage, CPlugFileGPU* program);
-    // Loads the programs without the samplers that are not needed, and gives them the values that the load has set.
+    // Loads the programs without the samplers in SkipSamplers and `extraSkipNames`, and gives them their values.
     void ResolvePrograms(std::span<const CMwId> extraSkipNames);
     CMwNodRef<CPlugFileGPU> LoadProgram(CSystemFid& fid, std::span<const CMwId> extraSkipNames,
                                         CSystemFidParameters* asked = nullptr) const;

@@ -2,7 +2,7 @@
 
 #include "plug/skin/skin_source.h"
 
-// Which files of a game object a player's skin may replace, and under which names the skin has them.
+// Which files a skin may replace, and under which names the skin has them.
 class CPlugGameSkin : public CMwNod {
     MW_CLASS(CPlugGameSkin, CMwNod)
 

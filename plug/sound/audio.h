@@ -3,7 +3,7 @@
 #include "core/id.h"
 #include "plug/plug.h"
 
-// Volumes are kept as linear gains and shown in decibels, in steps of a hundredth.
+// These functions convert between linear gains and decibels. The whole numbers are hundredths of a decibel.
 s32 LinearToCentibels(float gain);
 float CentibelsToLinear(s32 centibels);
 inline float LinearToDecibels(float gain) { return float(LinearToCentibels(gain)) * 0.01f; }

@@ -9,8 +9,7 @@ class CPlugLocatedSound : public CMwNod {
     GmIso4 Loc;
 };
 
-// The sound of a film, or of a picture that is shown in place of a film. SetImage tells which film or picture it is;
-// files do not hold that.
+// The sound of a film or a picture. SetImage tells which film or picture it is; files do not hold that.
 class CPlugSoundVideo : public CPlugSound {
     MW_CLASS(CPlugSoundVideo, CPlugSound)
 

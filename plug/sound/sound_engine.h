@@ -36,7 +36,7 @@ class CPlugSoundEngine2 : public CPlugSound {
     struct SLoop {
         float Rpm = 0;
         EPerspective Kind = Exhaust;
-        float Throttle = 0; // 1: the loop is heard under throttle, 0: without
+        float Throttle = 0; // 1: recorded with an open throttle, 0: with a closed one
         CMwNodRef<CPlugFileSnd> File = {};
     };
     struct SRpmRange {

@@ -2,7 +2,7 @@
 
 #include "plug/sound/file_snd.h"
 
-// A sound file, and how its volume and pitch depend on the speed of an engine or of something that touches a surface.
+// A sound file, and how its volume and pitch depend on the speed of an engine, or on how something rolls or slides.
 class CPlugSoundEngineComponent : public CMwNod {
     MW_CLASS(CPlugSoundEngineComponent, CMwNod)
 

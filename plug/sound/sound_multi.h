@@ -3,8 +3,8 @@
 #include "plug/sound/file_snd.h"
 #include "plug/sound/sound.h"
 
-// Plays one of several files. It is chosen at random if ForceUseRandom is set, or if the `Variant` of the sound's
-// source is not the number of a file.
+// Plays one of several files. The code that plays the sound can give the file's number as `Variant`. Otherwise, or with
+// ForceUseRandom, the file is chosen at random.
 class CPlugSoundMulti : public CPlugSound {
     MW_CLASS(CPlugSoundMulti, CPlugSound)
 

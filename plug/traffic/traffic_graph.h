@@ -14,7 +14,7 @@ class CPlugTrafficFlowDescriptor : public CMwNod {
     bool DrivingDirection = true;
 };
 
-// The traffic of a map: its lanes and, index for index, the flow on each.
+// The traffic lanes of a map and, index for index, the flow on each.
 class CPlugTrafficGraph : public CMwNod {
     MW_CLASS(CPlugTrafficGraph, CMwNod)
 

@@ -30,8 +30,8 @@ inline float EvaluateAtSpeed(const CCurveRef& curve, float speed) { return Evalu
 // and an empty list gives 0.
 float ValueOfGear(std::span<const float> list, u32 gear);
 
-// Everything about how one car drives. The simulation reads it at every step and never changes it. Durations that are
-// whole numbers count milliseconds.
+// How one kind of car drives. The simulation never changes these values. Durations that are whole numbers count
+// milliseconds.
 class CPlugVehicleCarPhyTuning : public CPlugVehiclePhyTuning {
     MW_CLASS(CPlugVehicleCarPhyTuning, CPlugVehiclePhyTuning)
 
@@ -52,8 +52,8 @@ class CPlugVehicleCarPhyTuning : public CPlugVehiclePhyTuning {
     CCurveRef AccelCurve = MakeCurve({ { -100, 50 }, { 0, 50 }, { 100, 1 }, { 200, 0 }, { 300, 0 }, { 400, 0 } });
     CCurveRef AccelCurveRear = MakeCurve({ { -100, 2 }, { -50, 5 }, { 0, 10 } });
 
-    // Engine and gearbox. The three lists have an entry for each gear, with the reverse gear first; the limits are
-    // fractions of EngineMaxRPM.
+    // Engine and gearbox. The three lists have an entry for each gear; the limits are fractions of EngineMaxRPM. In
+    // models 06 and 07, the first entry is that of the reverse gear. In older models, it is that of the first gear.
     float ChangeGearMaxSpeed = SpeedFromKmh(36);
     float EngineMaxRPM = 11000;
     float EngineIdleRPM = 2500;
@@ -229,8 +229,8 @@ class CPlugVehicleCarPhyTuning : public CPlugVehiclePhyTuning {
     bool DamperForceAllways = false;
     bool DamperForceSmoothStop = false;
 
-    // The material of the tires. In models 01 to 06 also how the car rubs against concrete and metal, and bounces off
-    // them.
+    // The material of the tires. The other values are for models 01 to 06: how the car rubs against surfaces, and
+    // bounces off them. Those for concrete count for all surfaces but metal.
     u32 TireMaterial = u32(ESurfaceId::Rubber);
     float BodyFrictionCoef_Concrete = 0.8f;
     float BodyRestCoef_Concrete = 0;

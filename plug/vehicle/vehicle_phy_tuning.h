@@ -21,8 +21,8 @@ class CPlugVehiclePhyTunings : public CMwNod {
     MW_CLASS(CPlugVehiclePhyTunings, CMwNod)
 
     CPlugVehiclePhyTuning* GetSelected() const;
-    // A checksum of the selected tuning. It tells whether cars drive alike on two computers, whatever form the files
-    // have there. Empty without a selection.
+    // A checksum of the selected tuning, by which tools can tell whether two computers have the same one. It does not
+    // depend on the form of the files. Empty without a selection.
     CFastString GetCrc() const;
 
     void Add(CPlugVehiclePhyTuning* tuning); // ignores a tuning that is not of the class ItemClassId

@@ -13,14 +13,14 @@ class CPlugVehicleVisEmitterModel : public CMwNod {
     EKind Kind = Ground;
     std::array<CMwNodRef<CPlugParticleEmitterModel>, 3> ParticleModels; // one for each level of detail
     CMwNodRef<CPlugParticleEmitterModel> AlternativeModel;
-    // The emitter is at this wheel or light; -1: at none. If it is at a wheel, that must touch ground of this material
-    // group; -1: it need not.
+    // An emitter of the kind Ground is at this wheel or light, a LightTrail at this light; -1: at none. A wheel must
+    // touch ground of this material group; -1: it need not.
     s32 MaterialGroup = -1, Wheel = -1, Light = -1;
     bool NeedsSkid = false, NeedsForcedSkid = false;
 
     GmIso4 Location;
-    // While the vehicle moves, the emitter points along its velocity and is at Offset, which loading usually takes from
-    // Location.
+    // With AlignToVelocity, the emitter of a moving vehicle points along the vehicle's velocity and is at Offset, which
+    // loading usually takes from Location.
     bool AlignToVelocity = false;
     GmVec3 Offset, BoxHalfSize;
 

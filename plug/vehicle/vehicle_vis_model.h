@@ -24,7 +24,8 @@ class CPlugVehicleVisModel : public CMwNod {
     };
 
     // Creates an instance with the body of the last folder that has a usable one, otherwise with the default body, and
-    // with the textures and sounds of the skin that is applied. If there is no body at all, the instance has no solid.
+    // with the textures and sounds of the skin that is applied. The instance has no solid if there
+    // is no body, or if a material is missing.
     CMwNodRef<CPlugVehicleVisModel> CreateInstance(std::span<CSystemFids* const> skinFolders, EVehicleQuality quality);
 
     // Returns false, and adds the reason to `messages`, for a body that is too large or too fine for the quality.

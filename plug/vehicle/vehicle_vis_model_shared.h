@@ -27,7 +27,7 @@ struct SPlugVehicleLook {
     float FakeShadBottom = -0.1f, FakeShadTop = 0.1f;
 };
 
-// Which joints and lights of a car's body move with what, at one level of detail.
+// What the joints and lights of a car's body stand for, at one level of detail.
 struct SPlugVehicleVariant {
     static constexpr u32 kNoWheel = 0xFFFFFFFF;
 

@@ -51,7 +51,7 @@ struct SPlugVehicleZoneBinding {
 // no weights, the first zone has all the weight.
 SPlugVehicleZoneBinding FindTwoNearestZones(std::span<const GmVec3> points, const GmVec3& position);
 
-// A car's body at one level of quality, with all that scenes derive from its shape.
+// A car's body at one level of quality, with what scenes need to know of its shape.
 struct SPlugVehicleVisQuality {
     static constexpr u32 kZoneCount = CPlugVehicleVisModelShared::kDamagePointCount;
     // For each damage zone, the index of its side in SideLocations; 2: the zone has no side.
@@ -80,7 +80,7 @@ struct SPlugVehicleVisQuality {
         { CMwId("TrunkGlass"), CMwId("Trunk") },
     };
 
-    // The doors, the hood and the trunk: their shapes and bodies once they have come loose, and how they swing before.
+    // The doors, the hood and the trunk: their shapes and bodies once they have come off, and how they swing before.
     CMwNodRef<CPlugSolid2Model> PartSolids[kVehiclePartCount];
     GmRigidBodyParams PartBodies[kVehiclePartCount];
     GmSurfRef PartSurfaces[kVehiclePartCount];

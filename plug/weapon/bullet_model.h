@@ -9,8 +9,8 @@ GmVec3 GetBulletPosition(const GmVec3& start, const GmVec3& startVelocity, const
                          float time);
 GmVec3 GetBulletVelocity(const GmVec3& startVelocity, const GmVec3& acceleration, float drag, float time);
 
-// One kind of shot: how it is fired, flies and explodes, how it sounds and looks. Scenes show such shots, but no code
-// here simulates them.
+// One kind of shot: how it is fired, flies and explodes, how it sounds and looks. Scenes can show such shots, but no
+// code fires them.
 class CPlugBulletModel : public CMwNod {
     MW_CLASS(CPlugBulletModel, CMwNod)
 
@@ -22,12 +22,12 @@ class CPlugBulletModel : public CMwNod {
     void OnCreate() override;
     void OnArchiveRead() override;
 
-    // Returns where a bullet is, `time` seconds after it left `start`. The bullet points forward along its path, even
-    // while it comes back. A fixed one stays at `start`.
     struct SFlightState {
         GmIso4 Location;
         GmVec3 Velocity;
     };
+    // Returns where a bullet is, `time` seconds after it left `start`. While it comes back, its Location and Velocity
+    // still point the way that it flew out. If `isFixed` is set, it stays at `start`.
     SFlightState GetLocationAtTime(bool isFixed, const GmVec3& start, const GmVec3& startVelocity, float time,
                                    float timeFactor = 1) const;
 
@@ -122,7 +122,7 @@ class CPlugBulletModel : public CMwNod {
     float VisualOffsetDuration = 0.2f;
     bool WarmUp = true; // files do not store this value
 
-    // What the player is shown of the weapon.
+    // What the player is to see of the weapon on the screen, such as its crosshair. No code shows it.
     CFastStringInt Name;
     CMwNodRef<CPlugBitmap> BitmapCrosshair;
     CMwNodRef<CPlugBitmap> BitmapCrosshairTriLaser;

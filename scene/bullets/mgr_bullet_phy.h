@@ -52,7 +52,7 @@ struct SSceneAim {
     GmVec3 Start, End; // the laser's ends; End is at its full range unless it hits an item
     GmVec3 Point, Direction, Normal;
     ESurfaceId SurfaceId = {};
-    u32 FaceIndex = 0;                  // the face of the item that is hit
+    u32 FaceIndex = 0;                  // if a mesh is hit, the index of the triangle
     const SHmsCollItem* Item = nullptr; // the item that is hit; null if it is a bullet, or if nothing is hit
     u32 BulletIndex = 0xFFFFFFFF;       // the index in BulletCapsules of the bullet that is hit
     float BulletFraction = 0;           // where along the bullet's capsule the hit is, from 0 to 1
@@ -83,7 +83,7 @@ class CSceneMgrBulletPhy : public CMwNod {
     SSceneAim AimTest(const CHmsCollZone& zone, const SSceneGun& gun) const;
 
     CMwNodRef<CMwRefBuffer> BulletModels = new CMwRefBuffer(ClassIdOf<CPlugBulletModel>);
-    u32 BulletRemovalDelay = 300; // in milliseconds; this class does not use it
+    u32 BulletRemovalDelay = 300; // in milliseconds; nothing uses it
     bool LaserVsBullet = false;
     u32 GunGroupMask = 0xFFFF, BulletGroupMask = 0xFFFF; // collision groups that laser rays and bullets can hit
     // The spaces of all bullets in this step, for AimTest. The code that moves the bullets must fill the list.

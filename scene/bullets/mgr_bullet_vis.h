@@ -5,8 +5,8 @@
 
 #include <map>
 
-// The state of the game's weapons in each frame. The upper bits of an Id name the gun, and four of the lower bits its
-// model.
+// What the weapons of a scene do in one frame: the states of guns and bullets, and events. The upper bits of an Id name
+// the gun. In the Id of a bullet or an event, four of the lower bits are the index of the bullet model.
 struct SSceneShotId {
     bool operator==(const SSceneShotId&) const = default;
     u32 GetGun() const { return Id & 0x0FFFF000; }
@@ -48,8 +48,8 @@ struct SSceneOwnerOffset {
     GmQuat Orientation;
 };
 
-// Shows the shots of a frame and plays their sounds. A bullet keeps its trail and its sound as long as it is in
-// `Bullets` and its `HasEnded` is false.
+// Shows the shots of a frame and plays their sounds. A bullet leaves a trail and is heard only while it is in `Bullets`
+// and its `HasEnded` is false.
 class CSceneMgrBulletVis : public CSceneManager {
     MW_CLASS(CSceneMgrBulletVis, CSceneManager)
 

@@ -5,7 +5,7 @@
 #include "plug/physics/surface_id.h"
 #include "scene/characters/trajectory.h"
 
-// The place to which a launcher sends characters: `Offset` is the way there from the launcher, along the axes of the
+// The target of a jump that SCharPhyPreset computes: `Offset` is the way there from the start, along the axes of the
 // world.
 struct SCharJumpTarget {
     GmVec3 Offset;

@@ -10,7 +10,7 @@ class CHmsSolidVisCst_Dynamic;
 class CSceneCharVisModelHandle;
 struct SCharVisModelEntry;
 
-// The part of a character's state that tells how it looks.
+// The values that the bits of SSceneCharVisState::VisFlags hold.
 struct SCharVisFlags {
     explicit SCharVisFlags(const SSceneCharVisState& state) : Word(state.VisFlags) {}
 
@@ -31,7 +31,8 @@ inline bool IsDeactivated(u32 state)
     return state == u32(ECharPhyState::DeactivatedShot) || state == u32(ECharPhyState::Deactivated);
 }
 
-// How the view through a character's eyes sways, kicks and zooms, relative to the character's position.
+// The view through a character's eyes, which sways, kicks and zooms. Pos, Pitch and Yaw are relative to those of the
+// character's state.
 struct SCharVisViewOffset {
     GmVec3 Pos;
     float Pitch = 0, Yaw = 0, Roll = 0, Fov = 80, Scale = 1;

@@ -4,7 +4,7 @@
 #include "scene/particles/mgr_particle.h"
 #include "scene/pocs/sound_source.h"
 
-// A sound that a character makes for as long as something lasts.
+// A sound that a character makes for some time, such as that of gliding, or again and again, such as its breath.
 class CCharSoundSlot {
 public:
     CCharSoundSlot() = default;

@@ -4,7 +4,8 @@
 #include "scene/helpers/debug_text.h"
 #include "scene/helpers/scene_helpers.h"
 
-// Shows the physics of one character: its state, its inputs, and graphs of how they change.
+// Shows the state and the inputs of one character, and graphs of how they change. The page HitShapes also shows the
+// boxes of the collision items around all characters.
 class CSceneHelperMgrCharPhy : public CSceneHelperMgr {
     MW_CLASS(CSceneHelperMgrCharPhy, CSceneHelperMgr)
 

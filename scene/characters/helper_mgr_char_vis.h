@@ -6,7 +6,7 @@
 
 struct SCharVisInstance;
 
-// Shows the positions of the characters, their last events, and how the view of the first character sways.
+// Shows the positions of the characters, their last jumps and landings, and how the view of the first character sways.
 class CSceneHelperMgrCharVis : public CSceneHelperMgr {
     MW_CLASS(CSceneHelperMgrCharVis, CSceneHelperMgr)
 

@@ -23,8 +23,8 @@ struct SCharTrajectory {
     float Seconds = 0;
 };
 // Simulates a flight of at most `durationMs`. It ends earlier at the first solid part of the map in `zone`, and where
-// it would cross the plane through its start that has the normal `stopNormal`. If that normal is 0, it ends at its
-// highest point.
+// it would cross the plane through its start that has the normal `stopNormal`. If that normal is (0, 0, 0), it ends at
+// its highest point.
 SCharTrajectory SimulateTrajectory(const CPlugCharPhyModel& model, const SCharPhyState& start, u32 durationMs,
                                    u32 stepMs, const CHmsCollZone* zone = nullptr, const GmVec3* stopNormal = nullptr);
 

@@ -22,6 +22,6 @@ template <class T> using SDecalLists = std::vector<std::span<const T>>;
 std::vector<CMwNodRef<CHmsDecalArray>> BuildDecalArrays(const SDecalLists<SPlugDecal2d>& lists, const SDecalGrid& grid);
 
 // Builds, below `root`, a tree for each cell that has decals. The tree of a cell has a child for each bitmap, or
-// several if there are too many sprites for one. Each child draws its largest sprites first. Returns the cells.
+// several if there are too many sprites for one. In each child, the largest sprites come first. Returns the cells.
 std::vector<GmNat3> BuildDecalSprites(CPlugTree& root, const SDecalLists<SDecalDrawItem>& lists,
                                       const SDecalGrid& grid);

@@ -10,7 +10,7 @@
 #include <map>
 
 // Draws the decals of a scene: the flat ones by the zone's arrays, the others as sprites of a mobil. Code that changes
-// decals calls Draw afterwards, which rebuilds what has changed.
+// decals calls Draw or DrawSync afterwards, which rebuild what has changed.
 class CSceneDecalsManager : public CSceneManager {
     MW_CLASS(CSceneDecalsManager, CSceneManager)
 
@@ -30,7 +30,7 @@ class CSceneDecalsManager : public CSceneManager {
     void Invalidate(SDecalLayer::EGroup group) { m_Groups[group].IsDirty = true; }
     void InvalidateAll();
 
-    // Until these functions are called, the display settings decide whether decals are enabled.
+    // Attach enables decals as the display settings say. These two functions change that.
     void SetEnableDecals2d(bool isEnabled) { SetEnabled(m_Draw2d, isEnabled); }
     void SetEnableDecals3d(bool isEnabled) { SetEnabled(m_Draw3d, isEnabled); }
     bool GetIsVisible() const;
@@ -39,15 +39,16 @@ class CSceneDecalsManager : public CSceneManager {
 
     CMwRoutine Draw();
     void DrawSync();
-    // To be called when the light of the map has been computed, because decals are lit like the surfaces on which they
-    // lie. Decals that come from the materials exist only while this light is valid.
+    // To be called when the light of the map has been computed or loaded, because decals are lit like the surfaces on
+    // which they lie. Decals that come from the materials exist only while this light is valid.
     CMwRoutine OnLightmapChange();
     void SetLightmapValid() { SetLightmapState(Valid); }
     void SetLightmapInvalid() { SetLightmapState(Invalid); }
 
-    // Makes decals from the materials of the scenery. If empty, only those of AddLayer are shown.
+    // Makes decals from the materials of the scenery. Only tests set it. If empty, only the decals of the layers are
+    // shown.
     FDecalGenerator Generator;
-    GmVec3 BlockSize; // the size of the map's blocks, which `Generator` needs
+    GmVec3 BlockSize; // the size of a block that fills one cell of the map, for `Generator`
 
 private:
     enum ELightmap : u32 { Invalid, Valid, Unknown };
@@ -79,7 +80,7 @@ private:
     SDrawParams m_Draw2d, m_Draw3d;
     u32 DiscardCount3d = 0;
     bool ShowOverflows = false; // shows the cells that have sprites
-    bool EdShowHelpers = false; // shows boxes around all flat decals, and around the placed sprites
+    bool EdShowHelpers = false; // shows boxes around the flat decals that are drawn, and around the placed sprites
     std::unique_ptr<CSceneHelperDrawer> m_HelperDrawer;
     ELightmap m_Lightmap = Unknown;
 };

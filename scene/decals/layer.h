@@ -8,7 +8,8 @@ class CClassicBuffer;
 class CSceneDecalsManager;
 class CSystemFids;
 
-// A decal that was placed on the map. If its model has a picture for surfaces, it is flat, else a sprite in space.
+// A decal that somebody has placed, for example on a map or on a block. If its model has a picture for surfaces, it is
+// flat, else a sprite in space.
 struct SBitmapDecal : SDecalRef {
     bool IsFlat() const { return Model && Model->DiffuseA; }
 

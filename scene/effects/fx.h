@@ -7,19 +7,19 @@
 class CSceneFx : public CMwNod {
     MW_CLASS(CSceneFx, CMwNod)
 
-    virtual bool IsAlwaysActive() const { return false; } // true: active even where nothing switches the effect on
+    virtual bool IsAlwaysActive() const { return false; } // true: active wherever it can be, without being switched on
     virtual bool IsAllowedWithoutVisVolume() const { return false; }
     virtual bool CanBeActive() const;
     virtual void CreateResources() {}
-    // Draws the node's input, changed, into the target's destination. An effect that cannot do its work passes the
-    // input on.
+    // Draws the picture with this effect into the target's destination. An effect that cannot do its work passes the
+    // node's input on.
     virtual void Render(CSceneFxNod& nod, CHmsTextureTarget& target) = 0;
     virtual void OnActiveChanged(bool /*isActive*/) {}
-    // Takes over the values of an effect of the same class, for which this one stands in.
+    // Takes over some settings of an effect of the same class, for which this one stands in.
     virtual void CopySettingsFrom(const CSceneFx& /*other*/) {}
 
     virtual void SetIntensity(float intensity) { Intensity = intensity; }
-    bool SetLevel(u32 level); // returns false if there is no such level, or the device cannot do it
+    bool SetLevel(u32 level); // returns false if GetLevels forbids the level on this device
 
     float Intensity = 1;
     bool WantPreLoad = false; // resources are made before the effect is first active

@@ -32,8 +32,8 @@ struct SFxPass {
     SPlugBlend Blend = kBlendOpaque;
 };
 
-// An effect that draws with shaders, and may use bitmaps of its own. Its shaders and bitmaps are made when it is first
-// active, or earlier if WantPreLoad is set.
+// An effect that can have shaders and bitmaps of its own. They are made when it is first active, or earlier if
+// WantPreLoad is set.
 class CSceneFxCompo : public CSceneFx {
     MW_CLASS(CSceneFxCompo, CSceneFx)
 
@@ -122,7 +122,7 @@ void SetUpFxSampler(CPlugBitmapSampler& sampler, CPlugBitmap* bitmap, CPlugBitma
 // Set the bitmap of a sampler, if the shader has that sampler.
 void SetFxBitmap(const CPlugShader& shader, u32 sampler, CPlugBitmap* bitmap);
 void SetFxBitmap(const CPlugShader& shader, const char* sampler, CPlugBitmap* bitmap);
-// Has the sampler's bitmap drawn with the next picture of the scene. Returns false if the shader has no sampler of that
-// name, or the sampler no bitmap.
+// Asks the renderer to draw `content`, such as depths, into the sampler's bitmap together with the next picture of the
+// scene. Returns false if the shader has no sampler of that name, or the sampler no bitmap.
 bool RequestFxBitmap(CHmsTextureTarget& target, CHmsTextureTarget::EContent content, const CPlugShader& shader,
                      const char* sampler);

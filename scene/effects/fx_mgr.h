@@ -12,7 +12,7 @@ class CSceneFxMgr : public CMwNod, public CHmsPostEffects {
     CSceneFxNod* GetRootNod() const { return m_Root.Get(); }
     void SetRootNod(CSceneFxNod* root);
     CSceneFx* FindFx(u32 classId, CSceneFxNod** nod = nullptr) const; // returns the first effect of the class `classId`
-    void Refresh(); // switches the effects anew, after the map or the display settings have changed
+    void Refresh(); // switches each effect on or off, as the scene and the settings now want it
 
     void AddCamera(CHmsCamera& camera); // a camera that already has PostEffects keeps them
     void RemoveCamera(CHmsCamera& camera);

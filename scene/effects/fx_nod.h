@@ -16,10 +16,9 @@ class CSceneFxNod : public CMwNod {
 
     // Switches the effect for the present scene. If the chain of this node leaves the scene and comes back later, the
     // effect is as it was. Effects that are always active stay on wherever they can be. Returns false if the effect
-    // should change and cannot.
+    // cannot be switched on. A true result does not mean that it is active: the scene may show no effects at present.
     bool SetIsActive(bool isWanted);
-    // Switches the effect as IsWanted says. To be called when the answer of IsWanted may have changed. Returns false if
-    // the effect should change and cannot.
+    // Switches the effect after the answer of IsWanted may have changed. Returns the same as SetIsActive.
     bool Update();
     // Switches the effect without asking IsWanted. Returns false if it cannot be active.
     bool ApplyIsActive(bool isActive);
@@ -66,6 +65,6 @@ private:
     CMwNodLink<CSceneFxNod> m_Output; // the last node that took this one as its `NodInput`
     CMwNodLink<CSceneFxNod> m_StandIn;
     CMwNodLink<CHmsViewport> m_Viewport;
-    CMwNodLink<CScene3d> m_Scene; // the scene whose cameras use the chain, or null
+    CMwNodLink<CScene3d> m_Scene; // the scene that attached the chain last, or null
     std::vector<CMwNodLink<CScene3d>> m_WantedIn;
 };

@@ -2,7 +2,7 @@
 
 #include "scene/effects/fx.h"
 
-// Draws a shader of its owner's choice over the picture.
+// Draws its shader over the whole picture.
 class CSceneFxOverlay : public CSceneFx {
     MW_CLASS(CSceneFxOverlay, CSceneFx)
 

@@ -16,7 +16,8 @@ class CSceneMobilClouds : public CSceneToy {
     void OnAddedToScene() override;
     const CFastBuffer<CMwNodRef<CPlugSolid>>& GetSolids() const { return Solids; }
 
-    // Must be called once in each frame, with the time of the zone. Removes the flashes of the last frame.
+    // Must be called once in each frame, with the `ElapsedTime` of the zone's lighting state. Removes the flashes of
+    // the last frame.
     void Update(u32 timeMs);
 
     // What the shaders of a cloud show of the flash in it.

@@ -14,7 +14,8 @@ class CSceneMobilLeaves : public CSceneMobil, private CHmsItem::CCallback {
     void OnAddedToScene() override;
 
     void AddEmitter(CMotionEmitterLeaves& emitter);
-    void RemoveEmitter(CMotionEmitterLeaves& emitter); // its leaves go on falling
+    // Leaves of a removed emitter go on falling while another emitter is in view.
+    void RemoveEmitter(CMotionEmitterLeaves& emitter);
     void UpdateLeaves(SPlugTreeView& view);
 
     static constexpr u32 kMaxLeaves = 16383; // so that 16-bit indices can name the corners of all leaves
@@ -27,7 +28,7 @@ private:
     };
     struct SLeaf {
         SEmitter* Emitter = nullptr;
-        float Beta = 0; // the angle of the leaf when it begins to fall
+        float Beta = 0; // a random angle, from which the leaf turns with `BetaSpeed`
         GmVec3 Start;
         u32 End = 0; // when its life ends, in game time; 0: it is not falling
         float HalfSize = 0, AlphaSpeed = 0, BetaSpeed = 0, FallingSpeed = 0;

@@ -8,8 +8,8 @@ enum class ESceneSnowKind : u32 { Snow, Rain, Suspension, Kanji, Pollen, Stars, 
 template <>
 inline constexpr SMwEnum EnumOf<ESceneSnowKind> = { "", { "Snow", "Rain", "Suspension", "Kanji", "Pollen", "Stars" } };
 
-// Snow, rain and whatever else fills the air in front of a camera, as sprites. All but the stars begin anew where the
-// camera looks, as soon as they are out of its view.
+// Snow, rain and whatever else fills the air in front of a camera, as sprites. When the camera moves or turns away from
+// them, all but the stars begin anew where it looks.
 class CSceneMobilSnow : public CSceneMobil, private CHmsItem::CCallback {
     MW_CLASS(CSceneMobilSnow, CSceneMobil)
 
@@ -18,7 +18,7 @@ class CSceneMobilSnow : public CSceneMobil, private CHmsItem::CCallback {
     void OnArchiveRead() override;
 
     void Init(ESceneSnowKind kind, CPlugBitmap* bitmap, u32 count);
-    void SetWind(const GmVec3& wind) { m_Wind = wind; } // slants the streaks of rain; other kinds ignore the wind
+    void SetWind(const GmVec3& wind) { m_Wind = wind; } // slants the streaks of rain; has no effect on other kinds
     void UpdateParticles(SPlugTreeView& view);
 
 private:

@@ -4,7 +4,7 @@
 #include "scene/environment/mgr_weather.h"
 #include "scene/scene3d.h"
 
-// Holds the managers that a scene needs for its weather, and releases them at its end.
+// Holds the managers that a scene needs for its weather. The destructor releases them.
 class CWeatherManagers {
 public:
     explicit CWeatherManagers(CScene3d& scene)

@@ -51,7 +51,7 @@ public:
         const char* Name = nullptr;
         GmVec4 Color{ 1, 1, 1, 1 };
         float Min = 0, Max = 1;
-        bool Clears = true; // false: the panel keeps its graphs, and this one is drawn over them
+        bool Clears = true; // true: draws the background first; false: draws only the graph, over what is there
     };
 
     explicit CSceneDebugPanel(const SSceneHelperDrawSet& set) : m_Set(set) {}

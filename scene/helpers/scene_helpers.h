@@ -2,7 +2,7 @@
 
 #include "scene/helpers/helper_drawer.h"
 
-// Shows what one of a scene's managers does, for an engineer who looks for an error.
+// Shows what one of a scene's managers does, for engineers and for some tools of the map editor.
 class CSceneHelperMgr : public CMwNod {
 public:
     virtual bool CanShow(const CScene& scene) const = 0; // whether the scene has what this helper shows
@@ -33,8 +33,8 @@ public:
     void Clear() { *this = {}; }
 
     std::array<bool, kCount> Switches = {};
-    // Null while the switch is off, or while the scene lacks what the helper shows. The last one is always null,
-    // because its helper does not exist.
+    // Null while the switch is off, or while the scene lacks what the helper shows. Those of VisEnvMap and Playground
+    // are always null, because these helpers do not exist.
     std::array<CMwNodRef<CSceneHelperMgr>, kCount> Managers;
     std::vector<CMwNodRef<CSceneHelperMgr>> ExtraHelpers;
 

@@ -15,7 +15,8 @@ public:
     static GmVec4 GetPaletteColor(u32 surfaceId, u32 offset, float alpha);
 
     void Draw(CPlugVisualIndexedTriangles& triangles, const GmSurf& surf, const GmIso4& location, const GmVec4& color);
-    // Draws the surface along its way, from `location` by `displacement`. Meshes and ellipsoids are left out.
+    // Draws the surface along its way, from `location` by `displacement`. Shapes of some kinds, such as meshes, are
+    // left out.
     void DrawSwept(CPlugVisualIndexedTriangles& triangles, const GmSurf& surf, const GmIso4& location,
                    const GmVec3& displacement, const GmVec4& color);
     static void DrawWire(CPlugVisualIndexedLines& lines, const GmSurf& surf, const GmIso4& location,

@@ -21,14 +21,15 @@ class CSceneObjectLink : public CMwNod {
     void SetMobilTreeId(CMwId id);
     void SetIsActive2(bool isActive);
     void SetScene(CScene* scene); // `scene`: the scene of the mobil, or null
-    bool IsTreeMoving() const;    // whether a function moves the tree, which is possible even if the mobil is scenery
+    bool IsTreeMoving() const;    // whether a function may move the tree, even if the mobil is scenery
     bool GetIsToSave() const { return IsToSave; }
     void SetIsToSave(bool isToSave);
 
     CMwNodRef<CSceneObject> Object;
     GmIso4 RelativeLocation;
     bool IsFromModel = false;
-    // The object takes over only the position of the mobil, or that of the tree within the mobil, without its rotation.
+    // UseOnlyMobilPosition leaves out the rotation of the mobil, UseOnlyMobilTreePosition that of the tree within the
+    // mobil.
     bool UseOnlyMobilPosition = false, UseOnlyMobilTreePosition = false;
     bool UseTreeVisibilityForPoc = false; // a hidden tree deactivates the linked camera, light or sound
 

@@ -74,8 +74,8 @@ class CSceneMobil : public CSceneObject {
     virtual void SetInputBrake(float) {}
     virtual void RequestHorn() {}
 
-    // The state of a driven mobil at one moment of a recording. Each kind of mobil has its own format. Times are in
-    // milliseconds.
+    // What a recording or another player's machine tells of a driven mobil at one moment. Each kind of mobil has its
+    // own format. Times are in milliseconds.
     struct SSample {
         CClassicBufferMemory& Buffer;
         u32 Time;
@@ -83,12 +83,12 @@ class CSceneMobil : public CSceneObject {
     virtual u32 GetStateTime() const { return 0; }
     virtual bool WriteState(CClassicBufferMemory&, u32* /*time*/, u32 /*format*/) { return false; }
     // Shows the state between two samples at `nowNs`. Without `next`, it shows the first sample. Returns false, and
-    // changes nothing, if a sample is damaged.
+    // changes nothing, if that is not possible, for example because a sample is damaged.
     virtual bool ReadState(const SSample&, const SSample* /*next*/, u64 /*nowNs*/, u32 /*version*/) { return false; }
-    // Reads a sample, and moves its buffer to the end of the sample. Returns false if the sample is damaged. A car
-    // keeps the sample, to extrapolate from it.
+    // Reads a sample, and moves its buffer to the end of the sample. Returns false if that is not possible. A car that
+    // no physics moves keeps the sample, to extrapolate from it.
     virtual bool ConsumeSample(const SSample&, u32 /*format*/) { return false; }
-    // whether the mobil may have moved since the last WriteState
+    // Returns whether a simulated car has moved since the last WriteState. Means nothing for other mobils.
     virtual bool HasMovedSinceState() const { return true; }
 
     // Called when the pointer comes to the mobil, in each further frame that it stays, and when it leaves.
@@ -102,7 +102,7 @@ class CSceneMobil : public CSceneObject {
     void AddMotionSolid(CMotion* motion);
 
     CSceneSector* GetSector() const override;
-    SSceneLocation GetSceneLocation() const override; // without a solid: the place where the scene put the mobil
+    SSceneLocation GetSceneLocation() const override; // without a solid: the place that the mobil was last given
     const GmIso4* GetLocationPtr(const CSceneSector* sector = nullptr) const override;
     using CSceneObject::SetLocation;
     void SetLocation(const GmIso4& location, CSceneSector* sector) override;
@@ -145,6 +145,7 @@ private:
     CMwNodRef<CSceneMobil> Model; // the mobil from which this one was copied
     CMwNodRef<CMotion> MotionSolid;
     CFastBuffer<CMwNodRef<CSceneObjectLink>> Links;
-    // The place that the scene has given to the mobil; its item joins a zone only once it has a solid.
+    // The place that the mobil was last given. It counts while the mobil has no solid, because the item joins a zone
+    // only with one.
     SSceneLocation m_Added;
 };

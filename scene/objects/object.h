@@ -20,12 +20,12 @@ class CSceneObject : public CMwNod, public SMotionOwner {
     void OnArchiveRead() override;
 
     virtual CSceneSector* GetSector() const { return nullptr; }
-    // Returns the object's place within `sector`, or within its own sector if `sector` is null. May return null, for
-    // example for an object outside a scene.
+    // Returns the object's place. A mobil can be in two sectors: `sector` tells which is meant, and null means the
+    // first one. May return null, for example for a mobil outside a scene.
     virtual const GmIso4* GetLocationPtr(const CSceneSector* sector = nullptr) const = 0;
     virtual void SetLocation(const GmIso4& location, CSceneSector* sector) = 0;
     virtual void SetVelocity(const GmVec3&) {}
-    virtual void GetBBox(GmBoxAligned*) const {} // does nothing if the object has no box
+    virtual void GetBBox(GmBoxAligned*) const {} // may leave the box as it is if the object has none
     virtual SSceneLocation GetSceneLocation() const;
 
     // When the scene adds the object, it calls AddToSector, then OnAddedToScene. When it removes the object, it calls
@@ -51,7 +51,7 @@ class CSceneObject : public CMwNod, public SMotionOwner {
     CScene* Scene = nullptr;
     CMwId Id;
     bool IsSavedWithScene = true; // false for many objects that the engine makes while it runs
-    // true if the object, such as a light, was made because the solid of its carrier asks for it
+    // true for a light that was made because the solid of its carrier asks for it
     bool IsFromSolid = false;
     bool IsInScene = false;
     CMwNodLink<CSceneMobil> Carrier; // the mobil to which a link attaches this object

@@ -6,8 +6,9 @@
 
 class CClassicBuffer;
 
-// What a recording keeps of a scene at one moment. Replays and ghosts show these states again, with states in between.
-// Times are in milliseconds. Bits 20 to 27 of an id are the number of the player to whom the record belongs.
+// The states of a scene's characters, guns and bullets at one moment, as recordings keep them. Replays and ghosts show
+// these states again, with states in between. Times are in milliseconds. Bits 20 to 27 of an id are the number of the
+// player to whom the record belongs.
 
 struct SSceneCharVisState {
     static constexpr u32 kVersion = 9;
@@ -18,7 +19,7 @@ struct SSceneCharVisState {
     GmVec3 Pos;
     float Pitch = 0, Yaw = 0;
     GmVec3 Vel;
-    GmVec3 Vector; // only stored in recordings, like the other numbers without a telling name
+    GmVec3 Vector; // has no use, but recordings hold it; so it is with Unsaved, Number and Ratio
     float Unsaved = 0, Number = 0;
     float Strafe = 0;
     float StaminaRatio = 0;
@@ -44,7 +45,7 @@ private:
 
 struct SSceneLocatedState {
     u32 Id = 0;
-    u32 Type = 0; // the lowest byte is the type, the next one a tint
+    u32 Type = 0; // the lowest byte is the index of a bullet model, the next one a hue
     u32 Time = 0;
     GmIso4 Location;
     GmVec3 Vectors[2];
@@ -59,7 +60,7 @@ struct SSceneTimedState {
     static constexpr u32 kVersion = 3;
 
     u32 Id = 0;
-    u32 Type = 0; // the lowest byte is the type, the next one a tint; flags follow
+    u32 Type = 0; // the lowest byte is the index of a bullet model, the next one a hue; flags follow
     u32 Times[2] = {};
     GmVec3 Vectors[2];
     float Number = 0;
@@ -68,7 +69,7 @@ struct SSceneTimedState {
     void ShiftTime(s32 delta);
 };
 
-// A recorded event. Its type decides which of the other values it has.
+// An event of a character or a shot. Its type decides which of the other values it has.
 struct SSceneEvent {
     u32 Type = 0;
     u32 Time = 0;
@@ -79,7 +80,7 @@ struct SSceneEvent {
     bool Switch = false;
 };
 
-// What happened between two moments of a recording.
+// The events of a frame or of a recorded sample: either those of characters, or those of shots.
 struct SSceneTypedEventList {
     enum EOwner { Characters, Objects };
 

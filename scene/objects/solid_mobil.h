@@ -3,8 +3,8 @@
 #include "scene/objects/mobil.h"
 #include "scene/objects/solid_vis.h"
 
-// A mobil that only shows a model. It gets its solid when it is added to a scene, and does not bring linked objects
-// with it.
+// A mobil that only shows a model. It gets its solid when it is added to a scene, and brings neither linked objects nor
+// the lights and motions that the solid asks for.
 class CSceneMobilSolid : public CSceneMobil {
     MW_CLASS(CSceneMobilSolid, CSceneMobil)
 

@@ -26,7 +26,7 @@ private:
 };
 
 // Makes an item show a model, with the sounds and particles that the model places. Unless the manager has ended before,
-// the destructor takes the item out of its zone, and removes the sounds and particles.
+// the destructor takes the item out of its zone, and removes the sounds and emitters.
 class CSceneSolidVisInstance {
 public:
     CSceneSolidVisInstance(CSceneMgrSolidVis& manager, const CSceneSolidVisModelHandle& handle, CHmsItem& item,
@@ -34,7 +34,7 @@ public:
     CSceneSolidVisInstance(const CSceneSolidVisInstance&) = delete;
     ~CSceneSolidVisInstance();
 
-    void Follow(); // moves the sounds and particles with the item
+    void Follow(); // moves the sounds and emitters with the item
 
 private:
     friend CSceneMgrSolidVis;
@@ -49,7 +49,7 @@ private:
     u32 m_Place, m_PlaceInDynamic;
 };
 
-// Lists the CSceneSolidVisInstance objects of a scene, and moves the sounds and particles of those that are not static.
+// Lists the CSceneSolidVisInstance objects of a scene, and moves the sounds and emitters of those that are not static.
 class CSceneMgrSolidVis : public CSceneManager {
     MW_CLASS(CSceneMgrSolidVis, CSceneManager)
 

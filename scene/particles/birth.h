@@ -5,7 +5,7 @@
 class CPlugParticleSplashModel;
 
 // Returns `value` plus a random number between -`variation` and `variation`. Draws the number even if `variation` is 0,
-// because the same seeds must give the same particles everywhere.
+// so that the numbers drawn after it do not depend on `variation`.
 float ParticleVary(u32* seed, float value, float variation);
 
 // Returns where a particle starts and how it moves, from the state of its emitter.
@@ -14,7 +14,7 @@ SMotionEmission ParticleSampleBirth(const CPlugParticleSplashModel& splash, cons
 GmVec3 ParticleDirection(float pitch, float yaw); // `pitch` and `yaw` are in degrees
 u32 ParticleToMs(float seconds);                  // 0 if `seconds` is not a positive, finite number
 
-// How a particle moves after its birth: it falls, and the air slows it down.
+// How a particle moves after its birth: with a constant acceleration, and with friction.
 struct SSceneParticleMotion {
     struct SPoint {
         GmVec3 Position, Velocity;

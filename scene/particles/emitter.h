@@ -7,7 +7,7 @@
 class SSceneParticleGroup;
 struct SSceneParticleEmitter;
 
-// What the owner of an emitter tells it in every frame.
+// Where and how to emit particles. The owner of an emitter can change this in every frame.
 struct SSceneParticleEmitterState : SMotionEmission {
     float Hue = 0;              // from 0 to 1
     GmVec2 GivenPair{ -1, -1 }; // two values that each particle takes over
@@ -15,7 +15,7 @@ struct SSceneParticleEmitterState : SMotionEmission {
     // For particles that the graphics processor moves: see SHmsParticleSpawn.
     GmColor GivenColor{ -1, -1, -1 };
     GmVec3 Normal{ -2, -2, -2 };
-    s32 Sampler = -1;                    // if it is not -1, particles are born on a skinned mesh
+    s32 Sampler = -1;                    // the sampler of the skinned mesh on which particles are born; -1: none
     std::span<const GmIso4> Joints = {}; // the joints of the skinned mesh, relative to the emitter
 };
 
@@ -42,7 +42,7 @@ struct SSceneParticleLink : SSceneParticleProgress {
 struct SSceneParticleEmitter : SSceneParticleEmitterState {
     explicit SSceneParticleEmitter(CPlugParticleEmitterModel& model) : Model(&model) {}
 
-    void Reset(); // resets its state and its links, but not KeepUntil
+    void Reset(); // resets StartTime, the links, and all that SSceneParticleEmitterState holds
     void SetActive(bool isActive, u32 time)
     {
         StartTime = isActive ? std::min(StartTime, time) : kNoTime;

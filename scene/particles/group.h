@@ -11,8 +11,7 @@
 class CHmsZone;
 
 // The particles of one kind in a scene, from all emitters, and what draws them. They are drawn anew in each frame. This
-// class itself serves the kinds that show nothing. The other kinds derive from it, and each keeps its particles in its
-// own way.
+// class itself serves the kinds that show nothing. The classes of the other kinds derive from it.
 class SSceneParticleGroup {
 public:
     // How many particles all groups of a scene may hold together.
@@ -107,7 +106,7 @@ private:
     u32 m_ReservedCount = 0;
 };
 
-// A group in which the newest particle takes the place of the oldest.
+// A group that, once it is full, puts each new particle in the place of the oldest.
 template <class TParticle> class SSceneParticleRing : public SSceneParticleGroup {
 public:
     SSceneParticleRing(CPlugParticleEmitterSubModel& model, u32 seed) : SSceneParticleGroup(model, seed)

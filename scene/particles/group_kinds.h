@@ -59,7 +59,7 @@ private:
     bool m_HasGivenPairs = false;
 };
 
-// Draws a line behind each particle. Only particles that last for a single frame are shown.
+// Draws a line behind each particle, but only for the kind OneParticle without a LifePeriodMs_OnePart.
 class SSceneParticleBeams : public SSceneParticleLights {
 public:
     SSceneParticleBeams(CPlugParticleEmitterSubModel& model, u32 seed);
@@ -109,7 +109,7 @@ private:
 
 // What the particles of strips have in common: each knows its neighbours, and the newest its emitter.
 struct SSceneParticleNeighbours {
-    s32 Next = -1, Previous = -1; // the newer and the older particle of the strip; -1: none
+    s32 Next = -1, Previous = -1; // the slots of the emitter's next newer and next older particle; -1: none
     SSceneParticleLink* Owner = nullptr;
 };
 struct SSceneParticleStripPart : SSceneParticleNeighbours {

@@ -13,13 +13,13 @@ class CHmsParticleNode;
 
 // An impact: something has hit a surface.
 struct SSceneParticleImpact {
-    // `Vector` is the direction in which the thing flew that has hit the surface. `Normal` has length 1.
+    // `Vector` is the direction in which the thing moved that has hit the surface. `Normal` has length 1.
     GmVec3 Point, Vector, Normal;
     u32 Surface = 0; // the material of the surface
     float Hue = 0;
     GmVec2 GivenPair{ -1, -1 };
     GmColor GivenColor{ -1, -1, -1 };
-    // How loud the sound is, and where. If it is not on a mobil, it is at `Point`.
+    // How the sound of the impact is played. Without a `Mobil`, it comes from `Point`.
     SSceneSoundShot Sound{ .Sound = nullptr, .Location = {} };
 };
 
@@ -70,8 +70,8 @@ class CSceneMgrParticle : public CSceneManager, private SMotionParticles {
     void RemoveImpactModels(const CPlugParticleMaterialImpactModel& set);
     void SpawnMaterialImpact(const CPlugParticleMaterialImpactModel& set, u32 time, const SSceneParticleImpact& impact);
 
-    // Flat decals. SetDecals2d tells where they are kept. Null: nowhere, and AddDecal2d does nothing. AddDecal2d
-    // removes old decals that the new one covers, and adds no decal in the middle of a larger one.
+    // Flat decals. SetDecals2d tells where they are kept. Null: nowhere, and AddDecal2d does nothing. AddDecal2d can
+    // remove old decals that the new one covers, and adds no decal in the middle of a larger one.
     void SetDecals2d(CHmsMgrVisDynaDecal2d* decals);
     void AddDecal2d(const CPlugDecalModel& model, const GmIso4& location, float size, CMwId group, float opacity);
 

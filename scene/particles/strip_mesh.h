@@ -2,8 +2,9 @@
 
 #include "plug/geometry/visuals/visual_indexed_triangles.h"
 
-// The mesh that the strips, tubes or chains of a group become in a frame. Its room is set once, and what does not fit
-// is left out, so that indices always name a vertex.
+// The mesh that the strips, tubes or beams of a group become in a frame. Its room is set once. AddRows and AddRing
+// leave out what does not fit. Before anything else is added, the caller has to ask HasRoom, so that indices always
+// name a vertex.
 class SSceneParticleMesh {
 public:
     struct SLimits {

@@ -7,7 +7,7 @@
 // The filaments of all groups, as they are in one frame.
 struct SSceneVortexField {
     struct SSegment {
-        GmVec3 Middle, Swirl; // `Swirl` points along the segment, and its length is the strength
+        GmVec3 Middle, Swirl; // `Swirl` points along the segment; the longer it is, the faster the air turns
         float InverseSquaredCore;
     };
     struct SFilament {

@@ -14,7 +14,7 @@ class CSceneCamera : public CScenePoc {
     CHmsCamera& GetHmsCamera() const { return static_cast<CHmsCamera&>(GetHmsPoc()); }
     SHmsCameraDesc GetCameraDesc(bool withNear, bool withFar) const;
     void SetFromCameraDesc(const SHmsCameraDesc& desc, const GmVec3& velocity, bool atOnce);
-    void ApplySceneSettings(); // takes how far the camera sees, and the colour of the background, from a 3D scene
+    void ApplySceneSettings(); // takes how far the camera sees, and the colour of the background, from its 3D scene
 
     // Shows a 2D scene over the picture. Scenes of a lower priority lie below. Without a viewport they wait for one.
     void AddOverlay(CScene2d& scene, u32 priority = 18);

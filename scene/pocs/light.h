@@ -14,7 +14,7 @@ class CSceneLight : public CScenePoc {
     void SetGxLight(GxLight* light) { GetHmsLight().SetMainGxLight(light); }
     GxLight::EKind GetLightKind() const;
 
-    // Each of these functions replaces the former light by a new one.
+    // The Create functions replace the former light by a new one.
     void CreateAmbient(const GmColor& color);
     void CreateDirectional(const GmColor& color);
     void CreateBall(const GmColor& color);

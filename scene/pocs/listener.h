@@ -4,7 +4,7 @@
 #include "hms/sound_source.h"
 #include "scene/pocs/poc.h"
 
-// The ear of a scene, as a rule that of a camera.
+// An ear in a scene, as a rule that of a camera.
 class CSceneListener : public CScenePoc {
     MW_CLASS(CSceneListener, CScenePoc)
 

@@ -3,7 +3,7 @@
 #include "core/nod_link.h"
 #include "hms/view/picker.h"
 
-// What a mobil learns of the pointer that is on it.
+// What a mobil learns when the pointer comes, stays or goes.
 struct SScenePickInfo {
     CHmsPicker::SResult Pick;
     CMwNodLink<CSceneSector> Sector;
@@ -27,7 +27,7 @@ class CScenePickerManager : public CMwNod {
     };
     // Must be called once a frame.
     void SetInput(const SInput& input);
-    void ProcessHover(); // must be called once the frame is drawn
+    void ProcessHover(); // must be called after the frame has been drawn
 
     void Reset(bool isSilent); // forgets the mobil under the pointer, and tells it so unless `isSilent`
     CSceneMobil* GetHoveredMobil() const;
@@ -41,8 +41,8 @@ private:
     void EndHover(CSceneMobil* mobil, bool hasMoved = false);
 
     CMwNodWatch<CSceneMobil> m_Mobil; // the mobil under the pointer, also after its trees were replaced
-    // The last mobil under the pointer, if it left the pointer while the pointer rested. It gets OnPickLeave at once,
-    // and again when the pointer moves, unless it is under the pointer again by then.
+    // The last mobil under the pointer, unless the pointer has moved off it. It gets OnPickLeave at once, and again
+    // when the pointer moves, unless it is under the pointer again by then.
     CMwNodLink<CSceneMobil> m_Former;
     SScenePickInfo m_Info; // what the mobil was told last
     std::array<u32, 3> m_Extras = {};

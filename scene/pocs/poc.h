@@ -27,7 +27,7 @@ class CScenePoc : public CSceneObject {
     void OnRemovedFromScene() override;
 
 protected:
-    static bool IsSimulationPaused(); // while the simulation is paused, all things sound as if they stood still
+    static bool IsSimulationPaused(); // while it is paused, sounds have no velocity
     explicit CScenePoc(CHmsPoc* hmsPoc) : m_HmsPoc(hmsPoc) {}
     CHmsPoc& GetHmsPoc() const { return *m_HmsPoc; }
 
@@ -35,6 +35,6 @@ private:
     CHmsPoc* GetHmsPocNod() const { return m_HmsPoc.Get(); }
 
     const CMwNodRef<CHmsPoc> m_HmsPoc;
-    bool m_WasActive = false; // whether the poc is switched on when it joins a scene
+    bool m_WasActive = false; // whether joining a scene switches the poc on
     bool m_ArchivedIsActive = false;
 };

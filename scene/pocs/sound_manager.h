@@ -23,7 +23,8 @@ struct SSceneSoundShot {
     std::shared_ptr<const GmIso4> Anchor = {};
 };
 
-// The sounds that a scene's objects make. Sources of single shots are used again when they have finished.
+// Plays sounds in a scene, and moves those that follow something. Sources of single shots are used again when they have
+// finished.
 class CSceneSoundManager : public CSceneManager {
     MW_CLASS(CSceneSoundManager, CSceneManager)
 

@@ -6,7 +6,7 @@
 
 class CSceneToySea;
 
-// A boat that floats on the scene's sea: what its hull displaces lifts it, slows it and lets it drive.
+// A boat that floats on the scene's sea. It drives and steers only while its hull is partly in the water.
 class CSceneVehicleSpeedBoat : public CSceneVehicle {
     MW_CLASS(CSceneVehicleSpeedBoat, CSceneVehicle)
 

@@ -3,7 +3,8 @@
 #include "core/gm/gm.h"
 #include "plug/vehicle/vehicle_phy_tuning.h"
 
-// How a speed boat floats, drives and steers. Values that the physics does not read are only kept for files.
+// How a speed boat floats, drives and steers. Some values are only here for files and tools: the physics does not read
+// them.
 class CSceneVehicleSpeedBoatTuning : public CPlugVehiclePhyTuning {
     MW_CLASS(CSceneVehicleSpeedBoatTuning, CPlugVehiclePhyTuning)
 

@@ -2,7 +2,7 @@
 
 #include "scene/vehicles/vehicle.h"
 
-// A vehicle that scripts can drive, by forces on its body. They can keep numbers here by their names.
+// A vehicle that tools can drive, by forces on its body. They can keep numbers here by their names.
 class CSceneVehicleScript : public CSceneVehicle {
     MW_CLASS(CSceneVehicleScript, CSceneVehicle)
 

@@ -51,7 +51,7 @@ private:
         bool IsWritable = false;
         // If this target is a part of another one, such as an item of a list: that one.
         std::unique_ptr<STarget> Whole = {};
-        SValue Base = {};     // the value or variable, or the object or list that holds it
+        SValue Base = {};     // the value or variable, or the engine's object or list that holds it
         SValue Index = {};    // the index or the key of an item
         u32 Number = 0;       // the number of a component, member, trait or global variable
         SValue Borrowed = {}; // the value that was borrowed from Whole while an item of it changes
@@ -115,8 +115,8 @@ private:
     void Function(const SNode* node);
     void BeginFunction(u32 index);
     SScriptFunction& CurrentFunction() { return m_Script.Functions[m_Function]; }
-    // Runs `compile` and returns its messages instead of adding them to the log, so that the caller can add them in the
-    // order of the text, even if it compiles a later part first.
+    // Runs `compile` and returns its messages instead of adding them to the log. The caller can add them later, or
+    // leave them out.
     template <class F> std::vector<SScriptCompilationMessage> CollectMessages(F&& compile)
     {
         SScriptCompilationLog apart;
@@ -137,8 +137,8 @@ private:
     u32 Here() const { return u32(m_Script.Code.size()); }
     u32 Emit(EOp code, u32 to = 0, u32 a = 0, u32 b = 0, u32 detail = 0);
     u32 Emit(EOp code, u32 to, u32 a, u32 b, const SScriptType* type) { return Emit(code, to, a, b, Detail(type)); }
-    // Chooses an operation by the type of the value. Numbers have operations of their own, because the processor waits
-    // when it reads more than was just written.
+    // Chooses an operation, or its Detail, by the type of the value. Numbers have operations of their own, because the
+    // processor waits when it reads more than was just written.
     template <class T> static T Fitting(const SScriptType* type, T word, T vector, T held)
     {
         return type->IsHeld() ? held : type->IsVector() ? vector : word;
@@ -147,7 +147,7 @@ private:
     u32 MemberIndex(const SMwMemberInfo& member);
     void SetJump(u32 operation) { m_Script.Code[operation].To = m_JumpEnd = Here(); }
     void SetJumps(const std::vector<u32>& operations);
-    // Begins an element. If the script fails in the operations that follow, it names the position of `node`.
+    // Begins an element. If the script fails in the operations that follow, the error names the position of `node`.
     void Begin(const SNode* node);
     // Adds an operation that records which element ran last, because other paths of the program join here.
     void KeepPlace();
@@ -218,7 +218,7 @@ private:
     u32 FindFunction(const SNode* node, const std::vector<SValue>& arguments, bool* isKnown);
     SValue Binary(EOp code, EScriptType type, const SValue& a, const SValue& b, u32 into, u32 detail = 0);
     SValue ToReal(SValue value);
-    // If the value is a literal that was just written, removes its operation and gives its number.
+    // If the last operation has set `value` to a number, removes this operation and gives the number.
     bool TakeNumber(SValue& value, u32* number);
     SValue Evaluate(const SNode* node, u32 into);
     SValue None() { return { TypeOf(EScriptType::Void) }; }
@@ -238,7 +238,8 @@ private:
     SValue ReadItem(const SValue& array, const SValue& index, const SScriptType* type, u32 into);
     // Returns the place of an item in the array of a slot: the index itself, or what the operation `find` finds.
     SValue PlaceOf(const SValue& index, const SScriptType* array, u32 slot, EOp find);
-    // `isSafe`: what is evaluated between the target and its change has no effects, so an index need not be copied.
+    // `isSafe`: what is evaluated between an index of the target and the change has no effects, so the index need not
+    // be copied.
     STarget Target(const SNode* node, bool isAssigned, bool isSafe);
     STarget MemberTarget(const SNode* node, bool isSafe);
     STarget ItemTarget(const SNode* node, bool isSafe);
@@ -272,7 +273,7 @@ private:
     std::unordered_map<std::string_view, u32> m_Settings;
     std::deque<SLabel> m_OpenLabels;
     const SLabel* m_Label = nullptr; // the label that the current statement comes from
-    u32 m_StatementCount = 0;        // counts the uses of labels, and the statements that they have inserted
+    u32 m_StatementCount = 0;        // counts the texts that labels have inserted, and their statements
     u32 m_FunctionLooks = 0;         // how many functions were compared with calls; too many are an error
     u32 m_InsertedNodes = 0;
     bool m_IsExhausted = false;
@@ -290,7 +291,7 @@ private:
     std::vector<u32> m_FreePlain, m_FreeHeld, m_FreePairs;
     u32 m_Level = 0;
     u32 m_JumpEnd = kAny; // the operation to which the jump leads that SetJump has set last
-    u32 m_Weighed = 0;    // the first operation of this statement that no EOp::Weigh has counted yet
+    u32 m_Weighed = 0;    // Here() minus this: how many operations of this statement no EOp::Weigh has counted yet
     // An index in CScript::Places: the element that has begun last when the next operation runs; 0 if only the run can
     // tell, kAny if no run gets there.
     u32 m_Place = 0;

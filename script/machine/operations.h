@@ -6,7 +6,7 @@
 // gets the result. In operations whose name ends with "By", B is the number itself. The place is the element of the
 // text that ran last.
 
-// Each of these operations is a few instructions of the run loop.
+// The run loop does each of these operations itself.
 #define SCRIPT_SHORT_OPERATIONS(X)                                                                                     \
     X(Step)           /* counts one instruction */                                                                     \
     X(Enter)          /* counts two instructions, a body and its first statement; A is the place of the body */        \
@@ -148,7 +148,8 @@ enum class EScriptOperation : u16 {
 #undef X
 };
 
-// How much of a slot a value takes. This is the Detail of Return, and of the arguments of Call and CallLibrary.
+// How a value is copied to another slot: one word, the whole slot, or a reference that is counted. This is the Detail
+// of Return, and of the arguments of Call and CallLibrary.
 constexpr u32 kWord = 0, kVector = 1, kHeld = 2;
 
 constexpr u32 kThis = 0xFFFFFFFF; // in place of a slot: the object that the script runs for; in Assert: no text

@@ -11,7 +11,7 @@ struct SScriptFailure {
 [[noreturn]] void FailScript(CFastString text);
 [[noreturn]] void FailForResources(u32 place = 0);
 
-// The memory for the values of all scripts. They share one limit, and a script that asks for more is stopped.
+// Counts the memory for the values of all scripts. They share one limit, and a script that asks for more is stopped.
 struct SScriptMemory {
     static inline u64 s_Limit = 512u << 20;
     static inline u64 s_Used = 0;
@@ -25,8 +25,8 @@ struct SScriptMemory {
     static void Free(u64 bytes) { s_Used -= bytes; }
 };
 
-// Counts the memory that an object uses for scripts, beside their values: documents, web answers, text that was
-// inserted. It is part of the limit for all scripts.
+// Counts the memory that an object uses for scripts, beside their values, such as that of an XML document or a web
+// answer. This memory is part of the limit for all scripts.
 class CScriptMemoryShare {
 public:
     CScriptMemoryShare() = default;
@@ -160,7 +160,7 @@ struct SScriptArray : SScriptPayload {
 
 private:
     void Reserve(size_t count);
-    // Returns the bucket of `key`. It holds the index of the key in `Keys`, or kNotFound if the array lacks it.
+    // Returns the bucket of `key`. It holds the index of the key in `Keys`, or kNotFound if m_Buckets lacks the key.
     u32& BucketOf(const SScriptSlot& key, u64* work) const;
     void Index(u32 first, u64* work) const;
 

@@ -56,7 +56,7 @@ enum class EScriptNode : u8 {
     Case,       // value, body
     SwitchType, // value, cases, default, alias
     CaseType,   // class, body
-    Or,         // left and right operand, as for all operators that have two
+    Or,         // left and right operand, as for all operators that have two, except Is
     And,
     Not,
     Negate,

@@ -25,7 +25,7 @@ public:
     void* Scanner = nullptr;
     u32 SectionDepth = 0;
 
-    // Functions for the grammar. A new node gets the position of the scanner, or that of the node `place`.
+    // Functions for the grammar. A new node gets the position of the scanner, or that of the node `place` or `key`.
     SScriptNode* New(EScriptNode kind, std::initializer_list<SScriptNode*> parts = {}, s32 integer = 0);
     SScriptNode* NewAt(const SScriptNode* place, EScriptNode kind, std::initializer_list<SScriptNode*> parts,
                        s32 integer = 0);

@@ -14,14 +14,14 @@ SScriptSlot ImportScriptValue(const SScriptType& imported, const SScriptType& ty
 bool AreSameScriptTypes(const SScriptType& a, const SScriptType& b);
 bool IsPersistable(const SScriptType& type);
 
-// Variables that scripts have declared for an object. They outlive the scripts.
+// Variables that scripts have declared for an object, with their values.
 class CScriptTraitStorage {
 public:
     struct SVariable {
         CFastString Name;
         const SScriptType* Type;
         SScriptSlot Value;
-        u64 Size = 0; // about as many bytes as the value takes in a file
+        u64 Size = 0; // a rough size of the value, in bytes
     };
 
     explicit CScriptTraitStorage(u32 limit = 0) : Limit(limit) {}
@@ -52,7 +52,7 @@ public:
     // how much of Limit is used, in bytes; a character counts as one, the elements of arrays as none
     u32 GetUsed() const;
 
-    u32 Limit; // how much the variables may use (see GetUsed); 0: any amount
+    u32 Limit; // how much Set lets the variables use (see GetUsed); 0: any amount
 
 private:
     std::vector<SVariable> m_Variables;
@@ -61,7 +61,7 @@ private:
 };
 
 // The storages in which an object keeps the variables that scripts declare for it: see CMwNod::GetScriptTraits. A
-// storage is null if the object cannot have variables of that kind.
+// storage is null while the object cannot have variables of that kind.
 struct SScriptTraitsSet {
     CScriptTraitStorage Local;
     CScriptTraitStorage *Persistent = nullptr, *NetRead = nullptr, *NetWrite = nullptr, *Metadata = nullptr;

@@ -2,8 +2,8 @@
 
 #include "core/text/text.h"
 
-// Options of the application. Each has a name that begins with '/', such as "/join" or "/fullcheck", and a value. Only
-// tests fill them in yet.
+// The options with which the application was started. Their names begin with '/', such as "/join" or "/fullcheck". A
+// file or link to open also stands among them, as a name without a value. Only tests fill them in yet.
 class CSystemCommandLine {
 public:
     struct SOption {

@@ -77,7 +77,7 @@ class CSystemConfig : public CMwNod {
     CFastString BlackListUrl, AntiCheatServerUrl;
     bool EnableCrashLogUpload = true;
     bool ExtraOption = false;
-    bool RefusesCustomData = false; // refuses other players' custom data: "RefuseCustomData=1" in the settings
+    bool RefusesCustomData = false; // refuses other players' custom data: "RefuseCustomData=1" in CSystemSettings
 
     bool AudioEnabled = true, AudioSoundHdr = true;
     float AudioSoundVolume = 0, AudioMusicVolume = 0;

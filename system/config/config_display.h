@@ -52,7 +52,7 @@ class CSystemConfigDisplay : public CMwNod {
     bool EnableFullscreenGDI = false, EnableCheckLags = true, EnableRenderReadBack = false, EnableD3D9Ex = true;
     bool MultiThreadEnable = true;
     u32 MultiThreadCountMax = 4;
-    u32 FixupsVersion = 0; // the version of the corrections for some adapters that these settings already have
+    u32 FixupsVersion = 0; // the version of the corrections for some adapters that the saved settings already have
 
 private:
     float UsableMemory() const;

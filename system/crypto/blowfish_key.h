@@ -16,7 +16,7 @@ public:
     ~CBlowfishKey();
 
     CFastString EncryptString(std::string_view plain) const;
-    // DecryptString takes the encrypted text as hexadecimal digits, and DecryptBytes as bytes. They return false if no
+    // DecryptString and DecryptBytes take the encrypted text as hexadecimal digits or as bytes. They return false if no
     // block follows the vector, or if the last one is incomplete. With another key they return true, and a wrong text.
     bool DecryptString(std::string_view cipher, CFastString* plain) const;
     bool DecryptBytes(std::string_view cipher, CFastString* plain) const; // keeps the zeros that fill the last block

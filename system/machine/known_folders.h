@@ -2,8 +2,8 @@
 
 #include "core/text/text.h"
 
-// Folders of this host, as canonical paths. The current folder stands in for the user's, the documents' or the common
-// one if the host does not know it.
+// Folders of this computer, as canonical paths. If the home, documents or data folder is unknown, the current folder
+// takes its place.
 CFastStringInt GetExeFolder();
 CFastStringInt GetCurrentDirectoryFolder();
 CFastStringInt GetUserProfileFolder();

@@ -79,7 +79,7 @@ class CSystemKeyboard : public CNodSystem {
     const SSource* Source = nullptr;
     struct SKey {
         bool IsDown = false;
-        bool IsStroke = false; // the key went down since the last Update
+        bool IsStroke = false; // the key went down between the last two calls of Update
     } Keys[kKeyCount];
     bool IsOnNumlock = false, IsOnCapslock = false;
 };

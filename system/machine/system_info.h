@@ -5,9 +5,9 @@
 
 #include <array>
 
-// Describes the machine, for reports and for the servers.
+// Describes this computer, except for its graphics adapter.
 struct SSystemInfo {
-    // Servers know codes for the versions of another operating system, and take 0 for none of these.
+    // Servers are told a code for the version of Windows. 0 stands for any other system.
     u32 OsVersionCode = 0;
     u32 OsKind = 15;
     CFastString OsName;
@@ -15,7 +15,7 @@ struct SSystemInfo {
     SHostMemory StartupMemory = {};
     u32 ProcessorCount = 0, ActiveProcessorCount = 0;
     u32 CpuVendorKind = 1; // 2 Intel, 3 AMD
-    u32 CpuSimdLevel = 2;  // every processor that runs this program has SSE2
+    u32 CpuSimdLevel = 2;  // 2: SSE2, which every x86-64 processor has
     u32 CpuMHz = 0;
     CFastString CpuName;
     CFastString MachineId; // made from the network adapter and the disk

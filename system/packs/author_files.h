@@ -6,14 +6,15 @@
 
 class SSystemStdFolders;
 
-// The shared files that a file was made with. While this object lives, references in that file lead to them. See the
-// table at CSystemPackManager::ResolvePackDescRef.
+// The shared files that the author of a file has meant by its references. While this object lives, these references
+// lead to them. See the table at CSystemPackManager::ResolvePackDescRef.
 class CAuthorFiles {
 public:
     using FContents = std::vector<CMwNodRef<CSystemPackDesc>>;
     enum EUse { BeforeChecksums, AfterChecksums };
 
-    // `isByOwner`: the files beside `file` count as those of its author. `contents`: what `file` was made with.
+    // `isByOwner`: the author of `file` is the player or, in a pack, the author of the pack. The files around it then
+    // count as they are now. `contents`: what `file` was made with.
     CAuthorFiles(CSystemFid* file, bool isByOwner, FContents contents = {})
         : m_IsByOwner(isByOwner), m_File(file), m_Contents(std::move(contents))
     {

@@ -5,8 +5,8 @@
 
 #include <functional>
 
-// A picture or another object that is named by an address and shown while its file may still be on its way. Without an
-// address it just holds the object.
+// A picture or another object that is named by an address. Its file may still be on its way. Without an address, this
+// just holds the object.
 class CSystemData : public CMwNod {
     MW_CLASS(CSystemData, CMwNod)
 
@@ -24,12 +24,13 @@ class CSystemData : public CMwNod {
     // that is not here.
     CMwNod* GetData(CSystemFid& key, CSystemFid& fid, u32 classId);
 
-    // ArchiveUrl and ArchiveUrlOrData read and write this object within the chunks of other classes.
+    // ArchiveUrl reads or writes the address, within a chunk of another class. So does ArchiveUrlOrData, which adds
+    // `Data` if there is no address.
     void ArchiveUrl(CClassicArchive& archive);
     void ArchiveUrlOrData(CClassicArchive& archive);
 
     static inline std::function<void(CSystemPackDesc&, u32 downloadArg)> DataDownloadHook;
-    // Tells whether a file is being downloaded, or waits for its turn.
+    // Tells whether a download of the file has begun and not ended yet. It may be paused.
     static inline std::function<bool(const CSystemPackDesc&)> IsDownloadingHook;
     static inline u32 s_DefaultDownloadArg = 1000;
 

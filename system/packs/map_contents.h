@@ -17,8 +17,8 @@ public:
     CMapContentsRecorder(const CMapContentsRecorder&) = delete;
     ~CMapContentsRecorder() { s_Current = m_Former; }
 
-    // Only asks `archive` whether it reads or writes. When it reads, fills `contents` with what the map's file was made
-    // with. When it writes, adds `contents` to the note.
+    // Only asks `archive` whether it reads or writes. When it reads, fills `contents` with what the file that is being
+    // read was made with. When it writes, adds `contents` to the note.
     static void Archive(const CClassicArchive& archive, FContents& contents);
     // notes that the file being written needs `content`; does nothing if no file is being written
     static void Add(CSystemPackDesc& content);

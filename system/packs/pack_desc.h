@@ -29,7 +29,7 @@ class CSystemPackDesc : public CMwNod {
     bool WriteLocator(const CFastString& url); // writes the address into a locator, which lies beside the file
     void ClearLocator();
     void MarkUsed();
-    bool IsInUse(); // also calls MarkUsed if it finds the file loaded
+    bool IsInUse(); // also calls MarkUsed if the file's content is loaded or held
 
     // What GetContainerFolder finds: for an archive, the folder with its files (the archive is installed for that), and
     // for any other file, the file itself. Both fields are null if there is no usable file.
@@ -39,32 +39,32 @@ class CSystemPackDesc : public CMwNod {
     };
     SContent GetContainerFolder();
 
-    // The values of `Checksum` for a file that is known by its address alone, and for one in an archive until
+    // The values of `Checksum` for an image that advertisements may replace, and for a file in an archive until
     // GetOrComputeChecksum is called.
     static constexpr SSha256 kByUrl = { 1 }, kInContainer = { 2 };
-    bool IsKnownByPlace() const // returns true for a file in an archive, or one known by its address alone
+    bool IsKnownByPlace() const // returns true for files in archives, and images that advertisements may replace
     {
         return Checksum == kByUrl || Checksum == kInContainer || (m_Fid && m_Fid->IsInContainer());
     }
     static CFastString ChecksumToText(const SSha256& checksum); // with "0x"
 
     SPackedDateTime LastUse;
-    // The path below the user's folder or the data folder, such as "Skins\a.zip", or an address without its scheme.
-    // Changed by SetName.
+    // The file's path below the user's folder or the data folder, such as "Skins\a.zip", also while it lies in the
+    // cache; or an address without its scheme. Changed by SetName.
     CFastStringInt Name;
     CFastString Url;
-    // The address was typed by the user or comes from the user's own network, so it may lead into that network.
+    // The address comes from the user, or from the user's own network, so it may lead into that network.
     bool MayUrlBePrivate = false;
     bool IsUrlForChecksum = false; // `Url` came together with the checksum; the index does not save such an address
     SSha256 Checksum = {};         // all zeros if not known
     // The checksum was named by a file or a message that was read, so its author had exactly these bytes.
     bool IsChecksumNamed = false;
     CMwNodRef<CSystemFids> Folder;    // where the file is or belongs
-    CMwNodRef<CSystemFid> LocatorFid; // the locator that has the file's address; null if there is none
+    CMwNodRef<CSystemFid> LocatorFid; // the locator that has the file's address; null if none is known
     u32 Kind = 0;                     // what the file is for: a value of CSystemConfig::ETransfer, plus 1; 0: unknown
     bool IsLocked = false;            // the file counts as in use
     bool IsPreferred = false;
-    bool AutoUpdate = false;   // to be fetched again when the file at `Url` changes
+    bool AutoUpdate = false;   // the search for updates looks at `Url` for a newer version
     bool IsRemoteOnly = false; // requests do not get the file if the manager has RestrictRemoteOnly
     bool IsValid = true, NeedsValidation = true;
     bool Option1 = true; // false: the file is an archive that cannot be read, so nobody needs to wait for it

@@ -68,9 +68,9 @@ class CSystemPackManager : public CMwNod {
     // is null. If `names` begins with '*' or is ".", `desc` may also be a single file of the class.
     SResolved ResolveFidFromNames(CSystemPackDesc* desc, std::string_view names, u32 classId, bool checkValid = true);
     CSystemFids* ResolveFolderInPack(CSystemPackDesc* desc, std::string_view path, CSystemFids* defaultFolder);
-    // Returns the file, or `fallback` if it is not here. Without a `fallback`, the file must have been found valid,
-    // unless RequireValidation is off. If there is a `fallback` and the right file may still come, UpdateRequests tells
-    // `listener`, a CSystemFidListener, when it is here.
+    // Returns the file, or `fallback` if it is not here. Without a `fallback`, a file that still has to be validated
+    // does not count, unless RequireValidation is off. If there is a `fallback` and the right file may still come,
+    // UpdateRequests tells `listener`, a CSystemFidListener, when it is here.
     CSystemFid* RequestFid(CSystemPackDesc* desc, std::string_view names, u32 classId, CSystemFid* fallback = nullptr,
                            CMwNod* listener = nullptr);
     // Tells the listeners of RequestFid which of their files have come. With `releaseUnused`, archives of which nothing
@@ -86,7 +86,7 @@ class CSystemPackManager : public CMwNod {
     void SetCacheFolder(CSystemFids* folder, u64 maxBytes);
     void SetCacheMaxBytes(u64 maxBytes) { m_CacheMaxBytes = maxBytes; }
     u64 GetCacheMaxBytes() const { return m_CacheMaxBytes; }
-    u32 GetMaxFileSize() const; // the most bytes that a file from other players may have
+    u32 GetMaxFileSize() const; // the size in bytes above which shared files are not downloaded
     u64 GetCacheSize();         // in bytes; files that were deleted since may still count
     // Returns the size of the cached files that no other file here needs. Only these count for the limit of the cache.
     u64 MeasureSpareFiles();
@@ -119,7 +119,7 @@ class CSystemPackManager : public CMwNod {
     std::vector<CMwNodRef<CSystemPackDesc>> PackDescs;
     CFastStringInt CacheFileName = u"checksum.txt";
     bool IsChanged = false;        // SaveCache has to write the index again
-    bool RequireValidation = true; // without a `fallback`, RequestFid only returns files that were found valid
+    bool RequireValidation = true; // without a `fallback`, RequestFid returns no file that still has to be validated
     bool RestrictRemoteOnly = false;
 
     // Other code can set these functions, as the file transfer does with most of them.
@@ -127,7 +127,7 @@ class CSystemPackManager : public CMwNod {
     std::function<bool(const CSystemPackDesc&)> IsPackDescFetched; // tells whether a download holds the description
     std::function<bool(CSystemFid&)> KeepCacheFile;
     std::function<CSystemFid*(CSystemPackDesc&, CMwNod* listener, CSystemFid* found)>
-        ContentHook; // called for a file that is known by its address alone; returns `found`, or another file to use
+        ContentHook; // called for images that advertisements may replace; returns `found`, or another file to use
     std::function<CSystemPackDesc*(std::string_view url)> FileAddressHook;
 
 private:
@@ -137,7 +137,8 @@ private:
     CSystemPackDesc* FindAlike(const SSha256& checksum, std::u16string_view name, const CSystemFid* fid) const;
     CSystemPackDesc* FindUnknown(std::u16string_view name) const;
     bool LetGo(CSystemPackDesc& desc);
-    // Files that are here come first, because strangers name any number of files that nobody has.
+    // Among files of the same name or checksum, those that are here come first, because strangers name any number of
+    // files that nobody has.
     struct SIndexKey {
         SSha256 Checksum;
         CFastStringInt Name;

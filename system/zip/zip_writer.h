@@ -14,8 +14,8 @@ public:
 
     // Adds a file with the current date.
     bool AddFile(const CFastString& name, std::span<const u8> content, bool compress = true);
-    // Contents that are compressed before they are added, for example by other threads. They get no date, so that the
-    // same files give the same archive, byte for byte.
+    // Contents that are compressed before they are added, for example by other threads. They all get the same date, so
+    // that the same files give the same archive, byte for byte.
     struct SPacked {
         std::vector<u8> Bytes;
         u32 Size = 0, Checksum = 0; // of the unpacked content

@@ -3,7 +3,7 @@
 #include "core/buffer.h"
 #include "plug/shading/decals/decal_placement.h"
 
-// The decals that an editor has placed on one bitmap, in several sets to choose from.
+// The decals that an editor has placed on one bitmap, in one or more sets.
 class CPlugBitmapDecals : public CPlug {
     MW_CLASS(CPlugBitmapDecals, CPlug)
 

@@ -3,12 +3,12 @@
 #include "core/id.h"
 #include "plug/plug.h"
 
-// A kind of mark on surfaces: flat, with a picture from an atlas, or a body of its own.
+// A kind of mark on surfaces: a flat picture from an atlas, a sprite that stands in space, or a body of its own.
 class CPlugDecalModel : public CPlug {
     MW_CLASS(CPlugDecalModel, CPlug)
 
     struct SFlags {
-        bool IsObsolete : 1 = false; // can no longer be placed, and decals of it on bitmaps are not shown
+        bool IsObsolete : 1 = false; // editors no longer offer it, and decals of it on bitmaps are not shown
         u32 Unused : 31 = 0;
     };
 

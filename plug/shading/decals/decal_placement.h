@@ -33,7 +33,7 @@ enum class EDecalFault : u32 {
 EDecalFault ValidateDecalRef(const SDecalRef& decal);
 EDecalFault ValidateDecalPlacement(const SDecalPlacement& placement);
 
-// A fault, with the number of decals that have it.
+// A fault of the decals with one model and one id, and how many of them have it.
 struct SDecalError {
     CMwNodRef<CPlugDecalModel> Model;
     CMwId Id;

@@ -36,7 +36,8 @@ struct SDecalSprite {
 };
 std::optional<SDecalSprite> FindDecalSpriteBitmap(const CPlugDecalModel& model, CMwId treeId);
 
-// A decal that is no flat picture, in a packed form. BuildDecalSprites makes sprites of these items.
+// A decal that is no flat picture, in a packed form. BuildDecalSprites makes sprites of those items whose model has a
+// SpriteBitmap3d.
 struct SDecalDrawItem {
     CPlugDecalModel* Model;
     float Size, Aspect; // Aspect is negative if S3dDecal::IsFlagged is set

@@ -76,7 +76,7 @@ private:
     void ClearModel(u32 surface); // the other models keep their places
 };
 
-// Where the drops of a splash start, and where they go.
+// Where new particles start and how they move at first, and how many are born in one burst.
 class CPlugParticleSplashModel : public CMwNod {
     MW_CLASS(CPlugParticleSplashModel, CMwNod)
 

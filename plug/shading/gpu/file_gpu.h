@@ -45,7 +45,7 @@ class CPlugFileGPU : public CPlugFileText, public CSystemFileWithFallback {
     };
 
     SGpuCompiledProgram Compiled;
-    // true: the program was made for a shader that has none, and is not saved with it
+    // true: a renderer has made the program for a shader that has none. The program is not saved with the shader.
     bool IsGeneratedFromFixedPipe = false;
     CFastArray<SGpuDefine> Defines; // in the order in which they were first set
     CFastArray<CFastString> EngineDefinesUsed, SkipMaps, Naturals;

@@ -2,7 +2,7 @@
 
 #include "plug/shading/gpu/file_gpu.h"
 
-// A vertex program in HLSL. Its text may contain names that the engine defines as code: for shadows, projectors and
+// A vertex program in HLSL. Its text may contain names that the engine defines as code, such as that for shadows or
 // baked light.
 class CPlugFileVHlsl : public CPlugFileGPUV {
     MW_CLASS(CPlugFileVHlsl, CPlugFileGPUV)
@@ -26,7 +26,7 @@ private:
     void SetInputUsageDefine(u32 choice);
 };
 
-// A pixel program in HLSL, with code for projectors and water.
+// A pixel program in HLSL. Its text may contain names that the engine defines as code for projectors and water.
 class CPlugFilePHlsl : public CPlugFileGPUP {
     MW_CLASS(CPlugFilePHlsl, CPlugFileGPUP)
 

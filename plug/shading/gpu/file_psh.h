@@ -10,8 +10,8 @@
 class CPlugFilePsh : public CPlugFileGPUP {
     MW_CLASS(CPlugFilePsh, CPlugFileGPUP)
 
-    // Logs lines with errors. Returns false for a program without text. For any other one, it returns true if there is
-    // no renderer, because a pass of a shader would otherwise refuse the program.
+    // Logs directives with errors. Returns false for a program without text. For any other one, it returns true if
+    // there is no renderer, because a pass of a shader would otherwise refuse the program.
     bool Compile() override;
 
 private:

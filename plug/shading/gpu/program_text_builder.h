@@ -3,8 +3,8 @@
 #include "plug/geometry/visuals/vertex_format.h"
 #include "plug/shading/gpu/file_gpu.h"
 
-// Writes the small programs that the engine makes while it runs. The caller gives the members of the two structures and
-// the lines of each section. Build adds the frame around them.
+// Writes the text of a small GPU program. The caller gives the members of its input and output structures, and the
+// lines of each section. Build adds the frame around them.
 class SGpuProgramTextBuilder {
 public:
     enum ESection { kComments, kPreamble, kInput, kOutput, kDeclarations, kBody, kSectionCount };

@@ -16,7 +16,7 @@ struct SAnimCharInputs {
     static constexpr u32 kNoTime = 0xFFFFFFFF;
     static constexpr u32 kMaxFeet = SPlugSkelSetupJoints::kMaxFeet;
 
-    bool IsFinite() const; // returns whether the inputs are finite; if not, the character rests in this frame
+    bool IsFinite() const; // the character keeps its last pose while this returns false
 
     GmVec3 Pos, LinearVel;
     GmVec3 MoveInput;
@@ -40,7 +40,7 @@ struct SAnimCharInputs {
     float CenteringCoef = 0;
 };
 
-// Values that follow the inputs smoothly, or remember them.
+// What the animation of a character keeps from step to step, such as smoothed inputs.
 struct SAnimCharMotion {
     struct SWallPush {
         u32 StartTime = SAnimCharInputs::kNoTime;
@@ -60,7 +60,7 @@ struct SAnimCharMotion {
     float CenteringCoef = 0, HipsLowering = 0;
     u32 LastWallPush = SAnimCharInputs::kNoTime;
     SWallPush WallPushes[SAnimCharInputs::kMaxFeet];
-    GmTransQuat RootOffset; // the place and direction of the whole pose
+    GmTransQuat RootOffset; // the direction of the whole pose, and its place relative to Inputs.Pos
     float MoveYaw = 0, UnfilteredYaw = 0;
     float Speed = 0; // in m/s
     float InputMagnitude = 0;

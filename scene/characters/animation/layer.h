@@ -114,12 +114,12 @@ private:
     bool m_IsOnWay = false;    // whether State is a transition state
     bool m_IsFinished = false; // whether the animation of State has come to its end
     SActionKey m_Key;          // the key of the last state that was chosen and is no transition state
-    // The last state that was left because it had finished. Its conditions do not start it again as long as they hold
-    // and its key stays the same.
+    // The last state that gave way to its OnFinishSwitchToState. Its conditions do not start it again as long as they
+    // hold and its key stays the same.
     SActionKey m_Spent;
     SPlugAnimTransition m_Transition;
     float m_Timer = -1; // the seconds since the transition began, -1 if there is none
 };
 
-// Returns the weight of the new state at `time` in a transition.
+// Returns the weight of the new animation at `time` in a transition.
 float GetAnimTransitionWeight(SPlugAnimTransition::ECurve curve, float time, float duration);

@@ -5,7 +5,8 @@
 // Functions that make limbs reach for a target, beyond what the clips do with them. Poses are local: each joint is
 // relative to its parent.
 
-// Moves the end of `chain` as near to `target` as possible. With `align`, the end also turns like `target`.
+// Moves the end of `chain` to `target`, or as near as the limb reaches. With `align`, the end also turns like `target`.
+// A straight limb stays as it is.
 void AnimReach(const SAnimStepContext& step, const SPlugSkelIkChain& chain, const GmTransQuat& target, bool align,
                std::span<GmTransQuat> pose);
 

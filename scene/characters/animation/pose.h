@@ -32,7 +32,7 @@ void AnimClearPose(SAnimPose& pose, size_t jointCount);
 void AnimNormalizePose(SAnimPose& pose);
 // Apply a layer to a pose with the weight `coef`. `layer` is the sum of its clips, not normalised. AnimApplyOverride
 // divides positions by the weight of the layer, so that bones keep their lengths, but not rotations, which are blended
-// in more softly.
+// in more softly. AnimApplyAdditive adds rotations in full, whatever the weight.
 void AnimApplyOverride(std::span<GmTransQuat> pose, const SAnimPose& layer, float coef);
 void AnimApplyAdditive(std::span<GmTransQuat> pose, const SAnimPose& layer, float coef);
 

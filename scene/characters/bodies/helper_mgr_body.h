@@ -5,7 +5,8 @@
 
 struct SBody;
 
-// Shows the speeds, aims and targets of the bodies, and the paths between their spots.
+// Shows the targets of the bodies, their spots, and the paths between the spots. Further switches add the shapes,
+// speeds, aims and weapons of the bodies.
 class CSceneHelperMgrBody : public CSceneHelperMgr {
 public:
     bool CanShow(const CScene& scene) const override;

@@ -92,7 +92,7 @@ private:
     void SpawnBody();
     void RemoveBody(SBody& body);
     void Advance(SBody& body, u32 now, float ms);
-    bool Finish(SBody& body); // begins the body's next phase; returns false if the present one never ends
+    bool Finish(SBody& body); // sets the body's next phase; returns false if there is none
     bool HasSingleClip(s32 vertex) const;
     float GetDuration(const SBody& body) const;
     void EnterPhase(SBody& body, SBody::EPhase phase, u32 startTime);

@@ -8,7 +8,7 @@ struct STmFilmCurve {
     static STmFilmCurve GetPreset(u32 index);
 
     float operator()(float brightness) const { return GetOutScale() * GetUnscaled(brightness); }
-    float GetOutScale() const; // scales the results, so that a brightness of ln 2 becomes 0.5 on the screen
+    float GetOutScale() const; // returns the factor for the results, with which a brightness of ln 2 becomes 0.5
 
     // Returns "A_B_BC_OutScale" and "DE_DF_EoverF" for the programs. The picture is brightened by `stops`, and the more
     // `grey` is, up to 1, the greyer it becomes.

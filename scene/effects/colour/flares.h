@@ -2,7 +2,7 @@
 
 #include "scene/effects/fx_compo.h"
 
-// Finds where the picture shines most, so that a renderer can place flares there.
+// Finds the point that shines most in each part of the picture, so that a renderer can place flares there.
 class CSceneFxFlares : public CSceneFxCompo {
     MW_CLASS(CSceneFxFlares, CSceneFxCompo)
 

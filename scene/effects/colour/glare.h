@@ -9,6 +9,7 @@ struct SFxGlare {
     GmVec2 Center{ 0.5f, 0.5f };
 };
 
-// Projects a sphere to the screen. `center` is relative to the camera, along the camera's axes. With `quality` 0 only
-// the centre is projected, with 1 to 3 also the ellipse that the sphere's outline makes.
+// Projects a sphere to the screen. `center` is relative to the camera, along the camera's axes. With `quality` 0, the
+// radius is what it would be in the middle of the screen. Otherwise, radius and centre are those of the ellipse which
+// the sphere's outline makes.
 SFxGlare ProjectGlare(const GmVec3& center, float radius, const GmFrustum& frustum, u32 quality);

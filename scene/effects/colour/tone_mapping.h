@@ -14,8 +14,8 @@ struct SFxToneSettings {
     u32 FilmCurve = 3;                       // the number of a preset of STmFilmCurve; 0 for none
 };
 
-// Turns an HDR picture into one for screens. The exposure follows what is seen, as eyes do. On devices that cannot draw
-// HDR pictures, the materials map the colours themselves, and this effect only finds the exposure.
+// Turns an HDR picture into one for screens. The exposure can follow what is seen, as eyes do. On devices that cannot
+// draw HDR pictures, the materials map the colours themselves, and this effect only finds the exposure.
 class CSceneFxToneMapping : public CSceneFxCompo {
     MW_CLASS(CSceneFxToneMapping, CSceneFxCompo)
 
@@ -27,8 +27,7 @@ class CSceneFxToneMapping : public CSceneFxCompo {
     bool IsAllowedWithoutVisVolume() const override { return CanBeActive(); }
     bool CanBeActive() const override;
 
-    // How the colours are mapped. Curve is used unless code calls SetOperator: files and tools cannot choose an
-    // operator.
+    // How the colours are mapped. Only tests choose another operator than Curve.
     enum EOperator : u32 {
         Curve,        // one curve for the whole picture
         Histogram,    // brightnesses that occur often get a larger part of the range

@@ -12,7 +12,7 @@ class CSceneFxMotionBlur : public CSceneFxCompo {
 
     CSceneFxMotionBlur() { m_Level = Tech3; }
     void OnArchiveRead() override;
-    void ApplyStaticIntensity(); // takes Intensity from the display settings; with Tech2, it is always 1
+    void ApplyStaticIntensity(); // sets Intensity as the display settings say, but to 1 with Tech2
     bool IsAlwaysActive() const override;
     bool CanBeActive() const override;
 

@@ -21,5 +21,5 @@ protected:
 private:
     FidNodRef<CPlugBitmap> BitmapDistor;
     float DistorScale = 1;
-    CMwNodRef<CPlugSolid> m_Solid; // its shaders may show the picture too, as "ToDistor"
+    CMwNodRef<CPlugSolid> m_Solid; // its shaders can read the picture through a sampler named "ToDistor"
 };

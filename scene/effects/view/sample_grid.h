@@ -11,15 +11,15 @@ struct SFxSampleGrid {
     u32 GetCount() const { return Size.GetArea(); }
 
     SHmsNat2 Size;
-    std::vector<SHmsNat2> Cells; // in the order of the samples; in a square grid, successive ones lie far apart
+    std::vector<SHmsNat2> Cells; // in the order of the samples; in a square grid, successive ones mostly lie far apart
 };
 
-// Spreads each sample over 3 x 3 pixels.
+// How much the samples of a pixel and of its eight neighbours add to this pixel.
 struct SFxSampleFilter {
     SFxSampleFilter() = default;
     SFxSampleFilter(const SFxSampleGrid& grid, EGxFilter kind, const SGxFilterParams& params);
-    // Returns how much a sample in `cell` adds to each of the 3 x 3 pixels, row by row. The weights of all cells
-    // together add up to 1.
+    // Returns the weights that the samples in `cell` of 3 x 3 pixels have for the middle pixel, row by row. The weights
+    // of all cells together add up to 1.
     std::array<float, 9> GetWeights(SHmsNat2 cell) const;
 
     std::vector<float> Across, Down;

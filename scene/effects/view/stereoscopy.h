@@ -54,7 +54,7 @@ private:
     void SetUserScale(float scale);
     float GetGameScale() const { return Viewport ? Viewport->Stereo.GetStereoStrength() : 0; }
 
-    // Returns the shader that joins the pictures of both eyes, or null if its program is missing.
+    // Returns the shader that joins the pictures of both eyes, or null if it is missing.
     CPlugShaderApply* GetComposition() const;
     bool NeedsComposition() const;
     SFxEyeCamera GetEye(SFxEyeCamera camera, bool isRight, const CHmsCamera& focus) const;

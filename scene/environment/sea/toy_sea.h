@@ -30,8 +30,8 @@ class CSceneToySea : public CSceneToy {
     // there is none.
     static CSceneToySea* FindIn(const CScene& scene, const CHmsZone* zone = nullptr);
 
-    // Set the time at which the swells are sampled. After a series of samples it must be cleared, with `isSet` false.
-    // Both return the time.
+    // Set the time at which the swells are sampled. With `isSet` false, they clear it, as callers do after their
+    // samples. Both return the time of their clock.
     u32 UpdateHoulesTime(bool isSet);    // uses the game's clock, by which the sea is drawn
     u32 UpdateHoulesTimeAlt(bool isSet); // by the clock of the physics
 

@@ -18,8 +18,8 @@ struct SSeaPoint {
     float Height = 0, Foam = 1;
 };
 
-// A swell: a texture of heights that tiles the sea and scrolls with the wind. Sampling changes nothing, so that many
-// threads may do it at once.
+// A swell: a texture of heights that tiles the sea and scrolls over it. Sampling changes nothing, so that many threads
+// may do it at once.
 class CSceneToySeaHoule : public CMwNod {
     MW_CLASS(CSceneToySeaHoule, CMwNod)
 
@@ -28,7 +28,7 @@ class CSceneToySeaHoule : public CMwNod {
     void OnArchiveRead() override { SetWindAngle(0); }
 
     void SetWindAngle(float angle);
-    void SetTime(u32 timeMs); // must be called in each frame, and after changes of the members
+    void SetTime(u32 timeMs); // scrolls the texture; to be called before each series of samples
     void ClearTime() { m_Time = kNoTime; }
 
     // Points are (x, z). Without a prepared image the swell is flat.

@@ -2,7 +2,7 @@
 
 #include "scene/environment/sea/toy_sea_houle.h"
 
-// A swell that stays in one place, such as a harbour. Its texture covers the rectangle of SetRect once.
+// A swell that stays in one place, such as in a harbour. Its texture covers one rectangle of the sea, once.
 class CSceneToySeaHouleFixe : public CSceneToySeaHoule {
     MW_CLASS(CSceneToySeaHouleFixe, CSceneToySeaHoule)
 

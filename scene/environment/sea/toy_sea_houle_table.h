@@ -11,8 +11,8 @@ class CSceneToySeaHouleTable : public CMwNod {
 
     void AddHoule();
     void AppendHoule(CSceneToySeaHoule* houle) { Houles.push_back(houle); }
-    // Must be called after the swells or their textures have changed. Without `withCpuFoam`, a renderer gets the foam
-    // as bitmaps.
+    // Must be called after swells have been added, or after their textures have changed. Without `withCpuFoam`, a
+    // renderer gets the foam as bitmaps.
     void PrepareImages(bool withCpuFoam);
 
     void SetTime(u32 timeMs, bool isSet); // if `isSet` is false, clears the time of the swells instead

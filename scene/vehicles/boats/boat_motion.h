@@ -7,7 +7,7 @@
 // What drives a boat at the moment.
 struct SBoatRig {
     CBoatSailState *Main = nullptr, *Head = nullptr; // null: no such sail is up
-    const CManoeuvre* Manoeuvre = nullptr;           // the crew's work, which slows the boat down
+    const CManoeuvre* Manoeuvre = nullptr;           // the crew's work, which can slow the boat down
     float Handicap = 1; // the speed is multiplied by this; from the boat's GamePlayCoef members
 
     CBoatSailState* GetDriving() const { return Head ? Head : Main; }
@@ -44,7 +44,7 @@ public:
     void Lean(const CBoatParam& param, const SBoatRig& rig, bool hasSea, GmIso4& boat, float dt);
     void Sail(const CBoatParam& param, const SBoatRig& rig, const SBoatHull& hull, GmIso4& boat, float dt);
 
-    bool IsValid(const GmIso4& boat) const; // false if the boat's place or speed is infinite or NaN
+    bool IsValid(const GmIso4& boat) const; // false if a number of the boat's place or motion is infinite or NaN
 
     // Functions for contacts with other bodies. Push changes the velocity at once. MoveAway moves the boat in its next
     // step.

@@ -14,8 +14,7 @@ class CBoatParam : public CMwNod {
 
     ~CBoatParam() override;
     void OnArchiveRead() override;
-    // To be called before a boat sails. Returns false if a sail has no type, or if a key of its curves has no curve.
-    // `errorText` names such a key.
+    // To be called before a boat sails. Returns false if CheckCurves does so for one of the sails.
     bool Prepare(CFastString* errorText);
 
     // GetBoatSpeedCoefFromHeel returns which part of its speed a boat keeps when it heels. GetTillerDeceleration
@@ -46,7 +45,7 @@ class CBoatParam : public CMwNod {
     float HeelSpeed = 1, HeelInertia = 0, HeelOscillation = kPi / 180, HeelOscillationSpeed = 2;
     float HeelMax = 1.3962634f;
 
-    bool IsNewSeaPhysics = false; // the boat is moved by forces, which the next members describe
+    bool IsNewSeaPhysics = false; // the boat is moved by forces; most of the next members describe them
     float LateralForceFromLateralSpeedSq = 1;
     float FloatingForceFromImmersionNormed = 5, FloatingForceFromImmersionNormedSq = 0;
     float FloatingForceFullImmersionDist = 2;

@@ -78,8 +78,8 @@ class CBoatSail : public CMwNod {
 
     EBoatSailType SailType = EBoatSailType::None;
     CMwNodRef<CFuncCurvesReal> VppCurves; // the boat's speed: a curve over twa for each tws
-    // Factors for the speed and the heel of the boat, by the true wind speed, the apparent wind angle and the error of
-    // the trim.
+    // Factors for the boat's speed, and for its heel and luffing, by the true wind speed, the apparent wind angle and
+    // the error of the trim.
     CMwNodRef<CFuncCurves2Real> BSCoefCurves, HeelAngleCoefCurves;
     CMwNodRef<CFuncCurvesReal> OptimalSailAngleCurves;
     // Curves for the main sail, each for the time in which the head sail with the id of the curves is up.
@@ -126,6 +126,6 @@ private:
     CMwNodRef<CPlugFileText> m_VppFile; // the curves of an old file as text, until OnArchiveRead has read them
 };
 
-// Reads a table of boat speeds as sailors write it, in knots, and converts it to metres a second. Returns null, and
-// says why in `errorText`, if the text is damaged.
+// Reads a table of boat speeds in knots, and converts it to metres a second. Returns null, and says why in `errorText`,
+// if the text is damaged.
 CMwNodRef<CFuncCurvesReal> ParseVppFile(std::string_view text, CFastString* errorText);

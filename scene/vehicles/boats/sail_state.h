@@ -44,7 +44,7 @@ class CBoatSailState : public CMwNod {
     CMwId OptimalCurveSetId;
     float LegacySailAngle = 0; // the best angle of the sail by the rules of the old physics
 
-    // In radians from the middle line of the boat, and above 0 on the starboard side: what the sheet asks for, where
+    // In radians from the middle line of the boat, and above 0 with the wind from port: what the sheet asks for, where
     // the sail and its boom are, and where they are seen.
     float SheetTarget = 0, SailAngle = 0, BoomAngle = 0;
     float ShownSailAngle = 0, ShownBoomAngle = 0;

@@ -55,6 +55,6 @@ class CBoatTeamDesc : public CMwNod {
 
 private:
     void MakeLists();
-    // Tools call this after changes. Nothing is cached: everything is looked up when it is needed.
+    // Tools can call this after changes. It does nothing, because everything is looked up when it is needed.
     void UpdateCacheData() {}
 };

@@ -18,8 +18,8 @@ struct SBoatContact {
     ESurfaceId SurfaceId = {};
 };
 
-// A sailing boat. Step simulates it. Each frame shows it between two steps, or between two samples of a recording, with
-// its sails, its crew and its sounds.
+// A sailing boat, with its sails, its crew and its sounds. Step simulates it. ReadState takes the samples of a
+// recording, which the frames then show.
 class CSceneToyBoat : public CSceneToy {
     MW_CLASS(CSceneToyBoat, CSceneToy)
 

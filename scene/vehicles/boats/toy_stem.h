@@ -22,7 +22,7 @@ class CSceneToyStem : public CSceneToy {
     CMwNodLink<CSceneObject> Followed; // the boat whose wave this object makes
 
 private:
-    // The spray on one side of the stem. It flies until it falls back into the water.
+    // Spray that one side of the stem has thrown up at one moment. It flies until it falls back into the water.
     struct SSpray {
         // Position: the way from the ribbon to the spray, along the axes of SPoint::Location, or along those of the
         // world once the spray has landed.
@@ -80,7 +80,7 @@ private:
     CMwNodRef<CPlugVisualGrid> m_Visual;
     std::vector<SPoint> m_Points; // a ring buffer
     u32 m_Newest = 0;
-    bool m_IsAtSecond = false; // whether the stem starts at RelativePos2 instead of RelativePos
+    bool m_IsAtSecond = false; // whether the wave starts at RelativePos2 instead of RelativePos
     bool m_HasGap = true;
     u32 m_FrameTime = 0, m_EmitTime = 0;
     GmVec3 m_LastPosition; // where the boat was when the last point was emitted, or after its last jump

@@ -6,7 +6,7 @@
 
 class CClassicBuffer;
 
-// The forces of a car by their causes. The numbers are those in recordings.
+// The kinds of forces on a car. The numbers are those in recordings.
 enum class ECarForce : u32 {
     Gravity,
     Absorber,
@@ -92,8 +92,8 @@ struct SCarDebugData {
     static std::unique_ptr<SCarDebugData> Load(CClassicBuffer& file);
     void Reset();
 
-    // The number of recorded steps. The state in which a step begins has the number of the steps before it. The forces
-    // and contacts of that step have a number higher by 1.
+    // The number of recorded steps, each a sub-step of the simulation. The state in which a step begins has the number
+    // of the steps before it. The forces and contacts of that step have a number higher by 1.
     u32 FrameCount = 0;
     float Unused1[6] = {};
     GmVec3 LocalVel, LocalAngularVel;

@@ -12,7 +12,7 @@ struct SCarPhyStep {
     GmVec3 Force, Velocity, AngularVelocity;
 };
 
-// The steps of the gameplay models. StepModel01 also runs "02" and "03".
+// The steps of the gameplay models, and the contacts of "07". StepModel01 also runs "02" and "03".
 void StepModel01(const SCarPhyStep& step);
 void StepModel04(const SCarPhyStep& step);
 void StepModel05(const SCarPhyStep& step);

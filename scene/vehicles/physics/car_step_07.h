@@ -2,8 +2,8 @@
 
 #include "scene/vehicles/physics/car_step.h"
 
-// Model "07", that of the ordinary car. Speeds are in metres a second, but VehicleBrakeSpeed and those that are called
-// Kmh are in kilometres an hour.
+// The gameplay model "07", which new tunings have. Speeds are in metres a second, but VehicleBrakeSpeed and those that
+// are called Kmh are in kilometres an hour.
 class CCarStep07 : SCarPhyStep {
 public:
     explicit CCarStep07(const SCarPhyStep& step);

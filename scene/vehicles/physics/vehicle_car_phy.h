@@ -31,10 +31,10 @@ struct SCarPhyWheel {
     const SPlugVehicleWheel* ModelWheel = nullptr;
     GmIso4 Location;
     float DamperLength = 0, DamperSpeed = 0;
-    float DamperPush = 0; // the farthest that a contact has pushed the wheel into its damper since the last step
+    float DamperPush = 0; // the farthest that a contact has pushed the wheel into its damper since the last sub-step
     float DamperForce = 0;
 
-    // The contacts of this step.
+    // The contacts of this sub-step.
     bool HasContact = false; // the tread touches something; in model "07", only the ground counts
     GmVec3 ContactPos, ContactNormalSum;
     // What the wheel touched last.
@@ -73,19 +73,19 @@ struct SCarPhyState {
     // as it is.
     void MoveTimes(s64 ns);
 
-    s64 StepEnd = -1; // the end of the last step, in ns
+    s64 StepEnd = -1; // the end of the latest sub-step, in ns
 
     SVehicleInputs PrevInputs;
     std::array<SCarPhyWheel, 4> Wheels;
     float CurSteer = 0; // -1 to 1
-    s64 StartTime = -1; // in ms; the turbo roulette turns from this time on
+    s64 StartTime = -1; // in ms; the turbo roulette counts its periods from here, also from -1
     bool HadContactThisStep = false, BodyContact = false, SideContact = false;
     bool IsInWater = false;
     bool NoEngine = false;
     bool AnySlipping = false;
 
-    // When the car last touched the ground and a wall, and how it tilts in the air. Of these, model "07" only
-    // uses StoredAngularVelocity.
+    // When a wheel last touched the ground, when one last touched something beside it, and how the car tilts in the
+    // air. Of these, model "07" only uses StoredAngularVelocity.
     s64 LastGroundTime = -1, LastSideContactTime = -1, AirTiltStart = -1;
     GmVec3 StoredAngularVelocity;
     bool AirTiltStarted = false, AirTiltStopped = false;
@@ -150,7 +150,7 @@ public:
     std::span<SCarPhyWheel> GetWheels() { return { Wheels.data(), WheelCount }; }
     static bool IsDeepInWater(const CHmsCollZone& zone, const GmBoxAligned& box);
     bool HasAnyWheelContact() const;
-    // Returns the ground that the wheel touched last. All values are 1 if this ground has no material.
+    // Returns the ground that the wheel touched last. All values are 1 if PhyModel has no materials.
     SCarGround GetGroundUnder(const SCarPhyWheel& wheel) const;
     std::optional<SCarGround> GetAverageGround(); // the mean below the wheels; empty if none touches the ground
     s32 IndexOf(const SCarPhyWheel* wheel) const { return wheel ? s32(wheel - Wheels.data()) : -1; }
@@ -185,8 +185,8 @@ public:
     void UpdateTurbo(s64 timeMs, float speedKmh);
     void UpdateWater(const GmVec3& forceSoFar);
     void UpdateDamper04(SCarPhyWheel& wheel, float dt);
-    // Stores `rate` as the turn of the car in the air, unless the driver steers into the stored turn and `rate` is at
-    // most AirControlMaxAngularSpeedY. Returns true if the friction is to be tripled.
+    // Stores `rate` as the turn of the car in the air, unless the driver steers into the stored turn and the car turns
+    // no faster than AirControlMaxAngularSpeedY. Returns true if the friction is to be tripled.
     bool KeepTurnInAir(float rate);
     void ProcessWheelContact(SCarPhyWheel& wheel, SHmsCollContactInfo& contact);
 

@@ -31,7 +31,7 @@ class CSceneMgrTrafficPhy : public CMwNod {
     ~CSceneMgrTrafficPhy() override { RemoveAllElements(); }
 
     void Init(CSceneMgrVehiclePhy& vehicles, CHmsCollZone& zone, CPlugTrafficGraph* graph, float height);
-    void Setup(); // to be called once the template car and the ground are there
+    void Setup(); // fits the lanes to the ground; if there is a template car, also puts cars on them
     void Step(float dt);
 
     STrafficElem& AddElement(u32 trajectory);

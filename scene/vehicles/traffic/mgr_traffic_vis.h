@@ -3,7 +3,7 @@
 #include "scene/manager.h"
 #include "scene/vehicles/traffic/mgr_traffic_phy.h"
 
-// Shows the cars of the traffic, in each frame between two steps of their physics.
+// Shows the cars of the traffic. In each frame, it moves those that slide along their lanes.
 class CSceneMgrTrafficVis : public CSceneManager {
     MW_CLASS(CSceneMgrTrafficVis, CSceneManager)
 
@@ -26,7 +26,7 @@ private:
     void Resize(size_t count, const CSceneVehicleCar* model = nullptr);
     void Add(const GmIso4& location, const CSceneVehicleCar& model);
 
-    u32 m_Time = 0; // the time of the latest step of the physics
+    u32 m_Time = 0; // when the latest snapshots were taken, in ms
     float m_Period = 0;
     std::vector<SSnapshot> m_Snapshots;
     std::vector<CMwNodRef<CCar>> m_Shown;

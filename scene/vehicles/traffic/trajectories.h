@@ -15,7 +15,7 @@ struct STrafficProbes {
 GmTransQuat FitToGround(const CHmsCollZone& zone, const STrafficProbes& probes, const GmVec3& origin,
                         const GmVec3& direction);
 
-// Returns the way that cars take along a lane, fitted to the ground. Returns null if the lane leads nowhere.
+// Returns the way that cars take along a lane, fitted to the ground. Returns null if the lane is too short.
 CMwNodRef<CPlugTrafficShapedTrajectory> BuildTrajectory(const CHmsCollZone& zone, const STrafficProbes& probes,
                                                         CPlugSpline3D& lane, bool isForward);
 // Returns the way along each lane, in the direction of its flow. It is null for a lane on which no traffic can drive.

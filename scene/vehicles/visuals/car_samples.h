@@ -11,14 +11,14 @@
 
 enum class ECarSample : u32 { // the forms in which samples are written; the numbers are the versions of recordings
     Full = 12,
-    Compact = 13, // smaller: what is seen and heard of a car from afar
+    Compact = 13, // smaller: without velocities, steering and damage
 };
 ECarSample GetCarSampleFormat(u32 recordKind);
-u32 GetCarSampleSize(u32 recordKind); // without the parts that came off; 0 for kinds that keep no cars
+u32 GetCarSampleSize(u32 recordKind); // without the parts that came off; 0 for unknown kinds
 
 // What hit the car since the sample before.
 struct SCarSampleEvents {
-    std::array<u8, 2> Materials{}; // the material that hit the body, and the one below the wheels
+    std::array<u8, 2> Materials{}; // the materials that touched the body and the wheels
     std::array<u8, 3> Levels{};    // how hard the blows were to the front wheels, the rear wheels and the body
     // Only compact samples use these: how many of the samples so far brought a splash or a blow, and whether the last
     // such sample brought only a blow.
@@ -35,7 +35,7 @@ bool WriteCarSample(CClassicBufferMemory& buffer, ECarSample format, const SVehi
                     const SVehicleVisState& state, const SCarSampleEvents& events, const SCarRpmRange& rpm);
 
 struct SCarSample {
-    std::optional<SVehicleState> Place; // none in the oldest recordings, which store the car's place elsewhere
+    std::optional<SVehicleState> Place; // none in the oldest recordings
     bool HasVelocity = false;
     bool IsCompact = false;
     SVehicleVisState State; // reading keeps most values that the version of the data lacks

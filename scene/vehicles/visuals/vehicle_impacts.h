@@ -6,7 +6,8 @@
 #include "plug/vehicle/vehicle_vis_model.h"
 #include "scene/vehicles/visuals/vehicle_vis_state.h"
 
-// What a car suffers between two steps of its physics: how hard it was hit, where, and how its pilot takes it.
+// The impacts on a car, and the damage that they do. Also how the head of its pilot sways, and the vibration that the
+// player feels.
 class CVehicleImpacts {
 public:
     enum ELevel : u32 { kNone, kSoft, kHard };
@@ -21,7 +22,8 @@ public:
     void Vibrate(const CPlugVehicleMaterial* ground, SVehicleVisState* state) const;
     // Takes over the impacts of a recorded sample.
     void Replay(const std::array<u8, 3>& levels, const std::array<u8, 2>& materials, u32 now);
-    void ClearLevels() { Body = FrontWheels = RearWheels = kNone; } // to be called once the impacts were heard
+    // To be called when the impacts were heard, or are not to be heard at all.
+    void ClearLevels() { Body = FrontWheels = RearWheels = kNone; }
 
     ELevel Body = kNone, FrontWheels = kNone, RearWheels = kNone;
     u8 BodyMaterial = 0, WheelMaterial = 0;

@@ -6,7 +6,7 @@
 #include "plug/vehicle/vehicle_vis_model.h"
 #include "scene/vehicles/visuals/vehicle_vis_state.h"
 
-// Knows what the joints and lights of a vehicle's body stand for, and moves them as its state says. What the body lacks
+// Knows what the joints and lights of a vehicle's body stand for, and sets them as its state says. What the body lacks
 // is left out.
 class CVehicleRig {
 public:

@@ -11,10 +11,10 @@ class CSceneSoundManager;
 struct SVehicleSoundParams {
     float Priority = 1;
     bool UsesLowQuality = false;
-    bool IsBasic = false; // only horn, wheels, engine and turbo, and the impacts of the body
+    bool IsBasic = false; // the vehicle lacks some sounds, such as those of its brakes and gears
     float EngineVolume = 1;
-    // The group by which a listener prefers the sounds of this vehicle. -1: a CSceneVehicleCar gets a group of its own
-    // in its scene.
+    // The group by which a listener prefers the sounds of this vehicle. -1: a CSceneVehicleCar gets a new group when it
+    // enters a scene.
     u32 AudioGroupId = 0xFFFFFFFF;
 };
 
@@ -25,7 +25,7 @@ public:
     CVehicleSounds(const CVehicleSounds&) = delete;
     ~CVehicleSounds();
 
-    // A frame of a vehicle that can be heard. If it brings nothing new (`HasNews`), the engine falls silent.
+    // A frame of a vehicle that can be heard. Without HasNews, the engine is silent.
     struct SFrame {
         const SVehicleVisState& State;
         const CPlugVehiclePhyModel* PhyModel;

@@ -152,6 +152,7 @@ private:
     SCarSampleEvents m_SampleEvents;
     u32 m_CountedImpulses = 0;
     std::optional<u32> m_HeardHorn, m_HeardImpulse;
-    std::optional<u32> m_NextJump; // when the vehicle jumps to another place in the recording
+    // the time in the recording at which the vehicle jumps to another place of the scene
+    std::optional<u32> m_NextJump;
     GmIso4 m_SampledLocation;
 };
