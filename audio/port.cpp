@@ -97,7 +97,7 @@ std::unique_ptr<CAudioVoice> CAudioPort::CreateVoice(CAudioSound& sound)
 
 CMwNodRef<CAudioBufferKeeper> CAudioPort::CreateKeeper(CPlugFileSnd& file) { return new CAudioBufferKeeper(file); }
 
-CMwNodRef<CAudioSound> CAudioPort::MakeSound(CPlugSound& resource)
+CMwNodRef<CAudioSound> CAudioPort::MakeBareSound(CPlugSound& resource)
 {
     const auto is = [&](u32 classId) { return resource.IsKindOf(classId); };
     if (is(ClassIdOf<CPlugSoundEngine>) || is(ClassIdOf<CPlugSoundEngine2>))
@@ -124,7 +124,7 @@ CAudioSound* CAudioPort::CreateSound(CPlugSound* resource, EAudioBalanceGroup gr
 {
     if (!resource || !CanCreateSounds()) return nullptr;
     if (resource->IsKindOf(ClassIdOf<CPlugMusic>) && !HasMusic(*resource)) return nullptr;
-    const CMwNodRef<CAudioSound> sound = MakeSound(*resource);
+    const CMwNodRef<CAudioSound> sound = MakeBareSound(*resource);
     sound->BalanceGroup = group;
     sound->AudioGroupId = audioGroupId;
     sound->UseLowQuality = allowLowQuality && SettingQuality != EQuality::High;
@@ -242,7 +242,7 @@ void CAudioPort::FadeOut(CAudioSound* sound, float seconds, bool release)
 {
     FadeSound(sound, 1, 0, seconds, true);
     if (!sound || !release) return;
-    sound->IsReleased = true;
+    sound->IsDestroyedAtEnd = true;
     if (!sound->IsPlaying()) DestroySound(sound);
 }
 
@@ -311,7 +311,7 @@ void CAudioPort::SetPlugSoundLoaded(bool load, CPlugSound* resource)
         return;
     }
     std::vector<CMwNodRef<CAudioBufferKeeper>> keepers;
-    const CMwNodRef<CAudioSound> sound = MakeSound(*resource);
+    const CMwNodRef<CAudioSound> sound = MakeBareSound(*resource);
     for (CPlugFileSnd* file : CAudioVoice(*sound).CollectFileSnds()) {
         keepers.push_back(GetKeeper(*file));
         keepers.back()->Prepare();

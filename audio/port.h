@@ -102,7 +102,7 @@ class CAudioPort : public CMwNod {
     float SettingSoundHdrFactor = 0;
     bool IsEnabled = true;
     float SoundVolume = 1, MusicVolume = 1; // linear
-    float PageMusicVolume = 1;              // music is at most this loud: a page can lower it while it is open
+    float MaxMusicVolume = 1;               // music is at most this loud: a page can lower it while it is open
     bool AutoQueueMusic = false;
     CMwNodLink<CMwNod> MuteAllSoundsExpectThis;
     CMwNodRef<CPlugAudioBalance> CurBalance;
@@ -112,7 +112,7 @@ class CAudioPort : public CMwNod {
 protected:
     virtual std::unique_ptr<CAudioVoice> CreateVoice(CAudioSound& sound);
     virtual CMwNodRef<CAudioBufferKeeper> CreateKeeper(CPlugFileSnd& file);
-    virtual u32 GetSourceCount() const { return 256; }
+    virtual u32 GetMaxHeardSounds() const { return 256; }
     // Called in each frame with the first AudioEnvironment that a listener has, or with null if none has one.
     virtual void UpdateEnvironment(const CPlugAudioEnvironment*, float /*seconds*/) {}
     // If `true`, Render() mixes the samples, for a capture or a fixed time. Otherwise the device plays them as time
@@ -132,13 +132,13 @@ private:
         u32 StartMs, EndMs;
         bool IsOver(u32 now) const; // also true if `now` lies before StartMs, because the clock was set back
     };
-    struct SHeard {
+    struct SMixedSound {
         CAudioSound* Sound;
         SAudioVoiceMix Mix;
         float Priority;
     };
 
-    CMwNodRef<CAudioSound> MakeSound(CPlugSound& resource);
+    CMwNodRef<CAudioSound> MakeBareSound(CPlugSound& resource);
     CAudioSound* FindFreeOneShot(const CPlugSound& resource);
     void UpdateSources();
     void UpdateSource(CHmsSoundSource& source);
@@ -148,10 +148,10 @@ private:
     float GetGain(const CAudioSound& sound, const SPlugAudioBalanceGroup* balance) const;
     const SPlugAudioBalanceGroup* FindBalance(const CAudioSound& sound) const;
     const CHmsListener* FindListener(const CAudioSound& sound, GmVec3* place) const;
-    SHeard ComputeMix(CAudioSound& sound);
+    SMixedSound ComputeMix(CAudioSound& sound);
     void DropUnusedKeepers();
 
-    u32 GetNbMaxSounds() const { return GetSourceCount(); }
+    u32 GetNbMaxSounds() const { return GetMaxHeardSounds(); }
     CFastString GetEstimatedVolume() const;
     u32 GetKeepersMem() const;
     u32 GetFadingCount() const;
@@ -172,7 +172,7 @@ private:
     std::vector<CMwNodRef<CPlugAudioBalance>> m_Balances; // only the last balance applies
     std::vector<STriggeredBalance> m_TriggeredBalances;
     std::vector<CAudioSound*> m_PlayList;
-    std::vector<SHeard> m_Heard;
+    std::vector<SMixedSound> m_MixedSounds;
     CFastBuffer<CMwNodRef<CPlugFileSnd>> CapturedFileSnds;
     CFastStringInt m_CaptureFileName;
     u32 m_NextAudioGroupId = 0;

@@ -153,7 +153,7 @@ float CAudioPort::GetGain(const CAudioSound& sound, const SPlugAudioBalanceGroup
     if (isOfScene && group != EAudioBalanceGroup::GameUI && core && core->IsGamePaused()) return 0;
     return sound.Volume * sound.PlugSound->Volume * (balance ? balance->Volume : 1) * sound.Fade.Level *
            (CurBalance && isOfScene ? CurBalance->SceneVolume : 1) *
-           (isMusic ? std::min(MusicVolume, PageMusicVolume) : SoundVolume);
+           (isMusic ? std::min(MusicVolume, MaxMusicVolume) : SoundVolume);
 }
 
 // Returns the listener nearest to the sound, and sets `place` to where that listener hears it. Returns null if nobody
@@ -192,7 +192,7 @@ static float GetConeGain(const CPlugSound& resource, GmVec3 direction, GmVec3 to
 }
 
 // Works out from where the sound is heard, how loud, and at which pitch.
-CAudioPort::SHeard CAudioPort::ComputeMix(CAudioSound& sound)
+CAudioPort::SMixedSound CAudioPort::ComputeMix(CAudioSound& sound)
 {
     const CPlugSound& resource = *sound.PlugSound;
     const SPlugAudioBalanceGroup* const balance = FindBalance(sound);
@@ -250,33 +250,34 @@ void CAudioPort::Update()
     for (size_t i = 0; i < Sounds.size(); ++i) // by index, because OnFrame() may start other sounds
         if (const CMwNodRef<CAudioSound> sound = Sounds[i]; sound->IsPlaying()) sound->OnFrame(seconds);
 
-    m_Heard.clear();
+    m_MixedSounds.clear();
     for (const CMwNodRef<CAudioSound>& sound : Sounds)
-        if (sound->IsPlaying()) m_Heard.push_back(ComputeMix(*sound));
-    const u32 sources =
-        SettingMaxSimultaneousSounds ? std::min(SettingMaxSimultaneousSounds, GetSourceCount()) : GetSourceCount();
-    if (m_Heard.size() > sources)
-        std::ranges::nth_element(m_Heard, m_Heard.begin() + sources, std::greater(), &SHeard::Priority);
+        if (sound->IsPlaying()) m_MixedSounds.push_back(ComputeMix(*sound));
+    const u32 sources = SettingMaxSimultaneousSounds ? std::min(SettingMaxSimultaneousSounds, GetMaxHeardSounds())
+                                                     : GetMaxHeardSounds();
+    if (m_MixedSounds.size() > sources)
+        std::ranges::nth_element(m_MixedSounds, m_MixedSounds.begin() + sources, std::greater(),
+                                 &SMixedSound::Priority);
     m_UnheardCount = 0;
     float power = 0;
-    for (u32 i = 0; i < m_Heard.size(); ++i) {
-        m_Heard[i].Mix.IsHeard = i < sources && m_Heard[i].Mix.Gain > 0;
-        m_UnheardCount += !m_Heard[i].Mix.IsHeard;
-        power += m_Heard[i].Mix.Gain * m_Heard[i].Mix.Gain;
+    for (u32 i = 0; i < m_MixedSounds.size(); ++i) {
+        m_MixedSounds[i].Mix.IsHeard = i < sources && m_MixedSounds[i].Mix.Gain > 0;
+        m_UnheardCount += !m_MixedSounds[i].Mix.IsHeard;
+        power += m_MixedSounds[i].Mix.Gain * m_MixedSounds[i].Mix.Gain;
     }
     CurSoundVolumeRms = std::sqrt(power);
     // Sounds that are not heard come first, because they free sources for the others.
     for (const bool isHeard : { false, true })
-        for (const SHeard& heard : m_Heard)
+        for (const SMixedSound& heard : m_MixedSounds)
             if (heard.Mix.IsHeard == isHeard) heard.Sound->Voice->SetMix(heard.Mix);
 
     if (IsCapturing || m_FixedTimeMs != kNoFixedTime) Render(ms);
-    for (const SHeard& heard : m_Heard) {
+    for (const SMixedSound& heard : m_MixedSounds) {
         CAudioSound& sound = *heard.Sound;
         sound.Voice->Advance(seconds);
         UpdateFade(sound, seconds);
         if (sound.IsActuallyPlaying()) continue;
-        if (sound.IsReleased)
+        if (sound.IsDestroyedAtEnd)
             DestroySound(&sound);
         else if (sound.IsOneShot)
             sound.Stop();

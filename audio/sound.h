@@ -39,7 +39,7 @@ class CAudioSound : public CMwNod {
     u32 AudioGroupId = kNoGroup; // the same for all sounds of one object
     float PlayParam = -1;
     bool IsOneShot = false;
-    bool IsReleased = false;                    // the port destroys the sound when it has ended
+    bool IsDestroyedAtEnd = false;              // the port destroys the sound when it has ended
     CMwNodLink<CHmsSoundSource> HmsSoundSource; // the source that it plays for, if any
     // Set by the port if a sound source started the sound. The port destroys the sound when that source is gone, or
     // when the sound has ended.

@@ -37,5 +37,5 @@ private:
     static constexpr u32 kMaxLoops = 50;
     std::vector<SEngineLoopBuffer> m_Loops; // one for each track
     std::vector<CMwNodRef<CAudioBufferKeeper>> m_Keepers;
-    SEngineMixFilter m_Filter;
+    SEngineMixFilterState m_Filter;
 };

@@ -85,7 +85,7 @@ CControlBase::~CControlBase()
     m_ValueCommand->Stop();
 }
 
-void CControlBase::MoveCommandsTo(u32 hoverMoment, u32 valueMoment)
+void CControlBase::SetUpdateMoments(u32 hoverMoment, u32 valueMoment)
 {
     m_HoverCommand->SelectBuffer(hoverMoment);
     m_ValueCommand->SelectBuffer(valueMoment);
@@ -127,12 +127,12 @@ CPlugTree* CControlBase::GetDisplayTree(const CControlBase& requester)
 
 CPlugTree* CControlBase::GetDrawTree(bool keepAttachment)
 {
-    if (!keepAttachment) UpdateAttachment();
+    if (!keepAttachment) UpdateStyleEffects();
     return EffectState ? EffectState->GetTree() : GetDisplayTree();
 }
 
 // Gives the control the effects of its present style, or none if `NoStyleEffects` is set.
-void CControlBase::UpdateAttachment()
+void CControlBase::UpdateStyleEffects()
 {
     CControlEffectMaster* const master = NoStyleEffects ? nullptr : GetStyleOrDefault().EffectMaster.Get();
     if (master == (EffectState ? EffectState->GetMaster() : nullptr)) return;
@@ -483,7 +483,7 @@ void CControlBase::RunCommand(u32 index)
     if (const CMwNodRef<CMwCmd> command = m_SlotCommands[index]) command->Run();
 }
 
-CMwCmd* CControlBase::AddFastCallCommand(u32 index, SMwBound<void> call)
+CMwCmd* CControlBase::AddFastCallCommand(u32 index, SMwBoundMethod<void> call)
 {
     return SetCommand(index, new CMwCmdFastCall(call));
 }
@@ -536,7 +536,7 @@ CControlBase& CControlBase::GetRoot()
     return *root;
 }
 
-bool CControlBase::IsAttachedTo(const CControlBase& other) const
+bool CControlBase::IsSameOrInside(const CControlBase& other) const
 {
     const CControlBase* control = this;
     while (control && control != &other) control = control->Parent;
@@ -595,7 +595,7 @@ void CControlBase::ArchiveFlags(CClassicArchive& archive)
         IsCreatedByScript = NoTextTranslation = NoStyleEffects = IsNotArchived = IsSelected = IsFocusPending = false;
         IsVisualFocusForced = false;
     }
-    if (!m_IsStackArchived.value_or(IsStackNeeded)) return;
+    if (!m_WasStackNeeded.value_or(IsStackNeeded)) return;
     DoNodLink(archive, m_Owner);
     DoFields(archive, StackText);
 }
@@ -605,7 +605,7 @@ void CControlBase::ReadOldFlags(CClassicArchive& archive)
     const auto word = ReadField<u32>(archive);
     const auto has = [word](u32 bit) { return (word >> bit & 1) != 0; };
     // ArchiveFlags needs the value that IsStackNeeded had before this file was read
-    if (!m_IsStackArchived) m_IsStackArchived = IsStackNeeded;
+    if (!m_WasStackNeeded) m_WasStackNeeded = IsStackNeeded;
     IsHiddenExternal = has(14);
     IsReadOnly = !has(1) || has(8);
     HasSolid = has(6);

@@ -14,8 +14,8 @@ enum EControlCommand : u32 {
     kCommandAction,
     kCommandFocusGained, // a container runs it whenever a control in it gets the focus
     kCommandFocusLost,
-    kCommandTextChar,
-    kCommandFree, // belongs to no event of the control: lists run it when a line is clicked
+    kCommandSearch,
+    kCommandLineClicked, // belongs to no event of the control: lists run it when a line is clicked
     kCommandRightButton,
     kCommandCount,
 };
@@ -99,11 +99,11 @@ class CControlBase : public CSceneToy {
     bool GetBoundValueRatio(float* ratio, const SControlValueRange& range = {}) const;
     bool SetBoundValueRatio(float ratio, const SControlValueRange& range = {});
     // Returns how much the ratio changes from one whole number to the next. Returns 0 for real numbers.
-    float GetBoundValueStep(const SControlValueRange& range = {}) const;
+    float GetBoundValueRatioStep(const SControlValueRange& range = {}) const;
     SControlBoundList GetBoundNodeList() const;
     SControlBoundList GetBoundStringList() const { return GetBoundStringList(MemberPath); }
     SControlBoundList GetBoundStringList(const SMwMemberPath& path) const; // the list in the owner's member `path`
-    virtual bool BindOwner(CMwNod* owner, std::string_view path) { return BindMember(owner, path); }
+    virtual bool BindAndShowMember(CMwNod* owner, std::string_view path) { return BindMember(owner, path); }
 
     // Commands. SetCommand returns null, and changes nothing, if the event has a command already.
     virtual CMwCmd* SetCommand(u32 index, CMwCmd* command);
@@ -111,7 +111,7 @@ class CControlBase : public CSceneToy {
     virtual void ClearCommand(u32 index);
     virtual void ClearCommands();
     CMwCmd* GetCommand(u32 index) const { return index < kCommandCount ? m_SlotCommands[index].Get() : nullptr; }
-    CMwCmd* AddFastCallCommand(u32 index, SMwBound<void> call);
+    CMwCmd* AddFastCallCommand(u32 index, SMwBoundMethod<void> call);
     CMwCmd* AddUserCallCommand(u32 index, void* user, CMwCmdFastCallUser::FFunction function, u32 value);
     virtual void OnAction();
     // Returns true if `control` is the back button of the root, or a part of it. Actions that lead back have a sound of
@@ -183,12 +183,12 @@ class CControlBase : public CSceneToy {
     std::shared_ptr<CControlEffectState> EffectState; // the effects of its style, if there are any
 
 protected:
-    void MoveCommandsTo(u32 hoverMoment, u32 valueMoment);
+    void SetUpdateMoments(u32 hoverMoment, u32 valueMoment);
     void ArchiveItem(CClassicArchive& archive) override;
     virtual void UpdateChildrenVisibility(bool /*force*/) {}
     // Called when the control gets or loses a parent, and when a container enters or leaves a scene.
     virtual void UpdateLayoutCommand() {}
-    bool IsAttachedTo(const CControlBase& other) const;         // whether this is `other`, or a control in it
+    bool IsSameOrInside(const CControlBase& other) const;       // whether this is `other`, or a control in it
     bool HasOwnSolid() const { return HasSolid || IsSubSolid; } // whether a designer has drawn its solid
 
     CMwNodRef<CPlugTree> BackgroundTree;
@@ -197,7 +197,7 @@ private:
     friend CControlContainer;
     friend CControlEffectState;
     friend bool FocusControl(CControlBase& control, bool onlyIfNotRequested);
-    void UpdateAttachment();
+    void UpdateStyleEffects();
     void ReleaseEffectState();
     bool MustHide() const;
     void DrawBehind(CPlugTree& drawTree);
@@ -235,7 +235,7 @@ private:
     CMwNodWatch<CMwNod> m_Owner;
     SMwMemberPath MemberPath;
     CFastString StackText;
-    std::optional<bool> m_IsStackArchived; // the value that IsStackNeeded had before reading an old file changed it
+    std::optional<bool> m_WasStackNeeded; // the value that IsStackNeeded had before reading an old file changed it
     CMwNodRef<CMwCmd> m_SlotCommands[kCommandCount];
     CMwNodRef<CMwCmdFastCall> m_HoverCommand, m_ValueCommand;
 };

@@ -141,7 +141,7 @@ bool CControlBase::SetBoundValueRatio(float ratio, const SControlValueRange& giv
     return WriteBoundValue(&bits);
 }
 
-float CControlBase::GetBoundValueStep(const SControlValueRange& given) const
+float CControlBase::GetBoundValueRatioStep(const SControlValueRange& given) const
 {
     const SMwMemberPath::STarget target = MemberPath.GetTarget();
     const std::optional<SRange> range = FindRange(target, given);

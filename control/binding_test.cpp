@@ -114,7 +114,7 @@ TEST_F(ControlBindings, EqualValuesTakeNoMemory)
     for (int i = 0; i < 4; ++i) Frame();
     const CAllocations allocations;
     Frame();
-    EXPECT_EQ(allocations.GetBytes(), 0u);
+    EXPECT_EQ(allocations.GetRequestedBytes(), 0u);
 }
 
 TEST_F(ControlBindings, ListsAreSeenAsTheyAre)

@@ -20,7 +20,7 @@
 static constexpr SMwNodSlot kChildSlot = {
     ClassIdOf<CControlBase>,
     MwGetCounted,
-    CControlContainer::SetChildMember,
+    CControlContainer::InsertChildAtSlot,
 };
 
 // clang-format off
@@ -53,7 +53,7 @@ CControlContainer::CControlContainer()
 {
     AddFocusArea = IsStackNeeded = false;
     IsReadOnly = IsBoxFromContent = true;
-    MoveCommandsTo(kMomentUpdate, kMomentContainers);
+    SetUpdateMoments(kMomentUpdate, kMomentContainers);
 }
 
 CControlContainer::~CControlContainer()
@@ -103,7 +103,7 @@ void CControlContainer::MakeNameUnique(CControlBase& control) const
 
 u32 CControlContainer::AddControl(CControlBase& control, const GmVec3&)
 {
-    if (IsAttachedTo(control)) return kNoPlace;
+    if (IsSameOrInside(control)) return kNoPlace;
     const CMwNodRef<CControlBase> held = &control;
     if (control.Parent)
         control.Parent->RemoveControl(control, Scene && control.Scene == Scene);
@@ -220,7 +220,7 @@ CMwNodRef<CControlBase> CControlContainer::CreateChild(const SNewControl& values
 
 // Tools and scripts.
 
-void CControlContainer::SetChildMember(void* slot, CMwNod* nod)
+void CControlContainer::InsertChildAtSlot(void* slot, CMwNod* nod)
 {
     auto* const place = static_cast<CMwNodRef<CControlBase>*>(slot);
     CControlContainer* const container = *place ? (*place)->Parent : nullptr;
@@ -299,7 +299,7 @@ void CControlContainer::AddLabel(CControlBase*& control, const CFastString& id, 
 EMwParamResult CControlContainer::AddButtonScript(CControlBase*&, const CFastString&, const GmVec3&, const CFastString&,
                                                   const CFastString&, CControlStyle*)
 {
-    return kParamOtherClass; // no button is added, because scripts of buttons never run
+    return kParamNoMember; // no button is added, because scripts of buttons never run
 }
 
 void CControlContainer::RemoveControlByScript(CControlBase* control)
@@ -508,7 +508,7 @@ void CControlContainer::CollectReferencedNods(std::vector<CMwNod*>& nods) const
     for (const CMwNodRef<CControlBase>& child : Childs) child->CollectReferencedNods(nods);
     const auto isCopied = [this](const CMwNod* nod) {
         const auto* const control = NodAs<CControlBase>(nod);
-        return control && control->IsAttachedTo(*this);
+        return control && control->IsSameOrInside(*this);
     };
     nods.erase(std::remove_if(nods.begin() + first, nods.end(), isCopied), nods.end());
 }

@@ -97,7 +97,7 @@ class CControlContainer : public CControlBase {
     // AcceptOwnControls, and the state of its controls.
     void ArchiveState(CClassicArchive& archive) override;
     void ArchiveControlState(CClassicArchive& archive, u8* version) override;
-    static void SetChildMember(void* slot, CMwNod* nod); // for the class table
+    static void InsertChildAtSlot(void* slot, CMwNod* nod); // for the class table
 
     bool AcceptOwnControls = false; // only ArchiveState saves its children
     bool ClipChildren = false;

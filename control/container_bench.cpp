@@ -26,7 +26,7 @@ static double MeasureNested(u32 depth)
         innermost = frame;
     }
     for (u32 i = 0; i < depth; ++i) core->Frame();
-    return ProcessorTime([&] {
+    return MeasureProcessorTime([&] {
         for (u32 i = 0; i < 10000; ++i) benchmark::DoNotOptimize(root->ComputeBox());
     });
 }
@@ -40,7 +40,7 @@ static double AddNamesakes(u32 count)
         child = CreateControl<CControlFrame>();
         child->Id = CMwId("Row");
     }
-    return ProcessorTime([&] {
+    return MeasureProcessorTime([&] {
         for (const auto& child : children) frame->AddControl(*child);
     });
 }

@@ -53,7 +53,7 @@ void CControlContainer::ArchiveChild(CClassicArchive& archive, u32, CMwNodRef<CC
         if (!archive.IsWriting) *child = control;
     } else
         archive.ThrowCorrupted("A control is stored in a form that this program does not know", kNewerVersionCode);
-    if (!archive.IsWriting && *child && ((*child)->Parent || IsAttachedTo(**child)))
+    if (!archive.IsWriting && *child && ((*child)->Parent || IsSameOrInside(**child)))
         archive.ThrowCorrupted("A control lies in two containers, or in itself");
 }
 
@@ -114,7 +114,7 @@ void CControlContainer::ArchiveControlState(CClassicArchive& archive, u8* versio
     if (archive.IsWriting) {
         for (const CMwNodRef<CControlBase>& child : children) {
             CClassicBufferMemory state;
-            CClassicArchive inner(state, CClassicArchive::Writes, archive.Letter);
+            CClassicArchive inner(state, CClassicArchive::Writes, archive.ChunkSet);
             u8 ofChild = 0;
             if (child->Id.IsAssigned()) child->ArchiveControlState(inner, &ofChild);
             if (state.Bytes.empty()) continue;
@@ -132,7 +132,7 @@ void CControlContainer::ArchiveControlState(CClassicArchive& archive, u8* versio
         archive.DoArray(&state.Bytes);
         CControlBase* const child = FindControlById(id, false);
         if (!child) continue;
-        CClassicArchive inner(state, CClassicArchive::Reads, archive.Letter);
+        CClassicArchive inner(state, CClassicArchive::Reads, archive.ChunkSet);
         child->ArchiveControlState(inner, &ofChild);
         if (state.GetPosition() != state.GetSize())
             archive.ThrowCorrupted("The stored state belongs to another control");

@@ -153,15 +153,15 @@ void CControlEntry::OnFocusGained()
 {
     const auto held = Hold(this);
     CControlText::OnFocusGained();
-    if (HasFocus() && !m_IsEditingPaused) StartEdition();
+    if (HasFocus() && !m_WaitsToEdit) StartEdition();
 }
 
 void CControlEntry::FocusWithoutEditing()
 {
     if (HasFocus()) return;
     const auto held = Hold(this);
-    m_IsEditingPaused = true;
-    m_IsEditingPaused = FocusControl(*this) && HasFocus();
+    m_WaitsToEdit = true;
+    m_WaitsToEdit = FocusControl(*this) && HasFocus();
 }
 
 void CControlEntry::StartEdition()
@@ -174,13 +174,13 @@ void CControlEntry::StartEdition()
         .AllowedCharacters = GetEntryCharacters(Type),
         .IsAscii = Type == EEntryType::Ascii7bit,
         .MaxLength = MaxLength,
-        .MaxLines = MaxLine,
+        .MaxLineFeeds = MaxLine,
         .Font = look.Font,
         .Size = { look.Height, look.RatioXY },
         .Wrap = MaxLine == -1 ? CControlTextEdition::EWrap::None : CControlTextEdition::EWrap::AtBlanks,
         .IsDynamic = IsDynamic,
         .NoCopy = IsPassword,
-        .VisibleLines = CControlTextEdition::CountLines(box, look.Height),
+        .VisibleLines = CControlTextEdition::CountFittingLines(box, look.Height),
         .Formatter = !IsPassword     ? nullptr
                      : IsNewPassword ? &CControlTextEdition::NewPasswordFormatter()
                                      : &CControlTextEdition::PasswordFormatter(),
@@ -230,7 +230,7 @@ void CControlEntry::OnFocusLost()
 {
     const auto held = Hold(this);
     if (ValidateOnLostFocus) Commit(false);
-    m_IsEditingPaused = false;
+    m_WaitsToEdit = false;
     SetHoveredTree(nullptr);
     EndEdition();
     UpdateFromBoundValue();
@@ -256,8 +256,8 @@ bool CControlEntry::OnInputEvent(const SInputValue& event)
     const bool isReturn = event.Input == Input("_Return"), isPressed = event.Value != 0;
     if (!m_Edition) {
         const bool isClick = AsClick(event).Input == Input("_MouseButLeft") && IsPicked();
-        if (m_IsEditingPaused && isPressed && (isReturn || isClick)) return FocusControl(*this);
-        return m_IsEditingPaused && CControlText::OnInputEvent(event);
+        if (m_WaitsToEdit && isPressed && (isReturn || isClick)) return FocusControl(*this);
+        return m_WaitsToEdit && CControlText::OnInputEvent(event);
     }
     if (isReturn && MaxLine != -1) return false;
     if (isPressed && (isReturn || event.Input == Input("_Escape"))) {

@@ -27,8 +27,8 @@ class CControlEntry : public CControlText {
     // Gives the entry the focus without starting to edit. The next Return or click starts that. Until then, the entry
     // leaves other keys to the menu.
     void FocusWithoutEditing();
-    bool HasCapturedFocus() const override { return CControlText::HasCapturedFocus() && !m_IsEditingPaused; }
-    bool CapturesFocus() const override { return IsFocusCaptured && !SelectAllOnFocusGained && !m_IsEditingPaused; }
+    bool HasCapturedFocus() const override { return CControlText::HasCapturedFocus() && !m_WaitsToEdit; }
+    bool CapturesFocus() const override { return IsFocusCaptured && !SelectAllOnFocusGained && !m_WaitsToEdit; }
     void OnFocusGained() override;
     void OnFocusLost() override;
     void UpdateHover() override;
@@ -43,7 +43,7 @@ class CControlEntry : public CControlText {
     u32 MaxLength = 0xFFFFFFFF;
     bool IsEditable = true, LosesFocusAfterAction = false;
     // Called when the user stops editing, while the text can still be read, so that code can keep it as a draft.
-    SMwBound<void, CControlEntry*> OnEditionEnds;
+    SMwBoundMethod<void, CControlEntry*> OnEditionEnds;
 
 private:
     void StartEdition();
@@ -53,7 +53,7 @@ private:
     void SetStringMember(const CFastStringInt& text);
 
     std::unique_ptr<CControlTextEdition> m_Edition;
-    bool m_IsEditionEnding = false, m_IsEditingPaused = false;
+    bool m_IsEditionEnding = false, m_WaitsToEdit = false;
     std::optional<CFastString> m_ShownValue; // the bytes of the value that was last shown
     u32 m_ShownForm = 0;
 };

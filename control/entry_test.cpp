@@ -214,7 +214,7 @@ TEST_F(ControlEntries, LeaveRoomForThePointer)
     Frame();
     const CAllocations allocations;
     Frame();
-    EXPECT_EQ(allocations.GetBytes(), 0u) << "the value stays";
+    EXPECT_EQ(allocations.GetRequestedBytes(), 0u) << "the value stays";
 
     SetEntryText(Entry.Get(), u"other", 2);
     EXPECT_TRUE(Entry->HasFocus());

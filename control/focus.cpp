@@ -143,7 +143,7 @@ GmVec3 CControlBase::GetPointerPosition() const
     const CHmsZone* const zone = GetZone();
     const CScenePickerManager* const picker = CSceneEngine::FindPickerManager();
     if (!zone || !picker) return {};
-    const CHmsPicker::SResult& pick = picker->Picker->Result;
+    const CHmsPicker::SPick& pick = picker->Picker->Result;
     if (IsPicked()) return pick.PickPosZ;
     GmVec3 position{ pick.InputPos.x, pick.InputPos.y, 0 };
     zone->ApplyZoneScale(position);
@@ -157,8 +157,8 @@ bool CControlBase::OnInputEvent(const SInputValue& event)
     const auto held = Hold(this);
     constexpr u32 kFreeChar = 0x990000;
     if (event.Input == Input("_TextChar")) {
-        if (event.Value != kFreeChar || !m_SlotCommands[kCommandTextChar]) return false;
-        RunCommand(kCommandTextChar);
+        if (event.Value != kFreeChar || !m_SlotCommands[kCommandSearch]) return false;
+        RunCommand(kCommandSearch);
         return true;
     }
     if (event.Value == 0) return false;

@@ -93,7 +93,7 @@ void CControlFrameAnimated::ResetScroll()
     m_Auto->Start = {};
     m_Auto->Done = 0;
     m_Auto->IsForward = true;
-    m_EndTime = MwGetTime(EMwClock::Computer);
+    m_PauseStart = MwGetTime(EMwClock::Computer);
 }
 
 void CControlFrameAnimated::StartScroll(float horizontal, float vertical, float seconds)
@@ -109,7 +109,7 @@ void CControlFrameAnimated::StartScrollTo(GmVec2 target, float seconds)
     m_To = target;
     m_Seconds = seconds;
     m_StartTime = MwGetTime(EMwClock::Computer);
-    m_EndTime.reset();
+    m_PauseStart.reset();
     m_IsAtEnd = false;
     DoScrolling = true;
     ScrollHorizontalDistance = m_To.x - m_From.x;
@@ -135,10 +135,10 @@ void CControlFrameAnimated::SetupAutoScroll(float period, bool backAndForth, u32
     m_Auto = {
         { horizontal, vertical }, { ScrollHorizontalHistory, ScrollVerticalHistory }, stepCount, 0, backAndForth
     };
-    m_EndTime = MwGetTime(EMwClock::Computer) +
-                // m_EndTime lies `period` seconds before the first scroll, which begins kFirst seconds from now. A very
-                // long period begins now.
-                (period < 1000 * kFirst ? u32(s32((kFirst - period) * 1000)) : 0);
+    m_PauseStart = MwGetTime(EMwClock::Computer) +
+                   // m_PauseStart lies `period` seconds before the first scroll, which begins kFirst seconds from now.
+                   // A very long period begins now.
+                   (period < 1000 * kFirst ? u32(s32((kFirst - period) * 1000)) : 0);
 }
 
 void CControlFrameAnimated::UpdateScroll()
@@ -146,7 +146,7 @@ void CControlFrameAnimated::UpdateScroll()
     const u32 now = MwGetTime(EMwClock::Computer);
     if (DoScrolling)
         ScrollOn(now);
-    else if (m_Auto && m_EndTime && float(s32(now - *m_EndTime)) * 0.001f >= ScrollPeriod)
+    else if (m_Auto && m_PauseStart && float(s32(now - *m_PauseStart)) * 0.001f >= ScrollPeriod)
         StartNextStep();
 }
 
@@ -154,7 +154,7 @@ void CControlFrameAnimated::ScrollOn(u32 now)
 {
     if (m_IsAtEnd) {
         DoScrolling = m_IsAtEnd = false;
-        m_EndTime = now;
+        m_PauseStart = now;
         if (m_Auto) ++m_Auto->Done;
         if (OnScrollEnds.Function) OnScrollEnds();
         return;
@@ -169,7 +169,7 @@ void CControlFrameAnimated::ScrollOn(u32 now)
 
 void CControlFrameAnimated::StartNextStep()
 {
-    SAuto& steps = *m_Auto;
+    SAutoScroll& steps = *m_Auto;
     if (steps.Done >= steps.Count) {
         steps.Done = 0;
         if (steps.IsBackAndForth)

@@ -23,7 +23,7 @@ class CControlFrameAnimated : public CControlFrame {
     void ResetScroll(); // moves all children back to where they were before they scrolled
     bool IsScrolling() const { return DoScrolling; }
 
-    SMwBound<void> OnScrollEnds;
+    SMwBoundMethod<void> OnScrollEnds;
 
 private:
     // The place that a child had before all scrolling, and the place to which scrolling has moved it. If other code
@@ -32,7 +32,7 @@ private:
         const CControlBase* Child;
         GmVec2 Home, Place;
     };
-    struct SAuto {
+    struct SAutoScroll {
         GmVec2 Step, Start; // how far one step scrolls, and how far the children are scrolled before the first step
         u32 Count = 0, Done = 0;
         bool IsBackAndForth = false, IsForward = true;
@@ -54,8 +54,8 @@ private:
     GmVec2 m_From, m_To;    // how far the children are scrolled before the present scroll, and after it
     float m_Seconds = 0;
     u32 m_StartTime = 0;
-    std::optional<u32> m_EndTime; // `ScrollPeriod` counts from this time; if empty, no step begins
-    std::optional<SAuto> m_Auto;
+    std::optional<u32> m_PauseStart; // `ScrollPeriod` counts from this time; if empty, no step begins
+    std::optional<SAutoScroll> m_Auto;
     std::vector<SHome> m_Homes;
     CMwNodRef<CMwCmdFastCall> m_Command;
 };

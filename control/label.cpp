@@ -100,7 +100,7 @@ u32 CControlLabel::GetPageCount() const
 void CControlLabel::SetCurrentPage(u32 page)
 {
     if (page >= GetPageCount()) return;
-    m_IsDivided = true;
+    m_ShowsPage = true;
     CurrentPage = page;
     Draw();
 }
@@ -154,7 +154,7 @@ void CControlLabel::DrawText()
         SetBoxFromVisual(false);
         text.Box = Box;
     }
-    if (m_IsDivided && MaxLine > 0) {
+    if (m_ShowsPage && MaxLine > 0) {
         // The present text may have fewer pages.
         if (GetGenText()) CurrentPage = std::min(CurrentPage, std::max(GetPageCount(), 1u) - 1);
         text.FirstLine = CurrentPage * u32(MaxLine);

@@ -33,7 +33,7 @@ private:
     void DrawPicture(CMwNod& source, GmVec2 usualSize);
     void DrawText();
 
-    bool m_IsDivided = false; // shows a page, not the whole text
+    bool m_ShowsPage = false; // shows a page, not the whole text
     CMwNodRef<CPlugTree> m_Picture;
     CMwNodLink<CMwNod> m_PictureSource;
 };

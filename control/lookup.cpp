@@ -78,7 +78,7 @@ void SetControlToolTip(CControlBase* control, const CFastStringInt& text)
 
 bool BindControlMember(CControlBase* control, CMwNod* owner, std::string_view path)
 {
-    return control && control->BindOwner(owner, path);
+    return control && control->BindAndShowMember(owner, path);
 }
 
 static CControlBase* ClearCommandTarget(CControlBase* control, u32 index)
@@ -88,7 +88,7 @@ static CControlBase* ClearCommandTarget(CControlBase* control, u32 index)
     return target;
 }
 
-CMwCmd* SetControlFastCallCommand(CControlBase* control, u32 index, SMwBound<void> call)
+CMwCmd* SetControlFastCallCommand(CControlBase* control, u32 index, SMwBoundMethod<void> call)
 {
     CControlBase* const target = ClearCommandTarget(control, index);
     return target ? target->AddFastCallCommand(index, call) : nullptr;
@@ -113,7 +113,7 @@ void BindControlMemberAndState(CControlBase* control, CMwNod* owner, std::string
     SetAvailability(control, owner, state);
 }
 
-void BindControlCommandAndState(CControlBase* control, SMwBound<void> call, SControlAvailability state)
+void BindControlCommandAndState(CControlBase* control, SMwBoundMethod<void> call, SControlAvailability state)
 {
     SetControlFastCallCommand(control, kCommandAction, call);
     SetAvailability(control, call.Object, state);

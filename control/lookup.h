@@ -33,7 +33,7 @@ void SetControlToolTip(CControlBase* control, const CFastStringInt& text);
 bool BindControlMember(CControlBase* control, CMwNod* owner, std::string_view path);
 
 // SetControlFastCallCommand and SetControlUserCallCommand replace the command that the control has for the event.
-CMwCmd* SetControlFastCallCommand(CControlBase* control, u32 index, SMwBound<void> call);
+CMwCmd* SetControlFastCallCommand(CControlBase* control, u32 index, SMwBoundMethod<void> call);
 CMwCmd* SetControlUserCallCommand(CControlBase* control, u32 index, void* user, CMwCmdFastCallUser::FFunction function,
                                   u32 value);
 
@@ -42,7 +42,7 @@ struct SControlAvailability {
     bool IsHidden = false, IsDisabled = false;
 };
 void BindControlMemberAndState(CControlBase* control, CMwNod* owner, std::string_view path, SControlAvailability state);
-void BindControlCommandAndState(CControlBase* control, SMwBound<void> call, SControlAvailability state);
+void BindControlCommandAndState(CControlBase* control, SMwBoundMethod<void> call, SControlAvailability state);
 
 bool FocusNextInDirection(CControlContainer* container, u32 direction); // after the last control comes the first again
 bool FocusControlOrCardContent(CControlBase* control);

@@ -75,7 +75,7 @@ void CControlQuad::Draw()
         if (style.QuadIsFill && IsFill)
             DrawFill(*drawTree);
         else
-            ReleaseTree(m_Fill);
+            ReleaseTree(m_FillOrIcon);
     }
     if (!isIcon && style.QuadIsLines && IsLines)
         DrawOutline(*drawTree);
@@ -86,7 +86,7 @@ void CControlQuad::Draw()
 
 void CControlQuad::Clean()
 {
-    ReleaseTree(m_Fill);
+    ReleaseTree(m_FillOrIcon);
     ReleaseTree(m_Outline);
     CControlBase::Clean();
 }
@@ -105,14 +105,14 @@ bool CControlQuad::DrawIcon(CPlugTree& drawTree)
     const CFuncEnum* const icons = style.EnumForceIcons ? style.EnumForceIcons.Get() : style.ButtonDefaultIcons.Get();
     const CMwId id = IconId.IsAssigned() ? IconId : style.ButtonDefaultIconId;
     if (!id.IsAssigned() || !icons) return false;
-    ReleaseTree(m_Fill); // the former tree may show a filled area
+    ReleaseTree(m_FillOrIcon); // the former tree may show a filled area
     const GmVec2 size = GetSize();
     const SPlugSprite sprite{
         .Size = size, .Position = { size.x / -2, size.y / -2, 0 }, .Color = IconVertexColors, .IsStatic = !IsDynamic
     };
-    icons->CreateValueQuad(&m_Fill, PickIconState(*icons, GetIconState(*this, IsGrayed)), sprite, id);
-    Place(*m_Fill, 0.001f);
-    drawTree.AddChild(m_Fill.Get());
+    icons->CreateValueQuad(&m_FillOrIcon, PickIconState(*icons, GetIconState(*this, IsGrayed)), sprite, id);
+    Place(*m_FillOrIcon, 0.001f);
+    drawTree.AddChild(m_FillOrIcon.Get());
     return true;
 }
 
@@ -144,7 +144,7 @@ CMwNodRef<CPlugVisualQuads2D> CControlQuad::MakeQuad() const
     const CMwNodRef<CPlugVisualQuads2D> quad = new CPlugVisualQuads2D;
     const GmVec2 size = GetSize();
     quad->SetQuadCount(1);
-    quad->SetQuad(0, size * -0.5f, size, {}, const_cast<CControlQuad*>(this)->GetStyleOrDefault().GetLean());
+    quad->SetQuad(0, size * -0.5f, size, {}, const_cast<CControlQuad*>(this)->GetStyleOrDefault().GetQuadSkew());
     return quad;
 }
 
@@ -160,7 +160,7 @@ void CControlQuad::DrawFill(CPlugTree& drawTree)
     const auto texCoords = quad->FindVertexData<GmVec2>(TexCoordUsage(0));
     const GmVec2 corners[] = { { from.x, to.y }, from, to, { to.x, from.y } };
     for (u32 i = 0; i < 4; ++i) texCoords[i] = corners[i];
-    Show(m_Fill, drawTree, *quad, style.FocusAreaMaterial.Get());
+    Show(m_FillOrIcon, drawTree, *quad, style.FocusAreaMaterial.Get());
 }
 
 void CControlQuad::DrawOutline(CPlugTree& drawTree)

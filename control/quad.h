@@ -16,7 +16,7 @@ class CControlQuad : public CControlBase {
     void Draw() override;
     void Clean() override;
     void SetReadOnly(bool) override {} // always read-only, or backgrounds would catch the pointer
-    std::vector<CPlugTree*> GetVisualTrees() const override { return { m_Fill.Get(), m_Outline.Get() }; }
+    std::vector<CPlugTree*> GetVisualTrees() const override { return { m_FillOrIcon.Get(), m_Outline.Get() }; }
 
     EGradientDir GradientDir = EGradientDir::TopToBottom;
     // Whether the outline and the fill are drawn. A quad with an icon has neither, and the style can forbid each.
@@ -35,8 +35,8 @@ private:
     void SetIconId(CMwId id);
 
     static constexpr GmVec2 kNoSize{ -1, -1 };
-    GmVec2 m_OldSize = kNoSize;             // the size from old files, for a quad that is drawn without one
-    CMwNodRef<CPlugTree> m_Fill, m_Outline; // with an icon, m_Fill holds it, and m_Outline is null
+    GmVec2 m_OldSize = kNoSize;                   // the size from old files, for a quad that is drawn without one
+    CMwNodRef<CPlugTree> m_FillOrIcon, m_Outline; // with an icon, m_FillOrIcon holds it, and m_Outline is null
 };
 
 template <>

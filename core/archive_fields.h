@@ -33,10 +33,10 @@ template <class T, size_t N> void DoField(CClassicArchive& archive, std::array<T
 // into it is dropped: it mostly stands for a field that is no longer used.
 template <class... T> void DoFields(CClassicArchive& archive, T&&... fields) { (DoField(archive, fields), ...); }
 
-// Archives the count of a list, then each element with DoField. Each takes at least `smallestElement` bytes.
-template <class List> void DoList(CClassicArchive& archive, List& list, u32 smallestElement = sizeof(u32))
+// Archives the count of a list, then each element with DoField. Each takes at least `minElementSize` bytes.
+template <class List> void DoList(CClassicArchive& archive, List& list, u32 minElementSize = sizeof(u32))
 {
-    archive.DoCount(&list, smallestElement);
+    archive.DoCount(&list, minElementSize);
     for (auto& element : list) DoField(archive, element);
 }
 

@@ -2,17 +2,17 @@
 
 // A method bound to an object. Two of these are equal if they call the same method of the same object, so that one can
 // be found again in a list.
-template <class R, class... A> struct SMwBound {
+template <class R, class... A> struct SMwBoundMethod {
     void* Object = nullptr;
     R (*Function)(void*, A...) = nullptr;
 
     R operator()(A... arguments) const { return Function(Object, arguments...); }
-    bool operator==(const SMwBound&) const = default;
+    bool operator==(const SMwBoundMethod&) const = default;
 };
 template <auto Method, class... A, class T> auto MwBind(T& object)
 {
     using Result = decltype((object.*Method)(A()...));
-    return SMwBound<Result, A...>{ &object, [](void* nod, A... arguments) -> Result {
-                                      return (static_cast<T*>(nod)->*Method)(arguments...);
-                                  } };
+    return SMwBoundMethod<Result, A...>{ &object, [](void* nod, A... arguments) -> Result {
+                                            return (static_cast<T*>(nod)->*Method)(arguments...);
+                                        } };
 }

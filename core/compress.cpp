@@ -65,7 +65,7 @@ bool ComputeCrc32OfStream(CClassicBuffer& stream, u32 end, u32* crc)
     return true;
 }
 
-void WriteCompressedBlock(CClassicArchive& archive, int level, std::span<const u8> data)
+void WriteZlibBlock(CClassicArchive& archive, int level, std::span<const u8> data)
 {
     std::vector<u8> compressed = Deflate(data, level);
     u32 sizes[] = { u32(data.size()), u32(compressed.size()) };
@@ -73,7 +73,7 @@ void WriteCompressedBlock(CClassicArchive& archive, int level, std::span<const u
     archive.DoData(compressed.data(), sizes[1]);
 }
 
-std::vector<u8> ReadCompressedBlock(CClassicArchive& archive, u64 maxSize)
+std::vector<u8> ReadZlibBlock(CClassicArchive& archive, u64 maxSize)
 {
     u32 sizes[2];
     for (u32& size : sizes) archive.DoNat32(&size);

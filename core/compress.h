@@ -19,21 +19,21 @@ struct SLzoBlock {
     u32 Size = 0;
     std::span<const u8> Bytes() const { return { Room.get(), Size }; }
 };
-SLzoBlock CompressInRoom(std::span<const u8> data);
+SLzoBlock MakeLzoBlock(std::span<const u8> data);
 
 // Write and read a zlib stream that follows its two sizes: unpacked, then packed.
-void WriteCompressedBlock(CClassicArchive& archive, int level, std::span<const u8> data);
-std::vector<u8> ReadCompressedBlock(CClassicArchive& archive, u64 maxSize);
+void WriteZlibBlock(CClassicArchive& archive, int level, std::span<const u8> data);
+std::vector<u8> ReadZlibBlock(CClassicArchive& archive, u64 maxSize);
 
-// Archives a block in the form of WriteCompressedBlock. `content` reads or writes what is in the block, through an
+// Archives a block in the form of WriteZlibBlock. `content` reads or writes what is in the block, through an
 // archive of its own. Names inside the block have a table of their own.
-template <class F> void DoCompressedBlock(CClassicArchive& archive, int level, u32 maxSize, F content)
+template <class F> void DoZlibBlock(CClassicArchive& archive, int level, u32 maxSize, F content)
 {
     CClassicBufferMemory bytes;
-    if (!archive.IsWriting) bytes.Bytes = ReadCompressedBlock(archive, maxSize);
+    if (!archive.IsWriting) bytes.Bytes = ReadZlibBlock(archive, maxSize);
     CClassicArchive inner(bytes, archive.IsWriting ? CClassicArchive::Writes : CClassicArchive::Reads);
     inner.Budget = archive.Budget;
     content(inner);
-    if (archive.IsWriting) WriteCompressedBlock(archive, level, bytes.Bytes);
-    archive.IsIncomplete |= inner.IsIncomplete;
+    if (archive.IsWriting) WriteZlibBlock(archive, level, bytes.Bytes);
+    archive.HoldsMoreThanRead |= inner.HoldsMoreThanRead;
 }

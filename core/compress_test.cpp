@@ -27,14 +27,14 @@ TEST(CompressedBlocks, OfOneFileShareItsBudget)
     constexpr u32 kSize = 40000, kCount = 4;
     CClassicBufferMemory file;
     CClassicArchive writer(file, CClassicArchive::Writes);
-    for (u32 i = 0; i < kCount; ++i) WriteCompressedBlock(writer, 1, std::vector<u8>(kSize));
+    for (u32 i = 0; i < kCount; ++i) WriteZlibBlock(writer, 1, std::vector<u8>(kSize));
     file.Close();
     CClassicArchive reader(file, CClassicArchive::Reads);
     CFileBudget budget(0, 100000);
     reader.Budget = &budget;
     u32 read = 0;
     const auto readAll = [&] {
-        for (; read < kCount; ++read) DoCompressedBlock(reader, 1, kSize, [](CClassicArchive&) {});
+        for (; read < kCount; ++read) DoZlibBlock(reader, 1, kSize, [](CClassicArchive&) {});
     };
     EXPECT_THROW(readAll(), CClassicBufferException);
     EXPECT_EQ(read, 2u);
@@ -98,7 +98,7 @@ TEST(Zlib, BlocksInsideAnArchive)
     CClassicBufferMemory buffer;
     const auto archiveAll = [&](CClassicArchive archive) {
         name.Archive(archive);
-        DoCompressedBlock(archive, 9, kMaxBlockSize, [&](CClassicArchive& block) {
+        DoZlibBlock(archive, 9, kMaxBlockSize, [&](CClassicArchive& block) {
             inner.Archive(block);
             block.DoArray(&weights);
         });

@@ -10,14 +10,17 @@
 class CFileBudget {
 public:
     // A file may take 32 times its size, and 128 MiB more unless the caller gives another `floor`.
-    static constexpr u64 kMinBytes = 128 << 20, kBytesPerFileByte = 32;
+    static constexpr u64 kDefaultFloor = 128 << 20, kBytesPerFileByte = 32;
     static constexpr u32 kMaxObjects = 50000; // objects in one file, including the copies that are made of them
 
-    explicit CFileBudget(u64 fileSize = 0, u64 floor = kMinBytes) : m_Bytes(floor + kBytesPerFileByte * fileSize) {}
+    explicit CFileBudget(u64 fileSize = 0, u64 floor = kDefaultFloor)
+        : m_BytesLeft(floor + kBytesPerFileByte * fileSize)
+    {
+    }
     static CFileBudget Unlimited()
     {
         CFileBudget budget(0, kAll);
-        budget.m_Objects = ~u32(0);
+        budget.m_ObjectsLeft = ~u32(0);
         return budget;
     }
 
@@ -27,7 +30,7 @@ public:
     static std::shared_ptr<CFileBudget> MakePart(const std::shared_ptr<CFileBudget>& whole)
     {
         const auto giveBack = [whole](CFileBudget* part) {
-            whole->Give(kAll - part->m_Bytes);
+            whole->Give(kAll - part->m_BytesLeft);
             delete part;
         };
         const std::shared_ptr<CFileBudget> part(new CFileBudget(0, kAll), giveBack);
@@ -37,21 +40,21 @@ public:
 
     bool Take(u64 bytes)
     {
-        if (bytes > m_Bytes || (m_Whole && !m_Whole->Take(bytes))) return false;
-        m_Bytes -= bytes;
+        if (bytes > m_BytesLeft || (m_Whole && !m_Whole->Take(bytes))) return false;
+        m_BytesLeft -= bytes;
         return true;
     }
-    bool TakeObject() { return m_Objects != 0 && m_Objects-- != 0; }
+    bool TakeObject() { return m_ObjectsLeft != 0 && m_ObjectsLeft-- != 0; }
 
 private:
     static constexpr u64 kAll = ~u64(0);
 
     void Give(u64 bytes)
     {
-        for (CFileBudget* each = this; each; each = each->m_Whole) each->m_Bytes += bytes;
+        for (CFileBudget* each = this; each; each = each->m_Whole) each->m_BytesLeft += bytes;
     }
 
-    u64 m_Bytes;
-    u32 m_Objects = kMaxObjects;
+    u64 m_BytesLeft;
+    u32 m_ObjectsLeft = kMaxObjects;
     CFileBudget* m_Whole = nullptr;
 };

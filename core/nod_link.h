@@ -22,7 +22,7 @@ private:
     virtual void OnNodEnds(CMwNod* /*released*/) {}
 
     CMwNod* m_Nod = nullptr;
-    CMwNodLinkBase** m_Place = nullptr; // the address of the pointer that leads to this link in the node's list
+    CMwNodLinkBase** m_PointerToThis = nullptr; // the address of the pointer that leads to this link in the node's list
     CMwNodLinkBase* m_Next = nullptr;
 };
 
@@ -47,12 +47,12 @@ inline constexpr SMwNodSlot NodSlot<CMwNodLink<T>> = {
 //   CMwNodWatch<CPlugTree> m_Tree{ MwBind<&CSceneObjectLink::OnTreeEnds, CMwNod*>(*this) };
 template <class T> class CMwNodWatch : public CMwNodLink<T> {
 public:
-    explicit CMwNodWatch(SMwBound<void, CMwNod*> onEnd, T* nod = nullptr) : CMwNodLink<T>(nod), m_OnEnd(onEnd) {}
+    explicit CMwNodWatch(SMwBoundMethod<void, CMwNod*> onEnd, T* nod = nullptr) : CMwNodLink<T>(nod), m_OnEnd(onEnd) {}
 
 private:
     void OnNodEnds(CMwNod* released) override { m_OnEnd(released); }
 
-    SMwBound<void, CMwNod*> m_OnEnd;
+    SMwBoundMethod<void, CMwNod*> m_OnEnd;
 };
 
 // Returns a reference that keeps an object alive during a call, or null for an object that is not held by references.

@@ -15,14 +15,14 @@ public:
     {
     }
 
-    u32 GetLeft(u32 now) // returns how many more times the action may be done at `now`, which is in ms
+    u32 GetRemainingCount(u32 now) // returns how many more times the action may be done at `now`, which is in ms
     {
         m_Left = std::min(m_Left + s64(now - std::exchange(m_Time, now)) * m_PerSecond, m_Most);
         return u32(m_Left / kUnit);
     }
     bool Take(u32 now)
     {
-        if (GetLeft(now) == 0) return false;
+        if (GetRemainingCount(now) == 0) return false;
         m_Left -= kUnit;
         return true;
     }

@@ -24,7 +24,7 @@ MW_CLASS_TABLE(CFuncColor) = {
 };
 // clang-format on
 
-void SFuncColor::Archive(CClassicArchive& archive)
+void SAlphaColor::Archive(CClassicArchive& archive)
 {
     GmColor::Archive(archive);
     archive.DoReal(&a);

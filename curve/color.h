@@ -4,12 +4,12 @@
 #include "curve/func.h"
 
 // A colour whose fourth value is stored, but not shown to tools.
-struct SFuncColor : GmColor {
+struct SAlphaColor : GmColor {
     float a = 1;
 
     void Archive(CClassicArchive& archive);
 };
-template <> inline constexpr EMwParam ParamKind<SFuncColor> = EMwParam::Color;
+template <> inline constexpr EMwParam ParamKind<SAlphaColor> = EMwParam::Color;
 
 GmColor BlendColors(const GmColor& from, const GmColor& to, float blend);
 
@@ -22,8 +22,8 @@ class CFuncColor : public CFunc {
     void SetColor1(const GmColor& color);
 
     float Blend = 0;
-    SFuncColor Color0, Color1{ { 1, 1, 1 }, 1 };
-    SFuncColor OutColor;
+    SAlphaColor Color0, Color1{ { 1, 1, 1 }, 1 };
+    SAlphaColor OutColor;
 
 private:
     void UpdateOutColor();

@@ -79,14 +79,14 @@ void CFuncColorGradient::SetColorSpace(EFuncColorSpace space)
             key->SetSrgbFromLinear(*key);
 }
 
-SFuncColor CFuncFullColorGradient::Evaluate(float time) const
+SAlphaColor CFuncFullColorGradient::Evaluate(float time) const
 {
     // In a new gradient, all keys but the first are at time 1. The colour at that time is the one of the second key.
     const float end = std::min(time, 1.0f);
     if (end == KeyFramePos1) return KeyFrameValue1;
     if (end == KeyFramePos2 && end > KeyFramePos1) return KeyFrameValue2;
-    const SFuncColor* const keys[] = { &KeyFrameValue0, &KeyFrameValue1, &KeyFrameValue2, &KeyFrameValue3 };
+    const SAlphaColor* const keys[] = { &KeyFrameValue0, &KeyFrameValue1, &KeyFrameValue2, &KeyFrameValue3 };
     const SKeyFrameSpan span = FindKeyFrames(time, KeyFramePos1, KeyFramePos2);
-    const SFuncColor &from = *keys[span.From], &to = *keys[span.From + 1];
+    const SAlphaColor &from = *keys[span.From], &to = *keys[span.From + 1];
     return { Mix(span, from, to), span.Mix(from.a, to.a) };
 }

@@ -23,9 +23,9 @@ class CFuncColorGradient : public CFunc {
 class CFuncFullColorGradient : public CFunc {
     MW_CLASS(CFuncFullColorGradient, CFunc)
 
-    SFuncColor Evaluate(float time) const; // `time` goes from 0 to 1
+    SAlphaColor Evaluate(float time) const; // `time` goes from 0 to 1
 
-    SFuncColor KeyFrameValue0{ { 1, 1, 1 }, 1 }, KeyFrameValue1{ { 1, 1, 1 }, 1 }, KeyFrameValue2{ { 1, 1, 1 }, 1 },
+    SAlphaColor KeyFrameValue0{ { 1, 1, 1 }, 1 }, KeyFrameValue1{ { 1, 1, 1 }, 1 }, KeyFrameValue2{ { 1, 1, 1 }, 1 },
         KeyFrameValue3{ { 1, 1, 1 }, 1 };
     float KeyFramePos1 = 1, KeyFramePos2 = 1;
 };

@@ -26,7 +26,7 @@ TEST(FuncGradient, BlendsFromKeyToKey)
     gradient.KeyFrameValue1 = { { 0, 0, 1 }, 0 };
     gradient.KeyFrameValue2 = { { 1, 0, 0 }, 0.5f };
     gradient.KeyFrameValue3 = { { 0, 1, 0 }, 0 };
-    const SFuncColor middle = gradient.Evaluate(0.5f);
+    const SAlphaColor middle = gradient.Evaluate(0.5f);
     EXPECT_EQ(middle, (GmColor{ 0.5f, 0, 0.5f }));
     EXPECT_EQ(middle.a, 0.25f);
     EXPECT_EQ(gradient.Evaluate(7), (GmColor{ 0, 1, 0 }));

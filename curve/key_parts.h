@@ -14,7 +14,7 @@ template <auto Part> void DoKeyPart(CClassicArchive& archive, auto& keys)
     if constexpr (std::is_trivially_copyable_v<TPart>)
         archive.DoArray(&parts);
     else
-        archive.DoNodRefs(&parts);
+        archive.DoUnversionedNodList(&parts);
     if (archive.IsWriting) return;
     if (parts.size() != keys.size()) archive.ThrowCorrupted("The numbers of keys and values differ");
     for (size_t i = 0; i < parts.size(); ++i) keys[i].*Part = std::move(parts[i]);

@@ -169,15 +169,15 @@ CCurveRef MakeCurve(std::initializer_list<SCurveKey> keys, EFuncRealInterp inter
     return curve;
 }
 
-void SOldNumber::Archive(CClassicArchive& archive) { Curve = FlatCurve(ReadField<float>(archive)); }
+void SCurveFromNumber::Archive(CClassicArchive& archive) { Curve = FlatCurve(ReadField<float>(archive)); }
 
-CCurveRef ScaledCurve(const CCurveRef& curve, float timeFactor, float valueFactor)
+CCurveRef ScaledCurve(const CCurveRef& curve, float inputFactor, float valueFactor)
 {
     if (!curve) return nullptr;
     const CCurveRef copy(new CFuncKeysReal);
     copy->CopyFromByArchive(*curve);
     for (auto& [time, value] : copy->Track.Keys) {
-        time = std::clamp(time * timeFactor, -FLT_MAX, FLT_MAX); // files refuse infinite times
+        time = std::clamp(time * inputFactor, -FLT_MAX, FLT_MAX); // files refuse infinite times
         value *= valueFactor;
     }
     return copy;
@@ -241,26 +241,26 @@ void CFuncKeysReals::ArchiveReals(CClassicArchive& archive)
     constexpr u32 kMaxReals = 0x10000;
     std::vector<float> reals; // the values of all keys, one key after the other
     for (SKey& key : std::span(Track.Keys).first(archive.IsWriting ? Track.Keys.size() : 0)) {
-        key.Value.resize(RealCount);
+        key.Value.resize(RealsPerKey);
         reals.insert(reals.end(), key.Value.begin(), key.Value.end());
     }
-    u32 count = RealCount;
+    u32 count = RealsPerKey;
     archive.DoNat32(&count);
     archive.DoArray(&reals);
     if (archive.IsWriting) return;
     if (count > kMaxReals || reals.size() != u64(count) * GetKeyCount())
         archive.ThrowCorrupted("The numbers of keys and values differ");
-    RealCount = count;
+    RealsPerKey = count;
     auto next = reals.begin();
     for (SKey& key : Track.Keys) {
-        key.Value.assign(next, next + RealCount);
-        next += RealCount;
+        key.Value.assign(next, next + RealsPerKey);
+        next += RealsPerKey;
     }
 }
 
 std::vector<float> CFuncKeysReals::Evaluate(float time, u32* hint) const
 {
-    std::vector<float> result(RealCount);
+    std::vector<float> result(RealsPerKey);
     SKeySpan span;
     if (!FindKeyFactorFrom(hint, time, &span)) return result;
     const std::vector<float>&from = Track.Keys[span.Prev].Value, &to = Track.Keys[span.Next].Value;

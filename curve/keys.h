@@ -98,12 +98,12 @@ private:
 using CCurveRef = CMwNodRef<CFuncKeysReal>;
 CCurveRef MakeCurve(std::initializer_list<SCurveKey> keys, EFuncRealInterp interp = EFuncRealInterp::Linear);
 // Returns a scaled copy, because a curve may have other holders or a file of its own. Returns null for null.
-CCurveRef ScaledCurve(const CCurveRef& curve, float timeFactor, float valueFactor);
+CCurveRef ScaledCurve(const CCurveRef& curve, float inputFactor, float valueFactor);
 inline CCurveRef FlatCurve(float value) { return MakeCurve({ { 0, value } }); }
 inline float EvaluateCurve(const CCurveRef& curve, float time) { return curve ? curve->Evaluate(time) : 0; }
 
 inline constexpr double kKmhPerMps = 3.6; // speeds are in m/s, but some curves and files have km/h
-struct SOldNumber {                       // reads a single number, which older files have in place of this curve
+struct SCurveFromNumber {                 // reads a single number, which older files have in place of this curve
     CCurveRef& Curve;
     void Archive(CClassicArchive& archive);
 };
@@ -116,9 +116,9 @@ class CFuncKeysNatural : public CFuncKeysOf<SFastKey<u32>> {
 class CFuncKeysReals : public CFuncKeysOf<SFastKey<std::vector<float>>> {
     MW_CLASS(CFuncKeysReals, CFuncKeys)
 
-    std::vector<float> Evaluate(float time, u32* hint = nullptr) const; // RealCount zeros if there are no keys
+    std::vector<float> Evaluate(float time, u32* hint = nullptr) const; // RealsPerKey zeros if there are no keys
 
-    u32 RealCount = 0;
+    u32 RealsPerKey = 0;
 
 private:
     void ArchiveReals(CClassicArchive& archive);

@@ -165,7 +165,7 @@ TEST(FuncKeys, ListsOfRealsAreLimited)
     };
     CFuncKeysReals keys;
     EXPECT_FALSE(Load(keys, chunks("FF FF FF FF")));
-    EXPECT_EQ(keys.RealCount, 0u);
+    EXPECT_EQ(keys.RealsPerKey, 0u);
     ASSERT_TRUE(Load(keys, chunks("02 00 00 00")));
     EXPECT_EQ(keys.Evaluate(0), std::vector<float>(2));
 }

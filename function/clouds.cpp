@@ -60,9 +60,9 @@ MW_CLASS_TABLE(CFuncClouds) = {
             archive.DoReal(&clouds.CloudsParam->SpeedScale);
             clouds.CloudsParam->SpeedScale *= 1.94384f; // these old files hold metres per second, not knots
         }},
-        {0x002, kReadOnly, [](Self& clouds, CClassicArchive& archive) { clouds.MakeParam().ArchivePoints(archive); }},
+        {0x002, kReadOnly, [](Self& clouds, CClassicArchive& archive) { clouds.EnsureParam().ArchivePoints(archive); }},
         {0x003, kReadOnly, [](Self& clouds, CClassicArchive& archive) {
-            archive.DoEnum(&clouds.MakeParam().HeightCenter);
+            archive.DoEnum(&clouds.EnsureParam().HeightCenter);
             clouds.CloudsParam->HeightCenterXZ.Archive(archive);
         }},
         {0x004, kReadOnly, [](Self& clouds, CClassicArchive& archive) {
@@ -76,7 +76,7 @@ MW_CLASS_TABLE(CFuncClouds) = {
             clouds.ImageColorMin.Archive(archive);
             clouds.ImageColorMax.Archive(archive);
             clouds.MaterialModelToForce.Archive(archive);
-            clouds.MakeSolids().ArchiveSolids(archive);
+            clouds.EnsureSolids().ArchiveSolids(archive);
             archive.DoNodRef(&clouds.CloudsParam);
         }},
         {0x007, kSaved, [](Self& clouds, CClassicArchive& archive) {
@@ -113,13 +113,13 @@ void CFuncClouds::OnCreate()
     CloudsParam = new CFuncCloudsParam;
 }
 
-CFuncCloudsSolids& CFuncClouds::MakeSolids()
+CFuncCloudsSolids& CFuncClouds::EnsureSolids()
 {
     if (!Solids) Solids = new CFuncCloudsSolids;
     return *Solids;
 }
 
-CFuncCloudsParam& CFuncClouds::MakeParam()
+CFuncCloudsParam& CFuncClouds::EnsureParam()
 {
     if (!CloudsParam) CloudsParam = new CFuncCloudsParam;
     return *CloudsParam;
@@ -127,8 +127,8 @@ CFuncCloudsParam& CFuncClouds::MakeParam()
 
 void CFuncClouds::ArchiveOld(CClassicArchive& archive)
 {
-    CFuncCloudsParam& param = MakeParam();
-    MakeSolids().ArchiveSolids(archive);
+    CFuncCloudsParam& param = EnsureParam();
+    EnsureSolids().ArchiveSolids(archive);
     archive.DoReal(&param.BottomNearZ);
     archive.DoReal(&param.BottomFarZ);
     ImageColorMin.Archive(archive);

@@ -50,7 +50,7 @@ class CFuncClouds : public CFunc {
     CMwNodRef<CFuncCloudsParam> CloudsParam;
 
 private:
-    CFuncCloudsSolids& MakeSolids(); // returns `Solids`, and creates it if there is none
-    CFuncCloudsParam& MakeParam();
+    CFuncCloudsSolids& EnsureSolids(); // returns `Solids`, and creates it if there is none
+    CFuncCloudsParam& EnsureParam();
     void ArchiveOld(CClassicArchive& archive);
 };

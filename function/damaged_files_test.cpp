@@ -37,7 +37,7 @@ TEST(FuncFiles, HugeCountsAskForNoMemory)
             const CMwNodRef<CMwNod> func = info->Factory();
             const CAllocations allocations;
             Load(*func, std::move(damaged));
-            EXPECT_LT(allocations.GetBytes(), kRoomToReport) << info->Name << " at " << at;
+            EXPECT_LT(allocations.GetRequestedBytes(), kRoomToReport) << info->Name << " at " << at;
         }
     }
 
@@ -51,5 +51,5 @@ TEST(FuncFiles, HugeCountsAskForNoMemory)
     CFuncKeysReal loaded;
     const CAllocations allocations;
     EXPECT_TRUE(Load(loaded, std::move(file)));
-    EXPECT_LT(allocations.GetBytes(), 5 * size);
+    EXPECT_LT(allocations.GetRequestedBytes(), 5 * size);
 }

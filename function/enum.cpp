@@ -47,13 +47,13 @@ MW_CLASS_TABLE(CFuncEnum) = {
     },
     .Chunks = {
         {0x000, kReadOnly, [](Self& func, CClassicArchive& archive) {
-            archive.DoNodRefs(&func.Values);
+            archive.DoUnversionedNodList(&func.Values);
             func.ForgetCells();
             func.WantedCount = 0;
         }},
         {0x001, kReadOnly, [](Self& func, CClassicArchive& archive) {
             archive.DoNat32(&func.WantedCount);
-            archive.DoNodRefs(&func.Values);
+            archive.DoUnversionedNodList(&func.Values);
             func.ForgetCells();
         }},
         {0x002, kReadOnly, [](Self& func, CClassicArchive& archive) { func.Id.Archive(archive); }},
@@ -73,7 +73,7 @@ MW_CLASS_TABLE(CFuncEnum) = {
 void CFuncEnum::ArchiveAll(CClassicArchive& archive)
 {
     archive.DoNat32(&WantedCount);
-    archive.DoNodRefs(&Values);
+    archive.DoUnversionedNodList(&Values);
     Id.Archive(archive);
     archive.DoNat32(&AtlasX);
     archive.DoNat32(&AtlasY);
@@ -94,9 +94,9 @@ void CFuncEnum::SetAtlasY(u32 count) { AtlasY = std::max(count, 1u); }
 void CFuncEnum::AddValue(CPlug* value)
 {
     if (!value || WantedCount != 0) return;
-    ValuesAtlasYs.resize(Values.size(), kNoCell);
+    ValuesAtlasYs.resize(Values.size(), kNoRow);
     Values.push_back(value);
-    ValuesAtlasYs.push_back(kNoCell);
+    ValuesAtlasYs.push_back(kNoRow);
     PrepareValue(value);
 }
 
@@ -117,7 +117,7 @@ void CFuncEnum::SetWantedCount(u32 count)
     WantedCount = count;
     if (count == 0) return;
     Values.resize(count);
-    ValuesAtlasYs.resize(count, kNoCell);
+    ValuesAtlasYs.resize(count, kNoRow);
 }
 
 static CMwNodRef<CPlugTree> CopyToSize(const CPlugSolid& solid, GmVec2 size)
@@ -167,7 +167,7 @@ bool CFuncEnum::ChooseNamedPicture(CPlug* value, CMwId name, SPlugSprite* sprite
 
 void CFuncEnum::ChooseCell(const CPlug* value, u32 index, SPlugSprite* sprite) const
 {
-    if (index < ValuesAtlasYs.size() && ValuesAtlasYs[index] != kNoCell) sprite->Cell += ValuesAtlasYs[index] * AtlasX;
+    if (index < ValuesAtlasYs.size() && ValuesAtlasYs[index] != kNoRow) sprite->Cell += ValuesAtlasYs[index] * AtlasX;
     sprite->Columns = AtlasX;
     sprite->Rows = AtlasY;
     sprite->Texture = { MinTexCoord.x, MinTexCoord.y, MaxTexCoord.x, MaxTexCoord.y };

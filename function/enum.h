@@ -12,7 +12,7 @@ struct SPlugSprite;
 class CFuncEnum : public CFunc {
     MW_CLASS(CFuncEnum, CFunc)
 
-    static constexpr u32 kNoCell = 0xFFFFFFFF, kMaxCount = 0x10000;
+    static constexpr u32 kNoRow = 0xFFFFFFFF, kMaxCount = 0x10000;
 
     CMwId* GetIdPtr() override { return &Id; }
     void OnArchiveRead() override;
@@ -32,7 +32,7 @@ class CFuncEnum : public CFunc {
     // their proportions. Files do not hold the name.
     CMwId DefaultSpriteName;
     CFastBuffer<CMwNodRef<CPlug>> Values;
-    CFastArray<u32> ValuesAtlasYs; // for each value, its row in the atlas; kNoCell if it has none
+    CFastArray<u32> ValuesAtlasYs; // for each value, its row in the atlas; kNoRow if it has none
     u32 WantedCount = 0;           // 0: any number of values
     u32 AtlasX = 1, AtlasY = 1;    // the number of columns and of rows
     GmVec2 MinTexCoord, MaxTexCoord{ 1, 1 };
@@ -45,5 +45,5 @@ private:
     void ArchiveAll(CClassicArchive& archive);
     bool ChooseNamedPicture(CPlug* value, CMwId name, SPlugSprite* sprite) const;
     void ChooseCell(const CPlug* value, u32 index, SPlugSprite* sprite) const;
-    void ForgetCells() { ValuesAtlasYs.assign(Values.size(), kNoCell); }
+    void ForgetCells() { ValuesAtlasYs.assign(Values.size(), kNoRow); }
 };

@@ -38,7 +38,7 @@ TEST(FuncEnum, ReadsItsFirstFiles)
     CFuncEnum func;
     ASSERT_TRUE(
         Load(func, "00 E0 00 05  02 00 00 00  FF FF FF FF  FF FF FF FF  03 E0 00 05  00 00 00 00  01 DE CA FA"));
-    EXPECT_EQ(func.ValuesAtlasYs, (CFastArray<u32>{ CFuncEnum::kNoCell, CFuncEnum::kNoCell }));
+    EXPECT_EQ(func.ValuesAtlasYs, (CFastArray<u32>{ CFuncEnum::kNoRow, CFuncEnum::kNoRow }));
     EXPECT_EQ(func.AtlasX, 1u);
 }
 

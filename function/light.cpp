@@ -95,20 +95,20 @@ float CFuncLightColor::GetBlend(float x) const
     return float(u32(ClampReal(2 * float(FlickCount) * x / FlickPeriod, 0, 1e9f)) & 1);
 }
 
-std::optional<SFuncColor> SampleColorRow(const CPlugFileImg& image, float x)
+std::optional<SAlphaColor> SampleColorRow(const CPlugFileImg& image, float x)
 {
     const float width = float(std::max(image.Layout().Width, 1u));
     const u32 column = u32(ClampReal(std::nearbyint(x * width - 0.5f), 0, width - 1));
     const std::optional<u32> pixel = DecodePixel(image, column, 0);
     if (!pixel) return {};
     const GmVec4 color = UnpackColor(*pixel);
-    return SFuncColor{ { color.x, color.y, color.z }, color.w };
+    return SAlphaColor{ { color.x, color.y, color.z }, color.w };
 }
 
 void CFuncLightColor::Apply(float x, GxLight& light, CFuncStateRef&)
 {
     if (Image) {
-        if (const std::optional<SFuncColor> color = SampleColorRow(*Image, x)) light.Color = *color;
+        if (const std::optional<SAlphaColor> color = SampleColorRow(*Image, x)) light.Color = *color;
         return;
     }
     light.Color = BlendColors(Color0, Color1, GetBlend(x));

@@ -6,7 +6,7 @@
 
 // Returns the colour at `x`, from 0 to 1, in the first row of an image. Returns none if the pixels are not in memory,
 // or neither Bgra nor block-compressed.
-std::optional<SFuncColor> SampleColorRow(const CPlugFileImg& image, float x);
+std::optional<SAlphaColor> SampleColorRow(const CPlugFileImg& image, float x);
 
 enum class EFuncLightType : u32 { Sinus, Flick };
 template <> inline constexpr SMwEnum EnumOf<EFuncLightType> = { "CFuncLight::EFctType", { "Sinus", "Flick" } };
@@ -26,7 +26,7 @@ class CFuncLightColor : public CFuncLight {
 
     void Apply(float x, GxLight& light, CFuncStateRef& state) override;
 
-    SFuncColor Color0, Color1{ { 1, 1, 1 }, 1 };
+    SAlphaColor Color0, Color1{ { 1, 1, 1 }, 1 };
     CMwNodRef<CPlugFileImg> Image; // if set, its first row of pixels gives the colours, not Color0 and Color1
 
 private:

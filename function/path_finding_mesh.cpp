@@ -27,9 +27,9 @@ std::optional<float> FindCrossing(GmVec2 a, GmVec2 b, GmVec2 from, GmVec2 to)
 
 } // namespace
 
-bool CPfmMesh::SPlane::IsBelow(GmVec2 point) const
+bool CPfmMesh::SPlane::Contains(GmVec2 point) const
 {
-    return std::ranges::all_of(Edges, [&](const SEdge& edge) { return edge.GetSide(point) >= 0; });
+    return std::ranges::all_of(Edges, [&](const SEdge& edge) { return edge.GetSignedDistance(point) >= 0; });
 }
 
 float CPfmMesh::SPlane::GetHeight(GmVec2 point) const
@@ -40,7 +40,7 @@ float CPfmMesh::SPlane::GetHeight(GmVec2 point) const
 // The point of the triangle at this place. A place outside the triangle is first moved into it.
 GmVec3 CPfmMesh::SPlane::Project(GmVec2 point) const
 {
-    if (!IsBelow(point)) {
+    if (!Contains(point)) {
         const GmVec2 centre = FromAbove(Centroid);
         const SStep step = Walk(*this, centre, point);
         point = step.End == SStep::Crossed ? centre + (step.Crossing - centre) * 0.9f
@@ -57,9 +57,9 @@ CPfmMesh::SStep CPfmMesh::Walk(const SPlane& plane, GmVec2 from, GmVec2 to, floa
     u32 passed = 0;
     for (u32 i = 0; i < 3; ++i) {
         const SEdge& edge = plane.Edges[i];
-        if (edge.GetSide(to) > -tolerance)
+        if (edge.GetSignedDistance(to) > -tolerance)
             ++passed;
-        else if (edge.GetSide(from) >= 0)
+        else if (edge.GetSignedDistance(from) >= 0)
             if (const std::optional<float> at = FindCrossing(edge.From, edge.To, from, to))
                 return { SStep::Crossed, plane.Neighbours[i], from + (to - from) * *at };
     }
@@ -159,7 +159,7 @@ u32 CPfmMesh::FindPlaneIndex(const GmVec3& point) const
     for (u32 i = 0; i < m_Planes.size(); ++i) {
         const SPlane& plane = m_Planes[i];
         float distance = 0;
-        if (plane.IsBelow(above)) {
+        if (plane.Contains(above)) {
             distance = std::fabs(plane.GetHeight(above) - point.y);
             if (!isBelow) best = kNone;
             isBelow = true;
@@ -195,14 +195,14 @@ bool CPfmMesh::Search(u32 start, const GmVec3& from, u32 goal, const GmVec3& to)
     // stays, and is skipped later.
     using FOpen = std::pair<float, u32>;
     std::priority_queue<FOpen, std::vector<FOpen>, std::greater<>> open;
-    ++m_Search;
+    ++m_SearchNumber;
     m_Nodes.reserve(m_Planes.size());
     for (const SPlane& plane : std::span(m_Planes).subspan(m_Nodes.size()))
         m_Nodes.push_back({ { plane.Edges[0].From, plane.Edges[1].From, plane.Edges[2].From },
                             plane.Neighbours,
                             plane.Centroid,
                             {} });
-    m_Nodes[goal].Visit = { m_Search, true, 0, 0, kNone, FromAbove(to) };
+    m_Nodes[goal].Visit = { m_SearchNumber, true, 0, 0, kNone, FromAbove(to) };
     open.push({ 0, goal });
     while (!open.empty()) {
         const u32 at = open.top().second;
@@ -215,7 +215,7 @@ bool CPfmMesh::Search(u32 start, const GmVec3& from, u32 goal, const GmVec3& to)
             const u32 neighbour = neighbours[i];
             if (neighbour == kNone) continue;
             SVisit& next = m_Nodes[neighbour].Visit;
-            const bool isNew = next.Search != m_Search;
+            const bool isNew = next.Search != m_SearchNumber;
             if (!isNew && !next.IsOpen) continue;
             const GmVec2 a = outline[i], b = outline[(i + 1) % 3];
             const GmVec2 straight = FromAbove(from) - visit.Entry;
@@ -229,7 +229,7 @@ bool CPfmMesh::Search(u32 start, const GmVec3& from, u32 goal, const GmVec3& to)
                 rest = std::max({ gap.x, gap.y, gap.z });
             } else if (!(next.CostH + next.CostG > cost + next.CostH))
                 continue;
-            next = { m_Search, true, cost, rest, at, crossing };
+            next = { m_SearchNumber, true, cost, rest, at, crossing };
             open.push({ rest + cost, neighbour });
         }
     }

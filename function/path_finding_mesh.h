@@ -33,7 +33,7 @@ private:
     struct SEdge {
         GmVec2 From, To, Direction;
 
-        float GetSide(GmVec2 point) const
+        float GetSignedDistance(GmVec2 point) const
         {
             return (point.x - From.x) * Direction.y - (point.y - From.y) * Direction.x;
         }
@@ -47,7 +47,7 @@ private:
         std::array<SEdge, 3> Edges;
         std::array<u32, 3> Neighbours{ kNone, kNone, kNone };
 
-        bool IsBelow(GmVec2 point) const;
+        bool Contains(GmVec2 point) const;
         float GetHeight(GmVec2 point) const;
         GmVec3 Project(GmVec2 point) const;
     };
@@ -83,5 +83,5 @@ private:
 
     std::vector<SPlane> m_Planes; // sorted by id
     std::vector<SNode> m_Nodes;
-    u32 m_Search = 0;
+    u32 m_SearchNumber = 0;
 };

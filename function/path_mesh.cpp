@@ -26,7 +26,7 @@ MW_CLASS_TABLE(CFuncPathMesh) = {
     },
     .Chunks = {
         {0x000, kReadOnly},
-        {0x001, kSaved, [](Self& mesh, CClassicArchive& archive) { archive.DoNodRefs(&mesh.Locations); }},
+        {0x001, kSaved, [](Self& mesh, CClassicArchive& archive) { archive.DoUnversionedNodList(&mesh.Locations); }},
     },
 };
 // clang-format on

@@ -24,11 +24,11 @@ static void UsePathMesh(benchmark::State& state)
     for (auto _ : state)
         for (u32 i = 0; i < 2; ++i) {
             CPfmMesh field = MakeField(kSizes[i]);
-            linking[i] += ProcessorTime([&] { field.LinkNeighbours(); });
+            linking[i] += MeasureProcessorTime([&] { field.LinkNeighbours(); });
             const float end = float(kSizes[i]) - 0.3f;
             const GmVec3 from{ 0.2f, 0, 0.7f }, to{ end, 0, end / 2 };
             std::vector<CPfmMesh::SPathPoint> path;
-            routing[i] += ProcessorTime([&] {
+            routing[i] += MeasureProcessorTime([&] {
                 for (u32 route = 0; route < kRouteCount; ++route)
                     field.FindPath(field.FindPlane(from), from, to, &path);
             });

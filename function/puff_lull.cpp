@@ -75,7 +75,7 @@ CFastString CFuncPuffLull::GetLifeTimeMax() const { return FormatDurationHMS(Gen
 void CFuncPuffLull::SetLifeTimeMin(const CFastString& text) { ParseDurationHMS(text, &GenLifeTimeMinMs); }
 void CFuncPuffLull::SetLifeTimeMax(const CFastString& text) { ParseDurationHMS(text, &GenLifeTimeMaxMs); }
 
-void CFuncPuffLull::UpdateCells(u32 timeMs, ESet set, float windAngle)
+void CFuncPuffLull::UpdateCells(u32 timeMs, EPatchUse set, float windAngle)
 {
     constexpr double kEighth = 0.7853982;
     const double eighths = windAngle / kEighth, nearest = std::nearbyint(eighths);

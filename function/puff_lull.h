@@ -27,12 +27,12 @@ struct SPuffLullCell {
 class CFuncPuffLull : public CFunc {
     MW_CLASS(CFuncPuffLull, CFunc)
 
-    enum ESet { kWind, kDisplay };
+    enum EPatchUse { kWind, kDisplay };
 
     void OnArchiveRead() override { SetTileSizeInWorld(TileSizeInWorld); }
     void SetTileSizeInWorld(float size);
 
-    void UpdateCells(u32 timeMs, ESet set, float windAngle);
+    void UpdateCells(u32 timeMs, EPatchUse set, float windAngle);
     float GetWindFactor(GmVec2 point) const;
 
     std::vector<SPuffLullCell> Puffs, Lulls; // not in files

@@ -52,8 +52,8 @@ TEST(FuncPuffLull, LifetimesAreTexts)
 TEST(FuncPuffLull, OldFilesGetMaterialsForTheirBitmap)
 {
     CFuncPuffLull func, loaded;
-    ASSERT_TRUE(Load(func, ChunkOf(0x05035001, { 1, 0x09011000, 0xFACADE01, 0.1f, 0.2f, 0.f, 7, 0.3f, 10.f, 20.f, 0.4f,
-                                                 0.5f, 0.6f, 0.7f, 1000, 2000, 0.8f, 0.9f })));
+    ASSERT_TRUE(Load(func, MakeStoredObject(0x05035001, { 1, 0x09011000, 0xFACADE01, 0.1f, 0.2f, 0.f, 7, 0.3f, 10.f,
+                                                          20.f, 0.4f, 0.5f, 0.6f, 0.7f, 1000, 2000, 0.8f, 0.9f })));
     ASSERT_TRUE(Load(loaded, Save(func)));
     ExpectMembers(loaded, "BlendLull=0.2 TileSizeInWorld=0.0001 GenCount=7 GenSize.y=20 GenLullWDMax=0.7 PuffWDMax=0.9 "
                           "LullWDMax=0.4");

@@ -3,13 +3,13 @@
 #include "plug/file/file_img.h"
 #include "plug/file/pixel_request.h"
 
-// Shows one of the small pictures that lie side by side in m_BitmapCopy: `target` gets the size of such a picture, and
+// Shows one of the small pictures that lie side by side in m_CopySource: `target` gets the size of such a picture, and
 // a request to copy its pixels. If that size is no power of two, or if the pictures blend into each other, the request
 // is to blend two pictures instead.
 void CFuncShaderLayerUV::RequestSubTexture(float u, CPlugBitmap& target) const
 {
-    const CPlugFileImg* const image = m_BitmapCopy ? m_BitmapCopy->Image.Get() : nullptr;
-    if (!image || &target == m_BitmapCopy.Get()) return;
+    const CPlugFileImg* const image = m_CopySource ? m_CopySource->Image.Get() : nullptr;
+    if (!image || &target == m_CopySource.Get()) return;
     const SPlugImgLayout& source = image->Layout();
     const u32 perLine = GetNbSubTexturePerLine(), width = source.Width / perLine,
               height = source.Height / GetLineCount();
@@ -22,14 +22,14 @@ void CFuncShaderLayerUV::RequestSubTexture(float u, CPlugBitmap& target) const
     const u32 picture = GetSubTexture(u), drawnWidth = std::bit_ceil(width), drawnHeight = std::bit_ceil(height);
 
     if (!isBlended && width == drawnWidth && height == drawnHeight) {
-        target.InitAsCopyTarget(width, height, wantsMips, *m_BitmapCopy);
+        target.InitAsCopyTarget(width, height, wantsMips, *m_CopySource);
         if (target.GetPixelUpdate() != CPlugBitmap::kCopied) target.SetPixelUpdate(CPlugBitmap::kCopied);
         SPlugPixelRequest& request = *target.GetPixelRequest();
         const SPlugPixelRequest::SRect rect = rectOf(picture);
-        const bool isThere = request.Source == m_BitmapCopy && !request.Rects.empty() &&
+        const bool isThere = request.Source == m_CopySource && !request.Rects.empty() &&
                              request.Rects[0].X0 == rect.X0 && request.Rects[0].Y0 == rect.Y0;
         if (isThere) return;
-        request.Source = m_BitmapCopy;
+        request.Source = m_CopySource;
         request.Rects = { rect };
         request.IsWanted = true;
         return;
@@ -46,7 +46,7 @@ void CFuncShaderLayerUV::RequestSubTexture(float u, CPlugBitmap& target) const
     }
     const float passed = u * float(GetNbSubTexture()) * 0.99999f - float(picture);
     SPlugPixelRequest& request = *target.GetPixelRequest();
-    request.Source = m_BitmapCopy;
+    request.Source = m_CopySource;
     request.A = rectOf(picture);
     request.B = rectOf((picture + 1) % GetNbSubTexture());
     request.WeightOfA = isSmooth ? 0.5f + std::cos(passed * kPi) * 0.5f : 1 - passed;

@@ -164,7 +164,7 @@ void CFuncShaderLayerUV::ArchiveSubTextures(CClassicArchive& archive)
 
 void CFuncShaderLayerUV::ArchiveBitmapCopy(CClassicArchive& archive)
 {
-    CMwNodRef<CPlugBitmap> bitmap = m_BitmapCopy;
+    CMwNodRef<CPlugBitmap> bitmap = m_CopySource;
     archive.DoNodRef(&bitmap);
     SetBitmapCopy(bitmap.Get());
 }
@@ -196,7 +196,7 @@ void CFuncShaderLayerUV::SetSignalType(ESignalType type)
 {
     if (type == Flags.SignalType) return;
     Flags.SignalType = type;
-    m_BitmapCopy = nullptr;
+    m_CopySource = nullptr;
     ResetWords();
 }
 
@@ -245,11 +245,11 @@ void CFuncShaderLayerUV::SetAngleEnd(float degrees)
 void CFuncShaderLayerUV::SetNbSubTexture(u32 count) { m_Words[0] = std::max(count, 1u); }
 void CFuncShaderLayerUV::SetNbSubTexturePerLine(u32 count) { m_Words[1] = std::max(count, 1u); }
 
-CPlugBitmap* CFuncShaderLayerUV::GetBitmapCopy() const { return m_BitmapCopy.Get(); }
+CPlugBitmap* CFuncShaderLayerUV::GetBitmapCopy() const { return m_CopySource.Get(); }
 
 void CFuncShaderLayerUV::SetBitmapCopy(CPlugBitmap* bitmap)
 {
-    if (Flags.SignalType == CopySubTexture) m_BitmapCopy = bitmap;
+    if (Flags.SignalType == CopySubTexture) m_CopySource = bitmap;
 }
 
 void CFuncShaderLayerUV::OnShaderLoaded(CPlugShader& shader)
@@ -260,7 +260,7 @@ void CFuncShaderLayerUV::OnShaderLoaded(CPlugShader& shader)
 
 u32 CFuncShaderLayerUV::GetLayerEnum() const
 {
-    return m_Shader && !m_Shader->BitmapApply.empty() ? GetLayer(*m_Shader) : 0;
+    return m_Shader && !m_Shader->BitmapApply.empty() ? FindLayerIndex(*m_Shader) : 0;
 }
 
 void CFuncShaderLayerUV::SetLayerEnum(u32 layer)
@@ -268,7 +268,7 @@ void CFuncShaderLayerUV::SetLayerEnum(u32 layer)
     if (m_Shader && layer < m_Shader->BitmapApply.size()) LayerName = m_Shader->BitmapApply[layer]->Name.GetText(true);
 }
 
-u32 CFuncShaderLayerUV::GetLayer(const CPlugShader& shader) const
+u32 CFuncShaderLayerUV::FindLayerIndex(const CPlugShader& shader) const
 {
     const auto& layers = shader.BitmapApply;
     const CPlugBitmapApply* named = shader.FindSampler(LayerName);
@@ -279,7 +279,7 @@ u32 CFuncShaderLayerUV::GetLayer(const CPlugShader& shader) const
 
 CFuncStateRef CFuncShaderLayerUV::NewCache(CPlugShader& shader) const
 {
-    return std::make_unique<SLayerState>(GetLayer(shader), LayerName);
+    return std::make_unique<SLayerState>(FindLayerIndex(shader), LayerName);
 }
 
 CPlugBitmapApply* CFuncShaderLayerUV::FindLayer(const CPlugShader& shader, CFuncStateRef& cache) const

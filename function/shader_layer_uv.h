@@ -91,14 +91,14 @@ private:
     void ReadOldGrid(CClassicArchive& archive);
     void ReadOldHead(CClassicArchive& archive);
 
-    u32 GetLayer(const CPlugShader& shader) const;
+    u32 FindLayerIndex(const CPlugShader& shader) const;
     CPlugBitmapApply* FindLayer(const CPlugShader& shader, CFuncStateRef& cache) const;
     std::array<float, 6> GetTransform(float u) const; // a 2 x 2 matrix and an offset
     std::array<float, 6> GetSubTextureTransform(float u) const;
     void RequestSubTexture(float u, CPlugBitmap& target) const;
 
     std::array<u32, 6> m_Words{};
-    CMwNodRef<CPlugBitmap> m_BitmapCopy;
+    CMwNodRef<CPlugBitmap> m_CopySource;
     CMwNodLink<CPlugShader> m_Shader; // the shader loaded with this function: LayerEnum chooses one of its layers
 };
 template <>

@@ -55,7 +55,7 @@ MW_CLASS_TABLE(CFuncShaders) = {
     },
     .Chunks = {
         {0x000, kSaved, [](Self& funcs, CClassicArchive& archive) {
-            archive.DoNodRefs(&funcs.FuncShaders);
+            archive.DoUnversionedNodList(&funcs.FuncShaders);
             if (!archive.IsWriting) OpenLists(funcs.FuncShaders);
         }},
     },
@@ -83,7 +83,7 @@ MW_CLASS_TABLE(CFuncShaderFxFactor) = {
 MW_CLASS_TABLE(CFuncShaderTweakKeysTranss) = {
     .ClassId = 0x05033000,
     .Factory = MwNew<CFuncShaderTweakKeysTranss>,
-    .Chunks = {{0x000, kSaved, [](Self& func, CClassicArchive& archive) { archive.DoNodRefs(&func.KeysTranss); }}},
+    .Chunks = {{0x000, kSaved, [](Self& func, CClassicArchive& archive) { archive.DoUnversionedNodList(&func.KeysTranss); }}},
 };
 // clang-format on
 

@@ -76,7 +76,7 @@ TEST(FuncVisual, GoesThroughItsShapes)
     shapes->Shapes.resize(2);
     face->SetBlendShapes(shapes.Get());
     CFuncVisualBlendShapeSequence sequence;
-    sequence.Keys->RealCount = 1; // fewer values than there are shapes
+    sequence.Keys->RealsPerKey = 1; // fewer values than there are shapes
     sequence.Keys->Track.Keys = { { 0, { 0 } }, { 4, { 1 } } };
     CFuncVisualBlendShapeSequence copy;
     ASSERT_TRUE(Load(copy, Save(sequence)));

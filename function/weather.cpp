@@ -66,17 +66,17 @@ MW_CLASS_TABLE(CFuncWeather) = {
         {0x001, kReadOnly, [](Self& weather, CClassicArchive& archive) {
             weather.ReadOldSkies(archive, false);
             weather.ReadOldOneFog(archive);
-            weather.ReadOldFlag(archive);
+            weather.SkipOldFlag(archive);
         }},
         {0x002, kReadOnly, [](Self& weather, CClassicArchive& archive) {
             weather.ReadOldSkies(archive);
             weather.ReadOldOneFog(archive);
-            weather.ReadOldFlag(archive);
+            weather.SkipOldFlag(archive);
         }},
         {0x003, kReadOnly, [](Self& weather, CClassicArchive& archive) {
             weather.ReadOldSkies(archive);
             weather.ReadOldOneFog(archive);
-            weather.ReadOldFlag(archive);
+            weather.SkipOldFlag(archive);
             archive.DoReal(&weather.CameraFarZ);
         }},
         {0x004, kReadOnly, [](Self& weather, CClassicArchive& archive) {
@@ -198,7 +198,7 @@ void CFuncWeather::ReadOldTwoFogs(CClassicArchive& archive)
     DayFog.Archive(archive);
     ArchiveLights(archive);
     ArchiveUnnamed(archive);
-    ReadOldFlag(archive);
+    SkipOldFlag(archive);
     archive.DoReal(&CameraFarZ);
     MaterialSea1 = MaterialSea0;
 }
@@ -210,13 +210,13 @@ void CFuncWeather::ReadOldFogsFirst(CClassicArchive& archive)
     Id.Archive(archive);
     ArchiveLights(archive);
     ArchiveUnnamed(archive);
-    ReadOldFlag(archive);
+    SkipOldFlag(archive);
     archive.DoReal(&CameraFarZ);
     BitmapRainFid.Archive(archive);
     SceneFxFid.Archive(archive);
 }
 
-void CFuncWeather::ReadOldFlag(CClassicArchive& archive)
+void CFuncWeather::SkipOldFlag(CClassicArchive& archive)
 {
     bool unused = false;
     archive.DoBool(&unused);

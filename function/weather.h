@@ -49,7 +49,7 @@ private:
     void ReadOldTwoFogs(CClassicArchive& archive);
     void ReadOldFogsFirst(CClassicArchive& archive);
     void ReadOldClouds(CClassicArchive& archive, EOldCloudsForm form);
-    void ReadOldFlag(CClassicArchive& archive);
+    void SkipOldFlag(CClassicArchive& archive);
     void ArchiveLights(CClassicArchive& archive);
     void ArchiveSea(CClassicArchive& archive);
     void ArchiveUnnamed(CClassicArchive& archive);

@@ -23,7 +23,7 @@ static constexpr struct {
     { kStateCampaignRequest, "Local_Challenge_CampaignOpponent" },
     { kStateQuickReplay, "Local_Challenge_QuickReplay" },
     { kNetMenus, "Net_Menus" },
-    { kNetPreparing, "Net_Challenge_Init" },
+    { kNetRoundStart, "Net_Challenge_Init" },
     { kNetPlaying, "Net_Challenge_Playing" },
     { kNetRoundEnd, "Net_Challenge_ExitRound" },
     { kNetTitleSync, "NetSKPlaying_Sync" },

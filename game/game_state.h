@@ -28,7 +28,7 @@ enum EGameState : u32 {
 
     kNetMenus = 0x100,
     kNetSetUp = 0x200,
-    kNetPreparing = 0x400,
+    kNetRoundStart = 0x400,
     kNetPlaying = 0x800,
     kNetRoundEnd = 0x1000,
     kNetTitleSync = 0x2000, // no code here sets this state and the next two, but other programs may
@@ -40,7 +40,7 @@ enum EGameState : u32 {
 
 // A player who comes into one of these states has joined the game, and the others are told so.
 constexpr u32 kNetInPlay = kNetPlaying | kNetTitleSync | kNetTitlePlaying | kNetTitleRoundEnd;
-constexpr u32 kNetInRound = kNetInPlay | kNetPreparing;  // states of a server whose players may join the round
+constexpr u32 kNetInRound = kNetInPlay | kNetRoundStart; // states of a server whose players may join the round
 constexpr u32 kNetOnMap = kNetInRound | kNetRoundEnd;    // states in which a player counts as playing, if not watching
 constexpr u32 kNetBeyondMenus = kNetOnMap | kNetSetUp;   // all states in which a game has been set up
 constexpr u32 kNetAnyGame = kNetBeyondMenus | kNetMenus; // all states of games with others, also before one begins

@@ -11,11 +11,11 @@ enum ELocalGame : u32 {
     kLocalReplayOpponent = 3,
     kLocalScoreRequest = 4, // the player runs against the score of another player
     kLocalEditor = 6,
-    kLocalTestRun = 7,
+    kLocalTestEditor = 7,
     kLocalGhost = 8, // the player records a ghost
     kLocalOtherEditor = 9,
     kLocalReplay = 12,
-    kLocalPlaylist = 13,
+    kLocalHotSeat = 13,
     kLocalSplitScreen = 14,
     kLocalServerMode = 15, // played with the title's mode for servers
 };
@@ -25,10 +25,10 @@ constexpr bool IsPlayMode(ELocalGame kind)
     return (kLocalMap <= kind && kind <= kLocalScoreRequest) || kind == kLocalGhost;
 }
 constexpr bool HasOpponent(ELocalGame kind) { return kind == kLocalReplayOpponent || kind == kLocalScoreRequest; }
-constexpr bool HasSeveralPlayers(ELocalGame kind) { return kind == kLocalPlaylist || kind == kLocalSplitScreen; }
+constexpr bool HasSeveralPlayers(ELocalGame kind) { return kind == kLocalHotSeat || kind == kLocalSplitScreen; }
 constexpr bool IsEditMode(ELocalGame kind) // true for kinds that open the map in an editor
 {
-    return kind == kLocalEditor || kind == kLocalTestRun || kind == kLocalOtherEditor;
+    return kind == kLocalEditor || kind == kLocalTestEditor || kind == kLocalOtherEditor;
 }
 
 // A map, and what follows from how it was chosen. A new choice replaces all of it, so that nothing of an earlier one

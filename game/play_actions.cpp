@@ -23,7 +23,7 @@ static std::span<const SInputDesc> GetActions()
     return s_Actions;
 }
 
-const SInputDesc* PlayAction(SPlayActionName name) { return &GetActions()[name.Index]; }
+const SInputDesc* GetPlayAction(SPlayActionName name) { return &GetActions()[name.IndexInNames]; }
 
 void AddPlayButtons(CInputBindingsConfig& config)
 {
@@ -57,7 +57,7 @@ void BindPlayButtons(CInputBindingsConfig& config, const CInputDevice& device)
 {
     const auto bind = [&](SPlayActionName action, EInputObjectKind kind, u32 instance) {
         const u32 object = device.FindObject(kind, instance);
-        if (object != CInputDevice::kNone) config.Bind(PlayAction(action), device, 0, object);
+        if (object != CInputDevice::kNone) config.Bind(GetPlayAction(action), device, 0, object);
     };
     if (device.GetKind() == EInputDeviceKind::Keyboard)
         for (const auto& [action, key] : kPlayKeys) bind(action, EInputObjectKind::Key, key);
@@ -71,7 +71,7 @@ void BindPlayAxes(CInputBindingsConfig& config, const CInputDevice& device)
     if (device.GetKind() != EInputDeviceKind::Mouse) return;
     const auto bind = [&](SPlayActionName action, EInputObjectKind axis) {
         const u32 object = device.FindObject(axis, 0);
-        if (object != CInputDevice::kNone) config.Bind(PlayAction(action), device, 0, object);
+        if (object != CInputDevice::kNone) config.Bind(GetPlayAction(action), device, 0, object);
     };
     bind("_CameraXAxis", EInputObjectKind::XAxis);
     bind("_CameraYAxis", EInputObjectKind::YAxis);

@@ -33,16 +33,16 @@ inline constexpr std::string_view kPlayActionNames[] = {
 };
 inline constexpr size_t kPlayButtonCount = 20;
 
-// The name of an action, as in PlayAction("Chat"). A name that does not exist does not compile.
+// The name of an action, as in GetPlayAction("Chat"). A name that does not exist does not compile.
 struct SPlayActionName {
     consteval SPlayActionName(const char* name)
-        : Index(size_t(std::ranges::find(kPlayActionNames, name) - kPlayActionNames))
+        : IndexInNames(size_t(std::ranges::find(kPlayActionNames, name) - kPlayActionNames))
     {
-        if (Index == std::size(kPlayActionNames)) throw "no such action";
+        if (IndexInNames == std::size(kPlayActionNames)) throw "no such action";
     }
-    size_t Index;
+    size_t IndexInNames;
 };
-const SInputDesc* PlayAction(SPlayActionName name);
+const SInputDesc* GetPlayAction(SPlayActionName name);
 
 void AddPlayButtons(CInputBindingsConfig& config);
 void AddPlayAxes(CInputBindingsConfig& config);

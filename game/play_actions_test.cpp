@@ -22,10 +22,10 @@ TEST(PlayActions, AreRegisteredOnce)
     EXPECT_EQ(CountActions(*config), 20u);
     AddPlayAxes(*config);
     EXPECT_EQ(CountActions(*config), 22u);
-    EXPECT_EQ(config->GetAction(7), PlayAction("Chat"));
-    EXPECT_EQ(PlayAction("Camera free")->ObjectIndex, 20);
-    EXPECT_EQ(PlayAction("_CameraYAxis")->ObjectIndex, 0x102);
-    EXPECT_EQ(PlayAction("_CameraYAxis")->Kind, EInputValueKind::RelativeAxis);
+    EXPECT_EQ(config->GetAction(7), GetPlayAction("Chat"));
+    EXPECT_EQ(GetPlayAction("Camera free")->ObjectIndex, 20);
+    EXPECT_EQ(GetPlayAction("_CameraYAxis")->ObjectIndex, 0x102);
+    EXPECT_EQ(GetPlayAction("_CameraYAxis")->Kind, EInputValueKind::RelativeAxis);
 }
 
 TEST(PlayActions, ThoseOfTheParentStay)
@@ -36,7 +36,7 @@ TEST(PlayActions, ThoseOfTheParentStay)
     config->Parent->AddAction(&other);
     AddPlayButtons(*config);
     EXPECT_EQ(CountActions(*config), 19u);
-    EXPECT_EQ(config->GetAction(6), PlayAction("Chat"));
+    EXPECT_EQ(config->GetAction(6), GetPlayAction("Chat"));
 }
 
 namespace {
@@ -84,6 +84,6 @@ TEST(PlayActions, DevicesHaveDefaultKeys)
             bindings += config->GetBindings(action, device->InstanceId, 0).size();
         EXPECT_EQ(bindings, count);
         if (kind == EInputDeviceKind::Keyboard)
-            EXPECT_EQ(config->GetBindings(PlayAction("Camera 1"), device->InstanceId, 0).size(), 2u);
+            EXPECT_EQ(config->GetBindings(GetPlayAction("Camera 1"), device->InstanceId, 0).size(), 2u);
     }
 }

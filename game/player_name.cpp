@@ -11,17 +11,17 @@ bool NormalizePlayerName(CFastStringInt& name)
     const bool hadLineEnds = std::erase_if(line, [](char16_t c) { return c == '\r' || c == '\n'; }) != 0;
     const CFastString bytes = ToUtf8(line);
     if (!hadLineEnds && bytes.size() <= kLongest) return false;
-    name = FromUtf8(bytes.substr(0, GetFittingUtf8(bytes, kLongest)));
+    name = FromUtf8(bytes.substr(0, GetFittingUtf8Size(bytes, kLongest)));
     return true;
 }
 
 void LimitSharedText(CFastStringInt& text, size_t longest)
 {
     const CFastString bytes = ToUtf8(text);
-    if (bytes.size() > longest) text = FromUtf8(bytes.substr(0, GetFittingUtf8(bytes, longest)));
+    if (bytes.size() > longest) text = FromUtf8(bytes.substr(0, GetFittingUtf8Size(bytes, longest)));
 }
 
-void LimitSharedText(CFastString& text, size_t longest) { text.resize(GetFittingUtf8(text, longest)); }
+void LimitSharedText(CFastString& text, size_t longest) { text.resize(GetFittingUtf8Size(text, longest)); }
 
 CFastString MakeLoginFromName(std::u16string_view name)
 {

@@ -70,5 +70,5 @@ TEST(RaceResult, NewerOnesAreLeftOut)
     SGameCtnGhostRaceResult result;
     result.Archive(archive);
     EXPECT_EQ(result, SGameCtnGhostRaceResult());
-    EXPECT_TRUE(archive.IsIncomplete);
+    EXPECT_TRUE(archive.HoldsMoreThanRead);
 }

@@ -11,16 +11,16 @@ u32 SNetUpdateRateSet::GetBand(float squaredDistance) const
 
 static SNetUpdateRateSet WithoutZeros(SNetUpdateRateSet set)
 {
-    for (auto* numbers : { &set.Period, &set.Divisor })
+    for (auto* numbers : { &set.Period, &set.UrgencyDivisor })
         for (u32& number : *numbers) number = std::max(number, 1u);
     return set;
 }
 
 void SNetUpdateRates::ApplyUpdateRateSettings(const SNetUpdateRateSettings& settings)
 {
-    Set1 = WithoutZeros(settings.Set1);
-    Set2 = WithoutZeros(settings.Set2);
-    if (settings.HasStateSend) {
+    LanSet = WithoutZeros(settings.LanSet);
+    InternetSet = WithoutZeros(settings.InternetSet);
+    if (settings.HasStateSendTimes) {
         StateSendPeriod = std::max(settings.StateSendPeriod, 1u);
         StateSendCatchUp = settings.StateSendCatchUp ? settings.StateSendCatchUp : 100;
     }

@@ -14,13 +14,13 @@ struct SNetUpdateRateSet {
     std::array<float, kBandCount> DistSq = {}; // the squared distance at which each band ends; the last band has no end
     std::array<u32, kBandCount> Period = { 50, 100, 200, 500 }; // in milliseconds
     // The urgency of sending a state of this band is divided by it.
-    std::array<u32, kBandCount> Divisor = { 1, 2, 4, 10 };
+    std::array<u32, kBandCount> UrgencyDivisor = { 1, 2, 4, 10 };
 };
 
 // Update rates that can replace the usual ones. No code here sets them.
 struct SNetUpdateRateSettings {
-    SNetUpdateRateSet Set1, Set2;
-    bool HasStateSend = false;
+    SNetUpdateRateSet LanSet, InternetSet;
+    bool HasStateSendTimes = false;
     u32 StateSendPeriod = 0, StateSendCatchUp = 0;
     u32 UploadStepPeriod = 0; // 0: unchanged
 };
@@ -28,10 +28,11 @@ struct SNetUpdateRateSettings {
 struct SNetUpdateRates {
     // Does not change `Active`, which SelectUpdateRateSet chooses.
     void ApplyUpdateRateSettings(const SNetUpdateRateSettings& settings);
-    void SelectUpdateRateSet(u32 number) { Active = number == 1 ? Set1 : Set2; }
+    void SelectUpdateRateSet(u32 number) { Active = number == 1 ? LanSet : InternetSet; }
 
-    SNetUpdateRateSet Set1 = { { 100000, 500000, 1000000, 50000000 } }, Set2 = { { 2000, 10000, 100000, 1000000 } };
-    SNetUpdateRateSet Active = Set2;
+    SNetUpdateRateSet LanSet = { { 100000, 500000, 1000000, 50000000 } },
+                      InternetSet = { { 2000, 10000, 100000, 1000000 } };
+    SNetUpdateRateSet Active = InternetSet;
     u32 StateSendPeriod = 10; // in milliseconds
     // in ms: a client that checks late whether to send its state checks earlier the next time, by less than this time
     u32 StateSendCatchUp = 100;

@@ -6,8 +6,8 @@ TEST(UpdateRates, BandsFollowTheDistance)
 {
     const SNetUpdateRates rates;
     const std::pair<float, u32> cases[] = { { 99999, 0 }, { 100000, 1 }, { 999999, 2 }, { 60000000, 3 } };
-    for (const auto& [distance, band] : cases) EXPECT_EQ(rates.Set1.GetBand(distance), band) << distance;
-    EXPECT_EQ(rates.Active, rates.Set2);
+    for (const auto& [distance, band] : cases) EXPECT_EQ(rates.LanSet.GetBand(distance), band) << distance;
+    EXPECT_EQ(rates.Active, rates.InternetSet);
 }
 
 TEST(UpdateRates, SettingsHoldFromTheNextSessionOn)
@@ -15,14 +15,14 @@ TEST(UpdateRates, SettingsHoldFromTheNextSessionOn)
     SNetUpdateRates rates;
     const SNetUpdateRateSet before = rates.Active;
     SNetUpdateRateSettings settings = { .StateSendPeriod = 77, .StateSendCatchUp = 88 };
-    settings.Set1 = { { 1, 2, 3, 4 }, { 0, 20, 30, 40 }, { 1, 0, 3, 4 } };
-    settings.Set2 = { { 5, 6, 7, 8 } };
+    settings.LanSet = { { 1, 2, 3, 4 }, { 0, 20, 30, 40 }, { 1, 0, 3, 4 } };
+    settings.InternetSet = { { 5, 6, 7, 8 } };
     rates.ApplyUpdateRateSettings(settings);
     EXPECT_EQ(rates.StateSendPeriod, 10u);
     EXPECT_EQ(rates.UploadStepPeriod, 50u);
     EXPECT_EQ(rates.Active, before);
     rates.SelectUpdateRateSet(1);
-    EXPECT_EQ(rates.Active.Period[0] + rates.Active.Divisor[1], 2u); // periods and divisors of 0 have become 1
+    EXPECT_EQ(rates.Active.Period[0] + rates.Active.UrgencyDivisor[1], 2u); // periods and divisors of 0 have become 1
     rates.SelectUpdateRateSet(2);
-    EXPECT_EQ(rates.Active, settings.Set2);
+    EXPECT_EQ(rates.Active, settings.InternetSet);
 }

@@ -147,7 +147,7 @@ TEST(GxLight, EveryOldChunkLoads)
     for (const auto& [chunk, words, members] : cases) {
         SCOPED_TRACE(testing::Message() << std::hex << chunk);
         CMwNodRef<CMwNod> light = CMwEngine(0x04).CreateByClassId(chunk & ~0xFFFu);
-        ASSERT_TRUE(Load(*light, ChunkOf(chunk, words)));
+        ASSERT_TRUE(Load(*light, MakeStoredObject(chunk, words)));
         ExpectMembers(*light, members);
     }
 }

@@ -13,7 +13,7 @@ MW_CLASS_TABLE(CHmsConfig) = {
         NODE(ShadowGroups, CHmsShadowGroup, .Access = kRead, .ElementName = "ShadowGroup"),
     },
     .Chunks = {
-        {0x000, kSaved, [](Self& config, CClassicArchive& archive) { archive.DoNodRefs(&config.ShadowGroups); }},
+        {0x000, kSaved, [](Self& config, CClassicArchive& archive) { archive.DoUnversionedNodList(&config.ShadowGroups); }},
         {0x001, kReadOnly | kSkippable, [](Self& config, CClassicArchive& archive) {
             DoFields(archive, config.FreezeViewportRun);
         }},

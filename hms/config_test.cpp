@@ -54,7 +54,7 @@ TEST(HmsShadowGroup, OldChunksLoad)
                    { 17, 0x806F07FF }, { 17, 0x80EF07FF }, { 17, 0xFFEF07FF } };
     for (u32 id = 0x06012000; const auto& [count, flags] : chunks) {
         CHmsShadowGroup group;
-        ASSERT_TRUE(Load(group, ChunkOf(id++, { longest.begin(), longest.begin() + count })));
+        ASSERT_TRUE(Load(group, MakeStoredObject(id++, { longest.begin(), longest.begin() + count })));
         ExpectMembers(group, "TexelCountX=64 TexelCountY=32 ShadeSlope=0.5");
         EXPECT_EQ(std::bit_cast<u32>(group.GroupFlags), flags);
         EXPECT_EQ(group.SoftSizeInW.y, count == longest.size() ? 3 : 0);

@@ -30,7 +30,7 @@ std::optional<GmPlane> CHmsCorpus::GetWaterPlane() const
     constexpr u32 kPlaneY = 2;
     if (!Item || !Item->GetTree()) return {};
     for (const CPlugTree* tree : Item->GetTree()->GetHierarchy()) {
-        if (!tree->Visual || !SHmsRenderUses(*tree).Has(CPlugBitmapRender::Water)) continue;
+        if (!tree->Visual || !SHmsSampledRenderKinds(*tree).Has(CPlugBitmapRender::Water)) continue;
         if (tree->GetShader()->RenderFlags2.VertexSpace != kPlaneY) continue;
         GmPlane plane{ { 0, 1, 0 }, -tree->Visual->GetBBox().Center.y };
         return plane.Transform(tree->GetLocationToAncestor()).Transform(Location);

@@ -7,7 +7,7 @@
 SHmsDynaVisual::SHmsDynaVisual(CPlugSolid2Model& model)
     : Model(&model), DamageValues(model.DamageZoneCount), Box(model.GetBox())
 {
-    if (model.Flags.HasVisibilities)
+    if (model.Flags.CanHideGeoms)
         for (const CPlugSolid2Model::SShadedGeom& geom : model.ShadedGeoms) GeomVisible.push_back(geom.IsVisible);
     for (const CPlugSolid2Model::SLight& light : model.Lights) {
         SHmsDynaLightRecord& record = LightRecords.emplace_back();

@@ -54,7 +54,7 @@ MW_CLASS_TABLE(CHmsItem) = {
         FORMER(0x000, ReadOldSwitches),
         {0x001, kSaved, [](Self& item, CClassicArchive& archive) { item.ArchiveSolid(archive); }},
         {0x002, kReadOnly, [](Self& item, CClassicArchive& archive) {
-            archive.DoNodRefs(&item.Portals);
+            archive.DoUnversionedNodList(&item.Portals);
             item.Portals.clear();
         }},
         FORMER(0x003, ReadOldSwitches),

@@ -45,7 +45,7 @@ TEST(HmsItem, EveryChunkLoads)
     for (const auto& [chunk, words, flags, groups, vIdFlags] : cases) {
         SCOPED_TRACE(chunk);
         CHmsItem item;
-        ASSERT_TRUE(Load(item, ChunkOf(0x06003000 | chunk, words)));
+        ASSERT_TRUE(Load(item, MakeStoredObject(0x06003000 | chunk, words)));
         EXPECT_EQ(std::bit_cast<u32>(item.Flags), flags);
         EXPECT_EQ(std::bit_cast<u32>(item.Groups), groups);
         EXPECT_EQ(item.VIdFlags, vIdFlags);

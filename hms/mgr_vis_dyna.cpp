@@ -197,7 +197,7 @@ CMwNodRef<CPlugSolid> CHmsMgrVisDyna::BuildSolidFromModel(const CPlugSolid2Model
     const CMwNodRef<CPlugTreeVisualMip> mip = new CPlugTreeVisualMip;
     for (const CPlugSolid2Model::SShadedGeom& geom : model.ShadedGeoms) {
         const CMwNodRef<CPlugTree> tree = newTree();
-        tree->Flags.IsVisible = tree->Flags.IsShadowCaster = geom.IsVisible || !model.Flags.HasVisibilities;
+        tree->Flags.IsVisible = tree->Flags.IsShadowCaster = geom.IsVisible || !model.Flags.CanHideGeoms;
         const size_t material = size_t(geom.MaterialIndex);
         tree->SetVisual(geom.Visual.Get(), nullptr, material < materials.size() ? materials[material].Get() : nullptr);
         GetLevelTree(*root, *mip, lodDistances, geom.LodMask).AddChild(tree.Get());

@@ -84,7 +84,7 @@ TEST_F(MovingModels, HiddenPartsStayHidden)
     for (bool isVisible : { true, false })
         Model->ShadedGeoms.push_back({ -1, ~0u, RandomMesh(3).Get(), {}, isVisible });
     for (bool counts : { true, false }) {
-        Model->Flags.HasVisibilities = counts;
+        Model->Flags.CanHideGeoms = counts;
         EXPECT_EQ(SHmsDynaVisual(*Model).GeomVisible, counts ? std::vector<u32>({ 1, 0 }) : std::vector<u32>());
         const CMwNodRef<CPlugSolid> solid = CHmsMgrVisDyna::BuildSolidFromModel(*Model);
         const CPlugTree& hidden = *solid->GetTree()->GetChilds().at(1);

@@ -6,8 +6,8 @@
 
 static u32 Opaque(const GmColor& color) { return PackColor({ color.r, color.g, color.b, 1 }); }
 
-void CHmsMgrVisVolume::AddVolume(const GmBoxAligned& box, const SSource& source, const GmColor& colorB,
-                                 const GmColor& colorA)
+void CHmsMgrVisVolume::AddVolume(const GmBoxAligned& box, const SSource& source, const GmColor& joinedLowSides,
+                                 const GmColor& joinedHighSides)
 {
     const SStyle* style = source.Style;
     if (!style) {
@@ -15,5 +15,5 @@ void CHmsMgrVisVolume::AddVolume(const GmBoxAligned& box, const SSource& source,
         if (source.StyleKey == kNoStyle || found == Styles.end()) return;
         style = &*found;
     }
-    Volumes.push_back({ box, Opaque(colorA), Opaque(colorB), style->Words });
+    Volumes.push_back({ box, Opaque(joinedHighSides), Opaque(joinedLowSides), style->Words });
 }

@@ -21,13 +21,14 @@ public:
     };
     struct SVolume {
         GmBoxAligned Box;
-        u32 ColorA, ColorB; // 0xAARRGGBB
+        u32 JoinedHighSides, JoinedLowSides; // 0xAARRGGBB
         std::array<u32, 4> StyleWords;
     };
 
     void ClearVolumes() { Volumes.clear(); }
     // Adds nothing if the source names no known style.
-    void AddVolume(const GmBoxAligned& box, const SSource& source, const GmColor& colorB, const GmColor& colorA);
+    void AddVolume(const GmBoxAligned& box, const SSource& source, const GmColor& joinedLowSides,
+                   const GmColor& joinedHighSides);
 
     std::vector<SStyle> Styles;
     bool NeedsRebuild = false;

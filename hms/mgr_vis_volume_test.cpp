@@ -12,6 +12,6 @@ TEST(HmsMgrVisVolume, AddsWhatHasAStyle)
     ASSERT_EQ(manager.Volumes.size(), 2u);
     EXPECT_EQ(manager.Volumes[0].StyleWords[0], 1u);
     EXPECT_EQ(manager.Volumes[1].StyleWords[0], 9u);
-    EXPECT_EQ(manager.Volumes[0].ColorA, 0xFF0000FF);
-    EXPECT_EQ(manager.Volumes[0].ColorB, 0xFFFF7F00);
+    EXPECT_EQ(manager.Volumes[0].JoinedHighSides, 0xFF0000FF);
+    EXPECT_EQ(manager.Volumes[0].JoinedLowSides, 0xFFFF7F00);
 }

@@ -89,12 +89,12 @@ GmColor CHmsParticleNode::GetAmbientColor() const
     return { linear.r * light.Intensity, linear.g * light.Intensity, linear.b * light.Intensity };
 }
 
-// A splash on a surface takes the light that is baked there, unless it comes with a GivenPair or a GivenColor.
+// A splash on a surface takes the light that is baked there, unless it comes with a GivenLighting or a GivenLightColor.
 GmColor CHmsParticleNode::GetLightColor(const SHmsParticleSpawn& spawn, const GmColor& ambient) const
 {
     constexpr float kSearchDistance = 0.15f;
-    if (!(spawn.GivenPair.x < 0)) return ambient;
-    if (spawn.GivenColor.r >= 0) return spawn.GivenColor;
+    if (!(spawn.GivenLighting.x < 0)) return ambient;
+    if (spawn.GivenLightColor.r >= 0) return spawn.GivenLightColor;
     GmColor color = ambient;
     const bool isOnSurface = spawn.Interval <= 0 && spawn.Normal.x > -1.001f;
     if (isOnSurface && Zone && Zone->GetVertexPacker())

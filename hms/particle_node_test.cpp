@@ -83,14 +83,14 @@ TEST_F(ParticleNode, SpawnsTakeTheAmbientLightUnlessTheyAreGivenAColour)
 {
     SHmsParticleSpawn spawn;
     Node->AddSpawn(spawn);
-    spawn.GivenColor = { 0, 1, 0 };
+    spawn.GivenLightColor = { 0, 1, 0 };
     Node->AddSpawn(spawn);
-    spawn.GivenPair.x = 0;
+    spawn.GivenLighting.x = 0;
     Node->AddSpawn(spawn);
     const auto expectAmbient = [&](const GmColor& ambient) {
         Node->Update(1000, 0.01f);
         EXPECT_NEARLY(Node->Spawns[0].LightColor, ambient);
-        EXPECT_EQ(Node->Spawns[1].LightColor, spawn.GivenColor);
+        EXPECT_EQ(Node->Spawns[1].LightColor, spawn.GivenLightColor);
         EXPECT_NEARLY(Node->Spawns[2].LightColor, ambient);
     };
     expectAmbient({});

@@ -4,7 +4,7 @@
 #include "plug/shading/bitmap_apply.h"
 #include "plug/shading/shader.h"
 
-void SHmsRenderUses::Add(const CPlugTree& tree)
+void SHmsSampledRenderKinds::Add(const CPlugTree& tree)
 {
     if (!tree.GetShader()) return;
     for (const CMwNodRef<CPlugBitmapApply>& sampler : tree.GetShader()->BitmapApply)
@@ -35,7 +35,7 @@ static std::optional<GmIso4> ComputeUvFrame(const CPlugVisual& visual)
 std::optional<SHmsSurfaceMapping> BuildSurfaceMapping(CPlugTree& root)
 {
     for (const CPlugTree* tree : root.GetHierarchy()) {
-        if (!SHmsRenderUses(*tree).Has(CPlugBitmapRender::SurfaceMapped)) continue;
+        if (!SHmsSampledRenderKinds(*tree).Has(CPlugBitmapRender::SurfaceMapped)) continue;
         if (!tree->Visual || !tree->Visual->IsKindOf(ClassIdOf<CPlugVisualIndexedTriangles>)) return {};
         const std::optional<GmIso4> frame = ComputeUvFrame(*tree->Visual);
         if (!frame) return {};

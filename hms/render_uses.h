@@ -5,9 +5,9 @@
 #include "plug/geometry/tree.h"
 
 // The kinds of rendered bitmaps that shaders sample: each asks a renderer for a pass of its own.
-struct SHmsRenderUses {
-    SHmsRenderUses() = default;
-    explicit SHmsRenderUses(const CPlugTree& tree) { Add(tree); }
+struct SHmsSampledRenderKinds {
+    SHmsSampledRenderKinds() = default;
+    explicit SHmsSampledRenderKinds(const CPlugTree& tree) { Add(tree); }
 
     void Add(const CPlugTree& tree); // looks only at the tree's own shader, not at its children
     bool Has(CPlugBitmapRender::EKind kind) const { return m_Kinds >> kind & 1; }

@@ -17,10 +17,10 @@ static bool IsScenery(EHmsCategory category) { return category == kStatic || cat
 // clang-format off
 #define PACKER_POWER(name, axis) VALUE(u32, name, \
     .Get = {[](CMwNod& nod, SMwParamValue& out) { \
-        out.Store(static_cast<Self&>(nod).GetPackerPowers().axis); \
+        out.Store(static_cast<Self&>(nod).GetPackerCellExponents().axis); \
     }, ParamKind<u32>}, \
     .Set = {[](CMwNod& nod, const void* value) { \
-        static_cast<Self&>(nod).SetPackerPower(&GmNat3::axis, *static_cast<const u32*>(value)); \
+        static_cast<Self&>(nod).SetPackerCellExponent(&GmNat3::axis, *static_cast<const u32*>(value)); \
     }, ParamKind<u32>})
 #define PACKER_USAGE(name) VALUE(decltype(SHmsVPackerUsage::name), VPacker##name, .Access = kRead, \
     .Get = {[](CMwNod& nod, SMwParamValue& out) { \
@@ -187,7 +187,7 @@ void CHmsZone::Classify(CHmsCorpus& corpus)
 void CHmsZone::SetSpecialLists(CHmsCorpus& corpus, const CHmsItem* item)
 {
     using enum CPlugBitmapRender::EKind;
-    SHmsRenderUses uses;
+    SHmsSampledRenderKinds uses;
     if (item && item->GetTree())
         for (const CPlugTree* tree : item->GetTree()->GetHierarchy()) uses.Add(*tree);
     const auto mapping = uses.Has(SurfaceMapped) ? BuildSurfaceMapping(*item->GetTree()) : std::nullopt;

@@ -25,7 +25,7 @@ static double FillAndEmpty(u32 zoneCount, u32 itemsEach)
         for (const auto& [zone, item] : coming) zone->AddItem(*item, {});
         for (const auto& [zone, item] : leaving) zone->RemoveItem(*item);
     };
-    return ProcessorTime(work) / zoneCount;
+    return MeasureProcessorTime(work) / zoneCount;
 }
 
 // "growth" is how many times as long a zone of 100,000 items takes as one of 10,000, which fits into the processor's

@@ -41,18 +41,21 @@ void CHmsZone::PreparePackerPicking()
     m_VertexPacker->BuildSurfaces();
 }
 
-GmNat3 CHmsZone::GetPackerPowers() const { return m_VertexPacker ? m_VertexPacker->GetPowers() : GmNat3(); }
-
-void CHmsZone::SetPackerPower(u32 GmNat3::*axis, u32 power)
+GmNat3 CHmsZone::GetPackerCellExponents() const
 {
-    GmNat3 powers = GetPackerPowers();
+    return m_VertexPacker ? m_VertexPacker->GetCellCountExponents() : GmNat3();
+}
+
+void CHmsZone::SetPackerCellExponent(u32 GmNat3::*axis, u32 power)
+{
+    GmNat3 powers = GetPackerCellExponents();
     powers.*axis = power;
     if (m_VertexPacker) m_VertexPacker->Build(powers, &m_VertexPacker->GetBox());
 }
 
 void CHmsZone::VPackerForceBBoxUpdate()
 {
-    if (m_VertexPacker) m_VertexPacker->Build(GetPackerPowers());
+    if (m_VertexPacker) m_VertexPacker->Build(GetPackerCellExponents());
 }
 
 CHmsMgrVisDyna& CHmsZone::GetMgrVisDyna()

@@ -157,22 +157,22 @@ TEST(HmsZoneOverlay, ListsWhatIsVisible)
 TEST(HmsZone, OldChunksOfItsElementsLoad)
 {
     CHmsZoneOverlay overlay;
-    ASSERT_TRUE(
-        Load(overlay, ChunkOf(0x06009000, { 1, 0.f, 0.f, 5.f, 1.f, 2.f, 3.f, 1, 9.f, 9.f, 1, 0.f, .5f, 0.f, 1.f })));
+    ASSERT_TRUE(Load(overlay, MakeStoredObject(0x06009000, { 1, 0.f, 0.f, 5.f, 1.f, 2.f, 3.f, 1, 9.f, 9.f, 1, 0.f, .5f,
+                                                             0.f, 1.f })));
     ExpectMembers(overlay, "AdaptRatio=1 FrustumCenter.z=5 FurstrumHfDiag.y=2 UseZBuffer=1 DescClearColor.g=0.5");
     CHmsSoundSource source;
-    ASSERT_TRUE(Load(source, ChunkOf(0x0600D002, { -1, 1, 1 })));
+    ASSERT_TRUE(Load(source, MakeStoredObject(0x0600D002, { -1, 1, 1 })));
     ExpectMembers(source, "PriorityAdjustement=2.7182818 UseLowQuality=1 BalanceGroup=3");
 }
 
 TEST(HmsFogPlane, KeepsItsNormal)
 {
     CHmsFogPlane saved, fog;
-    ASSERT_TRUE(Load(fog, ChunkOf(0x06017002, { 0.f, 1.f, 0.f, 2.f, 3.f, 1.f, 1.f, 1.f, 1.f, 4, 5 })));
+    ASSERT_TRUE(Load(fog, MakeStoredObject(0x06017002, { 0.f, 1.f, 0.f, 2.f, 3.f, 1.f, 1.f, 1.f, 1.f, 4, 5 })));
     EXPECT_EQ(fog.ScaledPlane, (GmVec4{ 0, 3, 0, 6 }));
     ASSERT_TRUE(Load(fog, Save(saved)));
     EXPECT_EQ(fog.ScaledPlane, (GmVec4{ 0, 1, 0, 0 }));
-    ASSERT_TRUE(Load(fog, ChunkOf(0x06017001, { 1.f, 0.f, 0.f, 0.f, NAN, NAN, 1.f, 1.f, 1.f })));
+    ASSERT_TRUE(Load(fog, MakeStoredObject(0x06017001, { 1.f, 0.f, 0.f, 0.f, NAN, NAN, 1.f, 1.f, 1.f })));
     EXPECT_EQ(fog.ScaledPlane, (GmVec4{ 1, 0, 0, 0 }));
 }
 

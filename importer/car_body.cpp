@@ -20,7 +20,7 @@ CFastString Quote(const CPlugTree& part) { return '"' + CFastString(part.Name.Ge
 
 void AddToList(CFastString& list, const CFastString& name) { list += (list.empty() ? "" : ", ") + name; }
 
-CFastString GetName(const CPlugTree& part) { return GetVehiclePartName(part.Name).GetText(); }
+CFastString GetName(const CPlugTree& part) { return GetModernTreeName(part.Name).GetText(); }
 
 // Returns the name that a part has for the car: "FLWheel" for both "sFLWheel" and "@sFLWheel".
 CFastString GetPieceName(const CPlugTree& part)
@@ -96,7 +96,7 @@ void NoteIdleParts(std::span<const CMwNodRef<CPlugTree>> parts)
             if (std::ranges::none_of(parts, [&](const auto& part) { return isNamed(*part, name); }))
                 AddToList(missing, CFastString(isPiece ? "s" : "").append(name));
         for (const auto& part : parts)
-            if (FindWord(part->Name.GetText(), word) != std::string_view::npos && !isNamed(*part, "LightFProj") &&
+            if (FindTextInName(part->Name.GetText(), word) != std::string_view::npos && !isNamed(*part, "LightFProj") &&
                 std::ranges::none_of(names, [&](std::string_view name) { return isNamed(*part, name); }))
                 AddToList(others, Quote(*part));
         if (!missing.empty() && !others.empty())

@@ -48,7 +48,7 @@ static std::vector<u8> ReadWholeFile(const CSystemFid& fid)
 {
     const CFastStringInt path = FromUtf8(HostPath(fid.GetFullFileName()));
     if (!fid.OpenForReading()) Fail(u"Failed to open \"%1\"", path);
-    std::optional<std::vector<u8>> bytes = ReadSavedFile(fid);
+    std::optional<std::vector<u8>> bytes = ReadCompleteFile(fid);
     if (!bytes) Fail(u"Failed to read \"%1\"", path);
     return std::move(*bytes);
 }
@@ -58,7 +58,7 @@ static std::vector<u8> ReadWholeFile(const CSystemFid& fid)
 static std::vector<u8> PackSolid(CPlugSolid& solid)
 {
     CClassicBufferMemory file;
-    if (!CSystemArchiveNod::SaveNodToBuffer(file, solid, kSaveCompressed | kSaveForReading, solid.Fid->Folder))
+    if (!CSystemArchiveNod::SaveNodToBuffer(file, solid, kSaveCompressed | kSaveWithoutEditorData, solid.Fid->Folder))
         Fail(u"Failed to add \"%1\"", solid.Fid->FileName);
     return std::move(file.Bytes);
 }
@@ -92,7 +92,7 @@ static CFastStringInt MakeCarSkin(const CFastStringInt& sourceFolder, const CFas
     if (name.empty() || !IsValidFileNameText(name)) Fail(u"Unable to create zip \"%1\"", hostPath);
 
     const SFolderListing listing = ListFolder(source.GetFullDirName()).value_or(SFolderListing());
-    const SUnseenFiles unseen = DescribeUnseenFiles(source.GetFullDirName(), listing);
+    const SFileNameAdvice unseen = DescribeUnseenFiles(source.GetFullDirName(), listing);
     if (!unseen.CaseDuplicates.empty()) throw SCarSkinError{ unseen.CaseDuplicates[0] };
     for (const CFastStringInt& line : unseen.Unnameable) Warn(line);
     for (const SFileEntry& folder : listing.Folders)

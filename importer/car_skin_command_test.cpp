@@ -7,7 +7,7 @@
 
 namespace {
 
-struct SSkinFolders : CProgram {
+struct SSkinFolders : CImporterProgram {
     SSkinFolders()
     {
         for (const char* folder : { "Temp", "Skins/Vehicles/CarCommon", "Src/More" }) create_directories(User / folder);

@@ -65,7 +65,7 @@ std::optional<std::vector<CFastStringInt>> FindSources(std::u16string_view folde
     const std::optional<SFolderListing> listing = ListFolder(folder, pattern);
     if (!listing) return {};
     const bool isPattern = pattern.find_first_of(u"*?") != pattern.npos;
-    const SUnseenFiles unseen = DescribeUnseenFiles(folder, *listing, pattern);
+    const SFileNameAdvice unseen = DescribeUnseenFiles(folder, *listing, pattern);
     for (const auto* lines : { &unseen.CaseDuplicates, &unseen.Unnameable })
         for (const CFastStringInt& line : *lines) isPattern ? result.FailOnStandardError(line) : Warn(line);
     std::vector<CFastStringInt> names;

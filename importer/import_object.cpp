@@ -88,9 +88,9 @@ private:
 
 void CObjectImport::FindFolders()
 {
-    m_Work = CSystemEngine::s_Instance->GetUserFolder()->GetFolderByPath(kWorkFolder);
+    m_Work = CSystemEngine::s_Instance->GetUserFolder()->GetFolderByPath(kItemSourcesFolder);
     m_Blocks = UserFolders().GetFolder(SSystemStdFolders::kOfUser, kBlocksFolder);
-    if (!m_Work) Fail(FormatArgs("%1 folder not found in user dir", { kWorkFolder }));
+    if (!m_Work) Fail(FormatArgs("%1 folder not found in user dir", { kItemSourcesFolder }));
     if (!m_Blocks) Fail(u"Blocks\\ folder not found in user dir");
 }
 
@@ -232,7 +232,7 @@ void CObjectImport::ConvertTextures(const CPlugSolid2Model& solid)
                  "_Rock\" shows Texture/Rock_D.tga");
         if (!hasNamedSome) continue;
         for (const ETextureKind kind : record->TexturesToProvide)
-            ConvertTexture(PathGetFolder(m_Path) + u"Texture\\", FromForeignText(name->TextureBase), kind);
+            ConvertTexture(PathGetFolder(m_Path) + u"Texture\\", FromUtf8OrLatin1(name->TextureBase), kind);
     }
 }
 
@@ -244,7 +244,7 @@ void NoteCollisionMeshes(CPlugModelTree& model)
     while (const CPlugModelTree* node = walk.Next()) {
         const CFastString name = node->Id.GetText();
         constexpr std::array kWords{ "ucx_", "ubx_", "collision", "collider" };
-        if (std::ranges::any_of(kWords, [&](const char* word) { return FindWord(name, word) != name.npos; }))
+        if (std::ranges::any_of(kWords, [&](const char* word) { return FindTextInName(name, word) != name.npos; }))
             Warn("\"" + name +
                  "\" is shown, because players collide with the same meshes that they see: leave it out. If players "
                  "shall pass through a mesh, give it a material such as _TDSN_Rock_NotCollidable.");
@@ -271,7 +271,7 @@ CMwNodRef<CPlugSurface> CObjectImport::MakeSurface(CPlugModelTree& tree)
         } else if (const auto record = std::ranges::find(m_Materials, material.Name, &SLibraryMaterial::Name);
                    record != m_Materials.end())
             surface = record->SurfaceId;
-        material.Material = GetDefaultSurfaceMaterial(surface);
+        material.Material = GetBareSurfaceMaterial(surface);
     }
     CompactMaterials(*mesh);
     return BuildCompoundSurface(*mesh);

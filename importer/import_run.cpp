@@ -14,7 +14,7 @@ bool CImportRun::Save(CMwNod& nod, CSystemFid& target, CFastStringInt* error, CM
     };
     if (std::ranges::count(m_Written, &target, &CMwNodRef<CSystemFid>::Get))
         return fail("%1 holds another of these files already.");
-    if (!CSystemArchiveNod::SaveNodToFid(target, nod, kSaveCompressed | kSaveForReading, true, lastOwner))
+    if (!CSystemArchiveNod::SaveNodToFid(target, nod, kSaveCompressed | kSaveWithoutEditorData, true, lastOwner))
         return fail("Cannot write %1.");
     m_Written.emplace_back(&target);
     return true;

@@ -15,7 +15,7 @@ constexpr const char* kUsage = "Syntax : TavokImporter CarSkin <SourceFolderName
 
 TEST(Importer, ExplainsItselfAndMakesTheUsersFolders)
 {
-    CProgram program;
+    CImporterProgram program;
     EXPECT_EQ(program.Run({}), 1);
     EXPECT_EQ(program.Output, kUsage);
     EXPECT_EQ(program.Errors, "");
@@ -35,7 +35,7 @@ TEST(Importer, ExplainsItselfAndMakesTheUsersFolders)
 TEST(Importer, FollowsItsSettingsInAnyAlphabet)
 {
     for (const char* form : { "[DrovaSphere]\nUserDir=%\n", "\xEF\xBB\xBF[DrovaSphere]\r\nUserDir=%\r\n" }) {
-        CProgram program;
+        CImporterProgram program;
         const std::filesystem::path here = program.Folder.Host / "\xC3\xA9t\xC3\xA9",
                                     user = here / "\xE4\xBD\xA0\xF0\x9F\x98\x80";
         create_directory(here);
@@ -52,7 +52,7 @@ TEST(Importer, FollowsItsSettingsInAnyAlphabet)
 
 TEST(Importer, RefusesAFolderItCannotName)
 {
-    CProgram program;
+    CImporterProgram program;
     const std::filesystem::path here = program.Folder.Host / "a:b";
     create_directory(here);
     current_path(here);

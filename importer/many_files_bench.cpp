@@ -25,8 +25,8 @@ static void ConvertFolder(benchmark::State& state)
         const auto convert = [&] {
             if (ImporterMain(std::array{ "Solid", "*.3ds" }, output) != 0) state.SkipWithError("not converted");
         };
-        first += ProcessorTime(convert);
-        again += ProcessorTime(convert);
+        first += MeasureProcessorTime(convert);
+        again += MeasureProcessorTime(convert);
     }
     std::fclose(output);
     std::filesystem::current_path(before);

@@ -186,7 +186,7 @@ SMaterialLibrary MakeLibrary(const char* name, std::span<const SRow> rows)
         const CFastStringInt textures =
             FormatArgs(row.Textures, { WidenLatin1(row.First), WidenLatin1(row.Second), WidenLatin1(row.Third) });
         library.Materials.push_back(
-            { CMwId(row.Name), { row.UvLayers.begin(), row.UvLayers.end() }, {}, ToNarrow(textures), row.SurfaceId });
+            { CMwId(row.Name), { row.UvLayers.begin(), row.UvLayers.end() }, {}, ToLatin1(textures), row.SurfaceId });
     }
     return library;
 }

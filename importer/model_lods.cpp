@@ -18,7 +18,7 @@ namespace {
 constexpr std::string_view kSuffix = "_lod";
 
 // Returns a name without the suffix and what follows it.
-std::string_view GetPartName(std::string_view name) { return name.substr(0, FindWord(name, kSuffix)); }
+std::string_view GetPartName(std::string_view name) { return name.substr(0, FindTextInName(name, kSuffix)); }
 
 // Returns the level that a name tells, 0 if no number follows the suffix, and nothing if there is no suffix. What
 // follows the number does not matter.
@@ -44,7 +44,7 @@ bool IsNumberAt(std::string_view text, size_t at) { return at < text.size() && t
 // Returns whether a name seems to tell a level that is not read from it: "Wall.LOD1", "LOD1_Wall" or "Wall_LOD_1".
 bool HasUnreadLevel(std::string_view name)
 {
-    const size_t suffix = FindWord(name, kSuffix), lod = FindWord(name, "lod");
+    const size_t suffix = FindTextInName(name, kSuffix), lod = FindTextInName(name, "lod");
     if (lod == name.npos || (suffix != name.npos && IsNumberAt(name, name.find_first_not_of(" \t", suffix + 4))))
         return false;
     const bool beginsWord = lod == 0 || name[lod] == 'L' || !std::isalpha(u8(name[lod - 1])); // not as in "Explode1"
@@ -136,7 +136,7 @@ bool ProcessModelLods(CPlugModelTree& node, std::span<const float> distances, CF
             if (i + 1 < count) lodMesh->Levels[i].Distance = distances[i];
             for (const CPlugModelTree* const levelNode : nodes[i])
                 if (!AddMesh(lodMesh->Levels[i], *levelNode)) {
-                    *error += FromForeignText(levelNode->Id.GetText()) + u" has more than one mesh. ";
+                    *error += FromUtf8OrLatin1(levelNode->Id.GetText()) + u" has more than one mesh. ";
                     return false;
                 }
         }

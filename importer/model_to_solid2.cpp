@@ -51,7 +51,7 @@ public:
             *m_Error += u"Materials of the engine and of the library do not mix in one model.";
             return false;
         }
-        std::vector<SPlugVisualLayer> layers;
+        std::vector<SPlugVisualUvLayer> layers;
         std::vector<SPlugPreLight::SGeom> nearest;
         for (const auto& [visual, layer, lodMask] : m_LightMapped) {
             layers.push_back({ visual, layer });
@@ -76,7 +76,7 @@ private:
 
     bool AddMesh(CPlugModelMesh& mesh, const GmIso4& location, u32 lodMask)
     {
-        if (const char* why = FindUnsupportedInfluences(mesh)) return Fail(Widen(why));
+        if (const char* why = FindInfluenceFault(mesh)) return Fail(Widen(why));
         CMeshPartsForVisuals parts(mesh, m_Params, GetEnlargement(location));
         while (const auto part = parts.Next()) {
             if (!part->GetVertexCount()) { // all of its polygons were without area
@@ -143,7 +143,7 @@ private:
         for (auto& joint : skin.Joints) {
             joint.Index = Model->Skel ? Model->Skel->GetJointIndex(joint.Name) : kNoJoint;
             if (joint.Index != kNoJoint) continue;
-            return Fail(FormatArgs("Influence not found in skel :%1\r\n", { FromForeignText(joint.Name.GetText()) }));
+            return Fail(FormatArgs("Influence not found in skel :%1\r\n", { FromUtf8OrLatin1(joint.Name.GetText()) }));
         }
         return true;
     }
@@ -171,7 +171,7 @@ CMwNodRef<CPlugSolid2Model> ConvertModelTreeToSolid2Model(const CPlugModel& mode
         builder.Model->Skel.SetNod(model.LinkedNod.Get());
     if (!model.ModelTree) return builder.Model;
 
-    CMwNodRef<CPlugModelTree> tree = CloneModelTreeToConvert(model, params);
+    CMwNodRef<CPlugModelTree> tree = CloneOrTakeModelTree(model, params);
     LayoutInstanceLightMapUvs(*tree);
     // A warning about damaged parts that do not fit the intact ones, so that the model shows both.
     CFastStringInt ofDamageParts;

@@ -103,7 +103,7 @@ static void ConvertTorus(benchmark::State& state, const File& file, Read read, R
         const std::clock_t start = std::clock();
         const CMwNodRef<CPlugSolid> solid = Convert(read(file));
         CClassicBufferMemory saved;
-        CSystemArchiveNod::SaveNodToBuffer(saved, *solid, kSaveCompressed | kSaveForReading);
+        CSystemArchiveNod::SaveNodToBuffer(saved, *solid, kSaveCompressed | kSaveWithoutEditorData);
         const double ours = double(std::clock() - start);
         state.SetIterationTime(ours / CLOCKS_PER_SEC);
         memory = PeakMemory();
@@ -147,10 +147,10 @@ static void ConvertCollada(benchmark::State& state)
 }
 BENCHMARK(ConvertCollada)->Arg(100000)->Arg(1000000)->Iterations(5)->UseManualTime()->Unit(benchmark::kMillisecond);
 
-static void ConvertFbx(benchmark::State& state, const SFbxTestForm& form)
+static void ConvertFbx(benchmark::State& state, const SFbxTestFormat& form)
 {
-    const auto write = [&](const SFbxTestForm& as) {
-        return WriteFbx(MakeFbxTorus(u32(state.range(0)), form.Version), as);
+    const auto write = [&](const SFbxTestFormat& as) {
+        return WriteFbx(MakeFbxTorusScene(u32(state.range(0)), form.Version), as);
     };
     std::vector<u8> packed; // the plain file as one compressed block, to measure how long unpacking alone takes
     if (!form.IsText) {

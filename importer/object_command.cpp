@@ -13,7 +13,7 @@ static void ImportObjects(CFastStringInt pattern, CCommandResult& result)
 {
     std::ranges::replace(pattern, u'/', u'\\');
     const CFastStringInt folder = PathGetFolder(pattern), name = PathGetFileName(pattern);
-    CSystemFids* const work = CSystemEngine::s_Instance->GetUserFolder()->GetFolderByPath(kWorkFolder);
+    CSystemFids* const work = CSystemEngine::s_Instance->GetUserFolder()->GetFolderByPath(kItemSourcesFolder);
     if (work) work->Browse(true); // finds the exact names of the folders, by which items are known
     const CSystemFids* const found = work ? work->GetFolderByPath(folder) : nullptr;
     CFastStringInt place;
@@ -21,7 +21,7 @@ static void ImportObjects(CFastStringInt pattern, CCommandResult& result)
     const auto names = found ? FindSources(found->GetFullDirName(), name, result) : std::nullopt;
     if (!names || names->empty()) {
         Warn("Looked for " + ToUtf8(name) + " in " +
-             HostPath(CSystemEngine::s_Instance->GetUserFolder()->GetFullDirName() + kWorkFolder + folder));
+             HostPath(CSystemEngine::s_Instance->GetUserFolder()->GetFullDirName() + kItemSourcesFolder + folder));
         const bool isPattern = name.find_first_of(u"*?") != name.npos;
         if (!names || !isPattern) return result.Fail(FormatArgs("File not found : %1", { pattern }));
     }

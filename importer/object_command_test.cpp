@@ -33,7 +33,7 @@ std::string MakeTga(u16 width, u16 height, u8 bitsPerPixel = 24)
 }
 
 // An artist's folder with the sources of items.
-struct SArtist : CProgram {
+struct SArtist : CImporterProgram {
     SArtist() { Write("Kyrel/Sub/Rock.fbx", MakeRock({ "_TDSN_Rock" })); }
 
     static std::string MakeRock(const std::vector<std::string>& materials, u32 uvLayerCount = 2, double halfSize = 1)

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-size_t FindWord(std::string_view name, std::string_view word)
+size_t FindTextInName(std::string_view name, std::string_view word)
 {
     const auto isSame = [](char a, char b) { return (a >= 'A' && a <= 'Z' ? a + 32 : a) == b; };
     const auto found = std::search(name.begin(), name.end(), word.begin(), word.end(), isSame);

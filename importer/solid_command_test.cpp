@@ -9,7 +9,7 @@
 
 namespace {
 
-void Write(const CProgram& program, const std::string& name, std::span<const u8> bytes)
+void Write(const CImporterProgram& program, const std::string& name, std::span<const u8> bytes)
 {
     program.Folder.Write(name, { reinterpret_cast<const char*>(bytes.data()), bytes.size() });
 }
@@ -22,7 +22,7 @@ std::vector<u8> WriteBox(bool isSmooth = true)
 // Returns the solid that the command makes of a file.
 CMwNodRef<CPlugSolid> Convert(std::span<const u8> source)
 {
-    CProgram program;
+    CImporterProgram program;
     Write(program, "Car.3ds", source);
     EXPECT_EQ(program.Run({ "Solid", "Car.3ds" }), 0) << program.Output;
     const std::string file = program.Folder.Read("Car.solid.kvz");
@@ -57,7 +57,7 @@ CTriangle MakeTriangle(const GmVec3& a, const GmVec3& b, const GmVec3& c)
 
 TEST(SolidCommand, WritesASolidBesideItsSource)
 {
-    CProgram program;
+    CImporterProgram program;
     Write(program, "GameData/Car.Body.3ds", WriteBox());
     const std::filesystem::path folder = program.Folder.Host / "GameData", solid = folder / "Car.solid.kvz";
     EXPECT_EQ(program.Run({ "Solid", "GameData/Car.Body.3ds" }), 0);
@@ -79,7 +79,7 @@ TEST(SolidCommand, WritesASolidBesideItsSource)
 // parent folder.
 TEST(SolidCommand, ConvertsTheFileThatWasNamed)
 {
-    CProgram program;
+    CImporterProgram program;
     const std::string longName(240, 'n');
     for (const std::string& name : std::initializer_list<std::string>{
              "cars/truck.3ds", "Cars/truck.3ds", "cars/real/sub/x", "cars/real/other.3ds", "cars/other.3ds",
@@ -106,7 +106,7 @@ TEST(SolidCommand, ConvertsTheFileThatWasNamed)
 
 TEST(SolidCommand, SaysWhyItCannot)
 {
-    CProgram program;
+    CImporterProgram program;
     program.Folder.Write("GameData/a.txt", "MM");
     program.Folder.Write("GameData/.3ds", "MM");
     program.Folder.Write("GameData/b.3ds", "no mesh");
@@ -128,7 +128,7 @@ TEST(SolidCommand, SaysWhyItCannot)
 
 TEST(SolidCommand, SaysWhyAFileCannotBeWritten)
 {
-    CProgram program;
+    CImporterProgram program;
     Write(program, "a.3ds", WriteBox());
     std::filesystem::create_symlink("/dev/full", program.Folder.Host / "a.solid.kvz");
     EXPECT_EQ(program.Run({ "Solid", "a.3ds" }), 1);
@@ -138,7 +138,7 @@ TEST(SolidCommand, SaysWhyAFileCannotBeWritten)
 
 TEST(SolidCommand, GoesOnAfterAFileThatFails)
 {
-    CProgram program;
+    CImporterProgram program;
     const std::vector<u8> box = WriteBox();
     for (const char* name : { "a.3ds", "c.3ds" }) Write(program, name, box);
     program.Folder.Write("b.3ds", "no mesh");
@@ -165,7 +165,7 @@ TEST(SolidCommand, DamagedPartsKeepTheirShape)
     std::vector<double> damaged;
     for (size_t i = 0; i < intact.size(); i += 3) damaged.insert(damaged.end(), { -intact[i + 1], intact[i], 0 });
     const std::vector<std::vector<s32>> squares{ { 0, 1, 2, 3 }, { 4, 5, 6, 7 } };
-    CProgram program;
+    CImporterProgram program;
     program.Folder.Write("Door.fbx",
                          WriteFbx(MakeFbxScene({ { .Name = "Door", .Mesh = MakeFbxMesh(intact, squares) },
                                                  { .Name = "_Door", .Mesh = MakeFbxMesh(damaged, squares) } },
@@ -235,7 +235,7 @@ TEST(SolidCommand, PairsADamagedPartWithItsIntactOne)
     EXPECT_EQ(triangles.GetVertexRangeBBox(8, 8).Max().x, 2);
 
     damaged.Vertices.push_back({});
-    CProgram program;
+    CImporterProgram program;
     Write(program, "Car.3ds", Write3ds({ door, damaged }, nodes));
     EXPECT_EQ(program.Run({ "Solid", "Car.3ds" }), 1);
     EXPECT_EQ(program.Output, "Failed to export file \"" + (program.Folder.Host / "Car.3ds").string() +

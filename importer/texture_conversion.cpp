@@ -36,7 +36,7 @@ static bool ReadImage(CPlugFileImg& image, const CSystemFid& file, CClassicBuffe
     return false;
 }
 
-std::optional<std::vector<u8>> ReadSavedFile(const CSystemFid& file)
+std::optional<std::vector<u8>> ReadCompleteFile(const CSystemFid& file)
 {
     CHostMappedFile opened;
     if (!opened.Open(file.GetFullFileName())) return {};
@@ -72,7 +72,7 @@ bool ConvertTextureToDds(CSystemFid& source, CSystemFid& target, const STextureC
         return false;
     };
     if (StringIntEndsWithNoCase(source.FileName, ".dds")) {
-        if (std::optional<std::vector<u8>> saved = ReadSavedFile(source)) {
+        if (std::optional<std::vector<u8>> saved = ReadCompleteFile(source)) {
             CClassicBufferMemory content(std::move(*saved));
             CheckPicture(source, content);
             if (target.CanWrite() && target.WriteContent(content.Bytes)) return true;
@@ -90,12 +90,12 @@ bool ConvertTextureToDds(CSystemFid& source, CSystemFid& target, const STextureC
     const bool isTooLarge = size > wanted.MaxSize;
     if (isTooLarge && size % wanted.MaxSize != 0)
         return fail(Format(" : ImageSize (%u) is not a multiple of MaxSize(%u)\r\n", size, wanted.MaxSize));
-    if (wanted.IsSwizzled) {
+    if (wanted.MovesBlueToAlpha) {
         if (wanted.Format != EPlugImgFormat::Bc3Dxt5) return fail(": Format must be BC3_DXT5 for swizzle\r\n");
         image->Swizzle("RG0B");
     }
     image->BuildMips();
-    if (isTooLarge) image->DropMips(u32(std::countr_zero(size / wanted.MaxSize)));
+    if (isTooLarge) image->DropLargestMips(u32(std::countr_zero(size / wanted.MaxSize)));
 
     CPlugFileDds texture;
     if (!CompressToBlocks(*image, wanted.Format, texture))

@@ -13,12 +13,12 @@ inline constexpr u32 kAnyTextureSize = 0xFFFFFFFF;
 struct STextureConversion {
     EPlugImgFormat Format;
     u32 MaxSize = kAnyTextureSize;
-    bool IsSwizzled = false; // keeps red and green, and moves blue to alpha
+    bool MovesBlueToAlpha = false; // keeps red and green, and moves blue to alpha
 };
 
 // Reads a whole file. Returns nothing if it cannot be opened. If it changes meanwhile, or is a .dds file that is cut
 // off, tells the artist and returns nothing.
-std::optional<std::vector<u8>> ReadSavedFile(const CSystemFid& file);
+std::optional<std::vector<u8>> ReadCompleteFile(const CSystemFid& file);
 
 // Returns the size and the format of a picture. If the game cannot show it, tells the artist and returns nothing.
 std::optional<SPlugImgLayout> CheckPicture(CSystemFid& file, CClassicBuffer& content);

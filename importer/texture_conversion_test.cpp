@@ -73,7 +73,7 @@ TEST(TextureConversion, MakesTheTexturesOfItems)
         EXPECT_EQ(texture.Layout().Height, resultHeight);
         EXPECT_EQ(texture.Layout().MipCount, mipCount);
         const std::vector<u8>& block = texture.Pixels();
-        if (wanted.IsSwizzled) {
+        if (wanted.MovesBlueToAlpha) {
             EXPECT_EQ(block[0], 0xC0);   // the alpha, which holds the blue of the source
             EXPECT_EQ(block[8] & 31, 0); // no blue is left in the colours
         }

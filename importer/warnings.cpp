@@ -12,7 +12,7 @@ static std::set<CFastString> s_Told; // the notes logged for the present file, s
 // Turns a text into one line of UTF-8. The text may contain names that other programs wrote, also in Latin-1.
 static CFastString ToOneLine(std::string_view text)
 {
-    CFastString line = ToUtf8(FromForeignText(text));
+    CFastString line = ToUtf8(FromUtf8OrLatin1(text));
     std::ranges::replace_if(
         line, [](char c) { return u8(c) < ' '; }, ' ');
     line.erase(line.find_last_not_of(' ') + 1);

@@ -78,14 +78,14 @@ struct SKeyBinding {
     SInputName Name;
 };
 
-void CInputPort::SetMapMouseMode(SInputActionMap& map, bool hasPointer, bool bindModifiers, bool hidesPointer)
+void CInputPort::SetMapMouseMode(SInputActionMap& map, bool hasPointer, bool bindModifiers, bool hidesIdlePointer)
 {
     static constexpr SKeyBinding kModifiers[] = {
         { "LCONTROL", "_LControl" }, { "RCONTROL", "_LControl" }, { "LMENU", "_LMenu" },
         { "RMENU", "_LMenu" },       { "LSHIFT", "_LShift" },     { "RSHIFT", "_LShift" },
     };
     map.MousePointer = hasPointer;
-    map.PointerAutoHide = hidesPointer;
+    map.PointerAutoHide = hidesIdlePointer;
     if (hasPointer) map.MouseCaptured = false;
     if (bindModifiers)
         ForEachDevice(*this, EInputDeviceKind::Keyboard, [&](u32 device) {

@@ -7,41 +7,41 @@
 bool SInputEventIterator::Next(SInputEvent* event)
 {
     if (!m_Store || m_Generation != m_Store->m_Generation) return false;
-    m_Store->m_ReadCount = 0;
+    m_Store->m_HandledEventNumber = 0;
     for (m_Next = std::max(m_Next, m_Store->m_DroppedCount);; ++m_Next) {
         const u64 index = m_Next - m_Store->m_DroppedCount;
         if (index >= m_Store->m_Entries.size() || m_Store->m_Entries[index].Time > m_To) return false;
         *event = m_Store->Unpack(m_Store->m_Entries[index]);
         if (!event->Input) continue; // skips events of a slot that has a name, but to which no input is bound
-        m_Store->m_ReadCount = ++m_Next;
+        m_Store->m_HandledEventNumber = ++m_Next;
         return true;
     }
 }
 
 void SInputEventStore::SSlot::Leave(SEntry entry)
 {
-    if (!HasFormer)
+    if (!IsFirstDropped)
         Entries.push_front(entry);
     else if (entry.Time >= Entries.front().Time)
         Entries.front() = entry;
-    HasFormer = true;
+    IsFirstDropped = true;
 }
 
 const SInputEventStore::SEntry* SInputEventStore::SSlot::Find(u32 time) const
 {
     const auto later = std::ranges::upper_bound(Entries, time, {}, &SEntry::Time);
     if (later != Entries.begin()) return &*std::prev(later);
-    return HasFormer ? &Entries.front() : nullptr;
+    return IsFirstDropped ? &Entries.front() : nullptr;
 }
 
 void SInputEventStore::Clear()
 {
     m_DroppedCount += m_Entries.size();
-    m_ReadCount = 0;
+    m_HandledEventNumber = 0;
     m_Entries.clear();
     for (SSlot& slot : m_Slots) {
         slot.Entries.clear();
-        slot.HasFormer = false;
+        slot.IsFirstDropped = false;
     }
     m_StateFrame = 0;
     ++m_Generation;
@@ -87,8 +87,8 @@ void SInputEventStore::DropOldest()
 {
     const SEntry oldest = m_Entries.front();
     SSlot& slot = m_Slots[oldest.Packed >> 24];
-    if (slot.HasFormer) slot.Entries.pop_front();
-    slot.HasFormer = true;
+    if (slot.IsFirstDropped) slot.Entries.pop_front();
+    slot.IsFirstDropped = true;
     m_Entries.pop_front();
     ++m_DroppedCount;
 }
@@ -196,7 +196,7 @@ void SInputEventStore::Archive(CClassicArchive& archive)
     }
     u32 count = GetCount();
     DoFields(archive, count, m_Limit);
-    if (!archive.IsWriting) archive.CheckRoomFor(u64(count) * kStoredEntry);
+    if (!archive.IsWriting) archive.CheckBytesLeft(u64(count) * kStoredEntry);
     for (u32 i = 0, time = 0; i < count; ++i) {
         SEntry entry = archive.IsWriting ? m_Entries[i] : SEntry();
         u8 place = u8(places[entry.Packed >> 24]);

@@ -58,7 +58,7 @@ public:
     u32 GetCount() const { return u32(m_Entries.size()); }
     u64 GetTotalCount() const { return m_DroppedCount + m_Entries.size(); } // counts all events ever stored
     // How many events the store had received up to the one that is handled now. Returns 0 if none is handled.
-    u64 GetReadCount() const { return m_ReadCount; }
+    u64 GetHandledEventNumber() const { return m_HandledEventNumber; }
     u32 GetLimit() const { return m_Limit; }
 
 private:
@@ -71,7 +71,7 @@ private:
         const SInputDesc* Input;
         CMwId Name;
         std::deque<SEntry> Entries = {};
-        bool HasFormer = false; // the first entry has left the store, and only tells the state before the next one
+        bool IsFirstDropped = false; // the first entry has left the store, and only tells the state before the next one
 
         void Leave(SEntry entry);
         const SEntry* Find(u32 time) const;
@@ -86,7 +86,7 @@ private:
 
     std::deque<SEntry> m_Entries; // oldest first
     u64 m_DroppedCount = 0;
-    mutable u64 m_ReadCount = 0;
+    mutable u64 m_HandledEventNumber = 0;
     std::vector<SSlot> m_Slots;
     // Values of the kind Internal do not fit into an entry. The latest ones are kept here.
     std::array<SInputValue, 256> m_Internals;

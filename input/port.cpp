@@ -109,7 +109,7 @@ SInputEventIterator CInputPort::NextFrameEvents()
     if (m_IsResyncPending) ResyncInputStates(false);
     const u32 frame = m_Frame++;
     EventStore.SetStateFrame(frame);
-    if (m_IsReplayActive && InputsReplay_Replay) {
+    if (m_IsRecordingOrPlaying && InputsReplay_Replay) {
         if (m_IsPlayback)
             ++m_ReplayFrame;
         else
@@ -121,14 +121,14 @@ SInputEventIterator CInputPort::NextFrameEvents()
 
 SInputEventIterator CInputPort::GetFrameEvents() const
 {
-    if (!m_IsReplayActive || !InputsReplay_Replay) return EventStore.Iterate(m_Frame - 2, m_Frame - 1);
+    if (!m_IsRecordingOrPlaying || !InputsReplay_Replay) return EventStore.Iterate(m_Frame - 2, m_Frame - 1);
     return InputsReplay_Replay->EventStore.Iterate(m_ReplayFrame - 2, m_ReplayFrame - 1);
 }
 
 SInputValue CInputPort::GetInputState(const SInputDesc* input) const
 {
     const auto getState = [this](const SInputDesc* each) {
-        return m_IsReplayActive && InputsReplay_Replay
+        return m_IsRecordingOrPlaying && InputsReplay_Replay
                    ? InputsReplay_Replay->EventStore.GetState(each, m_ReplayFrame - 1)
                    : EventStore.GetState(each);
     };
@@ -142,20 +142,20 @@ SInputValue CInputPort::GetInputState(const SInputDesc* input) const
 
 SInputValue CInputPort::GetFormerState(const SInputDesc* input) const
 {
-    if (m_IsReplayActive && InputsReplay_Replay)
+    if (m_IsRecordingOrPlaying && InputsReplay_Replay)
         return InputsReplay_Replay->EventStore.GetState(input, m_ReplayFrame - 2);
     return EventStore.GetState(input, m_Frame - 2);
 }
 
 u32 CInputPort::GetInputTime() const
 {
-    return m_IsReplayActive ? m_ReplayFrame * kReplayFrameMs : MwGetTime(EMwClock::Computer);
+    return m_IsRecordingOrPlaying ? m_ReplayFrame * kReplayFrameMs : MwGetTime(EMwClock::Computer);
 }
 
 u32 CInputPort::GetInputFrameDuration() const
 {
     const CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance;
-    return m_IsReplayActive ? kReplayFrameMs : core ? core->Timer.StepMs : 0;
+    return m_IsRecordingOrPlaying ? kReplayFrameMs : core ? core->Timer.StepMs : 0;
 }
 
 void CInputPort::SetActionMap(SInputActionMap* map, EInputsMode mode)

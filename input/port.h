@@ -75,7 +75,7 @@ class CInputPort : public CMwNod {
     // does nothing if `object` is kNone
     void AddBinding(SInputActionMap& map, const SInputDesc* input, u32 device, u32 object);
     void SetMapKeyboardShared(SInputActionMap& map, bool isShared);
-    void SetMapMouseMode(SInputActionMap& map, bool hasPointer, bool bindModifiers, bool hidesPointer);
+    void SetMapMouseMode(SInputActionMap& map, bool hasPointer, bool bindModifiers, bool hidesIdlePointer);
 
     // StartInputsRecord records the common inputs, such as the pointer, and those of `map`, in a new
     // InputsReplay_Replay. StartInputsPlayback plays InputsReplay_Replay back, and returns false if there is none.
@@ -86,8 +86,8 @@ class CInputPort : public CMwNod {
     void InputsReplay_Stop();
     void InputsReplay_Pause();
     void InputsReplay_Resume();
-    bool IsReplayActive() const { return m_IsReplayActive; }
-    bool IsPlayingBack() const { return m_IsReplayActive && m_IsPlayback; }
+    bool IsRecordingOrPlaying() const { return m_IsRecordingOrPlaying; }
+    bool IsPlayingBack() const { return m_IsRecordingOrPlaying && m_IsPlayback; }
 
     SInputActionMap* CurrentActionMap = nullptr;
     SInputActionMap* MenuInputsMap = nullptr;
@@ -145,7 +145,7 @@ private:
     u32 m_SamplePeriodMs = 6;
     CMwNodRef<CMwCmdFastCall> m_UpdateCommand;
 
-    bool m_IsReplayActive = false, m_IsPlayback = false, m_HadReplayEvents = false;
+    bool m_IsRecordingOrPlaying = false, m_IsPlayback = false, m_HadReplayEvents = false;
     u32 m_ReplayFrame = 0;
     SInputActionMap* m_ReplayMap = nullptr;
 };

@@ -67,7 +67,7 @@ bool CInputPort::SetupReplay(SInputActionMap* map)
             }
     if (Mouse) Mouse->PosInViewport = {};
     m_ReplayFrame = 1;
-    m_IsReplayActive = true;
+    m_IsRecordingOrPlaying = true;
     return true;
 }
 
@@ -75,15 +75,15 @@ void CInputPort::InputsReplay_Stop()
 {
     if (InputsReplay_Replay) InputsReplay_Replay->EventStore.UnbindInputs();
     m_ReplayMap = nullptr;
-    m_IsReplayActive = false;
+    m_IsRecordingOrPlaying = false;
 }
 
-void CInputPort::InputsReplay_Pause() { m_IsReplayActive = false; }
+void CInputPort::InputsReplay_Pause() { m_IsRecordingOrPlaying = false; }
 
 void CInputPort::InputsReplay_Resume()
 {
     if (!InputsReplay_Replay || !m_ReplayMap) return;
-    m_IsReplayActive = true;
+    m_IsRecordingOrPlaying = true;
     ShowReplayPointer();
 }
 

@@ -97,7 +97,7 @@ float CMotionCmdBase::Locate()
 
 void CMotionCmdBase::Start()
 {
-    if (IsQueued()) return;
+    if (IsStarted()) return;
     CMwCmd::Start();
     SMotionRhythm& rhythm = GetRhythm();
     const u32 period = rhythm.PeriodMs = rhythm.GetPeriodMs(), now = GetTime();
@@ -111,7 +111,7 @@ void CMotionCmdBase::Start()
 
 void CMotionCmdBase::Stop()
 {
-    if (!IsQueued()) return;
+    if (!IsStarted()) return;
     CMwCmd::Stop();
     LoopCount = 0;
     m_StoppedAtMs = GetPositionMs();
@@ -138,7 +138,7 @@ void CMotionCmdBase::Run()
 
 void CMotionCmdBase::SetClock(EMwClock clock)
 {
-    const bool restarts = IsQueued() && clock != m_Clock;
+    const bool restarts = IsStarted() && clock != m_Clock;
     if (restarts) Stop();
     m_Clock = clock;
     if (restarts) Start();
@@ -158,7 +158,7 @@ void CMotionCmdBase::SetPeriod(u32 ms)
 
 void CMotionCmdBase::SetPhase(float phase)
 {
-    if (!IsAbsolutePhase && IsQueued()) return;
+    if (!IsAbsolutePhase && IsStarted()) return;
     m_OwnRhythm.Phase = ClampReal(phase, 0, 1);
     if (IsAbsolutePhase) return;
     m_StoppedAtMs = m_OwnRhythm.GetOffsetMs();

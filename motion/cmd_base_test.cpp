@@ -109,7 +109,7 @@ TEST_F(MotionTimeBase, ReadsOldAndOddFiles)
     };
     for (const auto& [chunk, words, members] : cases) {
         const CMwNodRef<CMotionCmdBase> base = static_cast<CMotionCmdBase*>(CreateNodByClassId(chunk & ~0xFFFu));
-        ASSERT_TRUE(Load(*base, ChunkOf(chunk, words))) << members;
+        ASSERT_TRUE(Load(*base, MakeStoredObject(chunk, words))) << members;
         ExpectMembers(*base, members);
         base->Start();
         base->SetPeriod(300);

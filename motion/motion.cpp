@@ -103,7 +103,7 @@ void CMotions::ArchiveMotions(CClassicArchive& archive)
 {
     CFastArray<CMwNodRef<CMotion>> stored;
     std::ranges::copy_if(m_Motions, std::back_inserter(stored), &CMotion::IsArchived);
-    archive.DoNodRefs(&stored);
+    archive.DoUnversionedNodList(&stored);
     if (archive.IsWriting) return;
     std::erase(stored, nullptr);
     m_Motions = std::move(stored);

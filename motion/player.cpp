@@ -37,7 +37,7 @@ MW_CLASS_TABLE(CMotionPlayer) = {
 CMotionPlayer::CMotionPlayer() : m_DeferredStop(new CMwCmdFastCall(MwBind<&CMotionPlayer::Stop>(*this)))
 {
     m_Base->Player = this;
-    m_Base->SelectBuffer(kMomentTimeBase);
+    m_Base->SelectBuffer(kMomentMotionClocks);
     m_DeferredStop->SelectBuffer(kMomentDeferredStop);
 }
 
@@ -106,7 +106,7 @@ void CMotionPlayer::SelectClock()
 void CMotionPlayer::SetPhysics(bool isPhysics)
 {
     IsPhysics = isPhysics;
-    m_Base->SelectBuffer(isPhysics ? kMomentPhysicsPlayers : kMomentTimeBase);
+    m_Base->SelectBuffer(isPhysics ? kMomentPhysicsMotion : kMomentMotionClocks);
     SelectClock();
     for (const CMwNodRef<CMotionTrack>& track : m_Tracks) track->SetPhysics(isPhysics);
 }
@@ -138,7 +138,7 @@ void CMotionPlayer::ArchivePlayer(CClassicArchive& archive, bool hasPhysics)
 {
     if (!archive.IsWriting) Stop();
     m_Base->Archive(archive);
-    if (archive.IsOutOfStep) return;
+    if (archive.HasStoppedInChunk) return;
     ArchiveState(archive);
     if (hasPhysics) DoFields(archive, IsPhysics);
     if (!archive.IsWriting) SetPhysics(IsPhysics);
@@ -157,7 +157,7 @@ void CMotionPlayer::ArchiveState(CClassicArchive& archive)
 void CMotionPlayer::ArchiveTracks(CClassicArchive& archive)
 {
     CFastArray<CMwNodRef<CMotionTrack>> tracks = m_Tracks;
-    archive.DoNodRefs(&tracks);
+    archive.DoUnversionedNodList(&tracks);
     if (archive.IsWriting) return;
     m_Tracks.clear();
     for (const CMwNodRef<CMotionTrack>& track : tracks) AppendTrack(track.Get());

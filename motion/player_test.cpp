@@ -65,8 +65,9 @@ TEST(MotionPlayer, ReadsOldChunks)
 {
     constexpr u32 kNone = 0xFFFFFFFF, kEnd = 0xFACADE01;
     CMotionPlayer player;
-    EXPECT_TRUE(Load(player, ChunkOf(0x08034001, { 1, kNone, 3, kNone })));
-    ASSERT_TRUE(Load(player, ChunkOf(0x08034002, { kNone, 0x0802A000, 500, 1.f, kEnd, 3, 0, 3, kNone, 1, kNone })));
+    EXPECT_TRUE(Load(player, MakeStoredObject(0x08034001, { 1, kNone, 3, kNone })));
+    ASSERT_TRUE(
+        Load(player, MakeStoredObject(0x08034002, { kNone, 0x0802A000, 500, 1.f, kEnd, 3, 0, 3, kNone, 1, kNone })));
     ExpectMembers(player, "Base.Period=0.5 IsPlaying=1 SavePlayState=3");
     EXPECT_TRUE(player.GetTracks().empty());
 }

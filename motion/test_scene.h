@@ -76,7 +76,7 @@ public:
     CMwNod* FindSea(CHmsZone*) override { return Sea.Get(); }
     void SetHeights(CMwNod&, std::span<GmVec3> points) override
     {
-        for (GmVec3& point : points) point.y = Dot(SeaPlane, { point.x, 1, point.z });
+        for (GmVec3& point : points) point.y = Dot(SeaHeightFactors, { point.x, 1, point.z });
     }
 
     SMotionLeaves* GetMotionLeaves() override { return this; }
@@ -104,7 +104,7 @@ public:
     std::set<const void*> Members; // what is in the scene: objects of managers, and emitters of leaves and birds
     std::list<std::shared_ptr<SMotionEmission>> Particles;
     const CMwNodRef<CMwNod> Sea = new CMwNod;
-    GmVec3 SeaPlane; // its slope along x, its height at the origin, its slope along z
+    GmVec3 SeaHeightFactors; // its slope along x, its height at the origin, its slope along z
     bool IsRendered = false;
     float CameraFarZ = 0;
     GmColor ClearColor;
@@ -144,7 +144,7 @@ public:
         scene.Zone->AddItem(*Item, {});
     }
 
-    template <class T> CMwNodRef<T> Carry(T* motion)
+    template <class T> CMwNodRef<T> AddMotion(T* motion)
     {
         motion->SetSceneObject(this);
         motion->OnAddedToScene(Scene);

@@ -180,12 +180,13 @@ void StartCrashReports(const std::string& folder)
     for (const auto& [number, name] : kSignals) sigaction(number, &action, nullptr);
 }
 
-CCrashStack::CCrashStack() : m_Stack(HasStack() ? nullptr : std::make_unique_for_overwrite<char[]>(kStackSize))
+CSpareCrashStack::CSpareCrashStack()
+    : m_Stack(HasStack() ? nullptr : std::make_unique_for_overwrite<char[]>(kStackSize))
 {
     if (m_Stack) UseStack(m_Stack.get());
 }
 
-CCrashStack::~CCrashStack()
+CSpareCrashStack::~CSpareCrashStack()
 {
     if (m_Stack) UseStack(nullptr);
 }

@@ -12,11 +12,11 @@ void StartCrashReports(const std::string& folder);
 
 // Gives its thread a stack for crash reports, as long as this object lives. Without one, no report is made if the
 // thread's own stack is full. The thread that called StartCrashReports already has one.
-class CCrashStack {
+class CSpareCrashStack {
 public:
-    CCrashStack();
-    ~CCrashStack();
-    CCrashStack(const CCrashStack&) = delete;
+    CSpareCrashStack();
+    ~CSpareCrashStack();
+    CSpareCrashStack(const CSpareCrashStack&) = delete;
 
 private:
     const std::unique_ptr<char[]> m_Stack;

@@ -36,7 +36,7 @@ TEST(CrashReports, TellOfThreadsThatRunOutOfStack)
     const auto crash = [&] {
         StartCrashReports(folder.Host);
         std::jthread([] {
-            const CCrashStack stack;
+            const CSpareCrashStack stack;
             volatile int zero = 0;
             Recurse(&zero);
         }).join();

@@ -83,9 +83,9 @@ std::string GetHostLanguage()
     return {};
 }
 
-s32 GetHostTimeZone() { return GetHostTimeZoneAt(time(nullptr)); }
+s32 GetHostMinutesAheadOfUtc() { return GetHostMinutesAheadOfUtcAt(time(nullptr)); }
 
-s32 GetHostTimeZoneAt(s64 unixSeconds)
+s32 GetHostMinutesAheadOfUtcAt(s64 unixSeconds)
 {
     const time_t then = unixSeconds;
     tm local;

@@ -73,7 +73,7 @@ int CreateNumbered(std::string& path, mode_t mode = 0666)
 }
 
 // The files that are being written under temporary names. `Naming` is locked while a file gets or loses such a name, so
-// that InstallExitCleanup does not end the program in between.
+// that InstallSignalCleanup does not end the program in between.
 struct SUnfinished {
     std::mutex Naming;
     std::set<std::string> Paths;
@@ -258,7 +258,7 @@ std::optional<std::vector<SFileEntry>> ReadFolder(std::u16string_view folder, st
         if (!entry && errno != 0) return {};
         if (!entry) break;
         const std::string_view hostName = entry->d_name;
-        std::optional<std::u16string> name = FromHostName(hostName);
+        std::optional<std::u16string> name = FromHostFileName(hostName);
         if (name && folder.size() + name->size() > kMaxPath) name.reset();
         if (!name && nameless) nameless->emplace_back(hostName);
         if (hostName == "." || hostName == ".." || !name ||
@@ -425,7 +425,7 @@ bool CHostFile::Open(std::u16string_view path, EMode mode)
     std::string host = HostPath(path);
     if (host.empty()) return false; // such as for a path with a drive letter, which this system does not know
     m_HasFailed = false;
-    m_Exceptions = std::uncaught_exceptions();
+    m_ExceptionsAtOpen = std::uncaught_exceptions();
     struct stat old = {};
     if (mode == Reads) {
         m_File = open(host.c_str(), O_RDONLY | O_CLOEXEC);
@@ -473,7 +473,7 @@ bool CHostFile::Open(std::u16string_view path, EMode mode)
 
 static thread_local u32 t_ReadErrorCount = 0;
 
-u32 GetReadErrorCount() { return t_ReadErrorCount; }
+u32 GetThreadReadErrorCount() { return t_ReadErrorCount; }
 
 u32 CHostFile::Read(void* data, u32 size, u64 position)
 {
@@ -517,7 +517,7 @@ bool CHostFile::Close()
         return !m_HasFailed;
     }
     // If an exception ends the function that writes the file, the data is incomplete.
-    m_HasFailed |= std::uncaught_exceptions() > m_Exceptions;
+    m_HasFailed |= std::uncaught_exceptions() > m_ExceptionsAtOpen;
     // The new content is on the disk before the old one goes, so that a power cut leaves one of them.
     m_HasFailed = m_HasFailed || (Exists(target) && fdatasync(m_File) != 0);
 
@@ -527,7 +527,7 @@ bool CHostFile::Close()
     return Finish(temporary, target, !m_HasFailed);
 }
 
-void InstallExitCleanup()
+void InstallSignalCleanup()
 {
     sigset_t endings;
     sigemptyset(&endings);

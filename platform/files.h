@@ -98,6 +98,6 @@ public:
 private:
     int m_File = -1;
     bool m_HasFailed = false;
-    int m_Exceptions = 0;
+    int m_ExceptionsAtOpen = 0;
     std::string m_Target, m_Temporary;
 };

@@ -40,7 +40,7 @@ TEST(HostFiles, NothingStaysOfAnUnfinishedFileWhenTheProgramIsEnded)
         if (child == 0) {
             CHostFile file;
             ::signal(signal, SIG_DFL);
-            InstallExitCleanup();
+            InstallSignalCleanup();
             if (!ForbidNamelessFiles() || !file.Open(folder.Path + u"Solid", CHostFile::Replaces) ||
                 file.Write("new", 3, 0) != 3 || folder.Names().size() != 2)
                 _exit(1);

@@ -152,7 +152,7 @@ private:
 
 } // namespace
 
-std::optional<std::u16string> FromHostName(std::string_view name)
+std::optional<std::u16string> FromHostFileName(std::string_view name)
 {
     std::optional<std::u16string> text = FromHostText(name);
     const auto isForeign = [](char16_t c) {

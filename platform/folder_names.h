@@ -5,7 +5,7 @@
 #include <string_view>
 
 // Converts a name that the operating system gives to a file. Returns nothing if no path of the engine can hold it.
-std::optional<std::u16string> FromHostName(std::string_view name);
+std::optional<std::u16string> FromHostFileName(std::string_view name);
 
 // Returns a key that is the same for names that differ only in case, or in whether an accent is a character of its own.
 std::u16string GetNameKey(std::u16string_view name);

@@ -84,7 +84,7 @@ private:
 
 } // namespace
 
-bool CanFindGateways() { return GetLibrary(); }
+bool HasGatewayLibrary() { return GetLibrary(); }
 
 std::unique_ptr<CHostGateway> FindGateway()
 {

@@ -32,7 +32,7 @@ u64 GetFreeBytes(std::u16string_view folder)
     return statvfs(HostPath(folder).c_str(), &host) == 0 ? u64(host.f_bavail) * host.f_frsize : 0;
 }
 
-std::string GetHostNetworkAddress()
+std::string GetHostHardwareAddress()
 {
     std::error_code error;
     std::string first, address;

@@ -9,7 +9,7 @@
 
 std::string GetHostSystemName();
 // Returns the hardware address of the first network adapter, by name, that has one. It is in hexadecimal digits.
-std::string GetHostNetworkAddress();
+std::string GetHostHardwareAddress();
 u32 GetHostVolumeSerial();
 
 u64 GetFreeBytes(std::u16string_view folder); // how much a normal user may still write to the disk of the folder

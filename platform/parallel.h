@@ -21,7 +21,7 @@ template <class F> void ParallelFor(u32 count, F&& work)
     try {
         for (u32 i = 1; i < std::min(count, std::thread::hardware_concurrency()); ++i)
             others.emplace_back([&run] {
-                const CCrashStack stack;
+                const CSpareCrashStack stack;
                 run();
             });
     } catch (const std::system_error&) {

@@ -20,7 +20,7 @@ s32 StartHostProgram(const std::vector<std::string>& arguments, const std::strin
     return error == 0 ? program : 0;
 }
 
-std::optional<int> GetHostExitCode(s32 program)
+std::optional<int> TakeProgramExitCode(s32 program)
 {
     int status = 0;
     const pid_t ended = waitpid(program, &status, WNOHANG);

@@ -11,4 +11,4 @@
 s32 StartHostProgram(const std::vector<std::string>& arguments, const std::string& folder); // 0 when it did not start
 // Returns nothing while `program` runs, then its exit code, but only once. Returns -1 after a crash, and when asked
 // again.
-std::optional<int> GetHostExitCode(s32 program);
+std::optional<int> TakeProgramExitCode(s32 program);

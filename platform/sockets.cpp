@@ -225,7 +225,7 @@ std::vector<bool> FindReadableSockets(std::span<const CHostSocket* const> socket
     return isReadable;
 }
 
-bool IsConnectedToNetwork() { return !InterfaceOfDefaultRoute().empty(); }
+bool HasDefaultRoute() { return !InterfaceOfDefaultRoute().empty(); }
 
 std::vector<u32> ListHostAddresses()
 {

@@ -386,14 +386,14 @@ void CCurlTransfer::End(CURLcode code)
     long verifyResult = 0;
     m_Curl.EasyGet(m_Handle, CURLINFO_SSL_VERIFYRESULT, &verifyResult);
     Error = code != CURLE_OK && m_Refusal != 0 ? m_Refusal : ErrorNumber(code, verifyResult);
-    IsShort = code == CURLE_PARTIAL_FILE;
+    IsCutShort = code == CURLE_PARTIAL_FILE;
     IsFromOtherHost = strcasecmp(GetCurrentHost().c_str(), m_FirstHost.c_str()) != 0;
     HasEnded = true;
 }
 
 } // namespace
 
-bool IsWebAvailable() { return GetCurl(); }
+bool HasWebLibrary() { return GetCurl(); }
 
 std::unique_ptr<CWebTransfer> StartWebTransfer(SWebRequest request)
 {

@@ -39,13 +39,13 @@ public:
     std::string Received;
     bool HasEnded = false;
     u32 Error = 0;                // one of the error numbers that players and scripts know
-    bool IsShort = false;         // the server ended the answer before its announced end; Error is 0 then
+    bool IsCutShort = false;      // the server ended the answer before its announced end; Error is 0 then
     bool IsFromOtherHost = false; // a redirect led to another host than the one that was asked
 };
 
 // Several transfers can go on at the same time; those to the same server share connections. The library behind these
 // functions is loaded by the first call.
-bool IsWebAvailable();
+bool HasWebLibrary();
 std::unique_ptr<CWebTransfer> StartWebTransfer(SWebRequest request);
 void PerformWebTransfers(int waitMs = 0); // waits up to `waitMs` for something to arrive
 void ForgetWebCookies();                  // called at sign-out: the next request may come from another player

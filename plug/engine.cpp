@@ -42,7 +42,7 @@ static const CSystemFileKind s_FileKinds[] = {
 void CPlugEngine::OnRegistered()
 {
     for (u32 classId : { 0x0904E000, 0x09025000, 0x09030000 })
-        CSystemFidParameters::s_BarrierClasses.push_back(classId);
+        CSystemFidParameters::s_ClassesWithoutParameters.push_back(classId);
     g_TextFormClasses.push_back(ClassIdOf<CPlugBitmapHighLevel>);
 }
 

@@ -16,7 +16,7 @@ public:
     // Loads the font that the resources name as `EditFont_Default`. If they name none, it loads the engine's own font.
     static CMwNodRef<CPlugFont> LoadDefaultFont();
 
-    static inline bool s_NoGraphics = false; // makes the program a dedicated server, which shows nothing
+    static inline bool s_IsDedicatedServer = false; // makes the program a dedicated server, which shows nothing
 
     FidNodRef<CMwNod> DefaultIcon; // shown by sprites that have no picture
     FidNodRef<CPlugResource> Resource;

@@ -40,7 +40,7 @@ void CSceneEngine::OnRegistered()
     if (!FindFuncInputValue(s_LocalDayTime)) FuncInputValues.emplace_back(s_LocalDayTime, 0.f);
     m_DayTimeCmd = &CMwCmdBufferCore::s_Instance->GetBuffer(kMomentFloating)
                         .AddFastCall(MwBind<&CSceneEngine::UpdateLocalDayTime>(*this));
-    CSystemFidParameters::s_BarrierClasses.push_back(0x0A03A000); // the class id of CSceneFxNod
+    CSystemFidParameters::s_ClassesWithoutParameters.push_back(0x0A03A000); // the class id of CSceneFxNod
 }
 
 void CSceneEngine::UpdateLocalDayTime()

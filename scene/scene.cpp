@@ -175,7 +175,7 @@ void CScene::DeleteManager(u32 classId)
 
 void CScene::CreateDefaultManagers()
 {
-    if (!CPlugEngine::s_NoGraphics) {
+    if (!CPlugEngine::s_IsDedicatedServer) {
         CreateManager(ClassIdOf<CSceneSoundManager>);
         CreateManager(ClassIdOf<CSceneMgrParticle>);
     }
@@ -245,7 +245,7 @@ void CScene::BeginFrame(u32 timeMs, float period)
     m_Period = period;
     FirstPersonOwners.clear();
     // a clip that freezes the picture sets this again in each frame
-    if (CSceneFxCameraBlend* const blend = GetCameraBlend()) blend->IsFrozen = false;
+    if (CSceneFxCameraBlend* const blend = GetCameraBlend()) blend->ShowsCapture = false;
     Run(kBeginFrame);
 }
 
@@ -267,7 +267,7 @@ void CScene::UpdateVis()
     BuildCameraViews();
     Run(kUpdateVis);
     if (CHmsZone* zone = GetDefaultZone()) zone->HideEmptyBatches();
-    if (CSceneFxCameraBlend* const blend = GetCameraBlend()) blend->SetCaptureEnable(!blend->IsFrozen);
+    if (CSceneFxCameraBlend* const blend = GetCameraBlend()) blend->SetCaptureEnable(!blend->ShowsCapture);
     Helpers.DrawHelpers(*this);
 }
 

@@ -23,7 +23,7 @@ static void ReadOldSettings(CClassicArchive& archive)
 }
 static void ReadOldSwitch(CClassicArchive& archive)
 {
-    if (archive.Letter != CClassicArchive::R) DoFields(archive, u32());
+    if (archive.ChunkSet != CClassicArchive::R) DoFields(archive, u32());
 }
 
 // clang-format off
@@ -61,7 +61,7 @@ MW_CLASS_TABLE(CScene3d) = {
         {0x010, kSaved, STORES(it.CameraFarZ, it.CameraClearColor)},
         {0x011, kReadOnly, STORES(OldNod())},
         {0x012, kReadOnly, RUNS(it.ReadOldMoods(archive))},
-        {0x013, kReadOnly, RUNS(CFastBuffer<OldNod> nods; DoFields(archive, OldNod()); archive.DoNodRefs(&nods))},
+        {0x013, kReadOnly, RUNS(CFastBuffer<OldNod> nods; DoFields(archive, OldNod()); archive.DoUnversionedNodList(&nods))},
         {0x014, kReadOnly, RUNS(DoFields(archive, u32()); it.m_EdCamPosition = ReadField<GmIso4>(archive).Transl)},
         {0x015, kReadOnly, RUNS(it.ArchiveFxRoot(archive))},
         {0x016, kReadOnly, RUNS(it.ArchiveContent(archive, 1))},
@@ -169,7 +169,7 @@ void CScene3d::SetFxEnabled(bool isEnabled)
 void CScene3d::ReadOldSectors(CClassicArchive& archive)
 {
     CFastBuffer<CMwNodRef<CSceneSector>> sectors;
-    archive.DoNodRefs(&sectors);
+    archive.DoUnversionedNodList(&sectors);
     for (const CMwNodRef<CSceneSector>& sector : sectors) AppendSector(sector.Get());
 }
 

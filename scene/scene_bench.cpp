@@ -28,7 +28,7 @@ static double FillAndEmpty(u32 count)
     const auto coming = NewMobils(count);
     auto leaving = coming;
     std::ranges::shuffle(leaving, std::mt19937(1));
-    return ProcessorTime([&] {
+    return MeasureProcessorTime([&] {
         for (const auto& mobil : coming) scene->AddObject(*mobil);
         for (const auto& mobil : leaving) scene->RemoveObject(*mobil);
     });
@@ -44,7 +44,7 @@ static double RunFrames(u32 count)
     const CMwNodRef<CSceneMobil> carrier = NewMobils(1)[0];
     scene->AddObject(*carrier);
     for (const auto& mobil : NewMobils(count)) carrier->AttachLinkedObject(*mobil);
-    return ProcessorTime([&] {
+    return MeasureProcessorTime([&] {
         for (u32 frame = 0; frame < 100; ++frame) core->Frame();
     });
 }

@@ -61,7 +61,7 @@ std::vector<SScriptDependency> CScriptEngine::GetScriptDependencies(std::string_
 int CScriptEngine::DestroyScript(CScript* script)
 {
     if (!Has(m_Scripts, script)) return -1;
-    RunAfterSlice([this, script] {
+    RunWhenNoScriptRuns([this, script] {
         DestroyContextsOfScript(*script);
         Take(m_Scripts, script);
     });
@@ -92,7 +92,7 @@ CScriptExecutionContext* CScriptEngine::CreateContextForFunction(CScript& script
 int CScriptEngine::DestroyContext(CScriptExecutionContext* context)
 {
     if (!Has(m_Contexts, context)) return -1;
-    RunAfterSlice([this, context] {
+    RunWhenNoScriptRuns([this, context] {
         if (!Has(m_Contexts, context)) return;
         KeepEndedReport(*context);
         Take(m_Contexts, context);
@@ -102,7 +102,7 @@ int CScriptEngine::DestroyContext(CScriptExecutionContext* context)
 
 void CScriptEngine::DestroyContextsOfScript(CScript& script)
 {
-    RunAfterSlice([this, &script] {
+    RunWhenNoScriptRuns([this, &script] {
         std::erase_if(m_Contexts, [&](const auto& context) {
             if (&context->GetScript() != &script) return false;
             KeepEndedReport(*context);
@@ -139,7 +139,7 @@ std::vector<CScriptExecutionContext*> CScriptEngine::ListDebuggableContexts(u32 
 
 void CScriptEngine::StopContext(CScriptExecutionContext& context)
 {
-    RunAfterSlice([this, &context] { // the context may have been destroyed in the meantime
+    RunWhenNoScriptRuns([this, &context] { // the context may have been destroyed in the meantime
         if (Has(m_Contexts, &context)) context.Stop();
     });
 }
@@ -159,7 +159,7 @@ void CScriptEngine::ExecuteContext(CScriptExecutionContext& context, u32 nowMs)
     for (const std::function<void()>& action : std::exchange(m_Pending, {})) action();
 }
 
-void CScriptEngine::RunAfterSlice(std::function<void()> action)
+void CScriptEngine::RunWhenNoScriptRuns(std::function<void()> action)
 {
     if (m_Running.empty())
         action();

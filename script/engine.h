@@ -58,7 +58,7 @@ public:
     std::vector<SEndedContextReport> TakeEndedReports() { return std::exchange(m_EndedReports, {}); }
 
 private:
-    void RunAfterSlice(std::function<void()> action);
+    void RunWhenNoScriptRuns(std::function<void()> action);
     void KeepEndedReport(CScriptExecutionContext& context);
 
     std::vector<std::unique_ptr<CScript>> m_Scripts;

@@ -49,11 +49,11 @@ private:
     template <bool ChecksLevels> bool Run();
     void CheckLevel(u32 operation) const;
     void Fail(const SScriptFailure& failure);
-    CFastString CalledBy(const SScriptOperation& op) const;
+    CFastString GetCalledName(const SScriptOperation& op) const;
     // Sets m_Place to the place in the script that CodePlaces has for the operation. If that is 0, sets it to `place`.
     void KeepPlace(u32 operation, u32 place);
-    const SScriptPlace& FindOwnPlace() const;
-    u64 AllSteps() const;
+    const SScriptPlace& FindCallerInOwnText() const;
+    u64 GetStepsPerRun() const;
     void ChargeWork(u64 amount);
     void ChargePath(const SMwMemberPath& path); // counts the work of using a member at this path, and checks the time
     void CheckTime();
@@ -94,7 +94,7 @@ private:
     const SMwMemberPath& ItemPath(u32 list, u32 key, const SScriptType& keyType);
     const void* Read(const SMwMemberPath& path, SMwParamValue& room);
     void Write(const SMwMemberPath& path, const void* value);
-    CMwNod* ChargePassing(EMwParam kind, const SScriptSlot& value);
+    CMwNod* ChargeAndResolve(EMwParam kind, const SScriptSlot& value);
     void ChargeCopy(const SScriptType& type, const SScriptSlot& value);
     void TakeValue(EMwParam kind, const void* value, u32 tags, SScriptSlot& to);
     void ReadValue(const SMwMemberPath& path, const SMwMemberInfo& member, SScriptSlot& to);
@@ -102,8 +102,8 @@ private:
     void CountListsAgain();
     CScriptTraitStorage* FindStorage(const SScriptSlot& owner, const SScriptTrait& trait);
     SScriptPath* FindPath(CMwNod* nod, const SMwMemberPath& called);
-    void GetArgument(const SMwArgType& type, const void* from, const SMwMemberPath& called, SScriptSlot& to,
-                     const SScriptType& scriptType);
+    void StoreMethodOutput(const SMwArgType& type, const void* from, const SMwMemberPath& called, SScriptSlot& to,
+                           const SScriptType& scriptType);
     template <class F> u32 FindElement(const SScriptSlot& list, F&& isIt);
 
     const CScript& m_Script;
@@ -127,7 +127,7 @@ private:
     u64 m_StepsLeft = 0;
     u64 m_Work = 0; // the work done since the last pause; too much of it ends the script
     s64 m_TimeLeft = s_MaxTime;
-    u64 m_NextLook = 0; // when CheckTime measures the processor time again, on the clock of GetRoughClockNs
+    u64 m_NextTimeCheck = 0; // when CheckTime measures the processor time again, on the clock of GetRoughClockNs
     const CTimed* m_Timed = nullptr;
     u32 m_Now = 0;
     SMwMemberPath m_Path;     // room for the path that is looked up

@@ -73,7 +73,7 @@ public:
         u32 Begin, End;
     };
     std::vector<SListLoop> ListLoops;
-    CScriptMemoryShare InsertedText;
+    CScriptMemoryUse InsertedTextMemory;
 };
 
 // Returns null if the text has errors; the log says which.

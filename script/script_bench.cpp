@@ -62,7 +62,7 @@ void RunScripts(benchmark::State& state)
     state.SetLabel(work.Name);
     for (auto _ : state) {
         CScriptExecutionContext context(*script, nullptr);
-        const double seconds = ProcessorTime([&] { context.Execute(0); });
+        const double seconds = MeasureProcessorTime([&] { context.Execute(0); });
         state.SetIterationTime(seconds);
         if (const double lua = LuaTime(work.Lua)) state.counters["lua"] = seconds / lua;
     }
@@ -84,7 +84,7 @@ double CompileTime(u32 lines)
     }
     SScriptCompilationLog log;
     malloc_trim(0); // otherwise freed memory of the last compilation would speed up short texts
-    return ProcessorTime([&] { CompileScript(text, {}, &log); });
+    return MeasureProcessorTime([&] { CompileScript(text, {}, &log); });
 }
 
 // "growth" is how many times as long a text of ten times the length takes.

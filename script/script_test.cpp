@@ -131,7 +131,7 @@ TEST(Script, StopsWhatNeedsTooMuchOfAnything)
         SCOPED_TRACE(text);
         EXPECT_EQ(RunScript(text).Error, error);
     }
-    EXPECT_EQ(SScriptMemory::s_Used, 0u);
+    EXPECT_EQ(SScriptMemoryCounter::s_Used, 0u);
 }
 
 TEST(Script, FindsRoundKeysAsFastAsOthers)
@@ -182,12 +182,12 @@ TEST(Script, FailsWhereOthersLeaveNoMemory)
     SScriptCompilationLog log;
     const auto script = CompileScript("declare A = [1]; log(A);", {}, &log);
     ASSERT_TRUE(script);
-    const u64 limit = std::exchange(SScriptMemory::s_Limit, SScriptMemory::s_Used);
+    const u64 limit = std::exchange(SScriptMemoryCounter::s_Limit, SScriptMemoryCounter::s_Used);
     CScriptExecutionContext context(*script, nullptr);
     context.Execute(0);
     EXPECT_EQ(context.GetState(), EScriptExecState::Error);
     EXPECT_FALSE(CompileScript("log(\"a\");", {}, &log));
-    SScriptMemory::s_Limit = limit;
+    SScriptMemoryCounter::s_Limit = limit;
     context.Reset();
     context.Execute(0);
     EXPECT_EQ(context.TakeLog(), u"[1]\n");
@@ -195,16 +195,16 @@ TEST(Script, FailsWhereOthersLeaveNoMemory)
 
 TEST(Script, ReleasesConstantsThatFoundNoMemory)
 {
-    const u64 limit = SScriptMemory::s_Limit, used = SScriptMemory::s_Used;
+    const u64 limit = SScriptMemoryCounter::s_Limit, used = SScriptMemoryCounter::s_Used;
     bool isCompiled = false;
     for (u32 room = 0; !isCompiled && room < 4096; room += 16) {
-        SScriptMemory::s_Limit = used + room;
+        SScriptMemoryCounter::s_Limit = used + room;
         SScriptCompilationLog log;
         isCompiled =
             CompileScript("#Const C [\"a\" => [\"b\"], \"c\" => [\"d\"]]\nmain() { log(C); }", {}, &log) != nullptr;
-        EXPECT_EQ(SScriptMemory::s_Used, used) << room;
+        EXPECT_EQ(SScriptMemoryCounter::s_Used, used) << room;
     }
-    SScriptMemory::s_Limit = limit;
+    SScriptMemoryCounter::s_Limit = limit;
     EXPECT_TRUE(isCompiled);
 }
 

@@ -30,13 +30,13 @@ struct SScriptType {
     const SMwMemberInfo* Member = nullptr; // for ParamArray: the member that is the array
     const SScriptType* Value = nullptr;
     const SScriptType* Key = nullptr; // the type of the keys; Void for a list, which has none
-    u32 ArrayCount = 0;               // the number of arrays that the type contains, itself included
+    u32 NestedArrayCount = 0;         // the number of arrays that the type contains, itself included
 
     auto operator<=>(const SScriptType&) const = default;
 
     bool IsList() const { return Kind == EScriptType::Array && Key->Kind == EScriptType::Void; }
     // Returns true if the slot of such a value points to an SScriptPayload, which is counted.
-    bool IsHeld() const
+    bool HasPayload() const
     {
         return Kind == EScriptType::Class || Kind == EScriptType::Text || Kind == EScriptType::Array ||
                Kind == EScriptType::ParamArray;
@@ -56,8 +56,8 @@ public:
     const SScriptType* Class(u32 classId) { return Get({ .Kind = EScriptType::Class, .ClassId = classId }); }
     const SScriptType* Array(const SScriptType* value, const SScriptType* key)
     {
-        const u32 count = 1 + value->ArrayCount + key->ArrayCount;
-        return Get({ .Kind = EScriptType::Array, .Value = value, .Key = key, .ArrayCount = count });
+        const u32 count = 1 + value->NestedArrayCount + key->NestedArrayCount;
+        return Get({ .Kind = EScriptType::Array, .Value = value, .Key = key, .NestedArrayCount = count });
     }
     const SScriptType* List(const SScriptType* value) { return Array(value, Get(EScriptType::Void)); }
 

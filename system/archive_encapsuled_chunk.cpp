@@ -38,7 +38,8 @@ void CSystemArchiveEncapsuledChunk::DoNodPtr(CMwNod** nod, u32 expectedClass)
 void CSystemArchiveEncapsuledChunk::WriteNod(CMwNod* nod)
 {
     u32 classId = nod ? GetStoredClassId(*nod) : kNoClass;
-    if (nod && (std::ranges::find(m_Open, nod) != m_Open.end() || m_Open.size() >= kMaxDepth || m_Count >= kMaxCount)) {
+    if (nod &&
+        (std::ranges::find(m_Open, nod) != m_Open.end() || m_Open.size() >= kMaxObjectDepth || m_Count >= kMaxCount)) {
         if (!HasWriteFailed) Log("[Archive] An object holds itself, or too many others: not saved.");
         HasWriteFailed = true;
         classId = kNoClass;
@@ -56,7 +57,7 @@ CMwNod* CSystemArchiveEncapsuledChunk::ReadNod(u32 expectedClass)
     u32 classId = 0;
     DoNat32Hex(&classId);
     if (classId == kNoClass) return nullptr;
-    if (m_Depth >= kMaxDepth || ++m_Count > kMaxCount) ThrowCorrupted("Too many objects, or nested too deep");
+    if (m_Depth >= kMaxObjectDepth || ++m_Count > kMaxCount) ThrowCorrupted("Too many objects, or nested too deep");
     constexpr u32 kUsualSize = 0x200;
     TakeFromBudget(kUsualSize);
     const CMwNodRef<CMwNod> nod(CreateNodByClassId(classId));
@@ -65,7 +66,8 @@ CMwNod* CSystemArchiveEncapsuledChunk::ReadNod(u32 expectedClass)
     ++m_Depth;
     nod->Archive(*this);
     --m_Depth;
-    if (IsOutOfStep) ThrowCorrupted("An object holds another one that a newer program has saved", kNewerVersionCode);
+    if (HasStoppedInChunk)
+        ThrowCorrupted("An object holds another one that a newer program has saved", kNewerVersionCode);
     m_Read.push_back(nod);
     return nod.Get();
 }

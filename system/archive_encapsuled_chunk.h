@@ -17,12 +17,12 @@ public:
     {
         CClassicBufferMemory bytes;
         if (!outer.IsWriting) ReadFrame(outer, bytes);
-        CSystemArchiveEncapsuledChunk inner(bytes, outer.IsWriting ? Writes : Reads, outer.Letter);
+        CSystemArchiveEncapsuledChunk inner(bytes, outer.IsWriting ? Writes : Reads, outer.ChunkSet);
         inner.Budget = outer.Budget;
         content(inner);
         if (outer.IsWriting) WriteFrame(outer, bytes);
         outer.HasWriteFailed |= inner.HasWriteFailed;
-        outer.IsIncomplete |= inner.IsIncomplete;
+        outer.HoldsMoreThanRead |= inner.HoldsMoreThanRead;
     }
 
 private:

@@ -73,7 +73,7 @@ static bool IsHeldBy(const CMwNod* nod, bool isOpen, CClassicArchive& archive)
     return false;
 }
 
-void CheckHeldNod(CClassicArchive& archive, const CMwNod& nod)
+void ReportHeldNod(CClassicArchive& archive, const CMwNod& nod)
 {
     if (!IsHeldBy(&nod, true, archive)) return NoteHeld(&nod);
     if (!archive.IsWriting) archive.ThrowCorrupted("An object holds itself");
@@ -89,7 +89,7 @@ void DoNodLink(CClassicArchive& archive, CMwNodLinkBase& link)
     if (!archive.IsWriting) link.SetNod(nod);
 }
 
-CSystemArchiveNod::CSystemArchiveNod(CClassicBuffer& buffer, EDirection direction, ELetter letter)
+CSystemArchiveNod::CSystemArchiveNod(CClassicBuffer& buffer, EDirection direction, EChunkSet letter)
     : CClassicArchive(buffer, direction, letter)
 {
 }
@@ -106,7 +106,7 @@ void CSystemArchiveNod::DoRoot(CMwNod& root)
 {
     if (m_Nodes.empty()) m_Nodes.resize(1);
     m_Nodes[0].Nod = &root;
-    m_Places[&root] = 0;
+    m_NodeNumbers[&root] = 0;
     // t_Held knows objects by their addresses, which other objects may have had during another load
     const CScopedValue own(t_Held, std::nullopt);
     DoChunks(0);
@@ -129,7 +129,7 @@ void CSystemArchiveNod::DoNodPtr(CMwNod** nod, u32 expectedClass)
     if (IsWriting)
         WriteNod(*nod);
     else
-        *nod = ReadNod(ReadPlace(), expectedClass);
+        *nod = ReadNod(ReadNodeNumber(), expectedClass);
 }
 
 void CSystemArchiveNod::SkipHolder(CClassicArchive& archive)
@@ -137,23 +137,23 @@ void CSystemArchiveNod::SkipHolder(CClassicArchive& archive)
     auto* const file = dynamic_cast<CSystemArchiveNod*>(&archive);
     if (!file) return;
     if (archive.IsWriting) return file->WriteNod(nullptr);
-    const u32 index = file->ReadPlace();
+    const u32 index = file->ReadNodeNumber();
     if (index == kNoNode || !file->m_Nodes[index].IsOpen) file->ReadNod(index, ClassIdOf<CMwNod>);
 }
 
 // Writes the number of an object or file. Returns true if it is met for the first time and must be stored.
-bool CSystemArchiveNod::WritePlace(CMwNod* nod, u32* index)
+bool CSystemArchiveNod::WriteNodeNumber(CMwNod* nod, u32* index)
 {
     *index = kNoNode;
     bool isNew = false;
     if (nod) {
-        const auto [place, isInserted] = m_Places.try_emplace(nod, u32(m_Nodes.size()));
+        const auto [place, isInserted] = m_NodeNumbers.try_emplace(nod, u32(m_Nodes.size()));
         *index = place->second;
         isNew = isInserted;
         if (isNew) m_Nodes.push_back({ nod });
     }
     DoNat32(index);
-    if (!isNew || (*index < kMaxNodeCount && m_Depth < kMaxDepth)) return isNew;
+    if (!isNew || (*index < kMaxNodeCount && m_Depth < kMaxObjectDepth)) return isNew;
     if (!HasWriteFailed) Log("[Archive] Too many objects for one file: not saved.");
     HasWriteFailed = true;
     return false;
@@ -162,7 +162,7 @@ bool CSystemArchiveNod::WritePlace(CMwNod* nod, u32* index)
 void CSystemArchiveNod::WriteNod(CMwNod* nod)
 {
     u32 index;
-    if (!WritePlace(nod, &index)) {
+    if (!WriteNodeNumber(nod, &index)) {
         if (index == kNoNode) return;
         if (!IsHeldBy(nod, m_Nodes[index].IsOpen, *this)) return NoteHeld(nod);
         Log("[Archive] An object holds itself: not saved.");
@@ -184,7 +184,7 @@ CMwNod* CSystemArchiveNod::ReadNod(u32 index, u32 expectedClass)
 {
     if (index == kNoNode) return nullptr;
     if (!m_Nodes[index].Nod) {
-        if (m_Depth >= kMaxDepth) ThrowCorrupted("Objects nested too deep");
+        if (m_Depth >= kMaxObjectDepth) ThrowCorrupted("Objects nested too deep");
         if (!Budget->TakeObject())
             ThrowCorrupted("Too many objects, counting the copies of some", CClassicBufferException::kOverBudget);
         TakeFromBudget(kUsualObjectSize);
@@ -194,7 +194,7 @@ CMwNod* CSystemArchiveNod::ReadNod(u32 index, u32 expectedClass)
         if (!nod) ThrowMissing("Object of a class that is not available");
         m_Nodes[index].Nod = m_Read.emplace_back(nod).Get();
         DoChunks(index);
-        if (IsOutOfStep) ThrowMissing("An object holds another one that a newer program has saved");
+        if (HasStoppedInChunk) ThrowMissing("An object holds another one that a newer program has saved");
     } else if (m_Nodes[index].IsFid || IsHeldBy(m_Nodes[index].Nod, m_Nodes[index].IsOpen, *this))
         ThrowCorrupted("An object holds itself, or a file stands in its place");
     CMwNod* const nod = m_Nodes[index].Nod;
@@ -203,7 +203,7 @@ CMwNod* CSystemArchiveNod::ReadNod(u32 index, u32 expectedClass)
     return nod;
 }
 
-u32 CSystemArchiveNod::ReadPlace()
+u32 CSystemArchiveNod::ReadNodeNumber()
 {
     u32 index = 0;
     DoNat32(&index);
@@ -218,11 +218,11 @@ void CSystemArchiveNod::DoFid(CMwNodRef<CSystemFid>* fid)
     if (IsWriting) {
         u32 index;
         CSystemFid* const master = *fid ? &(*fid)->GetMaster() : nullptr;
-        if (!WritePlace(master, &index)) return;
+        if (!WriteNodeNumber(master, &index)) return;
         m_References.push_back({ master, index, true });
         return;
     }
-    const u32 index = ReadPlace();
+    const u32 index = ReadNodeNumber();
     if (index == kNoNode) return fid->SetNod(nullptr);
     if (!m_Nodes[index].IsFid) ThrowCorrupted("An object stands where a file belongs");
     fid->SetNod(m_Nodes[index].Nod);

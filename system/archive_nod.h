@@ -16,7 +16,7 @@ enum ESystemSave : u32 {
     kSaveEmbedded = 4,
     // Leaves out the chunks that only editors need. If no other option is given, SaveNodToFid and SaveNodToFile save as
     // text or compressed if `Text` or `Compressed` of the file id is set.
-    kSaveForReading = 8,
+    kSaveWithoutEditorData = 8,
 };
 
 // Returns a copy of an object and of all objects that it holds. Those in `shared` are not copied, and neither are
@@ -38,14 +38,14 @@ public:
     // resource file that already holds the same bytes is not written. A caller that needs the object no more can pass
     // its last reference as `lastOwner`. For a resource file, it is released before the file is compressed, to free the
     // memory.
-    static bool SaveNodToFid(CSystemFid& fid, CMwNod& nod, u32 options = kSaveForReading, bool ifChanged = false,
+    static bool SaveNodToFid(CSystemFid& fid, CMwNod& nod, u32 options = kSaveWithoutEditorData, bool ifChanged = false,
                              CMwNodRef<CMwNod>* lastOwner = nullptr);
     static bool SaveNodToFile(std::u16string_view path, CMwNod& nod, CSystemFids* folder = nullptr,
-                              u32 options = kSaveForReading, bool ifChanged = false);
+                              u32 options = kSaveWithoutEditorData, bool ifChanged = false);
 
     // SaveNodToBuffer and LoadNodFromBuffer begin at the buffer's position. Files that the object refers to are named
     // relative to `folder`. Without a folder, an object that refers to files on the disk cannot be saved.
-    static bool SaveNodToBuffer(CClassicBuffer& buffer, CMwNod& nod, u32 options = kSaveForReading,
+    static bool SaveNodToBuffer(CClassicBuffer& buffer, CMwNod& nod, u32 options = kSaveWithoutEditorData,
                                 CSystemFids* folder = nullptr);
     static CMwNodRef<CMwNod> LoadNodFromBuffer(CClassicBuffer& buffer, CSystemFids* folder = nullptr);
 
@@ -60,9 +60,9 @@ public:
     // Files whose objects are of these classes may refer to each other in a ring. The last one then gets the object of
     // the first one before that is complete. The objects may keep each other alive: see
     // CGameCtnBlockInfo::ReleaseUnusedCycles.
-    static inline std::vector<u32> RingClasses = { ClassIdOf<CGameCtnBlockInfo> };
+    static inline std::vector<u32> ClassesAllowedInRings = { ClassIdOf<CGameCtnBlockInfo> };
 
-    CSystemArchiveNod(CClassicBuffer& buffer, EDirection direction, ELetter letter = R);
+    CSystemArchiveNod(CClassicBuffer& buffer, EDirection direction, EChunkSet letter = R);
     ~CSystemArchiveNod() override;
 
     void DoRoot(CMwNod& root);
@@ -95,7 +95,7 @@ private:
     // Returns the file id whose object is being loaded, which is `fid` or another alias of the same file. Returns null
     // if there is none.
     static CSystemFid* FindLoading(const CSystemFid& fid);
-    static CMwNodRef<CMwNod> LoadOtherFile(CSystemFid& fid);
+    static CMwNodRef<CMwNod> LoadNonResourceFile(CSystemFid& fid);
     static CMwNodRef<CMwNod> Clone(CMwNod& nod, std::span<CMwNod* const> shared, CFileBudget* budget);
     struct SBody {
         std::shared_ptr<const void> Owner;
@@ -111,8 +111,8 @@ private:
     void LoadReferences();
     [[noreturn]] void ThrowMissing(std::string_view what) const;
 
-    bool WritePlace(CMwNod* nod, u32* index);
-    u32 ReadPlace();
+    bool WriteNodeNumber(CMwNod* nod, u32* index);
+    u32 ReadNodeNumber();
     void WriteNod(CMwNod* nod);
     CMwNod* ReadNod(u32 index, u32 expectedClass);
     void DoChunks(u32 index);
@@ -129,8 +129,8 @@ private:
 
     u32 m_NodeCount = kMaxNodeCount;
     std::vector<SNode> m_Nodes;
-    std::unordered_map<const CMwNod*, u32> m_Places; // while writing: the number that each object has in the file
-    std::vector<CMwNodRef<CMwNod>> m_Read;           // keeps objects alive while others that name them are read
+    std::unordered_map<const CMwNod*, u32> m_NodeNumbers; // while writing: the number that each object has in the file
+    std::vector<CMwNodRef<CMwNod>> m_Read;                // keeps objects alive while others that name them are read
     std::vector<SReference> m_References;
     // while writing: the paths, below the data folder, of the folders to which the object refers
     std::vector<CFastStringInt> m_ReferencedFolders;

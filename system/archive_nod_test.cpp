@@ -10,7 +10,7 @@
 TEST(ResourceFile, OfAnObjectWithoutData)
 {
     const CMwNodRef<CMwNod> nod(new CMwNod);
-    EXPECT_EQ(ToHex(SaveFile(*nod, kSaveForReading | kSaveCompressed)), ToHex(Hex(R"(
+    EXPECT_EQ(ToHex(SaveFile(*nod, kSaveWithoutEditorData | kSaveCompressed)), ToHex(Hex(R"(
         // magic, version, binary, plain references, packed body, without the chunks for editors, class
         4B 56 5A  06 00  42 55 43 52  00 10 00 01
         00 00 00 00  01 00 00 00  00 00 00 00       // no header chunks, one node, no references

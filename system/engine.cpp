@@ -92,11 +92,11 @@ SSystemFolders ComputeUserFolders(const CSystemSettings& settings, std::string_v
     SSystemFolders folders;
     folders.Application = GetCurrentDirectoryFolder();
     folders.Resource = folders.Application + u"Resource\\";
-    const CFastStringInt user = FromForeignText(settings.ReadIniString("UserDir", applicationName));
+    const CFastStringInt user = FromUtf8OrLatin1(settings.ReadIniString("UserDir", applicationName));
     if (user.empty()) return folders;
 
     if (userDataMode.empty() || EqualsNoCase(userDataMode, u"userdocs")) {
-        CFastStringInt common = FromForeignText(settings.ReadIniString("CommonDir"));
+        CFastStringInt common = FromUtf8OrLatin1(settings.ReadIniString("CommonDir"));
         if (common.empty()) common = u"{commondata}\\" + Widen(applicationName);
         folders.User =
             ExpandFolder(user, u"{userdocs}\\", GetDocumentsFolder(), folders.Application, GetUserProfileFolder());
@@ -124,7 +124,7 @@ void CSystemEngine::SetupFileSystem(std::string_view applicationName, std::u16st
     const SSystemFolders folders = ComputeUserFolders(m_Settings, applicationName, userDataMode);
     if (!folders.Shared.empty()) CreateDirectoryRecursive(folders.Shared);
     CreateDrives(folders);
-    SetDataFolder(FromForeignText(m_Settings.ReadIniString("DataDir", dataDirDefault)));
+    SetDataFolder(FromUtf8OrLatin1(m_Settings.ReadIniString("DataDir", dataDirDefault)));
 }
 
 void CSystemEngine::CreateDrives(const SSystemFolders& folders)
@@ -153,7 +153,7 @@ void CSystemEngine::SetDataFolder(std::u16string_view relativePath)
     m_DataFolder = &m_Drives[Data]->GetOrCreateFolderByPath(relativePath);
 }
 
-bool CSystemEngine::IsUserContent(const CSystemFid& fid) const
+bool CSystemEngine::IsInUserFolders(const CSystemFid& fid) const
 {
     const CSystemFids* root = fid.Folder ? &fid.Folder->GetRoot() : nullptr;
     if (!root) return false;

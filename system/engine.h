@@ -34,7 +34,7 @@ class CSystemEngine : public CMwEngine {
     CSystemFids* GetSharedFolder() const; // the user folder if there is no shared one
     void SetDataFolder(std::u16string_view relativePath);
     // whether the file lies in the user's folder or the shared one; if there is neither, in that of the program
-    bool IsUserContent(const CSystemFid& fid) const;
+    bool IsInUserFolders(const CSystemFid& fid) const;
 
     // What the program says of itself: to servers, in documents and in menus.
     static constexpr const char *kProductName = "DrovaSphere", *kBuildDate = "2012-12-20-xx_xx",

@@ -120,7 +120,7 @@ bool CSystemFid::CanWrite()
     if (!GetReadOnlyAttribute(path)) return true;
     errno = EACCES; // the reason that callers report; if SetReadOnly fails, it leaves a reason of its own
     const CSystemEngine* const engine = CSystemEngine::s_Instance;
-    return (AllowWriteAnyDrive || (engine && engine->IsUserContent(*this))) && SetReadOnly(path, false);
+    return (AllowWriteAnyDrive || (engine && engine->IsInUserFolders(*this))) && SetReadOnly(path, false);
 }
 
 bool CSystemFid::DeleteOnDisk(bool evenReadOnly)
@@ -137,7 +137,7 @@ std::unique_ptr<CClassicBuffer> CSystemFid::OpenForReading() const
     std::unique_ptr<CClassicBuffer> bytes = GetLoader()->Open();
     const std::span<CSystemFid* const> loading = CSystemArchiveNod::GetLoadingFiles();
     if (bytes && !loading.empty() && &loading.back()->GetMaster() == &GetMaster())
-        loading.back()->m_Taken = CBudgetedBuffer::Find(*bytes);
+        loading.back()->m_BudgetPart = CBudgetedBuffer::Find(*bytes);
     return bytes;
 }
 
@@ -214,7 +214,7 @@ void CSystemFid::AttachNod(CMwNod& nod)
 void CSystemFid::UnlinkNod()
 {
     if (CMwNod* nod = std::exchange(Nod, nullptr)) nod->Fid = nullptr;
-    m_Taken = nullptr;
+    m_BudgetPart = nullptr;
     // Destroyed at the end, because these parameters may hold the last reference to this file.
     const CSystemFidParameters dropped = std::exchange(Parameters, CSystemFidParameters(true));
 }
@@ -244,7 +244,7 @@ bool CSystemFid::HoldsMoreThan(const CMwNod& nod) const
     return std::ranges::any_of(GetMaster().m_IncompleteNods, [&](const auto& each) { return each.Nod() == &nod; });
 }
 
-CSystemFid& CSystemFid::GetUnusedAlias()
+CSystemFid& CSystemFid::GetOrCreateUnusedFid()
 {
     CSystemFid& master = GetMaster();
     if (!master.Nod) return master;

@@ -73,8 +73,8 @@ class CSystemFid : public CMwNod {
     void UnlinkNod();
     // the object that was loaded with parameters of the same meaning
     CMwNod* GetNod(const CSystemFidParameters& parameters);
-    CSystemFid& GetUnusedAlias(); // returns a file id of this file that has no object: the master, or an alias
-    bool HasLoadedNod() const;    // whether this file id or an alias of it has an object
+    CSystemFid& GetOrCreateUnusedFid(); // returns a file id of this file that has no object: the master, or an alias
+    bool HasLoadedNod() const;          // whether this file id or an alias of it has an object
 
     // Notes that an object lacks a part of what the file holds, such as data of a newer program, or blocks that are
     // missing on this machine. Such an object never replaces the file, even if the object belongs to another file by
@@ -98,7 +98,7 @@ private:
     struct SHeader;
     const SHeader& GetHeader();
 
-    std::shared_ptr<const void> m_Taken;              // the part of a container's memory budget that the object uses
+    std::shared_ptr<const void> m_BudgetPart;         // the part of a container's memory budget that the object uses
     std::vector<CMwNodLink<CMwNod>> m_IncompleteNods; // kept in the master, for all aliases
     std::unique_ptr<SHeader> m_Header;
     std::unique_ptr<CSystemLoader> m_Loader;

@@ -91,7 +91,7 @@ bool CSystemFidContainer::Install(CSystemFids* folder, bool inSubFolder,
 {
     if (!folder && CSystemEngine::s_Instance) folder = CSystemEngine::s_Instance->GetFolderByPath(u":data:");
     if (m_Root || !m_Archive || !folder) return false;
-    m_Place = folder;
+    m_TargetFolder = folder;
     m_Root = inSubFolder ? &folder->GetOrCreateFolderByPath(m_Name) : folder;
     for (const CZipReader::SEntry& entry : m_Archive->GetEntries()) {
         CSystemFid* fid = m_Root->GetOrCreateFidByPath(entry.Path);
@@ -126,8 +126,8 @@ void CSystemFidContainer::UninstallAndDeleteFids()
     for (const auto& fid : std::exchange(m_Hidden, {})) GivePlaceBack(fid);
     m_Fids.clear();
     m_Root = nullptr;
-    RemoveFids(*m_Place, fids);
-    m_Place = nullptr;
+    RemoveFids(*m_TargetFolder, fids);
+    m_TargetFolder = nullptr;
 }
 
 std::vector<CSystemFid*> CSystemFidContainer::ListFids() const
@@ -137,7 +137,7 @@ std::vector<CSystemFid*> CSystemFidContainer::ListFids() const
     return fids;
 }
 
-bool CSystemFidContainer::ClaimsFid(const CSystemFid& fid) const
+bool CSystemFidContainer::HasInstalledFid(const CSystemFid& fid) const
 {
     return std::ranges::find(m_Fids, &fid.GetMaster(), [](const auto& own) { return own.Fid.Get(); }) != m_Fids.end();
 }

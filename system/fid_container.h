@@ -29,7 +29,7 @@ public:
     CSystemFids* GetRootFolder() const { return m_Root.Get(); } // null unless the container is installed
     std::vector<CSystemFid*> ListFids() const;                  // the files that it has installed
     const std::vector<CMwNodRef<CSystemFid>>& GetHiddenFids() const { return m_Hidden; }
-    bool ClaimsFid(const CSystemFid& fid) const;
+    bool HasInstalledFid(const CSystemFid& fid) const;
     bool IsContentInUse() const; // whether a file of the container is loaded or held
 
     virtual CSystemFid* GetContainerFid() const = 0; // the file that the archive was opened from; null if there is none
@@ -41,7 +41,7 @@ protected:
 private:
     std::shared_ptr<CZipReader> m_Archive;
     CFastStringInt m_Name;
-    CMwNodRef<CSystemFids> m_Place, m_Root; // the folder given to Install, and the one that holds the entries
+    CMwNodRef<CSystemFids> m_TargetFolder, m_Root; // the folder given to Install, and the one that holds the entries
     struct SInstalled {
         CMwNodRef<CSystemFid> Fid;
         const CSystemLoader* Loader;

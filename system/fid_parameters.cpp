@@ -62,14 +62,14 @@ bool CSystemFidParameters::MergeFrom(const CSystemFidParameters& other, std::spa
     return hasChanged;
 }
 
-bool CSystemFidParameters::IsBarrier(u32 classId)
+bool CSystemFidParameters::IsClassWithoutParameters(u32 classId)
 {
-    return classId != kAnyClass && IsKindOfOneOf(classId, s_BarrierClasses);
+    return classId != kAnyClass && IsKindOfOneOf(classId, s_ClassesWithoutParameters);
 }
 
 void CSystemFidParameters::Prune(u32 classId)
 {
-    if (IsBarrier(classId)) {
+    if (IsClassWithoutParameters(classId)) {
         m_Params.clear();
         m_KeepsDefaults = true;
     }

@@ -55,8 +55,8 @@ public:
     class CPush;
 
     // Classes whose objects depend on no parameters, such as those of images and sounds.
-    static inline std::vector<u32> s_BarrierClasses;
-    static bool IsBarrier(u32 classId);
+    static inline std::vector<u32> s_ClassesWithoutParameters;
+    static bool IsClassWithoutParameters(u32 classId);
 
 private:
     size_t GetPlace(u8 kind, u64 key) const;
@@ -132,5 +132,5 @@ public:
 // A file that an object depends on.
 struct SFidDependency {
     CMwNodRef<CSystemFid> Fid;
-    bool IsNameOnly = false; // the parameters that the object of that file depends on do not count
+    bool IgnoresItsParameters = false; // the parameters that the object of that file depends on do not count
 };

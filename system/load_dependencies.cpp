@@ -5,7 +5,7 @@
 void CLoadDependencies::Collect(CMwNod& nod, const CSystemFid& fid)
 {
     std::vector<SFidDependency> found;
-    nod.CollectDependencies(CSystemFidParameters::GetCurrent(), m_Used, found);
+    nod.CollectDependencies(CSystemFidParameters::GetCurrent(), m_UsedParameters, found);
     for (const auto& [file, isNameOnly] : found) {
         if (file.Get() == &fid) continue;
         if (!isNameOnly) AddLoaded(*file);
@@ -17,18 +17,19 @@ void CLoadDependencies::Finish(const CMwNod& nod, CSystemFid& fid)
 {
     const u32 classId[] = { nod.GetClassId() };
     const CSystemFidParameters& current = CSystemFidParameters::GetCurrent();
-    // Files whose parameters have KeepsDefaults() come first. Once the parameters of another file are merged, `m_Used`
-    // takes over no more default values.
+    // Files whose parameters have KeepsDefaults() come first. Once the parameters of another file are merged,
+    // `m_UsedParameters` takes over no more default values.
     std::stable_partition(m_Loaded.begin(), m_Loaded.end(),
                           [](const auto& file) { return file->Parameters.KeepsDefaults(); });
-    for (const auto& file : m_Loaded) m_Used.MergeFrom(file->Parameters, classId);
+    for (const auto& file : m_Loaded) m_UsedParameters.MergeFrom(file->Parameters, classId);
     for (const auto& file : m_Named) {
         const u32 named[] = { file->GetContentClassId() };
-        if (!CSystemFidParameters::IsBarrier(named[0])) m_Used.MergeFrom(current, named);
-        // `current` has only default values, which `m_Used` no longer takes over, so the remaining files add nothing
-        if (!m_Used.KeepsDefaults() && current.IsDefault()) break;
+        if (!CSystemFidParameters::IsClassWithoutParameters(named[0])) m_UsedParameters.MergeFrom(current, named);
+        // `current` has only default values, which `m_UsedParameters` no longer takes over, so the remaining files add
+        // nothing
+        if (!m_UsedParameters.KeepsDefaults() && current.IsDefault()) break;
     }
-    if (!m_Used.KeepsDefaults()) m_Used.MergeFrom(current, classId);
-    m_Used.Prune(classId[0]);
-    fid.Parameters = m_Used;
+    if (!m_UsedParameters.KeepsDefaults()) m_UsedParameters.MergeFrom(current, classId);
+    m_UsedParameters.Prune(classId[0]);
+    fid.Parameters = m_UsedParameters;
 }

@@ -10,12 +10,12 @@ public:
     void AddNamed(CSystemFid& fid) { m_Named.push_back(&fid); }
     // Redirect returns the file or folder that the load parameters put in the place of the given one, or else the given
     // one. In both cases, the object depends on these parameters.
-    CSystemFid& Redirect(CSystemFid& fid) { return ApplyFidRedirects(fid, &m_Used); }
-    CSystemFids& Redirect(CSystemFids& folder) { return ApplyFolderRedirects(folder, &m_Used); }
+    CSystemFid& Redirect(CSystemFid& fid) { return ApplyFidRedirects(fid, &m_UsedParameters); }
+    CSystemFids& Redirect(CSystemFids& folder) { return ApplyFolderRedirects(folder, &m_UsedParameters); }
     void Collect(CMwNod& nod, const CSystemFid& fid); // adds what the object itself names
     void Finish(const CMwNod& nod, CSystemFid& fid);  // stores the parameters in the file id
 
 private:
-    CSystemFidParameters m_Used{ true };
+    CSystemFidParameters m_UsedParameters{ true };
     std::vector<CMwNodRef<CSystemFid>> m_Loaded, m_Named;
 };

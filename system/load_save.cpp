@@ -67,7 +67,7 @@ CSystemFid* CSystemArchiveNod::FindLoading(const CSystemFid& fid)
 }
 
 // Loads a file that is not a resource file: a text form, or a file of the object's own kind.
-CMwNodRef<CMwNod> CSystemArchiveNod::LoadOtherFile(CSystemFid& fid)
+CMwNodRef<CMwNod> CSystemArchiveNod::LoadNonResourceFile(CSystemFid& fid)
 {
     CSystemFid& master = fid.GetMaster();
     const bool isText = IsTextFormName(master.FileName);
@@ -98,7 +98,7 @@ CMwNodRef<CMwNod> CSystemArchiveNod::LoadNodFromFid(CSystemFid& fid)
     if (!CSystemFidParameters::GetCurrent().IsDefault()) ofClass.emplace(fid.GetMaster().GetContentClassId());
     if (const CSystemFid* const loading = FindLoading(fid)) {
         CMwNod* const nod = loading->Nod;
-        if (nod && std::ranges::any_of(RingClasses, [nod](u32 id) { return nod->IsKindOf(id); })) {
+        if (nod && std::ranges::any_of(ClassesAllowedInRings, [nod](u32 id) { return nod->IsKindOf(id); })) {
             s_FilesInRings.push_back(loading);
             return nod;
         }
@@ -110,12 +110,12 @@ CMwNodRef<CMwNod> CSystemArchiveNod::LoadNodFromFid(CSystemFid& fid)
         Log("Not loaded, because too many files need each other : " + HostPath(fid.GetFullFileName()));
         return {};
     }
-    const CMwNodRef<CSystemFid> target(&fid.GetUnusedAlias());
+    const CMwNodRef<CSystemFid> target(&fid.GetOrCreateUnusedFid());
     SLoadingFile loading(*target);
-    const u32 readErrorCount = GetReadErrorCount();
+    const u32 readErrorCount = GetThreadReadErrorCount();
     try {
         if (!IsKvzFileName(target->GetMaster().FileName)) {
-            const CMwNodRef<CMwNod> nod = LoadOtherFile(*target);
+            const CMwNodRef<CMwNod> nod = LoadNonResourceFile(*target);
             loading.IsLoaded = bool(nod);
             return nod;
         }
@@ -127,7 +127,7 @@ CMwNodRef<CMwNod> CSystemArchiveNod::LoadNodFromFid(CSystemFid& fid)
         const CMwNodRef<CMwNod> nod = archive.ReadFile(std::move(file));
         target->Text = archive.IsText;
         target->Compressed = archive.m_IsCompressed;
-        if (archive.IsIncomplete) target->MarkIncomplete(*nod);
+        if (archive.HoldsMoreThanRead) target->MarkIncomplete(*nod);
         loading.IsLoaded = true;
         UnmarkFileCorrupted(target->GetMaster());
         return nod;
@@ -135,7 +135,7 @@ CMwNodRef<CMwNod> CSystemArchiveNod::LoadNodFromFid(CSystemFid& fid)
         // If one file of a pack takes too much memory, the other files may still be good. So the pack is not marked as
         // damaged.
         const bool isTooMuch = exception.Code == CClassicBufferException::kOverBudget;
-        if (GetReadErrorCount() != readErrorCount)
+        if (GetThreadReadErrorCount() != readErrorCount)
             Log("Not loaded, because the disk could not be read : " + HostPath(target->GetMaster().GetFullFileName()));
         else if (isTooMuch && target->IsInContainer())
             Log("Not loaded, because it takes too much memory : " + HostPath(target->GetMaster().GetFullFileName()));
@@ -203,11 +203,12 @@ bool CSystemArchiveNod::SaveNodToFid(CSystemFid& fid, CMwNod& nod, u32 options, 
     if (nod.IsKindOf(ClassIdOf<CPlugFile>) &&
         nod.GetClassInfo().ChunkIds().size() == CMwNod::ClassInfo.ChunkIds().size())
         return fid.CanWrite() && nod.SaveToFid(fid);
-    if (options == kSaveForReading) options |= u32(fid.Text) * kSaveAsText | u32(fid.Compressed) * kSaveCompressed;
+    if (options == kSaveWithoutEditorData)
+        options |= u32(fid.Text) * kSaveAsText | u32(fid.Compressed) * kSaveCompressed;
 
     CClassicBufferMemory head;
     SBody body;
-    const CMapContentsRecorder contents;
+    const CUsedFilesRecorder contents;
     // If nobody else holds the object, Compose destroys it when it releases `lastOwner`.
     const bool isGone = lastOwner && nod.GetRefCount() == 1;
     {
@@ -252,7 +253,7 @@ CMwNodRef<CMwNod> CSystemArchiveNod::Clone(CMwNod& nod, std::span<CMwNod* const>
     writer.m_Nodes.resize(1);
     for (CMwNod* each : shared) {
         const u32 index = u32(writer.m_Nodes.size());
-        if (!writer.m_Places.try_emplace(each, index).second) continue;
+        if (!writer.m_NodeNumbers.try_emplace(each, index).second) continue;
         writer.m_Nodes.push_back({ each });
         writer.m_References.push_back({ nullptr, index, false });
     }

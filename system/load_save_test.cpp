@@ -97,14 +97,14 @@ TEST(ResourceFiles, InARingLoadForClassesThatExpectIt)
     }
     for (const bool isExpected : { false, true }) {
         const CLogCapture quiet;
-        if (isExpected) CSystemArchiveNod::RingClasses.push_back(ClassIdOf<CTestFamily>);
+        if (isExpected) CSystemArchiveNod::ClassesAllowedInRings.push_back(ClassIdOf<CTestFamily>);
         const CMwNodRef<CTestFamily> ann = LoadFamily(u":user:\\Ann.Kvz");
         ASSERT_EQ(bool(ann), isExpected);
         if (!ann) continue;
         EXPECT_EQ(ann->Best->Best.Get(), ann.Get());
         ann->Best->Best = {};
     }
-    CSystemArchiveNod::RingClasses.pop_back();
+    CSystemArchiveNod::ClassesAllowedInRings.pop_back();
 }
 
 // With `ifChanged`, a file whose bytes would stay the same is not even replaced: it keeps its inode.

@@ -7,4 +7,4 @@
 void NoteLoadedFile(CSystemFid& fid); // call this before the file is read, and after it was saved
 // Returns whether any loaded file of the user below `folder` has changed since its object was read. Each change is
 // reported once.
-bool HaveLoadedFilesChanged(const CSystemFids& folder);
+bool TakeLoadedFileChanges(const CSystemFids& folder);

@@ -109,7 +109,7 @@ bool PackedTimeFromFileTimeAsLocal(SPackedDateTime& time, u64 fileTime)
 {
     constexpr s64 kSecondsTo1970 = 11644473600;
     const s64 seconds = s64(fileTime / (kTicksPerMinute / 60)) - kSecondsTo1970;
-    return PackedTimeFromFileTime(time, fileTime + u64(GetHostTimeZoneAt(seconds) * kTicksPerMinute));
+    return PackedTimeFromFileTime(time, fileTime + u64(GetHostMinutesAheadOfUtcAt(seconds) * kTicksPerMinute));
 }
 
 bool PackedTimeFromUnixSeconds(SPackedDateTime& time, u32 seconds)
@@ -125,8 +125,11 @@ bool PackedTimeAddMilliseconds(SPackedDateTime& time, s64 milliseconds)
            PackedTimeFromFileTime(time, fileTime + u64(milliseconds) * kTicksPerMillisecond);
 }
 
-bool PackedTimeLocalToUtc(SPackedDateTime& time) { return PackedTimeAddSeconds(time, -60 * GetHostTimeZone()); }
-bool PackedTimeUtcToLocal(SPackedDateTime& time) { return PackedTimeAddSeconds(time, 60 * GetHostTimeZone()); }
+bool PackedTimeLocalToUtc(SPackedDateTime& time)
+{
+    return PackedTimeAddSeconds(time, -60 * GetHostMinutesAheadOfUtc());
+}
+bool PackedTimeUtcToLocal(SPackedDateTime& time) { return PackedTimeAddSeconds(time, 60 * GetHostMinutesAheadOfUtc()); }
 
 s64 PackedTimeDiffMs(const SPackedDateTime& from, const SPackedDateTime& to)
 {

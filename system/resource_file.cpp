@@ -74,7 +74,7 @@ void CSystemArchiveNod::DoHeader()
     IsText = DoLetter(*this, IsText, 'T', 'B');
     DoLetter(*this, false, 'C', 'U'); // in old files, this letter was about the references; it has no meaning now
     m_IsCompressed = DoLetter(*this, m_IsCompressed, 'C', 'U');
-    Letter = m_Version >= 4 && DoLetter(*this, Letter == R, 'R', 'E') ? R : E;
+    ChunkSet = m_Version >= 4 && DoLetter(*this, ChunkSet == R, 'R', 'E') ? R : E;
     DoNat32Hex(&m_ClassId);
     if (m_Version >= 6) m_HeaderChunks.Archive(*this);
     DoNat32(&m_NodeCount);
@@ -253,7 +253,7 @@ bool CSystemArchiveNod::Compose(CMwNod& root, u32 options, CClassicBufferMemory&
     IsText = options & kSaveAsText;
     m_IsCompressed = options & kSaveCompressed;
     m_Embeds = options & kSaveEmbedded;
-    Letter = options & kSaveForReading ? R : E;
+    ChunkSet = options & kSaveWithoutEditorData ? R : E;
     const auto plain = std::make_shared<CBodyBuffer>();
     Buffer = plain.get();
     DoRoot(root);
@@ -268,7 +268,7 @@ bool CSystemArchiveNod::Compose(CMwNod& root, u32 options, CClassicBufferMemory&
     body = { plain, plain->Bytes() };
     if (lastOwner) *lastOwner = nullptr;
     if (m_IsCompressed) {
-        const auto block = std::make_shared<SLzoBlock>(CompressInRoom(plain->Bytes()));
+        const auto block = std::make_shared<SLzoBlock>(MakeLzoBlock(plain->Bytes()));
         body = { block, block->Bytes() };
     }
     return !HasWriteFailed && !body.Bytes.empty();

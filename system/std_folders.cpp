@@ -33,7 +33,7 @@ CSystemFids* SSystemStdFolders::GetFolder(EPlace place, s32 kind) const
     return !found ? nullptr : place == kOfUser ? found->User.Get() : found->Data.Get();
 }
 
-void SSystemStdFolders::Refresh(s32 kind, bool isWanted)
+void SSystemStdFolders::Refresh(s32 kind, bool isUrgent)
 {
     using namespace std::chrono_literals;
     const auto now = std::chrono::steady_clock::now();
@@ -44,7 +44,7 @@ void SSystemStdFolders::Refresh(s32 kind, bool isWanted)
         readAt->second = now;
         folder->Browse(true);
     };
-    refresh(GetFolder(kOfUser, kind), [&](auto readAt) { return isWanted || readAt + 30s < now; });
+    refresh(GetFolder(kOfUser, kind), [&](auto readAt) { return isUrgent || readAt + 30s < now; });
     if (kind != kRoots) refresh(GetFolder(kInData, kind), [](auto) { return false; });
 }
 
@@ -133,7 +133,7 @@ s32 SSystemStdFolders::FindKindOfFid(const CSystemFid& fid) const
     return m_Roots.User && fid.GetRelativePath(*m_Roots.User, &path) ? FindKindOfPath(path) : kNone;
 }
 
-bool SSystemStdFolders::IsSharedName(std::u16string_view path) const
+bool SSystemStdFolders::IsOpenToOthers(std::u16string_view path) const
 {
     const s32 kind = FindKindOfPath(path);
     return IsLegalPath(path) && LeadsDown(path) && kind != kRoots && GetPath(kind) != u"Config\\";

@@ -24,8 +24,8 @@ public:
     std::u16string_view GetPath(s32 kind) const { return GetKind(kind) ? GetKind(kind)->Path : std::u16string_view(); }
 
     // Reads the folders of the kind from the disk: the one in the program's data at most once, and the user's at most
-    // every 30 seconds, or at once if `isWanted` is set.
-    void Refresh(s32 kind, bool isWanted = false);
+    // every 30 seconds, or at once if `isUrgent` is set.
+    void Refresh(s32 kind, bool isUrgent = false);
     // Returns the files in the order of their names. For kRoots, only files in the user's folder are listed.
     std::vector<CSystemFid*> ListFids(s32 kind, u32 classId, std::span<const u32> furtherClassIds = {});
     // With `create`, returns a Fid in the user's folder for a file that does not exist, if the kind has a folder there.
@@ -40,7 +40,7 @@ public:
     s32 FindKindOfFid(const CSystemFid& fid) const; // kNone unless the file is below the user's root
     // Returns whether a path leads into a standard folder, but not into Config. Names that come from other players may
     // lead to no other file of the user.
-    bool IsSharedName(std::u16string_view path) const;
+    bool IsOpenToOthers(std::u16string_view path) const;
     bool GetFidRelativePath(const CSystemFid& fid, s32 kind, CFastStringInt* path) const;
 
 private:

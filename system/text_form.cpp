@@ -160,7 +160,7 @@ private:
         if (path.SetFromText(nod, name) != 0 || path.Entries.empty()) return Fail("Unknown parameter : " + name);
         const auto [member, type] = path.GetTarget();
         if (!TakesPart(*member, nod, m_Tags)) return Fail("Param " + name + " : not archivable");
-        EMwUnit unit = EMwUnit::None;
+        EMwUnitConversion unit = EMwUnitConversion::None;
         const char* const conversion = element.Attribute("Conv");
         if (conversion && !UnitCodeFromKeyword(conversion, &unit))
             return Fail(CFastString("Unknown Conv attribute : ") + conversion);
@@ -219,7 +219,7 @@ private:
     }
 
     bool ReadList(const TiXmlElement& element, CMwNod& nod, const SMwMemberPath& path, const SMwMemberInfo& member,
-                  EMwUnit unit)
+                  EMwUnitConversion unit)
     {
         const EMwParam kind = ElementKind(member.Type);
         u32 count = 0;

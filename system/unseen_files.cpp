@@ -9,9 +9,10 @@
 #include <filesystem>
 #include <unordered_set>
 
-SUnseenFiles DescribeUnseenFiles(std::u16string_view folder, const SFolderListing& listing, std::u16string_view pattern)
+SFileNameAdvice DescribeUnseenFiles(std::u16string_view folder, const SFolderListing& listing,
+                                    std::u16string_view pattern)
 {
-    SUnseenFiles unseen;
+    SFileNameAdvice unseen;
     std::error_code error;
     const auto pathOf = [&](const CFastStringInt& name) { return HostPath(CFastStringInt(folder) + name); };
     const auto describeTwins = [&](const std::vector<SFileEntry>& entries, const char* advice) {
@@ -34,7 +35,7 @@ SUnseenFiles DescribeUnseenFiles(std::u16string_view folder, const SFolderListin
         // Copies from Windows may have a file with this ending beside each file that came from the web.
         const bool isOfWindows = hostName.ends_with(":Zone.Identifier");
         if (isOfWindows || !std::filesystem::is_regular_file(HostPath(folder) + hostName, error)) continue;
-        const CFastStringInt name = FromForeignText(hostName);
+        const CFastStringInt name = FromUtf8OrLatin1(hostName);
         const char* const advice = folder.size() + name.size() > kMaxPath
                                        ? "Give %1 or its folders a shorter name: the path is too long for the game."
                                        : kForeign;
@@ -47,7 +48,7 @@ SUnseenFiles DescribeUnseenFiles(std::u16string_view folder, const SFolderListin
 void LogUnseenFiles(std::u16string_view folder, const SFolderListing& listing)
 {
     static std::unordered_set<std::u16string> s_Told;
-    const SUnseenFiles unseen = DescribeUnseenFiles(folder, listing);
+    const SFileNameAdvice unseen = DescribeUnseenFiles(folder, listing);
     for (const auto* lines : { &unseen.CaseDuplicates, &unseen.CaseDuplicateFolders, &unseen.Unnameable })
         for (const CFastStringInt& line : *lines)
             if (s_Told.insert(CFastStringInt(folder) + line).second) Log(ToUtf8(CFastStringInt(folder) + u": " + line));

@@ -3,11 +3,11 @@
 #include "system/file_operations.h"
 
 // Lines that tell the user which files and folders the engine cannot tell from others, and which files it cannot name.
-struct SUnseenFiles {
+struct SFileNameAdvice {
     std::vector<CFastStringInt> CaseDuplicates, CaseDuplicateFolders, Unnameable;
 };
-SUnseenFiles DescribeUnseenFiles(std::u16string_view folder, const SFolderListing& listing,
-                                 std::u16string_view pattern = u"*");
+SFileNameAdvice DescribeUnseenFiles(std::u16string_view folder, const SFolderListing& listing,
+                                    std::u16string_view pattern = u"*");
 
 // True in the game, which reports such files only in its log. Each line is written once, however often the folder is
 // read.

@@ -3,7 +3,7 @@
 #include "core/class_registry.h"
 
 SSystemWantedFile::SSystemWantedFile(std::string_view names, u32 classId)
-    : ClassId(classId), AcceptsAnyName(names.starts_with('*') || names == ".")
+    : ClassId(classId), IgnoresSingleFileName(names.starts_with('*') || names == ".")
 {
     for (const CFastString& name : Split(names.substr(names.starts_with('*')), ";", true)) Names.push_back(Widen(name));
 }
@@ -23,6 +23,6 @@ CSystemFid* SSystemWantedFile::FindIn(CSystemFids& folder, std::u16string_view p
 
 bool SSystemWantedFile::AcceptsSingleFile(u32 classIdOfFile) const
 {
-    return AcceptsAnyName && ClassId != kAnyClass && classIdOfFile != kAnyClass &&
+    return IgnoresSingleFileName && ClassId != kAnyClass && classIdOfFile != kAnyClass &&
            IsClassIdKindOf(classIdOfFile, ClassId);
 }

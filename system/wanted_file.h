@@ -17,5 +17,5 @@ struct SSystemWantedFile {
 
     std::vector<CFastStringInt> Names;
     u32 ClassId;
-    bool AcceptsAnyName;
+    bool IgnoresSingleFileName;
 };

@@ -10,4 +10,4 @@ static thread_local size_t s_Bytes = 0;
                                               [](const volatile void*) {});
 
 CAllocations::CAllocations() : m_Before(s_Bytes) {}
-size_t CAllocations::GetBytes() const { return s_Bytes - m_Before; }
+size_t CAllocations::GetRequestedBytes() const { return s_Bytes - m_Before; }

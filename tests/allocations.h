@@ -7,7 +7,7 @@
 class CAllocations {
 public:
     CAllocations();
-    size_t GetBytes() const;
+    size_t GetRequestedBytes() const;
 
 private:
     const size_t m_Before;

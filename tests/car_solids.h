@@ -7,8 +7,8 @@
 
 // Returns a visual with `vertexCount` vertices, which lie at the corners of a box, one corner after the other. Each
 // vertex has a normal, and texture coordinates that no other one has.
-inline CMwNodRef<CPlugVisualIndexedTriangles> MakePiece(const GmBoxAligned& box = { {}, { 0.1f, 0.1f, 0.1f } },
-                                                        u32 vertexCount = 8)
+inline CMwNodRef<CPlugVisualIndexedTriangles> MakeBoxVisual(const GmBoxAligned& box = { {}, { 0.1f, 0.1f, 0.1f } },
+                                                            u32 vertexCount = 8)
 {
     CMwNodRef<CPlugVisualIndexedTriangles> visual = new CPlugVisualIndexedTriangles;
     visual->SetVertexCount(vertexCount);
@@ -28,7 +28,7 @@ inline CMwNodRef<CPlugVisualIndexedTriangles> MakePiece(const GmBoxAligned& box 
 
 struct SCarTree {
     const char* Name;
-    CMwNodRef<CPlugVisualIndexedTriangles> Visual = MakePiece();
+    CMwNodRef<CPlugVisualIndexedTriangles> Visual = MakeBoxVisual();
     GmIso4 Location = {};
 };
 

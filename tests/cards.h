@@ -87,7 +87,7 @@ struct CardGrids : ControlScene {
             if (row) *name = static_cast<CControlListItem*>(row)->Str1;
         }
     };
-    std::vector<CMwNodRef<CControlListItem>> TakeRows(u32 count) { return { Rows.begin(), Rows.begin() + count }; }
+    std::vector<CMwNodRef<CControlListItem>> GetFirstRows(u32 count) { return { Rows.begin(), Rows.begin() + count }; }
     CGameControlCardGeneric* Card(u32 cell) { return static_cast<CGameControlCardGeneric*>(Grid->GetCard(cell)); }
     // Returns the numbers of the rows that are seen, cell by cell; "-" for a card without a row, "." for an empty cell.
     CFastString Shown()

@@ -14,7 +14,7 @@ inline CMwNodRef<CPlugCharVisModel> MakeCharVisModel()
     AddGraph(*file, { MakeClipState("Idle", "Idle") });
     for (CPlugSkinnedPlayerModel::SEvolution& skin : player->Evolutions) {
         skin.Model = new CPlugSolid2Model;
-        skin.Model->Kind = CPlugSolid2Model::kBody;
+        skin.Model->Kind = CPlugSolid2Model::kCharacter;
         skin.Model->Skel = MakeHumanoidOfFile();
         skin.RightHandJoint = skin.Model->Skel->GetJointIndex("RightHand");
     }

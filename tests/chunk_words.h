@@ -24,7 +24,7 @@ struct SWord {
 };
 
 // Returns the stored form of an object that has this chunk alone.
-inline std::vector<u8> ChunkOf(u32 chunkId, std::vector<SWord> words)
+inline std::vector<u8> MakeStoredObject(u32 chunkId, std::vector<SWord> words)
 {
     words.insert(words.begin(), chunkId);
     words.push_back(kEnd);

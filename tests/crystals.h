@@ -59,15 +59,15 @@ inline std::vector<SCrystalFace*> FacesById(const CCrystal& crystal, std::initia
 }
 
 // The numbers of vertices, edges and faces.
-using CElementCounts = std::array<u32, 3>;
-inline CElementCounts CountElements(const CCrystal& crystal)
+using FElementCounts = std::array<u32, 3>;
+inline FElementCounts CountElements(const CCrystal& crystal)
 {
     return { crystal.Vertices.GetCount(), crystal.Edges.GetCount(), crystal.Faces.GetCount() };
 }
 
 // Counts the sides of faces where the mesh is open or wrong. Each side should have an edge, and belong to exactly two
 // faces, which run along it in opposite directions.
-inline u32 CountOpenSides(const CCrystal& crystal)
+inline u32 CountFaultySides(const CCrystal& crystal)
 {
     u32 count = 0;
     for (const SCrystalFace* face : crystal.Faces)
@@ -99,7 +99,7 @@ inline std::string CheckInvariants(const CCrystal& crystal)
     const auto isIn = [](const auto& list, const auto* element) {
         return element && element->IsAlive && element->Id < list.GetNextId() && list.GetById(element->Id) == element;
     };
-    if (CountElements(crystal) != CElementCounts{ u32(crystal.Vertices.GetAll().size()),
+    if (CountElements(crystal) != FElementCounts{ u32(crystal.Vertices.GetAll().size()),
                                                   u32(crystal.Edges.GetAll().size()),
                                                   u32(crystal.Faces.GetAll().size()) })
         return "the counts are not those of the lists";

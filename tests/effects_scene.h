@@ -90,7 +90,7 @@ struct SEffectsScene {
     }
 
     // Gives a node a file, because effects take some nodes only from files.
-    template <class T> CMwNodRef<T> FromFile(CMwNodRef<T> nod)
+    template <class T> CMwNodRef<T> GiveFile(CMwNodRef<T> nod)
     {
         m_Files.push_back(new CSystemFid(u"File"));
         m_Files.back()->AttachNod(*nod);
@@ -100,7 +100,7 @@ struct SEffectsScene {
     {
         const CMwNodRef<CPlugFilePHlsl> program = new CPlugFilePHlsl;
         program->Text = text;
-        return FromFile(program);
+        return GiveFile(program);
     }
 
     CSystemConfig Config;

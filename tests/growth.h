@@ -14,7 +14,7 @@ template <class Case, class F> void TellGrowth(benchmark::State& state, u32 size
     const auto measure = [&](u32 count) {
         std::list<Case> cases;
         while (cases.size() < count) cases.emplace_back(size / count);
-        return ProcessorTime([&] { run(cases); });
+        return MeasureProcessorTime([&] { run(cases); });
     };
     for (auto _ : state) {
         const double large = measure(1);

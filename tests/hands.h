@@ -31,7 +31,7 @@ template <class Program> struct SHands : SPad, Program {
     void Frame()
     {
         Program::Frame();
-        CHmsPicker::SResult& pick = CSceneEngine::FindPickerManager()->Picker->Result;
+        CHmsPicker::SPick& pick = CSceneEngine::FindPickerManager()->Picker->Result;
         pick.Corpus = nullptr;
         pick.Tree = nullptr;
         std::vector<CControlBase*> controls;

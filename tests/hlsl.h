@@ -40,7 +40,7 @@ inline bool FindConstants(const CPlugFileGPU& file, SGpuCompiledProgram* result)
                                    .ComponentCount = 4,
                                    .ColumnCount = 1,
                                    .RegisterCount = count,
-                                   .FirstRegister = u32(result->ParamValues.size()) });
+                                   .FirstValue = u32(result->ParamValues.size()) });
         result->ParamValues.resize(result->ParamValues.size() + count);
     }
     return true;

@@ -192,7 +192,7 @@ TEST(HostileContent, TakesWhatItWeighs)
         const u64 start = GetThreadProcessorNs();
         const CAllocations allocations;
         take(std::move(bytes));
-        EXPECT_LT(allocations.GetBytes(), room + 32 * size);
+        EXPECT_LT(allocations.GetRequestedBytes(), room + 32 * size);
         EXPECT_LT(GetThreadProcessorNs() - start, 60'000'000'000u) << "it used to take minutes";
     }
 }

@@ -9,7 +9,7 @@
 class CTestWindow : public CInputWindow {
 public:
     bool HasFocus() const override { return IsFocused; }
-    bool HasPointer() const override { return true; }
+    bool IsPointerInside() const override { return true; }
     std::span<const u8> GetHeldKeys() const override { return Keys; }
     u32 GetHeldButtons() const override { return 0; }
     SSize GetSize() const override { return { 800, 600 }; }

@@ -45,7 +45,7 @@ protected:
     static std::string NumbersOf(const CHmsLightMapReceivers& receivers)
     {
         std::string numbers;
-        for (const auto& receiver : receivers) numbers += std::to_string(receiver.WriteTime);
+        for (const auto& receiver : receivers) numbers += std::to_string(receiver.SolidImportTime);
         return numbers;
     }
 

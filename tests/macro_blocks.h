@@ -8,8 +8,8 @@
 #include "tests/scenes.h"
 
 // An environment and a catalogue, whose models are made here and not loaded from files.
-struct SMacroBlocks {
-    SMacroBlocks()
+struct SMacroBlockModels {
+    SMacroBlockModels()
     {
         Environment.AddFrontier("F", "A", "B", 2);
         Environment.Finish();

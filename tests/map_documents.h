@@ -38,7 +38,7 @@ struct MapDocuments : testing::Test, SMapEnvironment {
     {
         CreateUserFolders();
         AddVehicle(*Car);
-        FindModels();
+        UpdateCatalog();
         App->BasicDialogs->MenuContext = &Context;
         App->BasicDialogs->Dialogs = NewMenu(R"(
             FrameMessage: Label LabelMessage, Button ButtonOk
@@ -52,7 +52,7 @@ struct MapDocuments : testing::Test, SMapEnvironment {
     }
     ~MapDocuments() override { MapInfoCache().ClearCache(); }
 
-    void FindModels() // updates the catalogue; to be called after models were added
+    void UpdateCatalog() // updates the catalogue; to be called after models were added
     {
         Save();
         App->GlobalCatalog->Chapters.clear();

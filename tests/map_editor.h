@@ -71,7 +71,7 @@ struct SMapEditorStage {
         void Tell(const SInputValue& value) { EventStore.AddEvent(value, GetEventTime()); }
     };
 
-    explicit SMapEditorStage(const GmNat3& size = { 8, 16, 8 }, u32 groundLevel = 1)
+    explicit SMapEditorStage(const GmNat3& size = { 8, 16, 8 }, u32 baseHeight = 1)
     {
         Core->SetFixedStep(true, 10);
         Port->Init(nullptr);
@@ -81,7 +81,7 @@ struct SMapEditorStage {
         App->Start();
         CurrentGame().Catalog = Environment.Catalog.Get();
         Environment.SetSize(size);
-        Environment.Decoration->DecoSize->BaseHeight = groundLevel;
+        Environment.Decoration->DecoSize->BaseHeight = baseHeight;
         Map = Environment.NewMap();
         SetChallengeToEdit(*App, *Map);
         Open(new CTestMapEditor);

@@ -15,7 +15,7 @@
 #include <set>
 
 // Takes the blocks that a map has queued for its scene, and marks them as shown or removed, as a game does.
-inline void UpdateScene(CMapSceneQueues& queues)
+inline void EmptySceneQueues(CMapSceneQueues& queues)
 {
     while (queues.PopBlockToRebuild()) {
     }
@@ -23,8 +23,8 @@ inline void UpdateScene(CMapSceneQueues& queues)
     while (const auto block = queues.PopBlockToRemove()) block->SceneIndex = -1;
 }
 
-// Lists the blocks that wait to be added to the scene of a map. UpdateScene empties this queue.
-inline std::multiset<std::string> ListShown(const CGameCtnChallenge& map)
+// Lists the blocks that wait to be added to the scene of a map. EmptySceneQueues empties this queue.
+inline std::multiset<std::string> ListBlocksToAdd(const CGameCtnChallenge& map)
 {
     std::multiset<std::string> shown;
     for (const auto& block : map.Grid->Scene.GetBlocksToAdd()) {

@@ -5,7 +5,7 @@
 #include "tests/map_editor.h"
 
 // An editor that really empties maps. `CTestMapEditor` only writes down that it should.
-class CPlacingEditor : public CTestMapEditor {
+class CSweepingEditor : public CTestMapEditor {
 public:
     using CTestMapEditor::CTestMapEditor;
     bool SweepBlocks(bool saves) override { return CGameCtnEditorCommon::SweepBlocks(saves); }
@@ -22,7 +22,7 @@ struct SPlacementStage : SMapEditorStage {
     {
         StandOnGrass(*Environment.House), StandOnGrass(*Environment.Tower);
         StandOnGrass(*Environment.Road), StandOnGrass(*Environment.Clip);
-        Use(new CPlacingEditor);
+        Use(new CSweepingEditor);
     }
     void Use(CMwNodRef<CTestMapEditor> editor)
     {

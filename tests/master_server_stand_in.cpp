@@ -27,16 +27,16 @@ static const std::map<std::string, std::string> kUsualAnswers = {
 
 CStandInMasterServer::CStandInMasterServer() : Web([this](const std::string& request) { return Answer(request); }) {}
 
-std::vector<CStandInMasterServer::SAsked> CStandInMasterServer::TakeAsked()
+std::vector<CStandInMasterServer::SReceivedRequest> CStandInMasterServer::TakeAsked()
 {
     const std::lock_guard lock(m_Mutex);
     return std::exchange(m_Asked, {});
 }
 
-std::vector<std::string> CStandInMasterServer::TakeNames()
+std::vector<std::string> CStandInMasterServer::TakeRequestNames()
 {
     std::vector<std::string> names;
-    for (const SAsked& asked : TakeAsked()) names.push_back(asked.Name);
+    for (const SReceivedRequest& asked : TakeAsked()) names.push_back(asked.Name);
     return names;
 }
 

@@ -18,13 +18,13 @@ public:
 
     CStandInMasterServer();
 
-    struct SAsked {
+    struct SReceivedRequest {
         std::string Name, Body;     // one "request" element
         std::string Login, Session; // login and session of the player who has sent the request
         std::vector<std::string> Attachments;
     };
-    std::vector<SAsked> TakeAsked();
-    std::vector<std::string> TakeNames();
+    std::vector<SReceivedRequest> TakeAsked();
+    std::vector<std::string> TakeRequestNames();
 
     // Answers to requests, by the names of the requests. A test sets them before the requests are sent. An answer is
     // "<c>...</c>" or "<e>...</e>", perhaps with attachments behind it.
@@ -40,7 +40,7 @@ private:
     std::string Certify(const TiXmlElement& request) const;
 
     std::mutex m_Mutex;
-    std::vector<SAsked> m_Asked;
+    std::vector<SReceivedRequest> m_Asked;
 
 public:
     CScriptedWebServer Web; // must be the last member, because its thread uses all others

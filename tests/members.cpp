@@ -100,12 +100,12 @@ private:
             ValueFromText(kind, Widen(member.Name), {}, &m_Value);
             break;
         default:
-            MakeComponents(member, KindOf(kind));
+            MakeComponents(member, GetValueKindInfo(kind));
         }
         return m_Value.Ptr;
     }
 
-    void MakeComponents(const SMwMemberInfo& member, const SMwKind& kind)
+    void MakeComponents(const SMwMemberInfo& member, const SMwValueKindInfo& kind)
     {
         for (u32 i = 0; i < kind.Components.size(); ++i) {
             std::byte* const component = m_Value.Inline + i * sizeof(u32);

@@ -43,7 +43,7 @@ template <class T> void Fill(T&) {}
 
 void Fill(CNetFormQuerrySessions& form) { form.GameID = form.GameVersion = "Game"; }
 void Fill(CNetFormEnumSessions& form) { form.Info->GameID = form.Info->GameVersion = "Game"; }
-void Fill(CGameNetFormBuddy& form) { form.BuddyLogin = "ann"; }
+void Fill(CGameNetFormBuddy& form) { form.ReceiverLogin = "ann"; }
 void Fill(CGameNetFormTunnel& form) { form.Salt = 1; }
 void Fill(CGameNetFormPlaygroundSync& form) { form.Records.resize(form.s_RecordSize + form.kRecordHeader); }
 
@@ -83,7 +83,7 @@ void Fill(CGameNetFormAdmin& form)
     player.Avatar = new CGameAvatar;
     switch (form.Kind) {
     case CGameNetFormAdmin::ServerInfo:
-        DoFields(archive, SwapInfoLevel(u8(EServerInfoUpdate::All)));
+        DoFields(archive, ConvertInfoLevel(u8(EServerInfoUpdate::All)));
         return CGameCtnNetServerInfo().ArchiveState(archive, EServerInfoUpdate::All);
     case CGameNetFormAdmin::PlayerInfos:
         DoFields(archive, u8(7), u8(kPlayerAll));
@@ -309,7 +309,7 @@ TEST_F(MessageForms, AreThoseOfProgramsInUse)
         CGameCtnNetServerInfo server;
         server.SetNames("host", "Title");
         server.UpdateServerMode(true);
-        server.HasDetails = true;
+        server.WritesDetails = true;
         server.ScriptSettings = MakeScriptSettings();
         server.Archive(archive);
     });

@@ -5,7 +5,7 @@
 #include "tests/menus.h"
 
 // Gives the dialogs a frame, so that the game can show messages to its player.
-inline void ShowMessages(CGameDialogs& dialogs)
+inline void AddMessageFrame(CGameDialogs& dialogs)
 {
     dialogs.Dialogs = NewMenu("FrameMessage: Label LabelMessage, Button ButtonOk");
 }

@@ -74,7 +74,7 @@ struct SModellerStage {
         for (const u32 id : ids) list.GetById(id)->SetInGroup(CGameEditorModel::kSelection, true);
     }
     void SelectAllFaces() { Mesh().Faces.AddToGroup(CGameEditorModel::kSelection, Mesh().Faces.GetAll()); }
-    CElementCounts CountSelected() const
+    FElementCounts CountSelected() const
     {
         const auto count = [](const auto& list) { return u32(list.GetGroup(CGameEditorModel::kSelection).size()); };
         return { count(Mesh().Vertices), count(Mesh().Edges), count(Mesh().Faces) };

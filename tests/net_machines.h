@@ -33,7 +33,7 @@ inline void HostGame(CGameNetwork& session, u32 players = 8, u32 spectators = 8)
     places.MaxSpectators = spectators;
     SetHosting(session, true);
     session.IsInNetworkGame = true;
-    SetGameState(session, kNetPreparing, true);
+    SetGameState(session, kNetRoundStart, true);
 }
 inline void JoinGame(CGameNetwork& session, const CGameNetwork& host, EGameRole role = EGameRole::Player,
                      const CFastString& password = {})

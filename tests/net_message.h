@@ -28,7 +28,7 @@ MW_CLASS_TABLE(CNetTestMessage) = {
 SNetSessionConfig TestMessageConfig()
 {
     static const std::vector<SNetFormType> s_Types = [] {
-        std::vector<SNetFormType> types(kNetFormTypes.begin(), kNetFormTypes.end());
+        std::vector<SNetFormType> types(kNetBasicFormTypes.begin(), kNetBasicFormTypes.end());
         types.push_back({ &CNetTestMessage::ClassInfo, MwNew<CNetTestMessage>, 4, true, true, true });
         return types;
     }();

@@ -33,7 +33,7 @@ struct CTestPageHost : SGameDrovalinkHost {
         SDocument answer;
         const auto document = Documents.find(ToUtf8(request.Url));
         if (document == Documents.end()) {
-            answer.HasFailed = !IsCancelled;
+            answer.HasFailed = !CancelsUnknownUrls;
             co_return answer;
         }
         answer.Resource = new CGameDrovaNetResource(request.Url, document->first);
@@ -50,10 +50,10 @@ struct CTestPageHost : SGameDrovalinkHost {
     CFastStringInt GetHomeUrl() const override { return HomeUrl; }
 
     CFastStringInt HomeUrl;
-    // what pages can download, by address; other requests fail, or count as cancelled if `IsCancelled` is set
+    // what pages can download, by address; other requests fail, or count as cancelled if `CancelsUnknownUrls` is set
     std::map<std::string, std::string> Documents;
     std::string Requests;
-    bool IsSlow = false, IsCancelled = false;
+    bool IsSlow = false, CancelsUnknownUrls = false;
     std::vector<CMwNodRef<CSystemData>> Media;
 };
 

@@ -30,8 +30,8 @@ inline CMwNodRef<CPlugFileImg> MakeBlockImage(u32 upper, u32 lower, u32 width = 
 }
 
 // Stores in the data folder what all bodies of players share, and the files of single bodies.
-struct SPlayerFiles {
-    explicit SPlayerFiles(CPlugEngine& engine)
+struct SPlayerBodyFiles {
+    explicit SPlayerBodyFiles(CPlugEngine& engine)
     {
         const CMwNodRef<CPlugSkinnedPlayerResource> resource = new CPlugSkinnedPlayerResource;
         const CMwNodRef<CPlugShaderApply> shader = new CPlugShaderApply;

@@ -4,7 +4,7 @@
 
 // Returns the processor time that the process uses during `work`, in seconds. Unlike the time on the clock, this hardly
 // changes on a busy machine.
-template <class F> double ProcessorTime(const F& work)
+template <class F> double MeasureProcessorTime(const F& work)
 {
     const std::clock_t start = std::clock();
     work();

@@ -3,20 +3,21 @@
 #include "core/log.h"
 #include "importer/importer.h"
 
-CProgram::CProgram() : m_OldFolder(std::filesystem::current_path()), m_OldHome(getenv("HOME") ? getenv("HOME") : "")
+CImporterProgram::CImporterProgram()
+    : m_OldFolder(std::filesystem::current_path()), m_OldHome(getenv("HOME") ? getenv("HOME") : "")
 {
     std::filesystem::current_path(Folder.Host);
     setenv("HOME", (Folder.Host / "home").c_str(), 1);
     for (const char* variable : { "XDG_CONFIG_HOME", "XDG_DATA_HOME" }) unsetenv(variable);
 }
 
-CProgram::~CProgram()
+CImporterProgram::~CImporterProgram()
 {
     std::filesystem::current_path(m_OldFolder);
     setenv("HOME", m_OldHome.c_str(), 1);
 }
 
-int CProgram::Run(std::initializer_list<const char*> arguments)
+int CImporterProgram::Run(std::initializer_list<const char*> arguments)
 {
     char* text = nullptr;
     size_t size = 0;

@@ -5,10 +5,10 @@
 #include <initializer_list>
 
 // Runs ImporterMain within the test. The current folder is a temporary one, and the user's home folder lies in it.
-class CProgram {
+class CImporterProgram {
 public:
-    CProgram();
-    ~CProgram();
+    CImporterProgram();
+    ~CImporterProgram();
 
     int Run(std::initializer_list<const char*> arguments); // returns the exit code
 

@@ -10,7 +10,7 @@
 
 // Notes most of what light maps ask of a rendering engine. `Light` adds up the weights that are drawn into each target,
 // and starts anew when a drawing replaces the earlier ones. ReadBack fills images with `Byte`, unless a test sets
-// `MakeImage`. Drawing fails if a test sets `Error` or `FailsWithoutCode`.
+// `MakeImage`. Drawing fails if a test sets `Error` or `FailsWithoutErrorCode`.
 struct CRecordingLightMapRenderer final : CHmsLightMapRenderer {
     struct SNote {
         std::string What;
@@ -35,12 +35,12 @@ struct CRecordingLightMapRenderer final : CHmsLightMapRenderer {
     bool Note(const std::string& what, const CPlugBitmap* target = nullptr, SDraw draw = {}, SShadow shadow = {})
     {
         if (OnRequest) OnRequest(what);
-        if (Error != EError::None || FailsWithoutCode) return false;
+        if (Error != EError::None || FailsWithoutErrorCode) return false;
         Notes.push_back({ what, target, draw, shadow, { draw.Blocks.begin(), draw.Blocks.end() } });
         return true;
     }
 
-    bool CreateTarget(CPlugBitmap&) override { return Error == EError::None && !FailsWithoutCode; }
+    bool CreateTarget(CPlugBitmap&) override { return Error == EError::None && !FailsWithoutErrorCode; }
     void ReleaseTarget(CPlugBitmap&) override {}
     bool Draw(const SDraw& draw) override
     {
@@ -65,8 +65,8 @@ struct CRecordingLightMapRenderer final : CHmsLightMapRenderer {
     bool ReadBack(CPlugBitmap& target, CPlugFileImg& image) override
     {
         SPlugImgLayout layout = target.Image->Layout();
-        layout.Width = std::min(layout.Width, LargestImage);
-        layout.Height = std::min(layout.Height, LargestImage);
+        layout.Width = std::min(layout.Width, LargestImageSide);
+        layout.Height = std::min(layout.Height, LargestImageSide);
         std::vector<u8> pixels(layout.ByteCount(), Byte);
         if (MakeImage) pixels = MakeImage(target);
         image.SetPixels(layout, std::move(pixels));
@@ -76,7 +76,7 @@ struct CRecordingLightMapRenderer final : CHmsLightMapRenderer {
     bool Compress(const CPlugFileImg& image, u32, CPlugFileImg& result) override
     {
         std::vector<u8> pixels = image.Pixels();
-        for (u8& byte : pixels) byte = u8(byte + CompressionError);
+        for (u8& byte : pixels) byte = u8(byte + CompressionOffset);
         result.SetPixels(image.Layout(), std::move(pixels));
         Compressed.push_back(image.Pixels()[0]);
         return Note("compress");
@@ -94,7 +94,7 @@ struct CRecordingLightMapRenderer final : CHmsLightMapRenderer {
     void SetSafeMode(bool) override {}
     void UseSingleGpu(bool) override {}
     void RebuildRenderState() override {}
-    std::vector<CMwNodRef<CPlugBitmap>> GetTargets() const override { return {}; }
+    std::vector<CMwNodRef<CPlugBitmap>> GetFrameTargets() const override { return {}; }
     CHmsViewport* GetViewport() const override { return nullptr; }
 
     std::vector<SNote> Notes;
@@ -103,9 +103,9 @@ struct CRecordingLightMapRenderer final : CHmsLightMapRenderer {
     std::function<std::vector<u8>(const CPlugBitmap& target)> MakeImage;
     std::vector<u8> Compressed; // the first byte of each image that was compressed
     EError Error = EError::None;
-    bool FailsWithoutCode = false, IsLost = false, HasShadows = true;
+    bool FailsWithoutErrorCode = false, IsLost = false, HasShadows = true;
     u32 VisibleTexels = 0;
-    u32 LargestImage = 16; // most texels along a side of the images from ReadBack, so that tests stay quick
-    u8 Byte = 0x3C;        // fills the images from ReadBack; 0x3C3C is about 1 as a 16-bit float
-    s8 CompressionError = 0;
+    u32 LargestImageSide = 16; // most texels along a side of the images from ReadBack, so that tests stay quick
+    u8 Byte = 0x3C;            // fills the images from ReadBack; 0x3C3C is about 1 as a 16-bit float
+    s8 CompressionOffset = 0;
 };

@@ -14,7 +14,7 @@
 class CRecordingViewport : public CHmsViewport {
 public:
     CRecordingViewport() { SetSize(Device.WindowSize = { 640, 480 }); }
-    ~CRecordingViewport() override { s_DepthScale = 1; }
+    ~CRecordingViewport() override { s_LodDistanceScale = 1; }
 
     std::string Frame(u64 nowTicks = 0)
     {
@@ -28,7 +28,7 @@ public:
     std::vector<STraversal> Zones; // in the order in which they were drawn
     std::vector<SHmsNat2> Tiles;
     bool IsStereo = false, DrawsItems = false, EntersPortals = true;
-    std::vector<float> Measures;
+    std::vector<float> NextMeasurements;
 
     const SHmsDeviceSettings& GetDeviceSettings() const override { return m_Settings; }
     void SetDeviceSettings(const SHmsDeviceSettings& settings) override { m_Settings = settings; }
@@ -56,7 +56,7 @@ public:
     struct STarget : CHmsTextureTarget {
         explicit STarget(CRecordingViewport& viewport) : Viewport(viewport) {}
         void Render() override { Viewport.Note("Target"); }
-        void DrawScene(CPlugBitmap* out, const SHmsCopyParams&) override
+        void DrawScene(CPlugBitmap* out, const SHmsDrawParams&) override
         {
             Draw("Scene", out);
             RequestCount = BitmapRequests.size();
@@ -68,7 +68,7 @@ public:
             DrawFlags = flags;
             if (OnDraw) OnDraw(out, &shader);
         }
-        void DrawTrees(CPlugBitmap* out, std::span<CPlugTree* const>, const SHmsCopyParams&) override
+        void DrawTrees(CPlugBitmap* out, std::span<CPlugTree* const>, const SHmsDrawParams&) override
         {
             Draw("Trees", out);
         }
@@ -117,9 +117,9 @@ private:
     void LeaveFullScreen() override {}
     void MeasureDevice() override
     {
-        GraphicsAdapter.HasBenchmark = Device.IsMeasured = true;
-        GraphicsAdapter.Figures[2] = Measures.at(0);
-        Measures.erase(Measures.begin());
+        GraphicsAdapter.HasSpeeds = Device.IsMeasured = true;
+        GraphicsAdapter.Speeds[2] = NextMeasurements.at(0);
+        NextMeasurements.erase(NextMeasurements.begin());
     }
     void RefreshShadowReceiver(CMwNod&) override {}
     void OnCameraRemoved(CHmsCamera& camera) override { Note("Removed", &camera); }

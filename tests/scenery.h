@@ -64,7 +64,7 @@ struct SStandInLightMap : CHmsVPackerLightMap {
     void AddReceiver(CHmsCorpus&) override { ++ReceiverCount; }
     void RemoveReceiver(CHmsCorpus&) override { --ReceiverCount; }
     bool HasPlaceFor(const CHmsCorpus&) const override { return HasPlaces; }
-    void SetUpLayer(CPlugTree&, const GmIso4&, u32 layer) override { Layers.push_back(layer); }
+    void OnUnlitNode(CPlugTree&, const GmIso4&, u32 layer) override { Layers.push_back(layer); }
     std::optional<u32> SampleImage(GmVec2 uv) const override
     {
         if (!HasLight) return std::nullopt;

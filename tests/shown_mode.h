@@ -31,7 +31,7 @@ main() {
 
 // Makes the title play the mode `script` in all games: solo, online and on a shared screen. The game must be open, and
 // the title must not be loaded yet.
-inline void UseShownMode(STitleGame& game, CScene2d& screen, const char* script = kShownMode)
+inline void UseModeScript(STitleGame& game, CScene2d& screen, const char* script = kShownMode)
 {
     game.Environment.Files.Disk.Write("user/Scripts/Modes/Show.Script.txt", script);
     UserFolders().Refresh(kScriptsFolder);
@@ -57,4 +57,4 @@ inline CFastString ReadScreen(const STitleGame& game, CScene2d& screen)
         text += ToUtf8(message->Label) + ", ";
     return text + ToUtf8(game.Game->Network->UIConfigMgr->GetLocalPlayerConfig().GetValues().StatusMessage);
 }
-inline constexpr const char* kShownScreen = "Round one, Welcome, after a moment";
+inline constexpr const char* kShownTexts = "Round one, Welcome, after a moment";

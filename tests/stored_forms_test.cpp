@@ -94,9 +94,9 @@ static CFastString DescribeNote()
     files.Disk.Write("user/Cup.Map.Kvz", "a map");
     const CMwNodRef<CSystemPackManager> packs(new CSystemPackManager);
     packs->SetCacheFolder(&files->GetUserFolder()->GetOrCreateFolderByPath(u"Cache\\"), 10);
-    const CMapContentsRecorder::FContents contents = { new CSystemPackDesc(ComputeSha256("sign"), u"Sign.tga", nullptr,
-                                                                           nullptr) };
-    packs->KeepContentsOfFile(*files->GetFidByPath(u":user:\\Cup.Map.Kvz"), contents);
+    const CUsedFilesRecorder::FContents contents = { new CSystemPackDesc(ComputeSha256("sign"), u"Sign.tga", nullptr,
+                                                                         nullptr) };
+    packs->NoteFilesUsedBy(*files->GetFidByPath(u":user:\\Cup.Map.Kvz"), contents);
     const fs::directory_iterator notes(files.Disk.Host / "user/Cache/FileContents");
     const std::string text = files.Disk.Read(fs::relative(notes->path(), files.Disk.Host));
     const std::vector<u8> bytes(text.begin(), text.end());

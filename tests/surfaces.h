@@ -35,7 +35,7 @@ inline GmVec3 TorusAt(float u, float v)
 
 // Returns a copy of the mesh that holds its vertices in a stream. Their colours become white, and only texture layer 0
 // is copied.
-inline CMwNodRef<CPlugVisualIndexedTriangles> MoveToStream(const CPlugVisualIndexedTriangles& source)
+inline CMwNodRef<CPlugVisualIndexedTriangles> CopyToStream(const CPlugVisualIndexedTriangles& source)
 {
     using enum EPlugVertexUsage;
     CMwNodRef<CPlugVisualIndexedTriangles> visual = source.NewInstance();

@@ -25,8 +25,11 @@
 
 // An account of a player, and the master server that knows it.
 struct SAccount {
-    explicit SAccount(const CFastStringInt& login) : Login(login) { CNetMasterServer::s_DefaultPort = Server.Web.Port; }
-    ~SAccount() { CNetMasterServer::s_DefaultPort = 80; }
+    explicit SAccount(const CFastStringInt& login) : Login(login)
+    {
+        CNetMasterServer::s_FirstRequestPort = Server.Web.Port;
+    }
+    ~SAccount() { CNetMasterServer::s_FirstRequestPort = 80; }
     SAccount(const SAccount&) = delete;
 
     // For the start of the game: sets the master server, and puts login and password on the command line.
@@ -119,7 +122,7 @@ struct STitleProgram : SGameProgram {
         Frames(10);
     }
     // chooses `map` in the list of maps, which plays it, or edits it if the menus are at the page of the editors
-    void PlayMap(CMwNodRef<CGameCtnChallengeInfo> map)
+    void ChooseMap(CMwNodRef<CGameCtnChallengeInfo> map)
     {
         Game->Menus->SelectedChallengeInfo = map;
         Do("MenuChooseChallenge_OnOk");

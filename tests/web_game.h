@@ -107,8 +107,8 @@ protected:
     const CMwNodRef<CSystemConfig> Config = new CSystemConfig;
     CStandInMasterServer Server;
     const struct SDefaultPort { // sets the default port, which clients read when they are made
-        explicit SDefaultPort(u16 port) { CNetMasterServer::s_DefaultPort = port; }
-        ~SDefaultPort() { CNetMasterServer::s_DefaultPort = 80; }
+        explicit SDefaultPort(u16 port) { CNetMasterServer::s_FirstRequestPort = port; }
+        ~SDefaultPort() { CNetMasterServer::s_FirstRequestPort = 80; }
     } Port{ Server.Web.Port };
     CTestMenuContext Menus;
     const CMwNodRef<CGameDialogs> Dialogs = new CGameDialogs;

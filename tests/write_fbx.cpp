@@ -17,7 +17,7 @@ template <class... T> SOverloads(T...) -> SOverloads<T...>;
 
 class CBinaryWriter {
 public:
-    explicit CBinaryWriter(const SFbxTestForm& form) : m_Form(form)
+    explicit CBinaryWriter(const SFbxTestFormat& form) : m_Form(form)
     {
         m_File = std::string("Kaydara FBX Binary  \0\x1A\0", 23);
         m_File[22] = form.IsBigEndian;
@@ -106,7 +106,7 @@ private:
         m_File.append(3 * offsetSize + 1, '\0');
     }
 
-    const SFbxTestForm m_Form;
+    const SFbxTestFormat m_Form;
     std::string m_File;
 };
 
@@ -194,7 +194,7 @@ public:
         const CKey stack = Add("AnimationStack", take.Name, "",
                                { MakeProperties({ { "LocalStart", { start } }, { "LocalStop", { stop } } }) });
         AddLayer(stack, take.Curves, {});
-        if (!take.MoreCurves.empty()) AddLayer(stack, take.MoreCurves, take.MoreProperties);
+        if (!take.SecondLayerCurves.empty()) AddLayer(stack, take.SecondLayerCurves, take.SecondLayerProperties);
     }
 
     SFbxTestRecord Objects{ "Objects" }, Connections{ "Connections" }, Takes{ "Takes" };
@@ -286,7 +286,7 @@ private:
 
 } // namespace
 
-std::string WriteFbx(const std::vector<SFbxTestRecord>& records, const SFbxTestForm& form)
+std::string WriteFbx(const std::vector<SFbxTestRecord>& records, const SFbxTestFormat& form)
 {
     if (form.IsText) return "; FBX project file\n\n" + WriteText(records, form.Version);
     return CBinaryWriter(form).Write(records);
@@ -345,7 +345,7 @@ std::vector<SFbxTestRecord> MakeFbxCube(double h, u32 uvLayerCount)
         std::move(layers));
 }
 
-std::vector<SFbxTestRecord> MakeFbxTorus(u32 triangleCount, u32 version)
+std::vector<SFbxTestRecord> MakeFbxTorusScene(u32 triangleCount, u32 version)
 {
     const u32 across = u32(std::sqrt(triangleCount / 4)), around = triangleCount / 2 / across;
     std::vector<double> vertices, normals, uvs;

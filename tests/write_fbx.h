@@ -15,12 +15,12 @@ struct SFbxTestRecord {
     std::vector<SFbxTestRecord> Records = {};
 };
 
-struct SFbxTestForm {
+struct SFbxTestFormat {
     u32 Version = 7400;
     bool IsText = false;
     bool IsPacked = false, IsBigEndian = false; // only for binary files
 };
-std::string WriteFbx(const std::vector<SFbxTestRecord>& records, const SFbxTestForm& form);
+std::string WriteFbx(const std::vector<SFbxTestRecord>& records, const SFbxTestFormat& form);
 
 struct SFbxTestCluster {
     std::string Bone;
@@ -53,8 +53,8 @@ struct SFbxTestTake {
     double Start = 0, Stop = 0;
     std::vector<SFbxTestCurve> Curves = {};
     // A second layer of animation. Only files from version 7000 on have it.
-    std::vector<SFbxTestCurve> MoreCurves = {};
-    CFbxTestProperties MoreProperties = {};
+    std::vector<SFbxTestCurve> SecondLayerCurves = {};
+    CFbxTestProperties SecondLayerProperties = {};
 };
 inline constexpr double kFbxTicksPerSecond = 46186158000;
 
@@ -69,4 +69,4 @@ std::vector<SFbxTestRecord> MakeFbxCube(double halfSize = 1, u32 uvLayerCount = 
 
 // Makes a scene with a torus of about `triangleCount` triangles, with normals and texture coordinates, in four
 // materials.
-std::vector<SFbxTestRecord> MakeFbxTorus(u32 triangleCount, u32 version);
+std::vector<SFbxTestRecord> MakeFbxTorusScene(u32 triangleCount, u32 version);

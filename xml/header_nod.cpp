@@ -53,7 +53,7 @@ CMwNod* CHdrText::GetValueNode()
     if (name.starts_with('#')) name.remove_prefix(1);
     CSystemFids* const folder = GetDataFolder();
     m_Fid = folder ? folder->GetFidByPath(Widen(name)) : nullptr;
-    if (const auto* const parent = NodAs<CHdrElement>(Parent); parent && parent->IsFile()) return nullptr;
+    if (const auto* const parent = NodAs<CHdrElement>(Parent); parent && parent->HoldsFileName()) return nullptr;
     return m_Fid ? m_Fid.Nod() : this;
 }
 
@@ -67,21 +67,21 @@ bool CHdrText::SetValueNode(CMwNod* nod)
     const CSystemFids* const folder = GetDataFolder();
     CFastStringInt path;
     if (!folder || !m_Fid->GetRelativePath(*folder, &path)) path.clear();
-    SetText(ToNarrow(path));
+    SetText(ToLatin1(path));
     return true;
 }
 
-bool CHdrElement::IsFile() const
+bool CHdrElement::HoldsFileName() const
 {
     const CFastString name = GetText();
     return name == "Model" || name == "import";
 }
 
-bool CHdrElement::AcceptsNod(const CMwNod* nod) const { return IsFile() && NodAs<CSystemFidFile>(nod); }
+bool CHdrElement::AcceptsNod(const CMwNod* nod) const { return HoldsFileName() && NodAs<CSystemFidFile>(nod); }
 
 bool CHdrElement::SetValueNode(CMwNod* file)
 {
-    if (!IsFile()) return true;
+    if (!HoldsFileName()) return true;
     if (auto* const text = FindFirst<CHdrText>(*this)) text->SetValueNode(file);
     return false; // false, so that tools go on to see this element, and not `file`
 }

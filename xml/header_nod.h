@@ -23,7 +23,7 @@ private:
 class CHdrElement : public CXmlElement {
     MW_CLASS(CHdrElement, CXmlElement)
 
-    bool IsFile() const;
+    bool HoldsFileName() const;
     bool AcceptsNod(const CMwNod* nod) const override;
     bool SetValueNode(CMwNod* file) override;
 };

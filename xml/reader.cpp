@@ -78,7 +78,7 @@ void XmlReader::SkipTo(int depth)
 
 bool XmlReader::Next(CFastString* text)
 {
-    if (std::exchange(m_IsEmpty, false)) {
+    if (std::exchange(m_IsSingleTag, false)) {
         --m_Depth;
         return false;
     }
@@ -139,8 +139,8 @@ void XmlReader::ReadStartTag()
     m_Attributes.clear();
     char mark;
     while ((mark = PeekPastBlanks()) != '>' && mark != '/') ReadAttribute();
-    m_IsEmpty = mark == '/';
-    m_At += m_IsEmpty;
+    m_IsSingleTag = mark == '/';
+    m_At += m_IsSingleTag;
     if (m_At == m_Input.size()) Fail(XML::ParseException::PrematureEof);
     if (m_Input[m_At++] != '>') Fail(XML::ParseException::NotWellFormed);
     ++m_Depth;

@@ -73,7 +73,7 @@ private:
     const std::string_view m_Input;
     size_t m_At = 0;
     int m_Depth = 0;
-    bool m_IsEmpty = false; // the current element is a single tag such as "<a/>"
+    bool m_IsSingleTag = false; // the current element is a single tag such as "<a/>"
     std::string_view m_Name;
     std::vector<SAttribute> m_Attributes;
 };

@@ -112,7 +112,7 @@ bool CXmlScriptDocument::Parse(const CFastString& contents)
     constexpr u64 kWhileParsed = 64;
     constexpr u64 kWorkForCharacter = 5, kWorkForNode = 100;
     CountScriptWork(kWorkForCharacter * contents.size());
-    CScriptMemoryShare whileParsed;
+    CScriptMemoryUse whileParsed;
     whileParsed.Take(kWhileParsed * contents.size());
     m_Memory.Take(sizeof *this + contents.size());
     TextContents = contents;

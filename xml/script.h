@@ -48,7 +48,7 @@ class CXmlScriptDocument : public CMwNod {
     CFastString TextContents;
 
 private:
-    CScriptMemoryShare m_Memory;
+    CScriptMemoryUse m_Memory;
 };
 
 // Gives scripts the XML documents that they read.

@@ -12,7 +12,7 @@ static double Walk(u32 count)
     for (u32 i = 1; i < count; ++i) text += "<b/>";
     CXmlScriptManager xml;
     const CXmlScriptDocument* const document = xml.Create(text + "</a>");
-    return ProcessorTime([&] {
+    return MeasureProcessorTime([&] {
         for (const auto& node : document->Nodes) {
             SMwMemberPath path;
             SMwParamValue value;

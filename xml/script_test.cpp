@@ -70,21 +70,21 @@ TEST(ScriptXml, RefusesWhatIsNoDocument)
 
 TEST(ScriptXml, DocumentsTakeFromTheMemoryOfScripts)
 {
-    const u64 before = SScriptMemory::s_Used;
+    const u64 before = SScriptMemoryCounter::s_Used;
     {
         CFastString text = "<a>";
         for (u32 i = 0; i < 10000; ++i) text += "<b/>";
         CXmlScriptManager xml;
         const auto create = [&] { return xml.Create(text + "</a>"); };
         ASSERT_TRUE(create());
-        const u64 taken = SScriptMemory::s_Used - before;
+        const u64 taken = SScriptMemoryCounter::s_Used - before;
         EXPECT_GT(taken, 10000 * sizeof(CXmlScriptNode));
-        const u64 limit = std::exchange(SScriptMemory::s_Limit, before + 5 * taken);
+        const u64 limit = std::exchange(SScriptMemoryCounter::s_Limit, before + 5 * taken);
         for (u32 i = 0; i < 2; ++i) EXPECT_TRUE(create());
         EXPECT_THROW(while (create()), SScriptFailure);
-        SScriptMemory::s_Limit = limit;
+        SScriptMemoryCounter::s_Limit = limit;
     }
-    EXPECT_EQ(SScriptMemory::s_Used, before);
+    EXPECT_EQ(SScriptMemoryCounter::s_Used, before);
 }
 
 TEST(ScriptXml, WorksInScripts)

@@ -28,7 +28,7 @@ void XmlWriter::WriteAttribute(std::string_view name, std::string_view value)
     m_Xml += '"';
 }
 
-void XmlWriter::CloseStartTag(EMode mode) { m_Xml += mode == Inline ? ">" : ">\n"; }
+void XmlWriter::CloseStartTag(EMode mode) { m_Xml += mode == NoInnerBreaks ? ">" : ">\n"; }
 
 void XmlWriter::StartElement(std::string_view name, EMode mode)
 {

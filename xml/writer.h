@@ -8,7 +8,7 @@ void XmlAppendEscaped(CFastString& xml, std::string_view text);
 // own.
 class XmlWriter {
 public:
-    enum EMode { Block, Inline };
+    enum EMode { Block, NoInnerBreaks };
 
     explicit XmlWriter(CFastString& xml) : m_Xml(xml) {}
 

@@ -27,9 +27,9 @@ CFastString Written()
     writer.OpenStartTag("friend");
     writer.WriteAttribute("id", "\"1\" & 'a'");
     writer.CloseStartTag(XmlWriter::Block);
-    writer.StartElement("name", XmlWriter::Inline);
+    writer.StartElement("name", XmlWriter::NoInnerBreaks);
     writer.WriteEscaped("<x> & y");
-    writer.EndElement(XmlWriter::Inline);
+    writer.EndElement(XmlWriter::NoInnerBreaks);
     writer.EndElement(XmlWriter::Block);
     return xml;
 }

@@ -59,7 +59,7 @@ public:
         ++m_Count;
     }
 
-    void Mix(std::span<s16> out, SEngineMixFilter& filter) override
+    void Mix(std::span<s16> out, SEngineMixFilterState& filter) override
     {
         if (m_Count == 0) {
             std::ranges::fill(out, s16(0));
@@ -127,12 +127,12 @@ private:
 
 } // namespace
 
-CAudioSoundEngine_Mixer& GetEngineMixer(EMixerGains gains, bool isFull)
+CAudioSoundEngine_Mixer& GetEngineMixer(EMixerGains gains, bool isHighQuality)
 {
     static CMixer<s32, 4, SThirdOrder> s_FullInteger;
     static CMixer<s32, 2, SSecondOrder> s_LightInteger;
     static CMixer<float, 4, SThirdOrder> s_FullReal;
     static CMixer<float, 2, SSecondOrder> s_LightReal;
-    if (gains == EMixerGains::Integer) return isFull ? (CAudioSoundEngine_Mixer&)s_FullInteger : s_LightInteger;
-    return isFull ? (CAudioSoundEngine_Mixer&)s_FullReal : s_LightReal;
+    if (gains == EMixerGains::Integer) return isHighQuality ? (CAudioSoundEngine_Mixer&)s_FullInteger : s_LightInteger;
+    return isHighQuality ? (CAudioSoundEngine_Mixer&)s_FullReal : s_LightReal;
 }

@@ -15,7 +15,7 @@ struct SEngineLoopBuffer {
 };
 
 // The last sound samples that went into the filter and came out of it, the newest last.
-struct SEngineMixFilter {
+struct SEngineMixFilterState {
     float In[6] = {}, Out[6] = {};
 };
 
@@ -27,9 +27,10 @@ public:
 
     virtual void Reset() = 0;
     virtual void AddVoice(float volume, float pitch, SEngineLoopBuffer& buffer, u32 layer) = 0;
-    virtual void Mix(std::span<s16> out, SEngineMixFilter& filter) = 0;
+    virtual void Mix(std::span<s16> out, SEngineMixFilterState& filter) = 0;
 };
 
 enum class EMixerGains { Integer, Real };
-// Returns a mixer that all engines share. With `isFull` it has four voices and a steeper filter, otherwise two voices.
-CAudioSoundEngine_Mixer& GetEngineMixer(EMixerGains gains, bool isFull);
+// Returns a mixer that all engines share. With `isHighQuality` it has four voices and a steeper filter, otherwise two
+// voices.
+CAudioSoundEngine_Mixer& GetEngineMixer(EMixerGains gains, bool isHighQuality);

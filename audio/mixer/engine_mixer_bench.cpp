@@ -12,7 +12,7 @@ static void MixLoops(benchmark::State& state)
     SEngineLoopBuffer loops[4];
     for (SEngineLoopBuffer& loop : loops) loop = { { samples.data() }, 44100, 0, {}, 256 };
     CAudioSoundEngine_Mixer& mixer = GetEngineMixer(EMixerGains::Integer, true);
-    SEngineMixFilter filter;
+    SEngineMixFilterState filter;
     std::vector<s16> out(1024);
     for (auto _ : state) {
         mixer.Reset();

@@ -28,7 +28,7 @@ SLoop Ramp(u32 length)
 }
 
 std::vector<s16> Mix(CAudioSoundEngine_Mixer& mixer, SLoop& loop, float volume, float pitch, u32 count,
-                     SEngineMixFilter& filter)
+                     SEngineMixFilterState& filter)
 {
     std::vector<s16> out(count);
     mixer.Reset();
@@ -44,7 +44,7 @@ CAudioSoundEngine_Mixer& Full() { return GetEngineMixer(EMixerGains::Integer, tr
 TEST(EngineMixer, FiltersWhatItSums)
 {
     SLoop loop = Ramp(64);
-    SEngineMixFilter filter;
+    SEngineMixFilterState filter;
     const std::vector<s16> out = Mix(Full(), loop, 1, 1, 5, filter);
     const s16 expected[] = { -974, -3105, -4503, -5389, -6397 };
     for (u32 i = 0; i < 5; ++i) EXPECT_NEAR(out[i], expected[i], 1) << i;
@@ -53,7 +53,7 @@ TEST(EngineMixer, FiltersWhatItSums)
 TEST(EngineMixer, GainsFollowTheVolume)
 {
     SLoop loop = Ramp(64);
-    SEngineMixFilter filter;
+    SEngineMixFilterState filter;
     Mix(Full(), loop, 1, 1, 200, filter);
     EXPECT_EQ(loop.Buffer.Gain[0], 2048);
     Mix(Full(), loop, 0, 1, 200, filter);
@@ -74,7 +74,7 @@ TEST(EngineMixer, LetsTheBandPass)
         std::vector<s16> sine;
         for (u32 i = 0; i < period; ++i) sine.push_back(s16(std::lround(10000 * std::sin(i * 2 * M_PI / period))));
         SLoop loop(sine);
-        SEngineMixFilter filter;
+        SEngineMixFilterState filter;
         const std::vector<s16> out = Mix(GetEngineMixer(EMixerGains::Integer, isFull), loop, 1, 1, 20000, filter);
         double power = 0;
         for (u32 i = 10000; i < 20000; ++i) power += double(out[i]) * out[i];
@@ -86,13 +86,13 @@ TEST(EngineMixer, StaysWithinItsLoops)
 {
     for (const float pitch : { 20.f, 1e9f, 0.f }) {
         SLoop loop = Ramp(17); // the address sanitizer would notice reads beyond the loop
-        SEngineMixFilter filter;
+        SEngineMixFilterState filter;
         Mix(Full(), loop, 1, pitch, 1000, filter);
         EXPECT_LT(loop.Buffer.Position, 17u * 256);
     }
     SLoop loop = Ramp(17), tooShort = Ramp(16), open = Ramp(17);
     open.Samples.back() = 1;
-    SEngineMixFilter filter;
+    SEngineMixFilterState filter;
     EXPECT_EQ(Mix(Full(), loop, 1, NAN, 3, filter), std::vector<s16>(3));
     EXPECT_EQ(Mix(Full(), tooShort, 1, 1, 3, filter), std::vector<s16>(3));
     EXPECT_EQ(Mix(Full(), open, 1, 1, 3, filter), std::vector<s16>(3));
@@ -110,7 +110,7 @@ TEST(EngineMixer, KeepsTheLoudest)
     for (u32 i = 0; i < 6; ++i) Full().AddVoice(volumes[i], 1, loops[i].Buffer, 0);
     EXPECT_EQ(loops[3].Buffer.Gain[0], 0) << "made room for the last one";
     EXPECT_EQ(loops[4].Buffer.Gain[0], 0) << "was never in";
-    SEngineMixFilter filter;
+    SEngineMixFilterState filter;
     std::vector<s16> out(200);
     Full().Mix(out, filter);
     for (u32 i : { 0, 1, 2, 5 }) EXPECT_NEAR(loops[i].Buffer.Gain[0], volumes[i] * 2048, 8) << i;

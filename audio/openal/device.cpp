@@ -58,12 +58,12 @@ static bool HasFailed(int error, FErrorNames& names, const char* call, const std
     return true;
 }
 
-bool HasAlcFailed(const SOal& oal, ALCdevice* device, const char* call, std::source_location place)
+bool LogAlcError(const SOal& oal, ALCdevice* device, const char* call, std::source_location place)
 {
     return HasFailed(oal.alcGetError(device), kAlcErrors, call, place);
 }
 
-bool HasAlFailed(const SOal& oal, const char* call, std::source_location place)
+bool LogAlError(const SOal& oal, const char* call, std::source_location place)
 {
     return HasFailed(oal.alGetError(), kAlErrors, call, place);
 }

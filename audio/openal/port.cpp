@@ -73,7 +73,7 @@ bool COalAudioPort::OpenDevice(bool isLoopback)
         if (!m_Device) m_Device = m_Oal->alcOpenDevice(nullptr);
     }
     if (!m_Device) {
-        HasAlcFailed(*m_Oal, nullptr, "alcOpenDevice");
+        LogAlcError(*m_Oal, nullptr, "alcOpenDevice");
         return false;
     }
 
@@ -86,7 +86,7 @@ bool COalAudioPort::OpenDevice(bool isLoopback)
     attributes.push_back(0);
     m_Context = m_Oal->alcCreateContext(m_Device, attributes.data());
     if (!m_Context || !m_Oal->alcMakeContextCurrent(m_Context)) {
-        HasAlcFailed(*m_Oal, m_Device, "alcCreateContext");
+        LogAlcError(*m_Oal, m_Device, "alcCreateContext");
         CloseDevice();
         return false;
     }
@@ -222,7 +222,7 @@ u32 COalAudioBufferKeeper::GetBuffer()
                        : is16Bit ? AL_FORMAT_MONO16
                                  : AL_FORMAT_MONO8;
     m_Oal.alBufferData(m_Buffer, format, samples.data(), s32(samples.size()), s32(file.SamplesPerSec));
-    HasAlFailed(m_Oal, "alBufferData");
+    LogAlError(m_Oal, "alBufferData");
     return m_Buffer;
 }
 

@@ -26,7 +26,7 @@ class COalAudioPort : public CAudioPort {
 protected:
     std::unique_ptr<CAudioVoice> CreateVoice(CAudioSound& sound) override;
     CMwNodRef<CAudioBufferKeeper> CreateKeeper(CPlugFileSnd& file) override;
-    u32 GetSourceCount() const override { return Manager_MonoSources; }
+    u32 GetMaxHeardSounds() const override { return Manager_MonoSources; }
     void UpdateEnvironment(const CPlugAudioEnvironment* environment, float seconds) override;
     void SetRendersInSteps(bool inSteps) override;
     void Render(u32 ms) override;

@@ -12,7 +12,7 @@ class CControlColorChooser : public CControlFrame {
     enum class EStyleType : u32 { HueSlider, SLSquare };
     enum class EPart { All, Gradient, Cursor };
     // Gets the new colour, and whether the same drag has changed it before.
-    using CListener = SMwBound<void, GmColor, bool>;
+    using CListener = SMwBoundMethod<void, GmColor, bool>;
 
     CControlColorChooser();
     ~CControlColorChooser() override;

@@ -11,7 +11,7 @@ static double ColourScript(u32 length)
         text += U"declare CMwNod Nod = CGameThing_" + std::u32string(text.size() % 7, U'x') + U"(12, \"text\");\n";
     const CControlScriptEditor::CTextFormatter formatter;
     std::vector<CControlTextEdition::SRun> runs;
-    return ProcessorTime([&] { formatter.Format(text, nullptr, &runs); });
+    return MeasureProcessorTime([&] { formatter.Format(text, nullptr, &runs); });
 }
 
 // Draws a time line with one block of `count` keys, of which a hundred are in view.
@@ -38,7 +38,7 @@ static double DrawKeys(u32 count)
     keys.Count = count;
     const CMwNodRef<CControlTimeLine2> line = CreateControl<CControlTimeLine2>();
     line->SetIo(&keys);
-    return ProcessorTime([&] {
+    return MeasureProcessorTime([&] {
         for (u32 i = 0; i < 1000; ++i) line->Draw();
     });
 }

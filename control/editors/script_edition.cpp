@@ -5,7 +5,7 @@
 std::unique_ptr<CControlTextEdition> NewScriptEdition(CControlBase& control, CControlTextEdition::SParams params)
 {
     const SControlTextLook look = control.GetStyleOrDefault().GetTextLook(ETextMode::Editable);
-    params.MaxLines = 0;
+    params.MaxLineFeeds = 0;
     params.Font = look.Font;
     params.Size = { look.Height, look.RatioXY };
     params.Wrap = CControlTextEdition::EWrap::Anywhere;
@@ -20,6 +20,6 @@ void FitScriptEdition(CControlBase& control, CControlTextEdition& edition)
     // Called only because it sets Box if the control has no size yet. The result is empty for hidden controls.
     control.ComputeBox();
     const float rowHeight = control.GetStyleOrDefault().GetTextLook(ETextMode::Editable).Height;
-    edition.SetVisibleLines(CControlTextEdition::CountLines(control.Box, rowHeight));
+    edition.SetVisibleLines(CControlTextEdition::CountFittingLines(control.Box, rowHeight));
     edition.SetArea(control.Box);
 }

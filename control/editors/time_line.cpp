@@ -271,7 +271,7 @@ void CControlTimeLine2::End()
 {
     if (std::exchange(m_Action, kIdle) == kIdle) return;
     IsFocusCaptured = false;
-    m_Moved.clear();
+    m_KeysAtPress.clear();
 }
 
 void CControlTimeLine2::OnFocusLost()
@@ -382,7 +382,7 @@ void CControlTimeLine2::OnPress(GmVec2 pointer)
     if (IsInputHeld(Input("_LMenu")) && hit.Kind != kKey) return EditRange(GetTimeAt(pointer.x));
     BeginDrag(pointer, hit);
     if (hit.Kind == kTimeCursor) return;
-    if (!m_IsRangeMoved) ClearRange();
+    if (!m_DragsRange) ClearRange();
     Select(hit.Element);
     if (hit.Kind == kRuler) MoveTime(GetTimeAt(pointer.x));
 }
@@ -390,7 +390,7 @@ void CControlTimeLine2::OnPress(GmVec2 pointer)
 void CControlTimeLine2::BeginDrag(GmVec2 pointer, const SHit& hit)
 {
     m_Pressed = hit;
-    m_IsRangeMoved = false;
+    m_DragsRange = false;
     if (hit.Kind == kNothing || !CanMove(hit.Element)) return;
     Begin(kDragging, pointer);
     SIo* const io = GetIo();
@@ -409,16 +409,16 @@ void CControlTimeLine2::BeginDrag(GmVec2 pointer, const SHit& hit)
 void CControlTimeLine2::GatherKeysInRange()
 {
     SIo& io = *GetIo();
-    m_IsRangeMoved = true;
+    m_DragsRange = true;
     for (u32 track = 0; track < io.GetTrackCount(); ++track)
         for (u32 block = 0; CanMove({ s32(track) }) && block < io.GetBlockCount(track); ++block)
             for (u32 key = 0; key < io.GetKeyCount(track, block); ++key)
                 if (const float time = io.GetKeyTime(track, block, key); IsInRange(time))
-                    m_Moved.push_back({ { s32(track), s32(block), s32(key) }, time });
-    const auto [first, last] = std::ranges::minmax_element(m_Moved, {}, &SKeyTime::Time);
-    m_MovedLimits = { first->Time, last->Time };
-    m_RangeStart = m_MovedLimits.Min;
-    m_RangeEnd = m_MovedLimits.Max;
+                    m_KeysAtPress.push_back({ { s32(track), s32(block), s32(key) }, time });
+    const auto [first, last] = std::ranges::minmax_element(m_KeysAtPress, {}, &SKeyTime::Time);
+    m_ScaleLimits = { first->Time, last->Time };
+    m_RangeStart = m_ScaleLimits.Min;
+    m_RangeEnd = m_ScaleLimits.Max;
 }
 
 void CControlTimeLine2::GatherSiblings(const SElement& element)
@@ -426,8 +426,8 @@ void CControlTimeLine2::GatherSiblings(const SElement& element)
     SIo& io = *GetIo();
     const u32 track = u32(element.Track), block = u32(element.Block);
     for (u32 key = 0; key < io.GetKeyCount(track, block); ++key)
-        m_Moved.push_back({ { element.Track, element.Block, s32(key) }, io.GetKeyTime(track, block, key) });
-    m_MovedLimits = { io.GetBlockStart(track, block), io.GetBlockEnd(track, block) };
+        m_KeysAtPress.push_back({ { element.Track, element.Block, s32(key) }, io.GetKeyTime(track, block, key) });
+    m_ScaleLimits = { io.GetBlockStart(track, block), io.GetBlockEnd(track, block) };
 }
 
 void CControlTimeLine2::DragTo(GmVec2 pointer, bool isScaling)
@@ -463,18 +463,18 @@ CControlTimeLine2::SLimits CControlTimeLine2::GetDragLimits(bool isScaling) cons
 {
     const SElement& pressed = m_Pressed.Element;
     SLimits limits = GetKeyLimits(pressed);
-    if (!isScaling && !m_IsRangeMoved) return limits;
-    const auto found = std::ranges::find(m_Moved, pressed, &SKeyTime::Element);
+    if (!isScaling && !m_DragsRange) return limits;
+    const auto found = std::ranges::find(m_KeysAtPress, pressed, &SKeyTime::Element);
     const auto isBeside = [&](const SKeyTime& each) {
         return each.Element.Track == pressed.Track && each.Element.Block == pressed.Block && Has(each.Element);
     };
     auto first = found, last = found;
-    while (first != m_Moved.begin() && isBeside(first[-1])) --first;
-    while (last + 1 != m_Moved.end() && isBeside(last[1])) ++last;
+    while (first != m_KeysAtPress.begin() && isBeside(first[-1])) --first;
+    while (last + 1 != m_KeysAtPress.end() && isBeside(last[1])) ++last;
     if (first != found)
-        limits.Min = isScaling ? m_MovedLimits.Min : GetKeyLimits(first->Element).Min + found->Time - first->Time;
+        limits.Min = isScaling ? m_ScaleLimits.Min : GetKeyLimits(first->Element).Min + found->Time - first->Time;
     if (last != found)
-        limits.Max = isScaling ? m_MovedLimits.Max : GetKeyLimits(last->Element).Max + found->Time - last->Time;
+        limits.Max = isScaling ? m_ScaleLimits.Max : GetKeyLimits(last->Element).Max + found->Time - last->Time;
     return limits;
 }
 
@@ -486,19 +486,19 @@ void CControlTimeLine2::DragKey(float wanted, bool isScaling)
     const float time = ClampToView(wanted, GetDragLimits(isScaling)), from = m_PressedTime;
     std::vector<SKeyTime> moves;
     SLimits range = { time, time };
-    for (const auto& [key, before] : m_Moved) {
+    for (const auto& [key, before] : m_KeysAtPress) {
         const bool isPressed = key == pressed;
-        if (!isPressed && (m_IsRangeMoved ? isScaling && before == from : !isScaling)) continue;
+        if (!isPressed && (m_DragsRange ? isScaling && before == from : !isScaling)) continue;
         float after = before + time - from;
         if (isScaling && !isPressed) {
             const bool isBefore = before < from || (before == from && key.Key < pressed.Key);
-            const float limit = isBefore ? m_MovedLimits.Min : m_MovedLimits.Max;
+            const float limit = isBefore ? m_ScaleLimits.Min : m_ScaleLimits.Max;
             after = from == limit ? before : limit + (time - limit) / (from - limit) * (before - limit);
         }
         moves.push_back({ key, isPressed ? time : after });
         range = { std::min(range.Min, after), std::max(range.Max, after) };
     }
-    if (m_IsRangeMoved) {
+    if (m_DragsRange) {
         m_RangeStart = range.Min;
         m_RangeEnd = range.Max;
     }

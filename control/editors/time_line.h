@@ -50,8 +50,8 @@ class CControlTimeLine2 : public CControlBase {
     void SetSelection(const SElement& element) { m_Selected = element; }
     bool GetSelectedRange(float* start, float* end) const; // returns false if there is no range of times
     void SetTrackLook(u32 count, float height, GmVec2 keySize, GmVec2 markedKeySize);
-    void SetCompactLook();                                // shows a single track
-    void SetFirstTrack(u32 track) { TrackStart = track; } // sets the first track that is shown
+    void SetCompactLook();                                     // shows a single track
+    void SetFirstShownTrack(u32 track) { TrackStart = track; } // sets the first track that is shown
     void FitTimeRange();
     void ScrollToTime(float time);
     void EnableZoom(bool isEnabled) { m_IsZoomEnabled = isEnabled; }
@@ -170,10 +170,10 @@ private:
     float m_PressPointerTime = 0, m_PressStart = 0, m_PressSpan = 1;
     u32 m_PressClock = 0;
     SHit m_Pressed;
-    float m_PressedTime = 0;       // the time at which the pressed element stood when it was pressed
-    std::vector<SKeyTime> m_Moved; // the pressed key, and the keys of its range or block that may move with it
-    SLimits m_MovedLimits{ 0, 0 }; // the times between which the keys in `m_Moved` are scaled
-    bool m_IsRangeMoved = false;
+    float m_PressedTime = 0;             // the time at which the pressed element stood when it was pressed
+    std::vector<SKeyTime> m_KeysAtPress; // the pressed key, and the keys of its range or block that may move with it
+    SLimits m_ScaleLimits{ 0, 0 };       // the times between which the keys in `m_KeysAtPress` are scaled
+    bool m_DragsRange = false;
 
     std::array<CMwNodRef<CPlugTree>, 4> m_Trees;
     std::vector<SHitArea> m_HitAreas; // the areas that the pointer can hit, as they were last drawn

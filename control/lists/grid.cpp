@@ -62,7 +62,7 @@ void CControlGrid::OnArchiveRead()
 {
     CControlContainer::OnArchiveRead();
     m_OwnBox = Box;
-    SetSquares();
+    ApplySquares();
 }
 
 // Squares: the column and the row of each child. Files and texts can set them to any numbers.
@@ -91,7 +91,7 @@ CFastString CControlGrid::GetSquareText(u32 index) const
     return std::fabs(depth) > 1e-5f ? Format("%u,%u,%g", column, row, depth) : Format("%u,%u", column, row);
 }
 
-void CControlGrid::SetSquares()
+void CControlGrid::ApplySquares()
 {
     for (u32 i = 0; i < ChildsSquares.size(); ++i) ChildsSquaresParam[i] = GetSquareText(i);
     ForceColumnsWidths.resize(GetGridSize().Column, kAutomatic);
@@ -111,7 +111,7 @@ void CControlGrid::OnSquareTextsWritten(const CFastArray<CFastString>& texts)
         ChildsSquares[i] = { values[0], values[1] };
         m_Places[i].Depth = values[2];
     }
-    SetSquares();
+    ApplySquares();
 }
 
 void CControlGrid::SetChildSquare(u32 index, u32 column, u32 row)

@@ -58,9 +58,9 @@ private:
     void InsertSquare(u32 index, const GmVec3& square);
     void MakeRoomFor(u32 column);
     void DropEmptyColumns(u32 column);
-    void SetSquares();
+    void ApplySquares();
     CFastString GetSquareText(u32 index) const;
-    void OnSquaresWritten(const CFastArray<GmVec2>&) { SetSquares(); }
+    void OnSquaresWritten(const CFastArray<GmVec2>&) { ApplySquares(); }
     void OnSquareTextsWritten(const CFastArray<CFastString>& texts);
     void SetPageMember(u32 page) { SetCurrentPage(page); }
 

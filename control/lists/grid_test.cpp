@@ -157,7 +157,7 @@ TEST_F(ControlGrids, TakeSquaresAsTexts)
     const CAllocations allocations;
     ASSERT_EQ(Grid->ParamSetByPath(path, &far), kParamDone);
     Grid->Draw();
-    EXPECT_LT(allocations.GetBytes(), 1u << 20);
+    EXPECT_LT(allocations.GetRequestedBytes(), 1u << 20);
     EXPECT_EQ(Grid->FindChildAt(0xFFFF, 0xFFFF), 0u);
 }
 

@@ -351,7 +351,7 @@ bool CControlList::OnInputEvent(const SInputValue& event)
 
 void CControlList::OnLineClicked()
 {
-    if (const CMwNodRef<CMwCmd> command = GetCommand(kCommandFree)) command->Run();
+    if (const CMwNodRef<CMwCmd> command = GetCommand(kCommandLineClicked)) command->Run();
 }
 
 // Drawing.

@@ -319,7 +319,7 @@ TEST(ControlListFiles, AreAsLargeInMemoryAsOnDisk)
     const CMwNodRef<CControlList> list = new CControlList;
     const CAllocations allocations;
     ASSERT_TRUE(Load(*list, file));
-    EXPECT_LT(allocations.GetBytes(), 10'000u);
+    EXPECT_LT(allocations.GetRequestedBytes(), 10'000u);
 }
 
 TEST(ControlListFiles, Rows)

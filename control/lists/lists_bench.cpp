@@ -40,7 +40,7 @@ static double RefreshList(u32 rowCount)
     list.Control->SetNbLinesPerPage(20);
     list.Control->BindMember(owner.Get(), "Rows");
     list.Control->Draw();
-    return ProcessorTime([&] {
+    return MeasureProcessorTime([&] {
         for (u32 i = 0; i < 200; ++i) list.Control->Draw();
     });
 }
@@ -54,7 +54,7 @@ static void Fill(CControlListCard& list, u32 cardCount)
 static double FillPages(u32 cardCount)
 {
     const SInScene<CControlListCard> list;
-    return ProcessorTime([&] {
+    return MeasureProcessorTime([&] {
         for (u32 i = 0; i < 200; ++i) Fill(*list.Control, cardCount);
     });
 }
@@ -67,7 +67,7 @@ static double TurnPages(u32 cardCount)
         for (u32 i = 0; i < count; ++i) list.Control->SetCurrentPage(i % 20);
     };
     turn(20);
-    return ProcessorTime([&] { turn(2000); });
+    return MeasureProcessorTime([&] { turn(2000); });
 }
 
 struct SGridOfQuads : SInScene<CControlGrid> {

@@ -197,10 +197,10 @@ void CControlCredit::Place()
     if (const GmBoxAligned box = m_Column->ComputeBox(); !box.IsEmpty()) {
         GmIso4 location;
         if (GetParent()) GetParent()->GetChildRelativeLocation(&location, *this);
-        m_Distance = box.HalfDiag.y + 0.75f - box.Center.y - location.Transl.y;
+        m_FullDistance = box.HalfDiag.y + 0.75f - box.Center.y - location.Transl.y;
     }
     const float way = Speed > 0 ? LocalTimer * Speed : 0;
-    IsFinished = Speed > 0 && m_Distance > 0 && way >= m_Distance;
-    ChildsRelativeLocations[index].Transl.y = std::min(way, std::max(m_Distance, 0.f));
+    IsFinished = Speed > 0 && m_FullDistance > 0 && way >= m_FullDistance;
+    ChildsRelativeLocations[index].Transl.y = std::min(way, std::max(m_FullDistance, 0.f));
     UpdateChildren();
 }

@@ -54,6 +54,6 @@ private:
     float LocalTimer = 0;
     std::vector<std::vector<SLine>> m_Blocks;
     CMwNodRef<CControlFrame> m_Column;
-    float m_Distance = 0; // how far the column moves until its last line has left
+    float m_FullDistance = 0; // how far the column moves until its last line has left
     CMwNodRef<CMwCmdFastCall> m_MoveCommand;
 };

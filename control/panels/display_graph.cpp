@@ -47,9 +47,9 @@ EMwParamResult CControlDisplayGraph::AddAutoVal(CMwNod* nod, const CFastString& 
         MwMethodErrorText = "Parameter is not a CMwNod.";
         return kParamFailed;
     }
-    SValue value = { style, ToArgb(color), nod, {}, min, max, m_Rows - 1, m_Rows - 1 };
+    SCurve value = { style, ToArgb(color), nod, {}, min, max, m_Rows - 1, m_Rows - 1 };
     value.Path.SetFromText(*nod, member);
-    m_Values.push_back(std::move(value));
+    m_Curves.push_back(std::move(value));
     return kParamDone;
 }
 
@@ -81,7 +81,7 @@ static bool ReadNumber(CMwNod& nod, const SMwMemberPath& path, double* number)
     return true;
 }
 
-u32 CControlDisplayGraph::Sample(const SValue& value) const
+u32 CControlDisplayGraph::Sample(const SCurve& value) const
 {
     double number;
     if (!value.Nod.Get() || !ReadNumber(*value.Nod.Get(), value.Path, &number)) return 0;
@@ -95,10 +95,10 @@ void CControlDisplayGraph::UpdateFromBoundValue()
     if (!m_Image) return;
     // The difference is unsigned, because the clock may have wrapped around.
     const u32 now = CMwCmdBufferCore::s_Instance->GetComputerTime();
-    if (Period == 0 || m_NextTick - now < std::max(Period, 2u)) return;
-    const u64 count = Period == 1 ? 1 : (u64(now - m_NextTick) + Period - 1) / Period;
-    m_NextTick = Period == 1 ? now + 1 : u32(m_NextTick + count * Period);
-    for (SValue& value : m_Values) value.Row = Sample(value);
+    if (Period == 0 || m_NextColumnTime - now < std::max(Period, 2u)) return;
+    const u64 count = Period == 1 ? 1 : (u64(now - m_NextColumnTime) + Period - 1) / Period;
+    m_NextColumnTime = Period == 1 ? now + 1 : u32(m_NextColumnTime + count * Period);
+    for (SCurve& value : m_Curves) value.Row = Sample(value);
     AddColumns(count);
 }
 
@@ -125,7 +125,7 @@ void CControlDisplayGraph::WriteColumn()
         const u32 row = u32(float(last) * constant.Level);
         fill(row, row, constant.Color);
     }
-    for (SValue& value : m_Values) {
+    for (SCurve& value : m_Curves) {
         const u32 row = value.Row, before = std::exchange(value.PreviousRow, row);
         if (value.Style == kPoint || (value.Style == kLine && before == row))
             fill(row, row, value.Color);
@@ -178,7 +178,7 @@ void CControlDisplayGraph::Build(CPlugTree& drawTree)
     m_Tree = new CPlugTree;
     m_Tree->SetVisual(quad.Get(), shader.Get());
     drawTree.AddChild(m_Tree.Get());
-    m_Column = m_NextTick = 0;
+    m_Column = m_NextColumnTime = 0;
     PlaceImage();
 }
 

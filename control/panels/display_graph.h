@@ -38,7 +38,7 @@ class CControlDisplayGraph : public CControlBase {
     bool PointFiltering = false;
 
 private:
-    struct SValue {
+    struct SCurve {
         u32 Style, Color;
         CMwNodLink<CMwNod> Nod;
         SMwMemberPath Path;
@@ -50,14 +50,14 @@ private:
         u32 Color;
     };
     void Build(CPlugTree& drawTree);
-    u32 Sample(const SValue& value) const;
+    u32 Sample(const SCurve& value) const;
     void AddColumns(u64 count);
     void WriteColumn();
     void PlaceImage();
 
     u32 m_Rows = 256, m_Columns = 256;
-    u32 m_Column = 0, m_NextTick = 0;
-    std::vector<SValue> m_Values;
+    u32 m_Column = 0, m_NextColumnTime = 0;
+    std::vector<SCurve> m_Curves;
     std::vector<SConstant> m_Constants;
     CMwNodRef<CPlugTree> m_Tree;
     CMwNodRef<CPlugBitmap> m_Bitmap;

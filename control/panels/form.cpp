@@ -86,7 +86,7 @@ void CControlForm::UpdateChildren()
 
 // The control under the pointer.
 
-CControlBase* CControlForm::FindChildOf(const CPlugTree* part) const
+CControlBase* CControlForm::FindChildDrawnInto(const CPlugTree* part) const
 {
     for (; part; part = part->GetParent())
         for (const CMwNodRef<CControlBase>& child : Childs)
@@ -97,7 +97,7 @@ CControlBase* CControlForm::FindChildOf(const CPlugTree* part) const
 void CControlForm::OnPickMove(const SScenePickInfo& info)
 {
     if (!info.HasPointerMoved) return;
-    const CMwNodRef<CControlBase> child = FindChildOf(info.Pick.Tree.Get());
+    const CMwNodRef<CControlBase> child = FindChildDrawnInto(info.Pick.Tree.Get());
     FocusControl(child ? *child : *this, true);
 }
 
@@ -105,7 +105,7 @@ void CControlForm::SetHoveredTree(CPlugTree* tree)
 {
     const auto held = Hold(this);
     const CMwNodRef<CPlugTree> heldTree = tree;
-    const CMwNodRef<CControlBase> child = FindChildOf(tree);
+    const CMwNodRef<CControlBase> child = FindChildDrawnInto(tree);
     if (child && child->HasFocus())
         child->SetHoveredTree(tree);
     else
@@ -118,6 +118,7 @@ bool CControlForm::OnInputEvent(const SInputValue& event)
     const bool isPress = AsClick(event).Input == Input("_MouseButLeft") && event.Value != 0;
     const CScenePickerManager* const picker = CSceneEngine::FindPickerManager();
     if (isPress && picker && HasFocus() && GetDeepestFocused() == this)
-        if (const CMwNodRef<CControlBase> child = FindChildOf(picker->Picker->Result.Tree.Get())) FocusControl(*child);
+        if (const CMwNodRef<CControlBase> child = FindChildDrawnInto(picker->Picker->Result.Tree.Get()))
+            FocusControl(*child);
     return CControlContainer::OnInputEvent(event);
 }

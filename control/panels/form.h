@@ -34,7 +34,7 @@ private:
         CMwId Name; // the name that the tree had when it was found
     };
     CPlugTree* FindPart(CPlugTree& model, CMwId id);
-    CControlBase* FindChildOf(const CPlugTree* part) const;
+    CControlBase* FindChildDrawnInto(const CPlugTree* part) const;
 
     std::unordered_map<u32, SPart> m_Parts; // by the controls' ids
 };

@@ -58,7 +58,7 @@ void CControlMediaPlayer::SetMediaFromData(CSystemData* data)
 }
 
 // Asks for the file again each second, because its download may have failed or been cancelled.
-void CControlMediaPlayer::AskAgain()
+void CControlMediaPlayer::RequestFileAgain()
 {
     constexpr u32 kPatience = 1000; // ms: the least time between two requests
     const u32 now = MwGetTime(EMwClock::Computer);
@@ -66,7 +66,7 @@ void CControlMediaPlayer::AskAgain()
     m_AskTime = now;
     if (!m_Awaited->NeedsDownload()) return void(m_Awaited = nullptr);
     m_Awaited->GetFid(nullptr, nullptr, ClassIdOf<CPlugFile>);
-    m_Button->SetIsVisible(m_Awaited->IsDownloadPending()); // the button's icon says that the file is coming
+    m_Button->SetIsVisible(m_Awaited->IsDownloading()); // the button's icon says that the file is coming
 }
 
 void CControlMediaPlayer::OnFidReplaced(CSystemFid& old, CSystemFid& fid)
@@ -214,7 +214,7 @@ void CControlMediaPlayer::End(bool rewinds)
 
 void CControlMediaPlayer::Update()
 {
-    if (m_Awaited) AskAgain();
+    if (m_Awaited) RequestFileAgain();
     const CAudioSound* const sound = m_Sound.Get();
     if (sound ? !sound->IsActuallyPlaying() : !MediaVideo || MediaVideo->IsFinished()) Pause();
     if (!m_IsPlaying && !m_Awaited) m_UpdateCommand->Stop();

@@ -45,7 +45,7 @@ private:
     void DestroySound();
     void End(bool rewinds);
     void Update();
-    void AskAgain();
+    void RequestFileAgain();
 
     CMwNodRef<CPlugFileVideo> MediaVideo;
     CMwNodRef<CPlugFileSnd> MediaAudio;

@@ -62,7 +62,7 @@ void CControlUiDockable::StepDocking()
     Draw();
 }
 
-void CControlUiDockable::SetDocking(CFuncTree& motion)
+void CControlUiDockable::SetDockMotion(CFuncTree& motion)
 {
     m_MotionState = nullptr;
     if (CPlugTree* tree = GetDisplayTree(*this)) tree->FuncTree = &motion;
@@ -70,12 +70,12 @@ void CControlUiDockable::SetDocking(CFuncTree& motion)
 
 void CControlUiDockable::CreateRotate(const GmVec3& axis, float minAngle, float maxAngle)
 {
-    SetDocking(*NewDrivenRotate(axis, minAngle, maxAngle));
+    SetDockMotion(*NewDrivenRotate(axis, minAngle, maxAngle));
 }
 
 void CControlUiDockable::CreateTranslate(const GmVec3& startPoint, const GmVec3& endPoint)
 {
-    SetDocking(*NewDrivenTranslate(startPoint, endPoint));
+    SetDockMotion(*NewDrivenTranslate(startPoint, endPoint));
 }
 
 // The screens, of which one is shown at a time.

@@ -37,7 +37,7 @@ private:
     bool GetIsOpened() const { return !IsClosed; }
     void SetIsOpened(bool isOpened) { SetIsClosed(!isOpened); }
     EMwParamResult AddScreenByScript(CControlBase*& screen, const CFastString& id);
-    void SetDocking(CFuncTree& motion);
+    void SetDockMotion(CFuncTree& motion);
     void StepDocking();
 
     CFastBuffer<CMwNodLink<CControlForm>> Screens;

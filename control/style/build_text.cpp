@@ -152,7 +152,7 @@ void CControlStyle::BuildTextWithIcon(CMwNodRef<CPlugTree>* tree, CControlBase& 
     const GmVec2 size = hasBox ? GmVec2{ 2 * text.Box.HalfDiag.x, 2 * text.Box.HalfDiag.y } : usual;
     CMwNodRef<CPlugTree> picture;
     if (icons && icons->CreateValueQuad(&picture, icon.IsButton ? PickIconState(*icons, icon.State) : icon.State,
-                                        { .Size = size, .Skew = GetLean(), .Cell = icon.SubIcon },
+                                        { .Size = size, .Skew = GetQuadSkew(), .Cell = icon.SubIcon },
                                         icon.IconId.IsAssigned() ? icon.IconId : ButtonDefaultIconId)) {
         if (!icon.KeepPlacement) {
             GmIso4 location = picture->Flags.UseLocation ? picture->Location : GmIso4();

@@ -27,7 +27,8 @@ void CControlEffect::ModulateTreeColors(CControlBase& control, const SParamEffec
         const std::vector<CPlugTree*> from = source->GetHierarchy(), to = copy->GetHierarchy();
         for (size_t i = 0; i < std::min(from.size(), to.size()); ++i) {
             CPlugVisual *const drawn = from[i]->Visual.Get(), *const shown = to[i]->Visual.Get();
-            if (!drawn || !shown || drawn == shown || drawn->GetRecordCount() != shown->GetRecordCount()) continue;
+            if (!drawn || !shown || drawn == shown || drawn->GetOwnVertexCount() != shown->GetOwnVertexCount())
+                continue;
             const GmIso4 place = from[i]->GetLocationToAncestor();
             auto *const drawn2d = NodAs<CPlugVisual2D>(drawn), *const shown2d = NodAs<CPlugVisual2D>(shown);
             if (drawn2d && shown2d) {

@@ -69,7 +69,7 @@ u32 CControlEffectMaster::GetEventCount() const
 
 static bool IsLoopingKind(u32 event) { return event == kEffectSleeping || event >= kEffectSpecial; }
 
-CControlEffectState::CControlEffectState(CControlBase& control, CControlEffectMaster& master, bool hasCommand)
+CControlEffectState::CControlEffectState(CControlBase& control, CControlEffectMaster& master, bool runsByItself)
     : m_Control(control), m_Master(&master), m_Tree(new CPlugTree)
 {
     m_EffectByEvent.resize(master.GetEventCount());
@@ -77,7 +77,7 @@ CControlEffectState::CControlEffectState(CControlBase& control, CControlEffectMa
         CControlEffect* const effect = master.EffectByEvent(event);
         if (effect && effect->AcceptsControl(control)) m_EffectByEvent[event] = { effect, effect->NewParam(control) };
     }
-    if (!hasCommand) return;
+    if (!runsByItself) return;
     m_Command = new CMwCmdFastCall(MwBind<&CControlBase::UpdateEffect>(control));
     m_Command->SelectBuffer(kMomentTrees);
     m_Command->Start();
@@ -117,7 +117,7 @@ std::vector<u32> CControlEffectState::GetQueue() const
     return events;
 }
 
-bool CControlEffectState::PostEvent(u32 event, bool isCounted)
+bool CControlEffectState::PostEvent(u32 event, bool lowersPendingCount)
 {
     const auto held = shared_from_this();
     const bool hasEffect = m_Master->EffectByEvent(event);
@@ -128,7 +128,7 @@ bool CControlEffectState::PostEvent(u32 event, bool isCounted)
     if (std::ranges::count(m_Queue, event, &SQueued::Event)) return false;
     // The hiding effect is refused while Update does not run the queue, because it would never end.
     if (event == kEffectHiding && (!m_Command || m_Event == kEffectManaged)) return false;
-    m_IsGone = false;
+    m_IsHiddenWithMenu = false;
     if (event >= kEffectFocusGained && event <= kEffectHiding) {
         // Removes the opposite event, such as kEffectShowing for kEffectHiding, if it still waits.
         bool isCancelled = Unqueue(((event - 1) ^ 1) + 1);
@@ -140,7 +140,7 @@ bool CControlEffectState::PostEvent(u32 event, bool isCounted)
     m_Queue.push_back({ event, MwGetTime(EMwClock::Computer) });
     if (event == kEffectHiding && hasEffect) {
         m_HasHide = true;
-        if (isCounted) m_HideRoot.SetNod(&m_Control.GetRoot());
+        if (lowersPendingCount) m_HideRoot.SetNod(&m_Control.GetRoot());
     }
     if (m_Queue.back().Event != kEffectSleeping) Unqueue(kEffectSleeping);
     if (event == kEffectHiding && hasEffect) UnfocusGone(m_Control); // nobody can use a control that goes away
@@ -155,7 +155,7 @@ void CControlEffectState::CompleteHide()
     if (m_Control.MustHide())
         m_Control.UpdateVisibility(true);
     else
-        m_IsGone = bool(m_HideRoot);
+        m_IsHiddenWithMenu = bool(m_HideRoot);
     auto* const root = NodAs<CControlContainer>(m_HideRoot.Nod());
     m_HideRoot.SetNod(nullptr);
     if (root && root->PendingCount > 0) --root->PendingCount;
@@ -165,7 +165,7 @@ void CControlEffectState::CompleteHide()
 void CControlEffectState::CancelHide()
 {
     CompleteHide();
-    m_IsGone = false;
+    m_IsHiddenWithMenu = false;
 }
 
 void CControlEffectState::StepQueue()
@@ -201,7 +201,7 @@ void CControlEffectState::ChooseNext(bool isFocused)
     const u32 former = std::exchange(m_Event, event);
     if (isQueued) m_Queue.erase(m_Queue.begin());
     if (former == kEffectHiding && event != kEffectShowing && event != kEffectHiding) CompleteHide();
-    const bool isStill = !isQueued && (m_Control.IsHidden() || m_IsGone);
+    const bool isStill = !isQueued && (m_Control.IsHidden() || m_IsHiddenWithMenu);
     if (isStill || !m_Master->EffectByEvent(event)) return StopCurrent();
     if (event == kEffectShowing && !m_Master->ShowActivated) return;
     // If hiding has no effect to show, CompleteHide is called when the next event is chosen, unless that shows the
@@ -293,7 +293,7 @@ static bool Refresh(const CPlugTree& source, CPlugTree& copy)
     if (source.Visual) {
         const auto* const drawn = NodAs<CPlugVisual2D>(source.Visual.Get());
         auto* const shown = NodAs<CPlugVisual2D>(copy.Visual.Get());
-        if (!drawn || !shown || drawn->GetRecordCount() != shown->GetRecordCount()) return false;
+        if (!drawn || !shown || drawn->GetOwnVertexCount() != shown->GetOwnVertexCount()) return false;
         std::ranges::copy(drawn->GetVertexArray(), shown->GetVertexArray().begin());
         const auto uvs = drawn->FindVertexData<GmVec2>(TexCoordUsage(0));
         const auto copied = shown->FindVertexData<GmVec2>(TexCoordUsage(0));

@@ -20,13 +20,13 @@ class CControlEffectMaster : public CMwNod {
 // The effects of one control: what waits, what runs, and the copies of its trees on which it runs.
 class CControlEffectState : public std::enable_shared_from_this<CControlEffectState> {
 public:
-    // Unless `hasCommand` is set, the owner must call RunManagedEffect in each frame.
-    CControlEffectState(CControlBase& control, CControlEffectMaster& master, bool hasCommand = true);
+    // Unless `runsByItself` is set, the owner must call RunManagedEffect in each frame.
+    CControlEffectState(CControlBase& control, CControlEffectMaster& master, bool runsByItself = true);
     ~CControlEffectState();
 
-    // Returns true if the event has an effect, which now waits for its turn. If `isCounted`, a hide lowers the
+    // Returns true if the event has an effect, which now waits for its turn. If `lowersPendingCount`, a hide lowers the
     // `PendingCount` of the root once, however the hide ends.
-    bool PostEvent(u32 event, bool isCounted = true);
+    bool PostEvent(u32 event, bool lowersPendingCount = true);
     void Update();
     bool StartEffect(u32 event, u32 startTime, bool isLooping);
     bool RunManagedEffect(float seconds); // returns true when the effect has ended
@@ -75,7 +75,8 @@ private:
     u32 m_StartTime = 0; // in ms; 0: the first frame sets it
     bool m_HasHide = false;
     CMwNodLink<CMwNod> m_HideRoot; // the root that counts the hide in its PendingCount; null if none does
-    bool m_IsGone = false;         // hidden together with its menu, which is about to go: no idle effect shows it again
+    bool m_IsHiddenWithMenu =
+        false; // hidden together with its menu, which is about to go: no idle effect shows it again
     const CMwNodRef<CPlugTree> m_Tree;
     std::vector<SCopy> m_Copies;
     bool m_AreTreesDirty = true;

@@ -53,7 +53,7 @@ void CControlStyle::BuildFocusArea(CMwNodRef<CPlugTree>* tree, CControlBase& con
         CMwNodRef<CPlugVisualQuads2D> quads = NodAs<CPlugVisualQuads2D>((*tree)->Visual.Get());
         if (!quads) quads = new CPlugVisualQuads2D;
         quads->SetQuadCount(1);
-        quads->SetQuad(0, { box.Center.x, box.Center.y }, size, { 1, 1, 1, 1 }, GetLean());
+        quads->SetQuad(0, { box.Center.x, box.Center.y }, size, { 1, 1, 1, 1 }, GetQuadSkew());
         if (quads->GetTexCoordLayerCount() == 0) quads->AddTexCoordLayer();
         const auto texCoords = quads->FindVertexData<GmVec2>(TexCoordUsage(0));
         for (u32 corner = 0; corner < 4; ++corner) texCoords[corner] = { float(corner / 2), float(corner % 2) };

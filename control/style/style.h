@@ -127,7 +127,7 @@ class CControlStyle : public CPlug, public SControlStyleValues {
     SControlTextLook GetTextLook(ETextMode mode) const;
     SControlTextLook GetTextLook(ETextMode mode, const CControlStyleSheet* sheet) const;
     void CopyLabelTextAttributes();
-    float GetLean() const { return -2 * Skew; } // returns Skew in the form that quads take
+    float GetQuadSkew() const { return -2 * Skew; } // returns Skew in the form that quads take
 
     // The Build functions make what controls draw: control/style/build_text.cpp and focus_area.cpp. `*tree` may be
     // null.

@@ -46,7 +46,7 @@ void CControlTextEdition::SetText(std::u16string_view text)
     std::erase(m_Text, U'\r');
     m_Text += U'\n';
     m_View = {};
-    m_SetText = m_Text;
+    m_OriginalText = m_Text;
     m_IsDragging = false;
     m_Steps.clear();
     m_Step = 0;
@@ -209,16 +209,16 @@ static char32_t ToNumberCharacter(char32_t c)
 
 bool CControlTextEdition::IsAllowed(char32_t c) const
 {
-    if (c < 9 || (c > 10 && c < 32) || c == 127 || c == 145 || (c == U'\n' && m_Params.MaxLines < 0)) return false;
+    if (c < 9 || (c > 10 && c < 32) || c == 127 || c == 145 || (c == U'\n' && m_Params.MaxLineFeeds < 0)) return false;
     if (m_Params.IsAscii && c >= 128) return false;
     const std::string_view allowed = m_Params.AllowedCharacters;
     return allowed.empty() || (c < 128 && allowed.find(char(c)) != allowed.npos);
 }
 
-// Begins an undo step. Letters or blanks that follow each other share one, unless `isForced`.
-void CControlTextEdition::BeginEdit(bool isForced, bool isBlank)
+// Begins an undo step. Letters or blanks that follow each other share one, unless `isOwnStep`.
+void CControlTextEdition::BeginEdit(bool isOwnStep, bool isBlank)
 {
-    if (isForced || isBlank != m_View.LastWasBlank || m_Step < m_Steps.size() || m_Steps.empty()) PushUndo();
+    if (isOwnStep || isBlank != m_View.LastWasBlank || m_Step < m_Steps.size() || m_Steps.empty()) PushUndo();
     m_View.LastWasBlank = isBlank;
 }
 
@@ -233,9 +233,9 @@ void CControlTextEdition::Insert(std::u32string_view text)
     Erase(GetSelectionStart(), GetSelectionEnd() - GetSelectionStart());
     u32 room = m_Params.MaxLength - std::min(m_Params.MaxLength, GetLast());
     u64 lines = text.size();
-    if (m_Params.MaxLines > 0) {
+    if (m_Params.MaxLineFeeds > 0) {
         const u64 present = u64(std::ranges::count(m_Text, U'\n')) - 1;
-        lines = u64(m_Params.MaxLines) - std::min(u64(m_Params.MaxLines), present);
+        lines = u64(m_Params.MaxLineFeeds) - std::min(u64(m_Params.MaxLineFeeds), present);
     }
     std::u32string fitting;
     for (char32_t c : text) {
@@ -532,7 +532,7 @@ bool CControlTextEdition::OnKey(u32 key, SHeld held, bool* isRefused)
         if (key == kCopy) return true;
         break;
     case SInputKey("RETURN"):
-        if (m_Params.MaxLines < 0) return false;
+        if (m_Params.MaxLineFeeds < 0) return false;
         break;
     case SInputKey("BACK"):
     case SInputKey("DELETE"):
@@ -574,7 +574,7 @@ bool CControlTextEdition::OnKey(u32 key, SHeld held, bool* isRefused)
         Insert(ToCharacters(GetClipboardText()));
         break;
     case SInputKey("RETURN"):
-        if (m_Params.MaxLines > 0 && std::ranges::count(m_Text, U'\n') > m_Params.MaxLines) return true;
+        if (m_Params.MaxLineFeeds > 0 && std::ranges::count(m_Text, U'\n') > m_Params.MaxLineFeeds) return true;
         BeginEdit(!m_View.LastWasBlank, true);
         TypeReturn();
         break;

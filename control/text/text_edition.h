@@ -40,7 +40,7 @@ public:
         std::string_view AllowedCharacters = {};
         bool IsAscii = false;
         u32 MaxLength = kNoLimit;
-        s32 MaxLines = -1; // the most line feeds: 3 allow four lines; 0: any number, -1: a single line
+        s32 MaxLineFeeds = -1; // the most line feeds: 3 allow four lines; 0: any number, -1: a single line
         CMwNodRef<CPlugFont> Font = {};
         SPlugFontSize Size = {}; // the height is that of a row
         EWrap Wrap = EWrap::None;
@@ -68,11 +68,11 @@ public:
     void SetArea(const GmBoxAligned& box);
     void SetFont(CPlugFont* font, SPlugFontSize size); // call it after a change of the style
     void SetVisibleLines(s32 count) { m_Params.VisibleLines = count; }
-    static s32 CountLines(const GmBoxAligned& area, float rowHeight); // how many lines fit, at least one
+    static s32 CountFittingLines(const GmBoxAligned& area, float rowHeight); // how many lines fit, at least one
     void SetReadOnly(bool isReadOnly) { m_IsReadOnly = isReadOnly; }
     void SetShowCursor(bool isShown) { m_ShowsCursor = isShown; }
     bool IsDirty() const { return m_IsDirty; } // must be drawn again
-    bool IsEdited() const { return m_Text != m_SetText; }
+    bool IsEdited() const { return m_Text != m_OriginalText; }
 
     u32 GetCursor() const { return m_View.Cursor; }
     struct SPlace {
@@ -129,7 +129,7 @@ private:
     float GetAreaHeight() const { return 2 * std::abs(m_Area.HalfDiag.y); }
 
     // Edits. `BeginEdit` comes before a change that the user can undo, and `Update` after it.
-    void BeginEdit(bool isForced, bool isBlank);
+    void BeginEdit(bool isOwnStep, bool isBlank);
     void Insert(std::u32string_view text); // replaces the selection by what is allowed of `text` and fits
     void Erase(u32 start, u32 count);
     void Update();
@@ -168,7 +168,7 @@ private:
 
     SParams m_Params;
     std::u32string m_Text = U"\n", m_Shown = U"\n";
-    std::u32string m_SetText;
+    std::u32string m_OriginalText;
     std::vector<SRun> m_Runs;
     std::vector<SRow> m_Rows;
     std::vector<float> m_Widths; // for each character of m_Text; the width depends on what stands before it in the row

@@ -10,7 +10,7 @@ static CControlTextEdition MakeEdition()
     const CMwNodRef<CPlugFontBitmap> font = new CPlugFontBitmap;
     for (char16_t letter = ' '; letter <= 'z'; ++letter) font->Glyphs[letter] = { 1, { 0, 0, 1, 1 }, { 0, 0, 1, 1 } };
     CControlTextEdition edition(
-        { .MaxLines = 0, .Font = font.Get(), .Size = { 0.1f, 1 }, .Wrap = CControlTextEdition::EWrap::AtBlanks });
+        { .MaxLineFeeds = 0, .Font = font.Get(), .Size = { 0.1f, 1 }, .Wrap = CControlTextEdition::EWrap::AtBlanks });
     edition.SetArea({ {}, { 5, 5, 0 } });
     return edition;
 }
@@ -21,14 +21,14 @@ static double Paste(u32 length)
     while (text.size() < length) text += text.size() % 1000 == 999 ? u"\n" : u"word ";
     SetClipboardText(text);
     CControlTextEdition edition = MakeEdition();
-    return ProcessorTime([&] { edition.OnInputEvent({ Input("_TextChar"), 150 << 16 }, {}); });
+    return MeasureProcessorTime([&] { edition.OnInputEvent({ Input("_TextChar"), 150 << 16 }, {}); });
 }
 
 static double Type(u32 length)
 {
     CControlTextEdition edition = MakeEdition();
     edition.SetText(CFastStringInt(length, u'a'));
-    return ProcessorTime([&] {
+    return MeasureProcessorTime([&] {
         for (u32 i = 0; i < 10; ++i) edition.OnInputEvent({ Input("_TextChar"), u'b' }, {});
     });
 }

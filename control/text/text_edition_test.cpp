@@ -73,7 +73,7 @@ TEST(TextEdition, WrapsInItsArea)
 
 TEST(TextEdition, PutsTheCursorUnderThePointer)
 {
-    SEditor editor({ .MaxLines = 0 }, 1);
+    SEditor editor({ .MaxLineFeeds = 0 }, 1);
     editor.SetText(u"abcd\nef");
     // clicks this far from the left and from the top, or drags the pointer there if not `isFirst`
     const auto press = [&](float x, float y, bool isFirst) {
@@ -139,7 +139,7 @@ TEST(TextEdition, TakesWhatFits)
     SEditor free;
     free.Key(kPaste);
     EXPECT_EQ(free.GetText(), u"34");
-    SEditor lines({ .MaxLines = 2 });
+    SEditor lines({ .MaxLineFeeds = 2 });
     for (int i = 0; i < 3; ++i) lines.Key(kPaste), lines.Key(SInputKey("RETURN"));
     EXPECT_EQ(std::ranges::count(lines.GetText(), u'\n'), 2);
 
@@ -171,7 +171,7 @@ TEST(TextEdition, ColoursNewPasswordsByTheirStrength)
 
 TEST(TextEdition, IndentsLines)
 {
-    SEditor editor({ .MaxLines = 0 });
+    SEditor editor({ .MaxLineFeeds = 0 });
     editor.SetText(u"\ta\n\nb\nc");
     editor.Select(1, 3); // from "a" to the start of the line with "b"
     editor.Key(SInputKey("TAB"));
@@ -188,7 +188,7 @@ TEST(TextEdition, IndentsLines)
 // Compares the editor with a plain text that has a cursor and the other end of its selection.
 TEST(TextEdition, IsAPlainTextForTheUser)
 {
-    SEditor editor({ .MaxLines = 0, .Wrap = CEdition::EWrap::AtBlanks, .VisibleLines = 3 }, 1);
+    SEditor editor({ .MaxLineFeeds = 0, .Wrap = CEdition::EWrap::AtBlanks, .VisibleLines = 3 }, 1);
     std::u16string text, clipboard;
     size_t cursor = 0, anchor = 0;
     std::vector<std::u16string> states = { u"" };
@@ -289,7 +289,7 @@ TEST(TextEdition, IsAPlainTextForTheUser)
 
 TEST(TextEdition, ShowsTheRowsAroundItsCursor)
 {
-    SEditor editor({ .MaxLines = 0, .VisibleLines = 2 }, 1);
+    SEditor editor({ .MaxLineFeeds = 0, .VisibleLines = 2 }, 1);
     editor.SetText(u"a\nb\nc\nd");
     const auto countTexts = [&] {
         const CMwNodRef<CPlugTree> root = new CPlugTree;

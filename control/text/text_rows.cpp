@@ -112,7 +112,7 @@ u32 CControlTextEdition::FindRow(u32 position) const
     return u32(after - m_Rows.begin()) - 1;
 }
 
-s32 CControlTextEdition::CountLines(const GmBoxAligned& area, float rowHeight)
+s32 CControlTextEdition::CountFittingLines(const GmBoxAligned& area, float rowHeight)
 {
     const float rows = rowHeight > 0 && !area.IsEmpty() ? 2 * area.HalfDiag.y / rowHeight - 0.5f : 1;
     return rows > 1 ? s32(std::min(std::nearbyint(rows), 1e6f)) : 1;

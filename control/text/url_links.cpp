@@ -46,7 +46,7 @@ void CControlUrlLinks::ShowLinks(CControlText& control)
     const bool isInhibited = std::ranges::any_of(m_LinkInhibitors, [](const auto& each) { return bool(each); });
     const CControlStyle& style = GetStyleOrDefault();
     const u32 focused = GetFocusedLink();
-    const auto links = m_Links.GetLinks();
+    const auto links = m_Links.GetLinkAreas();
     for (u32 i = 0; i < links.size(); ++i) {
         const SUrlLink& link = links[i];
         if (link.Owner.Get() != &control || !GetText(link)) continue;
@@ -79,7 +79,7 @@ void CControlUrlLinks::ForceDirty()
     const auto held = Hold(this);
     LeaveLink();
     std::vector<CMwNodRef<CControlText>> texts;
-    for (const SUrlLink& link : m_Links.GetLinks())
+    for (const SUrlLink& link : m_Links.GetLinkAreas())
         if (CControlText* text = GetText(link); text && !std::ranges::count(texts, text, &CMwNodRef<CControlText>::Get))
             texts.emplace_back(text);
     for (const CMwNodRef<CControlText>& text : texts) ShowLinks(*text);
@@ -97,14 +97,14 @@ void CControlUrlLinks::SetInhibited(CMwNod& by, bool isInhibited)
 
 void CControlUrlLinks::SetFocusedLink(u32 index)
 {
-    const auto links = m_Links.GetLinks();
+    const auto links = m_Links.GetLinkAreas();
     CurFocusedLink = index < links.size() ? index : kNoLink;
     m_FocusedTree = index < links.size() ? links[index].Tree : nullptr;
 }
 
 u32 CControlUrlLinks::GetFocusedLink() const
 {
-    const auto links = const_cast<CUrlLinks&>(m_Links).GetLinks();
+    const auto links = const_cast<CUrlLinks&>(m_Links).GetLinkAreas();
     const SUrlLink* const link = CurFocusedLink < links.size() ? &links[CurFocusedLink] : nullptr;
     return link && GetText(*link) && link->Tree == m_FocusedTree.Get() ? CurFocusedLink : kNoLink;
 }
@@ -114,7 +114,7 @@ u32 CControlUrlLinks::FindLinkUnderPointer()
     const CScenePickerManager* const picker = CSceneEngine::FindPickerManager();
     const CHmsCorpus* const corpus = picker ? picker->Picker->Result.Corpus.Get() : nullptr;
     if (!corpus) return kNoLink;
-    const auto links = m_Links.GetLinks();
+    const auto links = m_Links.GetLinkAreas();
     for (u32 i = 0; i < links.size(); ++i) {
         const CControlText* const text = GetText(links[i]);
         if (!text || text->GetZone() != GetZone()) continue;
@@ -142,7 +142,7 @@ static CFastStringInt ResolveTarget(CFastStringInt target, const CControlText& t
 // Returns the link with this index. The further lines of a link lead where its first line does.
 SUrlLinkInfo CControlUrlLinks::GetLinkInfo(u32 index)
 {
-    const auto links = m_Links.GetLinks();
+    const auto links = m_Links.GetLinkAreas();
     if (index >= links.size()) return {};
     u32 first = index;
     while (links[first].IsContinuation && first > 0 && links[first - 1].Owner.Get() == links[index].Owner.Get())
@@ -156,7 +156,7 @@ void CControlUrlLinks::UpdateFocusedLink()
 {
     const u32 former = GetFocusedLink(), index = FindLinkUnderPointer();
     if (index == former && index == CurFocusedLink) return;
-    const auto textOf = [this](u32 link) { return link == kNoLink ? nullptr : GetText(m_Links.GetLinks()[link]); };
+    const auto textOf = [this](u32 link) { return link == kNoLink ? nullptr : GetText(m_Links.GetLinkAreas()[link]); };
     const CMwNodRef<CControlText> formerText = textOf(former), text = textOf(index);
     const auto held = Hold(this);
     SetFocusedLink(index);

@@ -82,7 +82,8 @@ bool CControlSlider::OnInputEvent(const SInputValue& event)
     const auto held = Hold(this);
     const bool isPressed = event.Value != 0, isClick = AsClick(event).Input == Input("_MouseButLeft");
     if (isPressed && (event.Input == Input("_Right") || event.Input == Input("_Left"))) {
-        const float step = std::max(0.1f, GetBoundValueStep(Range)); // a smaller step would not reach the next value
+        const float step =
+            std::max(0.1f, GetBoundValueRatioStep(Range)); // a smaller step would not reach the next value
         SetRatio(event.Input == Input("_Right") ? Ratio + step : Ratio - step);
         return true;
     }

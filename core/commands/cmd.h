@@ -14,23 +14,23 @@ class CMwCmd : public CMwNod {
     virtual void Stop(); // may also be called from within Run
 
     void SelectBuffer(u32 index); // `index`: the number of a buffer, as for CMwCmdBufferCore::GetBuffer
-    bool IsQueued() const { return m_IsQueued; }
+    bool IsStarted() const { return m_IsStarted; }
 
     CMwCmdBuffer* Buffer = nullptr;
 
 private:
     friend CMwCmdBuffer;
-    bool m_IsQueued = false;
+    bool m_IsStarted = false;
     bool m_IsRemovalPending = false; // stopped, but still in the buffer's list
 };
 
 class CMwCmdFastCall : public CMwCmd {
     MW_CLASS(CMwCmdFastCall, CMwCmd)
 
-    explicit CMwCmdFastCall(SMwBound<void> call) : Call(call) {}
+    explicit CMwCmdFastCall(SMwBoundMethod<void> call) : Call(call) {}
     void Run() override { Call(); }
 
-    const SMwBound<void> Call;
+    const SMwBoundMethod<void> Call;
 };
 
 // Calls a function with two values that the creator of the command chose.

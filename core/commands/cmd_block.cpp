@@ -21,7 +21,7 @@ MW_CLASS_TABLE(CMwCmdBlockMain) = {
         {5, kReadOnly, [](Self& block, CClassicArchive& archive) {
             block.Id.Archive(archive);
             archive.DoNat32(&block.TargetClassId);
-            if (archive.Letter == CClassicArchive::R) return;
+            if (archive.ChunkSet == CClassicArchive::R) return;
             archive.DoString(&block.ScriptText);
             bool unused = false;
             archive.DoBool(&unused);

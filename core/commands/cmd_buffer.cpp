@@ -23,24 +23,24 @@ void CMwCmd::SelectBuffer(u32 index)
 {
     CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance;
     CMwCmdBuffer* const former = std::exchange(Buffer, core ? &core->GetBuffer(index) : nullptr);
-    if (former == Buffer || (!m_IsQueued && !m_IsRemovalPending)) return;
-    m_IsQueued = m_IsQueued && Buffer;
-    if (m_IsQueued) Buffer->AddCmd(*this);
+    if (former == Buffer || (!m_IsStarted && !m_IsRemovalPending)) return;
+    m_IsStarted = m_IsStarted && Buffer;
+    if (m_IsStarted) Buffer->AddCmd(*this);
     former->RemoveCmd(*this, true);
 }
 
 void CMwCmd::Start()
 {
-    if (m_IsQueued || !Buffer) return;
+    if (m_IsStarted || !Buffer) return;
     if (!m_IsRemovalPending) Buffer->AddCmd(*this);
-    m_IsQueued = true;
+    m_IsStarted = true;
     m_IsRemovalPending = false;
 }
 
 void CMwCmd::Stop()
 {
-    if (!m_IsQueued) return;
-    m_IsQueued = false;
+    if (!m_IsStarted) return;
+    m_IsStarted = false;
     m_IsRemovalPending = true;
     Buffer->RemoveCmd(*this, false);
 }
@@ -49,7 +49,7 @@ CMwCmdBuffer::~CMwCmdBuffer()
 {
     for (u32 category = 0; category < m_Cmds.GetCategoryCount(); ++category)
         for (const CMwNodRef<CMwCmd>& cmd : m_Cmds[category]) {
-            cmd->m_IsQueued = cmd->m_IsRemovalPending = false;
+            cmd->m_IsStarted = cmd->m_IsRemovalPending = false;
             cmd->Buffer = nullptr;
         }
 }
@@ -116,16 +116,16 @@ void CMwCmdBuffer::RunCategory(u32 category)
 
 void CMwCmdBuffer::SetCategoryCount(u32 count) { m_Cmds.SetCategoryCount(count); }
 
-CMwCmdFastCall* CMwCmdBuffer::FindFastCall(SMwBound<void> call)
+CMwCmdFastCall* CMwCmdBuffer::FindFastCall(SMwBoundMethod<void> call)
 {
     for (u32 i = 0; i < m_Cmds.size(); ++i) {
         auto* const cmd = NodAs<CMwCmdFastCall>(m_Cmds.At(i)->Get());
-        if (cmd && cmd->IsQueued() && cmd->Call == call) return cmd;
+        if (cmd && cmd->IsStarted() && cmd->Call == call) return cmd;
     }
     return nullptr;
 }
 
-CMwCmdFastCall& CMwCmdBuffer::AddFastCall(SMwBound<void> call)
+CMwCmdFastCall& CMwCmdBuffer::AddFastCall(SMwBoundMethod<void> call)
 {
     CMwCmdFastCall& cmd = *new CMwCmdFastCall(call);
     cmd.Buffer = this;

@@ -16,8 +16,9 @@ class CMwCmdBuffer : public CMwNod {
     void RunCategory(u32 category);
     void SetCategoryCount(u32 count);
 
-    CMwCmdFastCall* FindFastCall(SMwBound<void> call); // leaves out stopped commands; returns null if there is none
-    CMwCmdFastCall& AddFastCall(SMwBound<void> call);
+    CMwCmdFastCall*
+    FindFastCall(SMwBoundMethod<void> call); // leaves out stopped commands; returns null if there is none
+    CMwCmdFastCall& AddFastCall(SMwBoundMethod<void> call);
 
     u32 GetCmdCount() const { return m_Cmds.size(); }
 

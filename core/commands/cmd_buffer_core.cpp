@@ -32,7 +32,7 @@ CMwNodRef<CMwCmdBufferCore> CMwCmdBufferCore::CreateGlobal()
 
 CMwCmdBufferCore::CMwCmdBufferCore() : m_HighFreqBuffer(new CMwCmdBuffer), m_ResyncCalls(new CMwCmdBuffer)
 {
-    for (CMwNodRef<CMwCmdBuffer>& buffer : m_AsyncBuffers) buffer = new CMwCmdBuffer;
+    for (CMwNodRef<CMwCmdBuffer>& buffer : m_FrameBuffers) buffer = new CMwCmdBuffer;
     for (SSimulationBuffer& simulation : m_Simulation) simulation.Buffer = new CMwCmdBuffer;
     StopSimulation();
 }
@@ -46,7 +46,7 @@ CMwCmdBufferCore::~CMwCmdBufferCore()
 
 CMwCmdBuffer& CMwCmdBufferCore::GetBuffer(u32 index)
 {
-    return index < kFirstSimulationBuffer ? *m_AsyncBuffers.at(index)
+    return index < kFirstSimulationBuffer ? *m_FrameBuffers.at(index)
                                           : *m_Simulation.at(index - kFirstSimulationBuffer).Buffer;
 }
 
@@ -56,7 +56,7 @@ void CMwCmdBufferCore::Frame()
     const CMwNodRef<CMwCmdBufferCore> held = this; // a command may end the engine
     AdvanceTime();
     if (IsSimulationEnabled) RunSimulation();
-    for (const CMwNodRef<CMwCmdBuffer>& buffer : m_AsyncBuffers) {
+    for (const CMwNodRef<CMwCmdBuffer>& buffer : m_FrameBuffers) {
         buffer->RunCategory(0);
         MwHighFreqTick(1);
     }
@@ -83,7 +83,8 @@ void CMwCmdBufferCore::RunSimulation()
     for (; steps < kMaxSteps && nextRun() <= ScaledTimer.Current; ++steps) {
         SimulationTimeMs = nextRun();
         for (u32 i = 0; i < kSimulationBuffers; ++i)
-            if (m_Simulation[i].NextRun <= SimulationTimeMs) RunSimulationBuffer(m_Simulation[i], m_Rates[RateOf(i)]);
+            if (m_Simulation[i].NextRun <= SimulationTimeMs)
+                RunSimulationBuffer(m_Simulation[i], m_Rates[GetRateIndex(i)]);
         MwHighFreqTick(1);
     }
     if (steps < kMaxSteps) return;
@@ -127,7 +128,7 @@ bool CMwCmdBufferCore::SetRates(const std::array<SRate, 2>& rates)
         if (rate.PeriodMs == 0 || rate.Subdivisions == 0) return false;
     m_Rates = rates;
     for (u32 i = 0; i < kSimulationBuffers; ++i) {
-        const u32 count = rates[RateOf(i)].Subdivisions;
+        const u32 count = rates[GetRateIndex(i)].Subdivisions;
         m_Simulation[i].Buffer->SetCategoryCount(count);
         m_Simulation[i].Subdivision %= count;
     }
@@ -154,8 +155,8 @@ void CMwCmdBufferCore::InitSimulationSchedule(u32 startTime)
     for (u32 i = 0; i < kSimulationBuffers; ++i) {
         SSimulationBuffer& simulation = m_Simulation[i];
         simulation.Subdivision = 0;
-        simulation.NextRun = RoundUpToPeriod(RateOf(i), startTime);
-        simulation.NextPeriodStart = simulation.NextRun + GetRatePeriod(RateOf(i));
+        simulation.NextRun = RoundUpToPeriod(GetRateIndex(i), startTime);
+        simulation.NextPeriodStart = simulation.NextRun + GetRatePeriod(GetRateIndex(i));
     }
     m_ResyncCalls->RunCategory(0);
 }
@@ -172,18 +173,18 @@ void CMwCmdBufferCore::SetGamePaused(bool isPaused)
     ScaledTimer.SetRate(isPaused ? 0 : m_TimeFactor);
 }
 
-CMwCmdFastCall& CMwCmdBufferCore::RegisterResyncCall(SMwBound<void> call)
+CMwCmdFastCall& CMwCmdBufferCore::RegisterResyncCall(SMwBoundMethod<void> call)
 {
     CMwCmdFastCall* const known = m_ResyncCalls->FindFastCall(call);
     return known ? *known : m_ResyncCalls->AddFastCall(call);
 }
 
-void CMwCmdBufferCore::UnregisterResyncCall(SMwBound<void> call)
+void CMwCmdBufferCore::UnregisterResyncCall(SMwBoundMethod<void> call)
 {
     if (CMwCmdFastCall* cmd = m_ResyncCalls->FindFastCall(call)) cmd->Stop();
 }
 
-void CMwCmdBufferCore::RemoveHighFreqFastCall(SMwBound<void> call)
+void CMwCmdBufferCore::RemoveHighFreqFastCall(SMwBoundMethod<void> call)
 {
     const CMwNodRef<CMwCmdFastCall> cmd = m_HighFreqBuffer->FindFastCall(call);
     if (!cmd) return;

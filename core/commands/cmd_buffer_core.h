@@ -10,7 +10,7 @@
 class CMwCmdBufferCore : public CMwNod {
     MW_CLASS(CMwCmdBufferCore, CMwNod)
 
-    static constexpr u32 kAsyncBuffers = 39, kFirstSimulationBuffer = 128, kSimulationBuffers = 6;
+    static constexpr u32 kFrameBuffers = 39, kFirstSimulationBuffer = 128, kSimulationBuffers = 6;
     static inline CMwCmdBufferCore* s_Instance = nullptr;
     static CMwNodRef<CMwCmdBufferCore> CreateGlobal();
 
@@ -33,7 +33,7 @@ class CMwCmdBufferCore : public CMwNod {
     static constexpr std::array<SRate, 2> kDefaultRates = { { { 10, 1 }, { 100, 1 } } };
     bool SetRates(const std::array<SRate, 2>& rates = kDefaultRates); // returns false if any number is 0
     u32 GetRatePeriod(u32 rate) const { return m_Rates[rate].PeriodMs; }
-    u32 GetRatePeriodOfBuffer(u32 index) const { return GetRatePeriod(RateOf(index - kFirstSimulationBuffer)); }
+    u32 GetRatePeriodOfBuffer(u32 index) const { return GetRatePeriod(GetRateIndex(index - kFirstSimulationBuffer)); }
     u32 RoundDownToPeriod(u32 rate, u32 time) const { return time - time % GetRatePeriod(rate); }
     u32 RoundUpToPeriod(u32 rate, u32 time) const { return RoundDownToPeriod(rate, time + GetRatePeriod(rate) - 1); }
 
@@ -48,11 +48,11 @@ class CMwCmdBufferCore : public CMwNod {
     bool IsGamePaused() const { return m_IsGamePaused; }
 
     // The registered calls run whenever simulated time jumps.
-    CMwCmdFastCall& RegisterResyncCall(SMwBound<void> call);
-    void UnregisterResyncCall(SMwBound<void> call);
+    CMwCmdFastCall& RegisterResyncCall(SMwBoundMethod<void> call);
+    void UnregisterResyncCall(SMwBoundMethod<void> call);
 
-    CMwCmdFastCall& AddHighFreqFastCall(SMwBound<void> call) { return m_HighFreqBuffer->AddFastCall(call); }
-    void RemoveHighFreqFastCall(SMwBound<void> call);
+    CMwCmdFastCall& AddHighFreqFastCall(SMwBoundMethod<void> call) { return m_HighFreqBuffer->AddFastCall(call); }
+    void RemoveHighFreqFastCall(SMwBoundMethod<void> call);
     // Runs the high-frequency calls, at most every 10 ms, and not before `minCalls` calls of this function. If
     // `minCalls` is 0, they run each time.
     void HighFreqTick(u32 minCalls);
@@ -79,12 +79,12 @@ private:
         CMwNodRef<CMwCmdBuffer> Buffer;
         u32 NextPeriodStart = 0, NextRun = 0, Subdivision = 0;
     };
-    static u32 RateOf(u32 simulationBuffer) { return simulationBuffer == kSimulationBuffers - 1; }
+    static u32 GetRateIndex(u32 simulationBuffer) { return simulationBuffer == kSimulationBuffers - 1; }
     void AdvanceTime();
     void RunSimulation();
     void RunSimulationBuffer(SSimulationBuffer& simulation, const SRate& rate);
 
-    std::array<CMwNodRef<CMwCmdBuffer>, kAsyncBuffers> m_AsyncBuffers;
+    std::array<CMwNodRef<CMwCmdBuffer>, kFrameBuffers> m_FrameBuffers;
     std::array<SSimulationBuffer, kSimulationBuffers> m_Simulation;
     CMwNodRef<CMwCmdBuffer> m_HighFreqBuffer, m_ResyncCalls;
     std::array<SRate, 2> m_Rates = kDefaultRates;

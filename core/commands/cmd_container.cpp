@@ -17,7 +17,7 @@ void CMwCmdContainer::AddCmd(CMwCmd* cmd, u32 bufferIndex)
     if (m_IsActive) cmd->Start();
 }
 
-CMwCmdFastCall& CMwCmdContainer::AddFastCall(SMwBound<void> call, u32 bufferIndex)
+CMwCmdFastCall& CMwCmdContainer::AddFastCall(SMwBoundMethod<void> call, u32 bufferIndex)
 {
     CMwCmdFastCall* const cmd = new CMwCmdFastCall(call);
     AddCmd(cmd, bufferIndex);

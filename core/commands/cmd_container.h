@@ -10,7 +10,7 @@ class CMwCmdContainer : public CMwNod {
     ~CMwCmdContainer() override;
 
     void AddCmd(CMwCmd* cmd, u32 bufferIndex);
-    CMwCmdFastCall& AddFastCall(SMwBound<void> call, u32 bufferIndex);
+    CMwCmdFastCall& AddFastCall(SMwBoundMethod<void> call, u32 bufferIndex);
 
     virtual void EnableCommands();
     virtual void DisableCommands();

@@ -7,7 +7,7 @@
 class CMwCmdFiber : public CMwCmd {
     MW_CLASS(CMwCmdFiber, CMwCmd)
 
-    explicit CMwCmdFiber(SMwBound<CMwRoutine> method) : m_Method(method) {}
+    explicit CMwCmdFiber(SMwBoundMethod<CMwRoutine> method) : m_Method(method) {}
     // a command that is made from a routine can go through it only once
     explicit CMwCmdFiber(CMwRoutine routine) : m_Routine(std::move(routine)) {}
 
@@ -25,7 +25,7 @@ class CMwCmdFiber : public CMwCmd {
 private:
     void Finish();
 
-    const SMwBound<CMwRoutine> m_Method;
+    const SMwBoundMethod<CMwRoutine> m_Method;
     CMwRoutine m_Routine;
     EState m_State = NotStarted;
     bool m_IsRunning = false, m_IsAbortWanted = false;

@@ -239,7 +239,7 @@ TEST_F(Commands, RoutinesGoOnFromFrameToFrame)
     fiber->Start();
     for (const char* log : { "", "", "F.", ":D", "" }) EXPECT_EQ(Frame(), log);
     EXPECT_EQ(fiber->GetState(), CMwCmdFiber::Finished);
-    EXPECT_FALSE(fiber->IsQueued());
+    EXPECT_FALSE(fiber->IsStarted());
 
     fiber->Start(); // starts the finished routine again
     EXPECT_EQ(Frame(), "");
@@ -355,7 +355,7 @@ TEST_F(Commands, RoutinesWaitWithoutTakingMemory)
     routine.Resume();
     const CAllocations allocations;
     for (int i = 0; i < 100; ++i) routine.Resume();
-    EXPECT_EQ(allocations.GetBytes(), 0u);
+    EXPECT_EQ(allocations.GetRequestedBytes(), 0u);
 }
 
 TEST_F(Commands, RoutinesGiveTheirResultToWhoeverWaits)

@@ -11,7 +11,7 @@ enum EMwMoment : u32 {
     kMomentInputRouting = 15, // passes input on to menus and dialogs, and follows clicked links
     // the state of a networked game: votes, bills, and what the server and the players tell about themselves
     kMomentSession = 16,
-    kMomentTimeBase = 18,
+    kMomentMotionClocks = 18,
     kMomentFunctions = 19,
     kMomentMovement = 20,
     kMomentHover = 21, // tells controls that have the focus whether the pointer is on them
@@ -30,9 +30,9 @@ enum EMwMoment : u32 {
     kMomentAfterCameras = 35,
     kMomentSounds = 36,
     kMomentDeferredStop = 37,
-    kMomentPicking = 38,
+    kMomentFrameEnd = 38,
     // In each step of the simulation, which runs before all the moments above:
     kMomentPhysicsDayClock = 128,
     kMomentMeteo = 130,
-    kMomentPhysicsPlayers = 131,
+    kMomentPhysicsMotion = 131,
 };

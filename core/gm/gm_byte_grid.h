@@ -20,7 +20,7 @@ public:
 
     const GmNat3& GetCount() const { return m_Count; }
     u8& At(u32 i, u32 j, u32 k) { return m_Cells[(size_t(i) * m_Count.y + j) * m_Count.z + k]; }
-    GmVec3 GetCellAt(const GmVec3& p) const // the whole part names the cell, the fraction the place in it
+    GmVec3 GetPlaceInCells(const GmVec3& p) const // the whole part names the cell, the fraction the place in it
     {
         return { (p.x - Origin.x) / Scale.x, (p.y - Origin.y) / Scale.y, (p.z - Origin.z) / Scale.z };
     }

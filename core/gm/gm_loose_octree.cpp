@@ -13,7 +13,7 @@ void GmOctreeCell::Grow(const GmBoxAligned& box)
 {
     if (Box.AddBox(box).IsEmpty()) return;
     Radius = Length(Box.HalfDiag);
-    SmallestHalf = std::min({ Box.HalfDiag.x, Box.HalfDiag.y, Box.HalfDiag.z });
+    SmallestHalfSize = std::min({ Box.HalfDiag.x, Box.HalfDiag.y, Box.HalfDiag.z });
 }
 
 void GmLooseOctree::Build(const GmNat3& powers, const GmBoxAligned* box)
@@ -27,7 +27,8 @@ void GmLooseOctree::Build(const GmNat3& powers, const GmBoxAligned* box)
     m_Box = box ? *box : GmBoxAligned();
     if (!box)
         for (const GmOctreeObject& object : objects) m_Box.AddBox(object.Box);
-    m_Powers = { std::min(powers.x, kMaxPower), std::min(powers.y, kMaxPower), std::min(powers.z, kMaxPower) };
+    m_CellCountExponents = { std::min(powers.x, kMaxCellCountExponent), std::min(powers.y, kMaxCellCountExponent),
+                             std::min(powers.z, kMaxCellCountExponent) };
     Clear();
     for (const GmOctreeObject& object : objects) Insert(object);
 }
@@ -80,7 +81,7 @@ GmOctreeKey GmLooseOctree::FindSlot(const GmBoxAligned& box) const
 {
     constexpr GmOctreeKey kOutside = { GmOctreeKey::kOutside };
     constexpr float kInverseLn2 = 1.442695f;
-    const u32 powers[] = { m_Powers.x, m_Powers.y, m_Powers.z };
+    const u32 powers[] = { m_CellCountExponents.x, m_CellCountExponents.y, m_CellCountExponents.z };
 
     float finestCells = 0;
     for (u32 axis = 0; axis < 3; ++axis) {

@@ -36,7 +36,7 @@ struct GmOctreeCell {
 
     GmOctreeKey Key;
     GmBoxAligned Box; // around its objects and all cells below; it never shrinks
-    float Radius = 0, SmallestHalf = 0;
+    float Radius = 0, SmallestHalfSize = 0;
     std::vector<GmOctreeObject> Objects;
     u16 Flags = 0;
     EVisit Visit = EVisit::None;
@@ -47,10 +47,11 @@ struct GmOctreeCell {
 // nowhere goes to the outside cell.
 class GmLooseOctree {
 public:
-    static constexpr u32 kMaxPower = 9;
+    static constexpr u32 kMaxCellCountExponent = 9;
     using Visitor = std::function<bool(GmOctreeCell&)>; // returns true to visit the cells below, too
 
-    // The finest grid has 2^x, 2^y and 2^z cells along the axes, with x, y and z from `powers`, but at most kMaxPower.
+    // The finest grid has 2^x, 2^y and 2^z cells along the axes, with x, y and z from `powers`, but at most
+    // kMaxCellCountExponent.
     GmLooseOctree(const GmNat3& powers, const GmBoxAligned& box) { Build(powers, &box); }
     virtual ~GmLooseOctree() = default;
 
@@ -86,8 +87,11 @@ public:
     bool HasMarkedSubtree = false;
 
     const GmBoxAligned& GetBox() const { return m_Box; }
-    const GmNat3& GetPowers() const { return m_Powers; }
-    u32 GetLevelCount() const { return std::max({ m_Powers.x, m_Powers.y, m_Powers.z }) + 1; }
+    const GmNat3& GetCellCountExponents() const { return m_CellCountExponents; }
+    u32 GetLevelCount() const
+    {
+        return std::max({ m_CellCountExponents.x, m_CellCountExponents.y, m_CellCountExponents.z }) + 1;
+    }
     u32 GetCellCount() const { return m_CellCount; } // without the outside cell, like GetObjectCount
     u32 GetObjectCount() const { return m_ObjectCount; }
 
@@ -109,7 +113,7 @@ private:
     static bool DeleteCell(SSlot& slot, u32 level, GmOctreeKey key);
 
     GmBoxAligned m_Box;
-    GmNat3 m_Powers;
+    GmNat3 m_CellCountExponents;
     SSlot m_Root, m_Outside;
     std::unordered_map<const void*, GmOctreeKey> m_Keys;
     u32 m_CellCount = 0, m_ObjectCount = 0;

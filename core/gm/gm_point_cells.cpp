@@ -17,7 +17,7 @@ GmPointCells::GmPointCells(double reach, size_t expectedCount)
 
 // Returns the number of the cell along one axis. 0, where many points lie, is in the middle of a cell, so that searches
 // there stay within it. Very far out, only equal coordinates are within reach of each other.
-s64 GmPointCells::GetLine(double coordinate) const
+s64 GmPointCells::GetCellOnAxis(double coordinate) const
 {
     const double line = std::floor(coordinate / m_CellSize + 0.5);
     return std::fabs(line) < 1e15 ? s64(line) : std::bit_cast<s32>(float(coordinate));
@@ -31,16 +31,16 @@ u32 GmPointCells::GetCell(s64 x, s64 y, s64 z)
 
 void GmPointCells::SetListCount(size_t count)
 {
-    m_Lasts.assign(count, kNone);
+    m_LastPoints.assign(count, kNone);
     for (u32 i = 0; i < m_Points.size(); ++i) m_Points[i].Previous = std::exchange(GetLast(m_Points[i].Cell), i);
 }
 
 void GmPointCells::Add(const GmVec3& point)
 {
-    if (m_Points.size() == m_Lasts.size()) SetListCount(m_Lasts.size() * 2);
+    if (m_Points.size() == m_LastPoints.size()) SetListCount(m_LastPoints.size() * 2);
     // Points that are not finite lie in no cell, and are spread over the lists.
-    const u32 cell =
-        AreFinite(point) ? GetCell(GetLine(point.x), GetLine(point.y), GetLine(point.z)) : u32(m_Points.size());
+    const u32 cell = AreFinite(point) ? GetCell(GetCellOnAxis(point.x), GetCellOnAxis(point.y), GetCellOnAxis(point.z))
+                                      : u32(m_Points.size());
     m_Points.push_back({ cell, std::exchange(GetLast(cell), u32(m_Points.size())) });
 }
 
@@ -50,8 +50,8 @@ const std::vector<u32>& GmPointCells::Find(const GmVec3& point, u32 first, u32 e
     if (!AreFinite(point)) return m_Found;
     s64 low[3], high[3];
     for (u32 axis = 0; axis < 3; ++axis) {
-        low[axis] = GetLine(point[axis] - m_Reach);
-        high[axis] = GetLine(point[axis] + m_Reach);
+        low[axis] = GetCellOnAxis(point[axis] - m_Reach);
+        high[axis] = GetCellOnAxis(point[axis] + m_Reach);
     }
     for (s64 x = low[0]; x <= high[0]; ++x)
         for (s64 y = low[1]; y <= high[1]; ++y)

@@ -18,14 +18,14 @@ private:
         u32 Cell;
         u32 Previous; // number of the point before this one in the same list
     };
-    s64 GetLine(double coordinate) const;
+    s64 GetCellOnAxis(double coordinate) const;
     static u32 GetCell(s64 x, s64 y, s64 z);
-    u32& GetLast(u32 cell) { return m_Lasts[cell & (m_Lasts.size() - 1)]; }
+    u32& GetLast(u32 cell) { return m_LastPoints[cell & (m_LastPoints.size() - 1)]; }
     void SetListCount(size_t count);
 
     const double m_Reach, m_CellSize;
     std::vector<SPoint> m_Points;
     // The last point of each list. The points of a cell are in one list, which other cells may share.
-    std::vector<u32> m_Lasts;
+    std::vector<u32> m_LastPoints;
     std::vector<u32> m_Found;
 };

@@ -16,7 +16,7 @@ template <class T> auto SRectPackTree<T>::Add(T width, T height) -> std::optiona
         const SRect above = { free.X, free.Y + takenHeight, isVertical ? takenWidth : free.Width, restHeight };
         at = m_Free.erase(at);
         for (const SRect& rest : { isVertical ? beside : above, isVertical ? above : beside })
-            if (rest.Width > m_Waste && rest.Height > m_Waste) at = m_Free.insert(at, rest);
+            if (rest.Width > m_UselessSize && rest.Height > m_UselessSize) at = m_Free.insert(at, rest);
         return SRect{ free.X + marginX, free.Y + marginY, width, height };
     }
     return std::nullopt;

@@ -13,15 +13,15 @@ public:
     };
 
     // `margin` is kept between the rectangles, not along the border. Free parts that are no wider or no higher than
-    // `waste` are given up. As long as all rectangles are wider and higher than `waste`, this only saves time, and
-    // changes none of their places.
-    SRectPackTree(T width, T height, T margin = 0, T waste = 0)
-        : m_Free{ { 0, 0, width, height } }, m_Margin(margin), m_Waste(waste)
+    // `uselessSize` are given up. As long as all rectangles are wider and higher than `uselessSize`, this only saves
+    // time, and changes none of their places.
+    SRectPackTree(T width, T height, T margin = 0, T uselessSize = 0)
+        : m_Free{ { 0, 0, width, height } }, m_Margin(margin), m_UselessSize(uselessSize)
     {
     }
     std::optional<SRect> Add(T width, T height); // returns nothing if there is no room
 
 private:
     std::vector<SRect> m_Free; // the parts that are still free, in the order in which Add tries them
-    T m_Margin, m_Waste;
+    T m_Margin, m_UselessSize;
 };

@@ -272,9 +272,9 @@ TEST(Triangles, GradientsFollowTheTexture)
     ASSERT_TRUE(GmTriangleUvGradients(positions, { { { 0, 0 }, { 0.5f, 0 }, { 0, 1 } } }, &g));
     EXPECT_EQ(g.AlongU, GmVec3({ 4, 0, 0 }));
     EXPECT_EQ(g.AlongV, GmVec3({ 0, 3, 0 }));
-    EXPECT_TRUE(g.IsDirect);
+    EXPECT_TRUE(g.IsCounterClockwise);
     ASSERT_TRUE(GmTriangleUvGradients(positions, { { { 0, 0 }, { 0, 1 }, { 1, 0 } } }, &g));
-    EXPECT_FALSE(g.IsDirect);
+    EXPECT_FALSE(g.IsCounterClockwise);
     EXPECT_FALSE(GmTriangleUvGradients(positions, { { { 0, 0 }, { 1, 1 }, { 2, 2 } } }, &g));
     EXPECT_EQ(g.AlongU, GmVec3());
 }

@@ -21,7 +21,7 @@ template <class V> V GmTriangleInterpolate(const V& p0, const V& p1, const V& p2
 // How the position changes along the texture's u and v: the tangents of a triangle, not normalised.
 struct GmUvGradients {
     GmVec3 AlongU, AlongV;
-    bool IsDirect = true; // the corners run counter-clockwise in the texture
+    bool IsCounterClockwise = true; // the corners run counter-clockwise in the texture
 };
 // Returns false, with gradients of 0, if the triangle has no area in the texture.
 bool GmTriangleUvGradients(const std::array<GmVec3, 3>& positions, const std::array<GmVec2, 3>& uvs,

@@ -23,7 +23,7 @@ constexpr u8 kIso4TextOrder[] = { 0, 3, 6, 1, 4, 7, 2, 5, 8, 9, 10, 11 };
 constexpr std::span kVector2 = std::span(kVector).first(2), kVector3 = std::span(kVector).first(3);
 constexpr struct {
     EMwParam Kind;
-    SMwKind Info = {};
+    SMwValueKindInfo Info = {};
 } kKinds[] = {
     { EMwParam::Action },
     { EMwParam::Bool, { 1 } },
@@ -74,7 +74,7 @@ CFastString WholeToText(EMwParam kind, const void* value, bool group)
 
 CFastString ComponentsToText(EMwParam kind, const void* value, ETextFor reader)
 {
-    const SMwKind& info = KindOf(kind);
+    const SMwValueKindInfo& info = GetValueKindInfo(kind);
     CFastString text;
     for (u32 i = 0; i < info.Components.size(); ++i) {
         if (i != 0) text += kind == EMwParam::Iso4 && i % 3 == 0 ? "\r\n" : " ";
@@ -87,7 +87,7 @@ CFastString ComponentsToText(EMwParam kind, const void* value, ETextFor reader)
 
 bool ComponentsFromText(EMwParam kind, const CFastString& text, void* value)
 {
-    const SMwKind& info = KindOf(kind);
+    const SMwValueKindInfo& info = GetValueKindInfo(kind);
     const std::vector<CFastString> tokens = Split(text, kind == EMwParam::Iso4 ? " \r\n" : " ", true);
     if (tokens.size() < info.Components.size()) return false;
     for (u32 i = 0; i < info.Components.size(); ++i) {
@@ -114,7 +114,7 @@ CFastString ToBytes(std::u16string_view text)
 } // namespace
 
 EMwParam ElementKind(EMwParam kind) { return RowOf(kind).Kind; }
-const SMwKind& KindOf(EMwParam kind) { return RowOf(kind).Info; }
+const SMwValueKindInfo& GetValueKindInfo(EMwParam kind) { return RowOf(kind).Info; }
 
 void AssignValue(EMwParam kind, void* to, const void* from)
 {
@@ -123,7 +123,7 @@ void AssignValue(EMwParam kind, void* to, const void* from)
     else if (kind == EMwParam::StringInt)
         As<CFastStringInt>(to) = As<CFastStringInt>(from);
     else
-        std::memmove(to, from, KindOf(kind).Size);
+        std::memmove(to, from, GetValueKindInfo(kind).Size);
 }
 
 bool AddValue(EMwParam kind, void* to, const void* value)
@@ -158,7 +158,7 @@ bool AddValue(EMwParam kind, void* to, const void* value)
     default:
         break;
     }
-    const SMwKind& info = KindOf(kind);
+    const SMwValueKindInfo& info = GetValueKindInfo(kind);
     for (u32 i = 0; i < info.Components.size(); ++i)
         AddValue(info.Component, static_cast<u8*>(to) + 4 * i, static_cast<const u8*>(value) + 4 * i);
     return !info.Components.empty();
@@ -190,7 +190,7 @@ bool SubValue(EMwParam kind, void* to, const void* value)
     default:
         break;
     }
-    const SMwKind& info = KindOf(kind);
+    const SMwValueKindInfo& info = GetValueKindInfo(kind);
     for (u32 i = 0; i < info.Components.size(); ++i)
         SubValue(info.Component, static_cast<u8*>(to) + 4 * i, static_cast<const u8*>(value) + 4 * i);
     return !info.Components.empty();

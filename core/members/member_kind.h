@@ -4,12 +4,12 @@
 
 // The kinds of values that members hold: what they are made of, how they change and how they read as texts.
 
-struct SMwKind {
+struct SMwValueKindInfo {
     u8 Size = 0; // in bytes; 0 for texts, nodes and calls
     std::span<const char* const> Components = {};
     EMwParam Component = {};
 };
-const SMwKind& KindOf(EMwParam kind);
+const SMwValueKindInfo& GetValueKindInfo(EMwParam kind);
 
 // Returns the kind of a list's elements, or `kind` itself if it is no list.
 EMwParam ElementKind(EMwParam kind);

@@ -27,7 +27,7 @@ struct SPlace {
     int EnterMember(CMwNod* owner, const SMwMemberInfo& member, SMwParamValue& room)
     {
         if (!owner) return kParamNotPossible;
-        if (!owner->IsKindOf(member.Owner->ClassId)) return kParamOtherClass;
+        if (!owner->IsKindOf(member.Owner->ClassId)) return kParamNoMember;
         const SMwPartInfo* const part = member.Owner->FindPartOf(member);
         if (part && !(owner = part->Find(*owner))) return kParamNotPossible;
         *this = { .Owner = owner,
@@ -73,9 +73,9 @@ struct SPlace {
 
     int EnterComponent(const SEntry& entry, SMwParamValue& room)
     {
-        const SMwKind& kind = KindOf(Type);
+        const SMwValueKindInfo& kind = GetValueKindInfo(Type);
         if (!Value || entry.Kind != SEntry::Index) return kParamNotPossible;
-        if (entry.Value == SMwMemberPath::kLength && HasLength(Type)) {
+        if (entry.Value == SMwMemberPath::kVectorLength && HasLength(Type)) {
             float sum = 0;
             for (u32 i = 0; i < kind.Components.size(); ++i) {
                 const float component = static_cast<const float*>(Value)[i];
@@ -211,7 +211,7 @@ int ChangeThroughClass(const SPlace& place, const void* value, FChange change)
     else if (kind == EMwParam::StringInt)
         whole.Store(*static_cast<const CFastStringInt*>(place.Whole));
     else {
-        std::memcpy(whole.Inline, place.Whole, KindOf(kind).Size);
+        std::memcpy(whole.Inline, place.Whole, GetValueKindInfo(kind).Size);
         whole.Ptr = whole.Inline;
     }
     const size_t at = size_t(static_cast<u8*>(place.Value) - static_cast<u8*>(place.Whole));
@@ -293,13 +293,13 @@ std::optional<SEntry> FindElement(const SPlace& list, const CMwNod& target)
     return {};
 }
 
-// Returns the component that a token names, or kLength for "length". If the token names none, returns the number of
-// components.
+// Returns the component that a token names, or kVectorLength for "length". If the token names none, returns the number
+// of components.
 u32 FindComponent(EMwParam type, std::string_view token)
 {
-    const std::span<const char* const> names = KindOf(type).Components;
+    const std::span<const char* const> names = GetValueKindInfo(type).Components;
     u32 index = 0;
-    if (token == "length" && SPlace::HasLength(type)) return SMwMemberPath::kLength;
+    if (token == "length" && SPlace::HasLength(type)) return SMwMemberPath::kVectorLength;
     if (token.find_first_not_of("0123456789") == token.npos && ParseNatural(token, &index) && index < names.size())
         return index;
     return u32(std::ranges::find(names, token, [](const char* name) { return std::string_view(name); }) -
@@ -344,7 +344,7 @@ int SMwMemberPath::Resolve(const CMwClassInfo* info, CMwNod* nod, std::string_vi
             continue;
         }
         // After a member of this type, a path may only name one of its components.
-        const u32 count = u32(KindOf(type).Components.size());
+        const u32 count = u32(GetValueKindInfo(type).Components.size());
         if (count == 0 || at + 2 != tokens.size()) return fail(at);
         const u32 component = FindComponent(type, tokens[at + 1]);
         if (component == count) return fail(at + 1);
@@ -379,7 +379,7 @@ SMwMemberPath::STarget SMwMemberPath::GetTarget() const
         if (entry.Kind == SEntry::Member)
             target = { entry.Info, entry.Info->Type };
         else
-            target.Type = IsList(target.Type) ? ElementKind(target.Type) : KindOf(target.Type).Component;
+            target.Type = IsList(target.Type) ? ElementKind(target.Type) : GetValueKindInfo(target.Type).Component;
     }
     return target;
 }
@@ -400,7 +400,7 @@ int CMwNod::ParamSetByPath(const SMwMemberPath& path, const void* value)
     if (place.Type == EMwParam::Action || place.Type == EMwParam::Proc) return Call(place, path.Args);
     const int result = Write(place, path.Entries.back().Kind != SEntry::Member, value);
     if (result == kParamDone && place.ListOwner)
-        place.ListOwner->OnWatchedNodEvent({ kEventElementWritten, place.Member->Id() }, *place.Owner);
+        place.ListOwner->OnWatchedNodEvent({ kEventElementMemberWritten, place.Member->Id() }, *place.Owner);
     return result;
 }
 

@@ -8,7 +8,7 @@
 class SMwMemberPath {
 public:
     // Stands in the place of a component's index, and means the length of the vector.
-    static constexpr u32 kLength = 0xFFFFFFFF;
+    static constexpr u32 kVectorLength = 0xFFFFFFFF;
 
     struct SEntry {
         enum EKind { Member, Index, IdKey } Kind;
@@ -48,7 +48,7 @@ private:
 // The results of reading, writing and calling by a path.
 enum EMwParamResult : int {
     kParamDone = 0,
-    kParamOtherClass = 1,  // the object has no such member
+    kParamNoMember = 1,    // the object has no such member
     kParamNotPossible = 2, // no such element or node, not readable or writable, value refused, or wrong arguments
     kParamNoPath = 5,
     kParamNoText = 7, // the kind cannot be written as text, or the text does not fit the kind
@@ -63,4 +63,4 @@ inline bool g_MwIsValueRefused = false;
 
 // When a path writes a value into a node of a list, the list's owner gets this event from that node, with the id of the
 // member.
-inline constexpr u32 kEventElementWritten = ClassIdOf<CMwNod>;
+inline constexpr u32 kEventElementMemberWritten = ClassIdOf<CMwNod>;

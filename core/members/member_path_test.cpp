@@ -147,8 +147,8 @@ TEST(MemberPaths, LeadToValues)
     EXPECT_EQ(path.ToText(), "Main.Parts[##Door].Pos[1]");
     CMwNod other;
     SMwParamValue value;
-    EXPECT_EQ(other.ParamGetByPath(path, &value), kParamOtherClass);
-    EXPECT_EQ(other.ParamSetByPath(path, &value), kParamOtherClass);
+    EXPECT_EQ(other.ParamGetByPath(path, &value), kParamNoMember);
+    EXPECT_EQ(other.ParamSetByPath(path, &value), kParamNoMember);
 }
 
 TEST(MemberPaths, WriteThroughTheClassWhereItAsksForIt)

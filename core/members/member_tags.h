@@ -7,7 +7,7 @@ inline constexpr u32 kNotInTextFiles = kForTools & ~0x400000;
 // The tags of a member that begins a new group. They are for tools that show members in groups; no code here does.
 inline constexpr u32 kStartsGroup = kForTools | 0x4;
 // The tags of a member that scripts may only read, even if tools may change it.
-inline constexpr u32 kReadByScripts = kForScripts | 0x1;
+inline constexpr u32 kReadOnlyForScripts = kForScripts | 0x1;
 
 // A part of a member's tags, for a text that other players may have typed. Scripts get such a text in a changed form,
 // which cannot harm their pages: MakeSafeForPages in core/text/user_text.h
@@ -26,7 +26,7 @@ inline constexpr u32 kUserTextLines = kUserText | 0x8;
 // What scripts may do with a member that they see.
 constexpr u32 GetScriptAccess(const SMwMemberInfo& member)
 {
-    const bool isOnlyRead = (member.GetTags() & kReadByScripts) == kReadByScripts;
+    const bool isOnlyRead = (member.GetTags() & kReadOnlyForScripts) == kReadOnlyForScripts;
     return member.Access & (isOnlyRead ? kRead : ~0u);
 }
 

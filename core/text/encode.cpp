@@ -48,7 +48,7 @@ CFastString DecodePercents(std::string_view text)
 
 } // namespace
 
-size_t GetFittingUtf8(std::string_view text, size_t maxSize)
+size_t GetFittingUtf8Size(std::string_view text, size_t maxSize)
 {
     if (text.size() <= maxSize) return text.size();
     while (maxSize > 0 && (u8(text[maxSize]) & 0xC0) == 0x80) --maxSize;

@@ -3,7 +3,7 @@
 #include "core/text/text.h"
 
 // Returns how many bytes of a UTF-8 text fit into `maxSize`, without cutting its last character.
-size_t GetFittingUtf8(std::string_view text, size_t maxSize);
+size_t GetFittingUtf8Size(std::string_view text, size_t maxSize);
 
 // Writes each byte as two hexadecimal digits.
 CFastString BytesToHex(std::string_view bytes, bool prefix0x = false);

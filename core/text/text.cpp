@@ -82,7 +82,7 @@ CFastString ToStoredText(std::u16string_view text)
     return out;
 }
 
-CFastString ToNarrow(std::u16string_view text)
+CFastString ToLatin1(std::u16string_view text)
 {
     CFastString out;
     for (char16_t c : text.substr(0, text.find(u'\0'))) out += c > 254 ? '_' : char(c);

@@ -68,7 +68,7 @@ TEST(Texts, BrokenUtf8IsSkipped)
 
 TEST(Texts, NarrowingReplacesWhatDoesNotFit)
 {
-    EXPECT_EQ(ToNarrow(u"\u00FE\u00FF\u0100"), "\xFE__");
+    EXPECT_EQ(ToLatin1(u"\u00FE\u00FF\u0100"), "\xFE__");
     EXPECT_EQ(ToAscii(u"a\u0080"), "a_");
     CFastString marked = "\xEF\xBB\xBF\xC3\xA9t", unmarked = "\xC3\xA9t", name = "My rock.3ds";
     EXPECT_TRUE(FoldToAscii(marked, '_'));

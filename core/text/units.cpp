@@ -4,19 +4,19 @@
 #include "core/text/format.h"
 
 struct SUnit {
-    EMwUnit Unit;
+    EMwUnitConversion Unit;
     std::string_view Keyword;
     bool AnyCase; // ignores the case of Keyword, as files have always been read
     float Factor;
 };
 static constexpr SUnit kUnits[] = {
-    { EMwUnit::DegToRad, "DegToRad", true, kPi / 180 },
-    { EMwUnit::RadToDeg, "RadToDeg", false, 180 / kPi },
-    { EMwUnit::KnotToMs, "KnotToMs", true, 0.51444f },
-    { EMwUnit::MsToKnot, "MsToKnot", false, 1.94384f },
+    { EMwUnitConversion::DegToRad, "DegToRad", true, kPi / 180 },
+    { EMwUnitConversion::RadToDeg, "RadToDeg", false, 180 / kPi },
+    { EMwUnitConversion::KnotToMs, "KnotToMs", true, 0.51444f },
+    { EMwUnitConversion::MsToKnot, "MsToKnot", false, 1.94384f },
 };
 
-bool UnitCodeFromKeyword(std::string_view keyword, EMwUnit* unit)
+bool UnitCodeFromKeyword(std::string_view keyword, EMwUnitConversion* unit)
 {
     for (const SUnit& known : kUnits) {
         if (known.AnyCase ? !EqualsNoCase(keyword, known.Keyword) : keyword != known.Keyword) continue;
@@ -26,16 +26,16 @@ bool UnitCodeFromKeyword(std::string_view keyword, EMwUnit* unit)
     return false;
 }
 
-float ConvertUnit(EMwUnit unit, float value)
+float ConvertUnit(EMwUnitConversion unit, float value)
 {
     for (const SUnit& known : kUnits)
         if (known.Unit == unit) return value * known.Factor;
     return value;
 }
 
-void ApplyUnitToText(EMwUnit unit, CFastStringInt& number)
+void ApplyUnitToText(EMwUnitConversion unit, CFastStringInt& number)
 {
-    if (unit == EMwUnit::None) return;
+    if (unit == EMwUnitConversion::None) return;
     float value = 0;
     ParseReal(ToAscii(number), &value);
     // The text is read again: nine digits give the same value then.

@@ -65,7 +65,7 @@ static bool IsCalledUtf8(std::string_view text)
 }
 
 // Turns a document that does not declare itself as UTF-8 into UTF-8. It may be old, or contain old names, which
-// FromForeignText reads.
+// FromUtf8OrLatin1 reads.
 static CFastString ReadOldLetters(std::string_view text)
 {
     const auto isAscii = [](char c) { return u8(c) < 128; };
@@ -76,7 +76,7 @@ static CFastString ReadOldLetters(std::string_view text)
         at = std::find_if(letters, text.end(), isAscii);
         // reads a name as UTF-8 even if its last letter was cut in the middle
         const CFastStringInt known = FromUtf8({ letters, at });
-        read += ToUtf8(known.empty() ? FromForeignText({ letters, at }) : known);
+        read += ToUtf8(known.empty() ? FromUtf8OrLatin1({ letters, at }) : known);
     }
     return read;
 }
@@ -130,7 +130,7 @@ bool XmlReadAttributeBool(const TiXmlElement* element, const char* name, bool de
 // '<' behind it, and make the whole document unreadable.
 void XmlAppendEncoded(CFastString& xml, const CFastString& text)
 {
-    TiXmlBase::EncodeString(FromHostText(text) ? text : ToUtf8(FromForeignText(text)), &xml);
+    TiXmlBase::EncodeString(FromHostText(text) ? text : ToUtf8(FromUtf8OrLatin1(text)), &xml);
 }
 
 bool XmlParseBool(std::string_view text)

@@ -27,7 +27,7 @@ void SetAdvertisingContext(CGameCtnApp& app, const CGameCtnChallenge* map, bool 
                   .Host = server ? *server->GetServerHostName() : "(none)",
                   .Login = player ? player->GetLogin() : CFastString(),
                   .Suffix = server ? server->AdvertisingSuffix : CFastString() };
-        if (place.Suffix.empty() && app.Recorder->CustomEnabled) place.Suffix = app.Recorder->CustomAdSuffix;
+        if (place.Suffix.empty() && app.OfficialRuns->CustomEnabled) place.Suffix = app.OfficialRuns->CustomAdSuffix;
     }
     app.Advertising->SetZone(place);
 }

@@ -174,7 +174,7 @@ CGameApp::CGameApp()
 {
     s_Current = this;
     Game.MakeCurrent();
-    Game.IsDedicatedServer = CPlugEngine::s_NoGraphics;
+    Game.IsDedicatedServer = CPlugEngine::s_IsDedicatedServer;
     Game.Dialogs = BasicDialogs.Get();
     BasicDialogs->MenuContext = m_Host.get();
     AddFastCall(MwBind<&CGameInputRouting::Update>(*InputRouting), kMomentInputRouting);

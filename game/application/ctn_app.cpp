@@ -166,11 +166,11 @@ MW_CLASS_TABLE(CGameCtnApp) = {
         {0x007, kSaved, RUNS(
             auto advertising = it.Advertising;
             DoField(archive, advertising);
-            if (!CPlugEngine::s_NoGraphics) it.Advertising = advertising)},
+            if (!CPlugEngine::s_IsDedicatedServer) it.Advertising = advertising)},
         {0x008, kReadOnly, STORES(OldNod())},
         {0x009, kSaved, RUNS(
             DoField(archive, it.DefaultCollectorVehicle);
-            if (!archive.IsWriting) it.LoadDefaultVehicleSkin())},
+            if (!archive.IsWriting) it.ReadDefaultVehicleSkinRules())},
         {0x00A, kReadOnly, RUNS(CMwNodRef<CPlugFileText>(new CPlugFileText)->Archive(archive))},
         {0x00B, kReadOnly, STORES(OldNod())},
         {0x00C, kSaved, RUNS(DoList(archive, it.CollectionFids); SkipOldFiles(archive))},
@@ -186,7 +186,7 @@ MW_CLASS_TABLE(CGameCtnApp) = {
 // clang-format on
 
 // Reads from the header of the default vehicle's file which parts of the vehicle a skin may replace.
-void CGameCtnApp::LoadDefaultVehicleSkin()
+void CGameCtnApp::ReadDefaultVehicleSkinRules()
 {
     CGameCtnObjectInfo* const vehicle = DefaultCollectorVehicle.Get();
     if (vehicle && vehicle->Fid) vehicle->Skin = CPlugGameSkin::LoadFromHeader(*vehicle->Fid);
@@ -194,7 +194,7 @@ void CGameCtnApp::LoadDefaultVehicleSkin()
 
 CGameCtnApp::CGameCtnApp()
     : PageHost(new CGamePageHost(*this)), GlobalCatalog(new CGameCtnCatalog), Countries(new CGameCountries),
-      Mobils(new CGameSkinnedMobils(DefaultCollectorVehicle)), Recorder(new CGameOfficialRecorder),
+      Mobils(new CGameSkinnedMobils(DefaultCollectorVehicle)), OfficialRuns(new CGameOfficialRecorder),
       RemoteControl(new CGameRemoteControl(*this)), Scores(new CGameOnlineScores(*this)),
       Flow(std::make_shared<CGameFlow>(*this)), UndoStack(new SGameCtnChallengeUndoStack(*this))
 {
@@ -407,7 +407,7 @@ void CGameCtnApp::RemoveReplayRecordInfo(u32 index)
 
 CFastStringInt CGameCtnApp::GetMoney() const
 {
-    const auto* const account =
-        GetSignedInAccount(); // the money belongs to the signed-in account, even if it is another player's turn
+    const auto* const account = GetSignedInOrCurrentAccount(); // the money belongs to the signed-in account, even if it
+                                                               // is another player's turn
     return WidenLatin1(Grouped(account ? account->OnlineQuenzars : 0));
 }

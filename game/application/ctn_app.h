@@ -72,8 +72,8 @@ class CGameCtnApp : public CGameApp {
     void OnLinkAddBuddy(const CFastString& login) override;
     void OnLinkInviteBuddy(const CFastString& address) override;
     void OnLinkAddFavourite(const CFastString& server) override;
-    void OnLinkScore(const CFastString& text, CMwId target) override;
-    void OnLinkOpponent(const CFastString& text, CMwId target) override;
+    void OnLinkScore(const CFastString& text, CMwId titleId) override;
+    void OnLinkOpponent(const CFastString& text, CMwId titleId) override;
     void OnPendingWideLink() override; // opens the file with which the program was started
 
     // Dialogs that can open over any screen: game/dialogs/player/
@@ -104,10 +104,10 @@ class CGameCtnApp : public CGameApp {
     // The name of the input bindings that players use in the game. They are stored in the profile, and can build on
     // other bindings: game/application/profiles/input_bindings.h
     virtual const char* GetPlayBindingSet() const { return "PlaygroundCommon"; }
-    struct SCmdLineReplay {
+    struct SLoadedTitle {
         s32 Result = 0, Index = -1;
     };
-    virtual CMwRoutineOf<SCmdLineReplay> OnCmdLineReplay(CMwNodRef<CGameCtnChallenge>) { return {}; }
+    virtual CMwRoutineOf<SLoadedTitle> OnCmdLineReplay(CMwNodRef<CGameCtnChallenge>) { return {}; }
 
     // CreateEditorModule and CreatePlaygroundModule create the modules that take turns in the game:
     // game/application/switcher.h. They return null if the title's kind of game has no such module of its own.
@@ -124,9 +124,10 @@ class CGameCtnApp : public CGameApp {
     virtual CMwRoutineOf<CMwNodRef<CGameCtnChapter>> DialogChooseCollection();
     virtual CMwRoutineOf<CFastStringInt> OnAction_ChooseAvatar(); // returns the avatar's name; empty: cancelled
     struct SProfileQuestion {
-        // If given, there is nothing to choose: the player adds a profile. With `CreatesInside`, this name is proposed.
+        // If given, there is nothing to choose: the player adds a profile. With `CreatesInDialog`, this name is
+        // proposed.
         CFastStringInt NickName = {};
-        bool CanCancel = true, CanReconnect = false, CanDelete = false, CanAdd = false, CreatesInside = false;
+        bool CanCancel = true, CanReconnect = false, CanDelete = false, CanAdd = false, CreatesInDialog = false;
     };
     struct SProfileAnswer {
         enum EKind : u32 { Cancel, Select, Reconnect, Delete, Add, Create, GoOn } Kind = Cancel;
@@ -162,8 +163,8 @@ class CGameCtnApp : public CGameApp {
     CMwRoutine ChooseAvatarForPlayerInfo(CMwNodRef<CGamePlayerProfile> profile);
     enum class ELargerCache : u32 { No, Yes, NeverAskAgain };
     virtual CMwRoutineOf<ELargerCache> DialogAskIncreaseCacheSize(u64 limit, u64 freeBytes, u64 proposed);
-    using CSettings = std::vector<CMwNodRef<CScriptSetting>>;
-    virtual CMwRoutineOf<bool> DialogScriptSettings(CSettings settings); // changes `settings`; false: cancelled
+    using FModeSettings = std::vector<CMwNodRef<CScriptSetting>>;
+    virtual CMwRoutineOf<bool> DialogScriptSettings(FModeSettings settings); // changes `settings`; false: cancelled
 
     virtual CMwRoutineOf<std::optional<CFastStringInt>> DialogAskPassword();
     enum class EMapEditor { None, Simple, Advanced };
@@ -230,8 +231,8 @@ class CGameCtnApp : public CGameApp {
         DynamicCampaigns;
     // The campaign whose page the player opened, or whose map a link has started.
     CMwNodRef<CGameCtnCampaign> CurrentCampaign;
-    CMwNodRef<CMwNod> OfficialRecorder;                    // only tools use this member
-    const std::unique_ptr<CGameOfficialRecorder> Recorder; // when official runs can start, and where they count
+    CMwNodRef<CMwNod> OfficialRecorder;                        // only tools use this member
+    const std::unique_ptr<CGameOfficialRecorder> OfficialRuns; // when official runs can start, and where they count
     CMwNodRef<CGameOfficialRecord> CurrentOfficialRecord;
     CFastBuffer<CMwNodRef<CGamePlayerProfile>> PlayerProfiles;
 
@@ -285,7 +286,7 @@ private:
     void Keep(CMwNod*) {} // the setter of Challenge and CurrentProfile has no effect: tools cannot replace them
 
     void ArchiveCampaigns(CClassicArchive& archive);
-    void LoadDefaultVehicleSkin();
+    void ReadDefaultVehicleSkinRules();
     void UseNewContent();
     CMwRoutine CloseMenusAndReset();
     CMwRoutine QuitTask();
@@ -294,5 +295,5 @@ private:
     std::unique_ptr<CRunningMap> m_Map;
     CGameTask m_MainLoop, m_Quit, m_Disconnection;
     bool m_IsQuitting = false, m_IsSessionOver = false;
-    std::optional<u32> m_LastPackUpdate; // in ms: when the menus last released unused content
+    std::optional<u32> m_LastReleaseTime; // in ms: when the menus last released unused content
 };

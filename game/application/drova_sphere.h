@@ -35,7 +35,7 @@ class CGameDrovaSphere : public CGameCtnApp, public SGameMenusPlatform {
     FTitle LoadedDrovaTitle;
     CMwNodRef<CSystemFid> NewPackOfTitle; // a new pack of the loaded title, for its next start
     // The title that the player tries out from the pack editor. It is loaded without asking the master server about it.
-    FTitle PendingTitle;
+    FTitle TestedTitle;
     CMwNodRef<CGameDrovaTitleCore> LoadedCore;
     CMwId StartupDrovaTitle; // if assigned, the program offers only this title
     CFastBuffer<CMwNodRef<CGameStation>> Stations;
@@ -46,9 +46,9 @@ class CGameDrovaSphere : public CGameCtnApp, public SGameMenusPlatform {
     CGamePacks Packs;
     CGameTitleData TitleData;
     // The title's mods for maps. Those of a server replace them.
-    std::shared_ptr<const SGameCtnMapOverrides> TitleOverrides;
+    std::shared_ptr<const SGameCtnMapOverrides> TitleMapOverrides;
     CMwNodLink<CControlStyle> HeaderStyle; // the style that shows the title's picture above the pages
-    CMwNodRef<CFuncEnum> DefaultHeader;
+    CMwNodRef<CFuncEnum> FormerHeaderIcons;
 
     // The following members are stored in the application's file.
     CMwNodRef<CSystemFids> DrovaTitlesFolder;
@@ -72,7 +72,7 @@ class CGameDrovaSphere : public CGameCtnApp, public SGameMenusPlatform {
     void DestroyChallengeScene() override;
     void OnChallengeEntered() override;
 
-    CMwRoutineOf<SCmdLineReplay> OnCmdLineReplay(CMwNodRef<CGameCtnChallenge> map) override;
+    CMwRoutineOf<SLoadedTitle> OnCmdLineReplay(CMwNodRef<CGameCtnChallenge> map) override;
     // Mounts a pack, which may contain a title. If this title is loaded, it keeps its old pack, and gets the new one
     // when it is loaded again. Returns false, and changes nothing, if the file is no pack.
     bool MountPack(CSystemFid& file);
@@ -96,8 +96,8 @@ class CGameDrovaSphere : public CGameCtnApp, public SGameMenusPlatform {
     void RefreshStations() override;
     CMwRoutineOf<bool> LoadTitleInStation(FTitle title, CMwNodRef<CGameStation> station) override;
     CMwRoutineOf<bool> UnloadTitleInStation(CMwNodRef<CGameStation> station) override;
-    bool HasStartupTitle() const override { return StartupDrovaTitle.IsAssigned(); }
-    bool IsTitleEdited() const override { return bool(PendingTitle); }
+    bool OffersOneTitle() const override { return StartupDrovaTitle.IsAssigned(); }
+    bool IsTitleTested() const override { return bool(TestedTitle); }
 
     void ScanDiskForDrovaTitles(); // reads the titles in DrovaTitlesFolder anew; titles from packs stay
 

@@ -25,7 +25,7 @@ bool DeleteFileAndRemoveFid(CSystemFid& file)
 
 bool IsWriteProtected(const CSystemFid& file)
 {
-    return file.IsInContainer() || !CSystemEngine::s_Instance->IsUserContent(file) ||
+    return file.IsInContainer() || !CSystemEngine::s_Instance->IsInUserFolders(file) ||
            GetReadOnlyAttribute(file.GetFullFileName());
 }
 

@@ -26,13 +26,13 @@ public:
     std::shared_ptr<const EDialogAnswer> LoadingMessage; // the wait message while the game scans its content
 
     // What the game does in place of the main menu, before it quits. The code that creates the application has to set
-    // these values, except LastAverage.
+    // these values, except LastAverageFps.
     CFastStringInt Replays; // replays to make videos of, separated by ";"
     struct SBench {
         bool IsWanted = false;
         CFastStringInt Replay, ReplayList; // the replay to measure, or a text file that names one replay in each line
         CFastStringInt ReportName;         // the name of the report's file; if empty, each report gets a new name
-        CFastString LastAverage;           // frames per second of the last replay, to be noted in the file `ReplayList`
+        CFastString LastAverageFps;        // frames per second of the last replay, to be noted in the file `ReplayList`
     } Bench;
 
     // What comes after a choice in the menus. NotHandled: RunMenuResult has to carry out the choice.
@@ -115,7 +115,7 @@ public:
     };
     virtual CMwRoutineOf<SPlayed> LocalLoopAfterPlay(); // waits until the player or the playground ends the game
     void LocalLoopClose();
-    virtual CMwNodRef<CGamePlaygroundScript> CreateModeRules(); // creates the object that runs a mode's script
+    virtual CMwNodRef<CGamePlaygroundScript> CreateModeScript(); // creates the object that runs a mode's script
     // The title's mode for servers, and the mode that the user has chosen for the next test drive of an edited map.
     CFastStringInt NetworkModeScriptName, EditorModeScriptName;
 

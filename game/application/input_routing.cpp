@@ -21,7 +21,7 @@ void CGameInputRouting::Start()
     CInputPort* const port = m_App.InputPort.Get();
     if (m_IsStarted || !port) return;
     m_IsStarted = true;
-    m_ActionMap = port->CurrentActionMap ? port->CurrentActionMap : port->MenuInputsMap;
+    m_MenuActionMap = port->CurrentActionMap ? port->CurrentActionMap : port->MenuInputsMap;
     m_WasPolling = port->PollingEnabled;
     port->SetPollingEnabled(true); // without this, no pad rumbles
     ChangeRouting(false);
@@ -33,7 +33,7 @@ void CGameInputRouting::Stop()
     if (!std::exchange(m_IsStarted, false) || !port) return;
     if (IsRouting()) port->SetActionMap(nullptr, EInputsMode::NotTimed);
     port->SetPollingEnabled(m_WasPolling);
-    m_ActionMap = nullptr;
+    m_MenuActionMap = nullptr;
 }
 
 void CGameInputRouting::SetHasMenus(bool hasMenus)
@@ -47,7 +47,7 @@ void CGameInputRouting::ChangeRouting(bool wasRouting)
 {
     CInputPort* const port = m_App.InputPort.Get();
     if (!m_IsStarted || !port || wasRouting == IsRouting()) return;
-    SInputActionMap* const menus = port->HasActionMap(m_ActionMap) ? m_ActionMap : port->MenuInputsMap;
+    SInputActionMap* const menus = port->HasActionMap(m_MenuActionMap) ? m_MenuActionMap : port->MenuInputsMap;
     port->SetActionMap(wasRouting ? nullptr : menus, EInputsMode::NotTimed);
 }
 
@@ -67,7 +67,7 @@ void CGameInputRouting::Update()
     for (SInputEvent event; events.Next(&event) && IsRouting();) {
         const SInputValue input = ToMenuInput(event);
         FollowMouse(input);
-        if (!IsClickOnFormer(input)) RouteToMenus(input);
+        if (!IsDoubleClickOnNewPage(input)) RouteToMenus(input);
     }
 }
 
@@ -88,9 +88,9 @@ void CGameInputRouting::RouteToMenus(const SInputValue& event)
 
 // Returns whether this is the second press of a double click, and another page or dialog has come up since the first.
 // The player has hardly seen that yet, so that the press is no answer to it.
-bool CGameInputRouting::IsClickOnFormer(const SInputValue& event)
+bool CGameInputRouting::IsDoubleClickOnNewPage(const SInputValue& event)
 {
-    const SSeen seen = { m_App.GetTopMenu(), SGameMenuInput::s_ShownFrameCount };
+    const SSeen seen = { m_App.GetTopMenu(), SGameMenuInputWatcher::s_ShowFrameCallCount };
     if (event.Value != 0 && event.Input == Input("_MouseButLeft")) m_SeenAtClick = seen;
     return event.Value != 0 && event.Input == Input("_MouseDoubleClick") && m_SeenAtClick && *m_SeenAtClick != seen;
 }

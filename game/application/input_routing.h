@@ -51,12 +51,12 @@ private:
     void ChangeRouting(bool wasRouting);
     bool EndKeyWaits(); // ends the waits for a key; false: nothing was waiting
     void RouteToMenus(const SInputValue& event);
-    bool IsClickOnFormer(const SInputValue& event);
+    bool IsDoubleClickOnNewPage(const SInputValue& event);
     SInputValue ToMenuInput(const SInputValue& event);
     void FollowMouse(const SInputValue& event);
 
     CGameApp& m_App;
-    SInputActionMap* m_ActionMap = nullptr; // the keys of the menus
+    SInputActionMap* m_MenuActionMap = nullptr; // the keys of the menus
     bool m_IsStarted = false, m_WasPolling = false;
     bool m_HasMenus = false;
     std::vector<SMenuKeys*> m_KeyUsers;

@@ -177,7 +177,7 @@ TEST(RunningGame, HearsSeesAndGoesOn)
     CControlBase* const button = menu->GetFrames()[0]->FindControlById(CMwId("Ok"));
     app.InputRouting->SetPointer({ 0.5f, 0.5f });
     game.Frame();
-    CHmsPicker::SResult& found = game.Viewport.Picker->Result;
+    CHmsPicker::SPick& found = game.Viewport.Picker->Result;
     EXPECT_TRUE(found.IsEnable);
     EXPECT_EQ(found.InputPos, (GmVec2{ 0.5f, 0.5f }));
     ASSERT_FALSE(button->Item->GetCorpora().empty());

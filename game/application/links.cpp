@@ -20,7 +20,7 @@ static bool StartsWithNoCase(std::string_view text, std::string_view prefix)
 
 void CGameLinks::Start()
 {
-    s_Clicked = this;
+    s_ClickReceiver = this;
     CControlUrlLinks::s_UrlLinkOpenHook = [this](const SUrlLinkInfo& clicked) { OpenLinkRecord(clicked); };
     CControlUrlLinks::s_UrlLinkHoverHook = [this](const SUrlLinkInfo& hovered) { ShowLinkText(hovered); };
 }
@@ -28,8 +28,8 @@ void CGameLinks::Start()
 void CGameLinks::Stop()
 {
     m_IsReady = false;
-    if (s_Clicked != this) return;
-    s_Clicked = nullptr;
+    if (s_ClickReceiver != this) return;
+    s_ClickReceiver = nullptr;
     CControlUrlLinks::s_UrlLinkOpenHook = nullptr;
     CControlUrlLinks::s_UrlLinkHoverHook = nullptr;
 }

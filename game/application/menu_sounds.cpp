@@ -74,12 +74,12 @@ CMwNodRef<CPlugMusic> CGameMenuSounds::GetSlotMusic(u32 slot)
         if (SlotThreeOverride) music = SlotThreeOverride;
     } else if (slot == Race)
         music = SlotZeroList.GetNext();
-    if (!music && slot <= Replay) music = GetMapMusic(slot);
+    if (!music && slot <= Replay) music = PickEnvironmentMusic(slot);
     const CGameResources* const resources = m_App.Resources.Get();
     return music || !resources || slot >= kNoSlot ? music : resources->Musics[slot];
 }
 
-CMwNodRef<CPlugMusic> CGameMenuSounds::GetMapMusic(u32 slot)
+CMwNodRef<CPlugMusic> CGameMenuSounds::PickEnvironmentMusic(u32 slot)
 {
     const CGameCtnChallenge* const map = m_App.Game.Map.Get();
     if (!map) return {};

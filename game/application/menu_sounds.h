@@ -59,7 +59,7 @@ public:
     void OnHide(CGameMenu& menu);
 
 private:
-    CMwNodRef<CPlugMusic> GetMapMusic(u32 slot);
+    CMwNodRef<CPlugMusic> PickEnvironmentMusic(u32 slot);
     void Play(CAudioSound& sound, u32 slot);
 
     CGameApp& m_App;

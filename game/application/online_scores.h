@@ -40,7 +40,7 @@ public:
     void StartUpdateLadderScores();
     // Ranks the player anew by the known rankings. Call it when LadderScores has other ranks, or the player other
     // points.
-    void OnLadderRankingsReceived();
+    void RefreshLadderRank();
 
     // The functions that save write a file only if something has changed.
     bool SaveCampaignScores();

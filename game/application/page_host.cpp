@@ -28,9 +28,9 @@ void CGamePageHost::AddSystemData(CSystemData& data)
     if (s_Web) s_Web->AddSystemData(data);
 }
 
-void CGamePageHost::CancelPageDownloads()
+void CGamePageHost::PausePageDownloads()
 {
-    if (s_Web) s_Web->CancelPageDownloads();
+    if (s_Web) s_Web->PausePageDownloads();
 }
 
 CMwRoutineOf<SGameDrovalinkHost::SDocument> CGamePageHost::GetDrovaNetResource(SRequest request)
@@ -72,9 +72,9 @@ CMwRoutineOf<SGameDrovalinkHost::SBuddyResult> CGamePageHost::BuddyDo(EBuddyActi
     return BuddyDoHook(action, std::move(login), isSilent);
 }
 
-CMwRoutineOf<bool> CGamePageHost::AskToBuddyDo(EBuddyAction action, CFastString login)
+CMwRoutineOf<bool> CGamePageHost::AskAboutBuddyAction(EBuddyAction action, CFastString login)
 {
-    if (action != EBuddyAction::Remove) return AskToInvite(m_App, { login });
+    if (action != EBuddyAction::Remove) return AskBeforeInviting(m_App, { login });
     return AskConsent(m_App.BasicDialogs,
                       { FormatArgs(Translated(u"Are you sure you want to remove $<%1$> from your buddy list?"),
                                    { WidenLatin1(login) }) });

@@ -22,13 +22,13 @@ public:
 
     CSystemData* FindSystemData(const CFastString& url) override;
     void AddSystemData(CSystemData& data) override;
-    void CancelPageDownloads() override;
+    void PausePageDownloads() override;
     CMwRoutineOf<SDocument> GetDrovaNetResource(SRequest request) override;
     void EndPageTime() override;
     std::vector<SInternalUrl> GetInternalUrls() const override;
     CMwRoutineOf<SBuddyResult> BuddyDo(EBuddyAction action, CFastString login, bool isSilent) override;
-    CMwRoutineOf<bool> AskToBuddyDo(EBuddyAction action, CFastString login) override;
-    CMwRoutine AskForBuddy() override; // defined in game/dialogs/player/add_buddy.cpp
+    CMwRoutineOf<bool> AskAboutBuddyAction(EBuddyAction action, CFastString login) override;
+    CMwRoutine AskAndAddBuddy() override; // defined in game/dialogs/player/add_buddy.cpp
     void ShowCurMapCard() override;
     SMenus GetMenus() const override;
     u32 GetGameWill() const override; // what the menus ended with, as a number of EMenuResult; 0: they go on

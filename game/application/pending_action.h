@@ -16,8 +16,8 @@ struct SGamePendingAction {
         AddBuddy = 12,
         InviteBuddy = 13,
         AddFavourite = 15,
-        ShowScore = 16,
-        ShowOpponent = 18,
+        TryScore = 16,
+        TryCampaignMap = 18,
     };
 
     EKind Kind;

@@ -26,7 +26,7 @@ static u32 GetState(const CGameCtnApp& app)
     return player ? player->State : kStateNone;
 }
 
-bool IsGameRunning(const CGameCtnApp& app)
+bool IsBeyondMenus(const CGameCtnApp& app)
 {
     const u32 state = GetState(app);
     return state == kNetMenus ? app.OnlineGame && app.OnlineGame->IsRunning() : state > kStateMenus;
@@ -38,7 +38,7 @@ bool HasPendingWork(const CGameCtnApp& app)
            (app.DrovaCodeIdle && !app.PendingDrovaCodeActions.empty());
 }
 
-void RefusePendingWork(CGameCtnApp& app) { app.PendingDrovaCodeActions.clear(); }
+void DropPendingActions(CGameCtnApp& app) { app.PendingDrovaCodeActions.clear(); }
 
 // Closes the messages, because there may be nobody at this machine to answer them. Wait messages stay: they end by
 // themselves, unless somebody cancels them.
@@ -52,7 +52,7 @@ CFastString RequestServerForTool(CGameCtnApp& app, SGameServerRequest request)
 {
     const u32 state = GetState(app);
     if (state == kStateMenus || state == kNetMenus) EndMessages(*app.BasicDialogs);
-    if (IsGameRunning(app)) return "A game is running. It must end first.";
+    if (IsBeyondMenus(app)) return "A game is running. It must end first.";
     if (app.Menus) app.Menus->QuitMenus();
     request.IsOfTool = true;
     app.ServerRequest = std::move(request);
@@ -99,26 +99,27 @@ void CGameCtnApp::OnLinkAddFavourite(const CFastString& server)
 
 // Queues the action that shows a score. `text` holds two names, a decimal and a hexadecimal number, such as
 // "campaign:map: 12 :1F".
-void CGameCtnApp::OnLinkScore(const CFastString& text, CMwId target)
+void CGameCtnApp::OnLinkScore(const CFastString& text, CMwId titleId)
 {
     const std::vector<CFastString> parts = Split(text, ":", true);
     if (parts.size() != 4 || parts[0].empty() || parts[1].empty()) return;
     u32 number = 0, hexadecimal = 0;
     if (!ParseNatural(Trim(parts[2]), &number) || !ParseNatural(Trim(parts[3]), &hexadecimal, 16)) return;
-    Queue(*this, { .Kind = ShowScore,
-                   .Title = target,
+    Queue(*this, { .Kind = TryScore,
+                   .Title = titleId,
                    .Texts = { text },
                    .Wides = { Widen(parts[0]), Widen(parts[1]) },
                    .Numbers = { 0, s32(number), s32(hexadecimal) } });
 }
 
-void CGameCtnApp::OnLinkOpponent(const CFastString& text, CMwId target)
+void CGameCtnApp::OnLinkOpponent(const CFastString& text, CMwId titleId)
 {
     const std::vector<CFastString> parts = Split(text, ":", true);
     if (parts.size() != 3 || std::ranges::count(parts, CFastString()) != 0) return;
-    Queue(
-        *this,
-        { .Kind = ShowOpponent, .Title = target, .Texts = { text, parts[0], parts[2] }, .Wides = { Widen(parts[1]) } });
+    Queue(*this, { .Kind = TryCampaignMap,
+                   .Title = titleId,
+                   .Texts = { text, parts[0], parts[2] },
+                   .Wides = { Widen(parts[1]) } });
 }
 
 // Opens the file that the program was started with. A file from elsewhere is first copied into the cache, because the
@@ -142,12 +143,12 @@ void CGameCtnApp::OnPendingWideLink()
 bool SetCustomOfficialRecordServers(CGameCtnApp& app, const SGamePendingAction& map)
 {
     CGameMasterServer* const server = app.Game.MasterServer.Get();
-    app.Recorder->CustomEnabled = server && !map.Wides[1].empty();
-    if (!app.Recorder->CustomEnabled) return false;
+    app.OfficialRuns->CustomEnabled = server && !map.Wides[1].empty();
+    if (!app.OfficialRuns->CustomEnabled) return false;
     constexpr const char* kRequests[] = { "UploadCustomOfficialRecord", "GetCustomOfficialChallengeRankings",
                                           "StartCustomOfficialRecord", "StopCustomOfficialRecord" };
     for (size_t i = 0; i < std::size(kRequests); ++i) server->SetCustomServer(kRequests[i], map.Texts[i]);
-    app.Recorder->CustomServerName = map.Wides[1];
-    app.Recorder->CustomAdSuffix = map.Texts[4];
+    app.OfficialRuns->CustomServerName = map.Wides[1];
+    app.OfficialRuns->CustomAdSuffix = map.Texts[4];
     return true;
 }

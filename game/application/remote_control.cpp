@@ -37,7 +37,7 @@ static SRpcPasswords ReadPasswords()
 
 CGameRemoteControl::CGameRemoteControl(CGameCtnApp& app) : m_App(app)
 {
-    g_RpcDefaultPasswords = ReadPasswords();
+    g_RpcOwnersPasswords = ReadPasswords();
     g_RpcHooks.FindApiIndex = [](const CFastString& version, SRpcUser&) {
         const auto found = std::ranges::find(kApiVersions, version, [](const char* each) { return CFastString(each); });
         return found == std::end(kApiVersions) ? -1 : int(found - kApiVersions);

@@ -29,8 +29,8 @@ struct SGameServerRequest {
 };
 
 struct SGameServerScriptSettings {
-    // IsThere: a networked game is running. IsReceived: its server has told the settings of the mode's script.
-    bool IsThere = false, IsReceived = false;
+    // IsInNetworkGame: a networked game is running. IsReceived: its server has told the settings of the mode's script.
+    bool IsInNetworkGame = false, IsReceived = false;
     std::vector<CMwNodRef<CScriptSetting>> Settings = {};
 };
 
@@ -46,7 +46,7 @@ public:
     // The mods and the music that the server has chosen for its maps. Null or empty if it has chosen none.
     virtual const SGameCtnMapOverrides* GetMapOverrides() const { return nullptr; }
     // The files that the map of the server needs. Null unless the player is a guest on a server, during a round.
-    virtual const std::vector<CMwNodRef<CSystemPackDesc>>* GetAnnouncedContents() const { return nullptr; }
+    virtual const std::vector<CMwNodRef<CSystemPackDesc>>* GetFilesOfMap() const { return nullptr; }
 
 protected:
     ~SGameOnlineGame() = default;

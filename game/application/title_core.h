@@ -47,7 +47,7 @@ class CGameDrovaTitleCore : public CGameNod {
     virtual SGameTitleModule* GetTitleModule() { return nullptr; } // the title's rules for networked games
 
     CFastString DisplayName;
-    CFastString ServerText;                   // the name under which the master server knows this core's games
+    CFastString NetworkName;                  // the name under which the master server knows this core's games
     CMwNodLink<CGameDrovaSphere> DrovaSphere; // null unless the core is attached
     FidNodRef<CMwNod> CollectionCommonFid;    // a collection that all titles with this core share
     CFastStringInt ModeScriptFolderName;      // below "Scripts\Modes\"

@@ -43,7 +43,7 @@ bool CGameControlCameraMaster::Switch(const SView& fromView, const SView& toView
     if (from.IsGone() || to.IsGone()) return false;
     if (durationMs == 0)
         EndSwitch();
-    else if (from.Cam != to.Cam || toView.IsDesc) {
+    else if (from.Cam != to.Cam || toView.IsFixed) {
         m_IsChained = std::exchange(IsSwitching, true);
         if (m_IsChained) {
             m_ChainStart = m_SwitchDesc;
@@ -62,8 +62,8 @@ bool CGameControlCameraMaster::Switch(const SView& fromView, const SView& toView
 
 void CGameControlCameraMaster::Show(const SSide& side)
 {
-    CurrentCam = side.View.IsDesc ? kNoCam : side.View.Cam;
-    HasFixedDesc = side.View.IsDesc;
+    CurrentCam = side.View.IsFixed ? kNoCam : side.View.Cam;
+    HasFixedDesc = side.View.IsFixed;
     if (HasFixedDesc) FixedDesc = side.View.Desc;
     if (side.Cam) side.Cam->SetIsActive(true);
 }
@@ -96,9 +96,9 @@ void CGameControlCameraMaster::Update(u32 timeMs, float period)
     GlobalEffects->Update(timeMs, period);
     const CMwNodRef<CGameControlCamera> current = GetCurrentCam(), former = IsSwitching ? m_From.Cam : nullptr;
     for (const auto& cam : { current, former })
-        if (cam && !cam->IsAhead) cam->Update(timeMs, period);
+        if (cam && !cam->IsUpdatedAlready) cam->Update(timeMs, period);
     for (const auto& cam : ManagedCams)
-        if (cam) cam->IsAhead = false;
+        if (cam) cam->IsUpdatedAlready = false;
 }
 
 void CGameControlCameraMaster::UpdateSwitch(float period)

@@ -14,10 +14,10 @@ class CGameControlCameraMaster : public CMwNod {
     // A view to switch to: that of one of the cameras, or a fixed one.
     struct SView {
         SView(u32 cam) : Cam(cam) {}
-        SView(const SCameraDesc& desc) : IsDesc(true), Desc(desc) {}
+        SView(const SCameraDesc& desc) : IsFixed(true), Desc(desc) {}
 
         u32 Cam = kNoCam;
-        bool IsDesc = false;
+        bool IsFixed = false;
         SCameraDesc Desc;
     };
 
@@ -60,12 +60,12 @@ private:
     CGameControlCameraEffectGroup* GetGlobalEffects() const { return GlobalEffects.Get(); }
     struct SSide {
         SCameraDesc GetDesc() const;
-        bool IsGone() const { return !View.IsDesc && !Cam; }
+        bool IsGone() const { return !View.IsFixed && !Cam; }
 
         SView View = kNoCam;
         CMwNodRef<CGameControlCamera> Cam;
     };
-    SSide GetSide(const SView& view) const { return { view, view.IsDesc ? nullptr : GetCam(view.Cam) }; }
+    SSide GetSide(const SView& view) const { return { view, view.IsFixed ? nullptr : GetCam(view.Cam) }; }
     void Show(const SSide& side);
     bool StepSwitch(float period);
 

@@ -62,7 +62,7 @@ void CGameControlCameraThirdPerson::GetDesc(SCameraDesc* desc) const
     const SCharVisViewOffset& view = character->View;
     SCameraFreeKey eye = { state.Pos + view.Pos, state.Pitch, state.Yaw + view.Yaw };
     eye.Position +=
-        GetFreeWay(kSolidGround, kBallRadius, eye.Position, GetLookDirection(eye.Yaw, eye.Pitch) * -kDistance);
+        GetFreeWay(kSolidScenery, kBallRadius, eye.Position, GetLookDirection(eye.Yaw, eye.Pitch) * -kDistance);
     desc->Location = eye.GetLocation();
     const CCurveRef* const curve = character->PhyModel ? &character->PhyModel->CamTpsFovFromHSpeed : nullptr;
     if (curve && *curve && (*curve)->GetKeyCount())

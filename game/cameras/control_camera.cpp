@@ -131,7 +131,7 @@ bool CGameControlCamera::FollowMobil()
     return true;
 }
 
-void CGameControlCamera::ApplyForced(SCameraDesc* desc) const
+void CGameControlCamera::ApplySettings(SCameraDesc* desc) const
 {
     GmIso4& location = desc->Location;
     if (UseForcedLocation) {
@@ -150,7 +150,7 @@ void CGameControlCamera::ApplyForced(SCameraDesc* desc) const
 void CGameControlCamera::GetDesc(SCameraDesc* desc) const
 {
     *desc = m_Desc;
-    ApplyForced(desc);
+    ApplySettings(desc);
 }
 
 void CGameControlCamera::GetCameraDesc(SHmsCameraDesc* desc)

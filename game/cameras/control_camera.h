@@ -43,7 +43,7 @@ class CGameControlCamera : public CSceneController {
     virtual void SetWaterTop(float /*height*/) {} // the height of the water, for a camera that takes over under water
 
     CMwId Id;
-    bool IsAhead = false; // `ShowPlayer` has updated the camera in this frame already
+    bool IsUpdatedAlready = false; // `UpdateAndGetView` has updated the camera in this frame already
     bool IsFirstPerson = false, IsFirstPersonView = false;
     bool UseAlternateCam = false;
     float PlaneDist = 4, MinDist = 0.1f, MaxDist = 3.5f;
@@ -71,7 +71,7 @@ protected:
     CSceneMobil* FindSceneMobil(u32 id) const; // null if there is no such mobil, or no scene
     // Returns the part of `way` that a ball can move through the scene before it hits something.
     GmVec3 GetFreeWay(const SHmsCollFilter& filter, float radius, const GmVec3& from, const GmVec3& way) const;
-    void ApplyForced(SCameraDesc* desc) const; // applies `ForcedLocation` or `ForcedUp`, and the lens
+    void ApplySettings(SCameraDesc* desc) const; // applies `ForcedLocation` or `ForcedUp`, and the lens
 
     SCameraDesc m_Desc;
 

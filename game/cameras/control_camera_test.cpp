@@ -70,13 +70,13 @@ TEST(ControlCamera, OldChunksSaySoToo)
     for (const auto& [chunk, words, members] : cases) {
         SCOPED_TRACE(chunk);
         const CMwNodRef<CGameControlCamera> camera = new CGameControlCamera;
-        EXPECT_TRUE(Load(*camera, ChunkOf(0x0306B000 + chunk, words)));
+        EXPECT_TRUE(Load(*camera, MakeStoredObject(0x0306B000 + chunk, words)));
         ExpectMembers(*camera, members.c_str());
         EXPECT_FALSE(camera->IsSpectatorCam);
         if (chunk == 9) fromOld = camera;
     }
     const CMwNodRef<CGameControlCamera> fromNew = new CGameControlCamera;
-    EXPECT_TRUE(Load(*fromNew, ChunkOf(0x0306B00C, join({ following, place, { 1 }, limits, planes, { 1 } }))));
+    EXPECT_TRUE(Load(*fromNew, MakeStoredObject(0x0306B00C, join({ following, place, { 1 }, limits, planes, { 1 } }))));
     EXPECT_TRUE(std::exchange(fromNew->IsSpectatorCam, false)) << "only new files know it";
     EXPECT_EQ(ToHex(Save(*fromNew)), ToHex(Save(*fromOld)));
 }

@@ -182,7 +182,7 @@ void CGameControlCameraEditorOrbital::MoveTarget(const GmVec3& way)
 
 // Returns how far the view moves in a second while the pointer is at `pointer`: to the side and ahead, as the camera is
 // turned. Both are 0 away from the border.
-GmVec2 CGameControlCameraEditorOrbital::GetScrollWay(GmVec2 pointer) const
+GmVec2 CGameControlCameraEditorOrbital::GetScrollVelocity(GmVec2 pointer) const
 {
     const float x = std::fabs(pointer.x), y = pointer.y, side = std::copysign(1.f, pointer.x);
     const float start = ParamScrollAreaStart, max = ParamScrollAreaMax;
@@ -221,7 +221,7 @@ void CGameControlCameraEditorOrbital::ScrollAtBorder(const SCameraUser& user, fl
         // After a slow frame, the map scrolls as far as in all the steps that the frame has missed.
         const float seconds = std::max(period, float(ParamScrollRepeatTime) * 0.001f);
         const GmVec2 pointer = user.Mouse->PosInViewport;
-        const GmVec2 way = GetScrollWay({ ClampReal(pointer.x, -1, 1), ClampReal(pointer.y, -1, 1) }) * seconds;
+        const GmVec2 way = GetScrollVelocity({ ClampReal(pointer.x, -1, 1), ClampReal(pointer.y, -1, 1) }) * seconds;
         MoveTarget({ way.x, 0, way.y });
         m_ScrollTime += std::max(ParamScrollRepeatTime, waited - ParamScrollRepeatTime);
     }

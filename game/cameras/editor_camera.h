@@ -68,7 +68,7 @@ private:
     void Turn(int way);
     void ZoomStep(float way);
     void MoveTarget(const GmVec3& way); // turns `way` by `CurrentHAngle` first
-    GmVec2 GetScrollWay(GmVec2 pointer) const;
+    GmVec2 GetScrollVelocity(GmVec2 pointer) const;
     void PanTo(GmVec2 pointer);
     void RotateTo(GmVec2 pointer);
     void ContinueTurn(float period);

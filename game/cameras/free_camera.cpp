@@ -95,7 +95,7 @@ void CGameControlCameraFree::GetDesc(SCameraDesc* desc) const
         };
     } else {
         *desc = { m_Pose.GetLocation(), m_Desc.Lens };
-        ApplyForced(desc);
+        ApplySettings(desc);
     }
 }
 

@@ -2,7 +2,7 @@
 
 #include "game/cameras/control_camera.h"
 
-struct SGameSceneEntry; // declared in game/scene/environment_manager.h
+struct SScreenView; // declared in game/scene/environment_manager.h
 
 // Passes the view of a controller on to a camera of the scene.
 class CGameCamera : public CMwNod {
@@ -21,4 +21,4 @@ private:
 
 // Returns the entry by which the game scene knows a screen that shows `state`. Without `camera`, the entry counts for
 // all cameras.
-SGameSceneEntry GetSceneEntry(const SGameCameraState& state, const CSceneCamera* camera = nullptr);
+SScreenView MakeSceneEntry(const SGameCameraState& state, const CSceneCamera* camera = nullptr);

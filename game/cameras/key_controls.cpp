@@ -46,22 +46,22 @@ void CGameCtnEdControlCam::ResetPitch()
 
 void CGameCtnEdControlCam::NextTarget()
 {
-    if (m_Key && m_Owner) SetTarget(m_Owner->GetNextMobil(m_Key->Target));
+    if (m_Key && m_Owner) SetTarget(m_Owner->GetNextPlayer(m_Key->Target));
 }
 
 void CGameCtnEdControlCam::PreviousTarget()
 {
-    if (m_Key && m_Owner) SetTarget(m_Owner->GetPreviousMobil(m_Key->Target));
+    if (m_Key && m_Owner) SetTarget(m_Owner->GetPreviousPlayer(m_Key->Target));
 }
 
 void CGameCtnEdControlCam::NextAnchor()
 {
-    if (m_Key && m_Owner) SetAnchor(m_Owner->GetNextMobil(m_Key->Anchor));
+    if (m_Key && m_Owner) SetAnchor(m_Owner->GetNextPlayer(m_Key->Anchor));
 }
 
 void CGameCtnEdControlCam::PreviousAnchor()
 {
-    if (m_Key && m_Owner) SetAnchor(m_Owner->GetPreviousMobil(m_Key->Anchor));
+    if (m_Key && m_Owner) SetAnchor(m_Owner->GetPreviousPlayer(m_Key->Anchor));
 }
 
 void CGameCtnEdControlCam::SetTarget(s32 index)
@@ -89,11 +89,11 @@ void CGameCtnEdControlCam::Update(u32 elapsedMs)
     SFlight flight = { .Way = { user.GetAxis(Input("_Left"), Input("_Right")),
                                 user.GetAxis(Input("_Prior"), Input("_Next")),
                                 user.GetAxis(Input("_Up"), Input("_Down")) },
-                       .IsRolling = user.IsDown(Input("_LControl")),
+                       .IsControlHeld = user.IsDown(Input("_LControl")),
                        .Speed = speed,
                        .Seconds = float(elapsedMs) * 0.001f * speed };
     if (user.Mouse && user.Holds(Input("_MouseButRight"))) flight.Turn = user.Mouse->Delta;
-    if (flight.IsRolling) { // with the left Control key, the keyboard moves the point of the target to look at
+    if (flight.IsControlHeld) { // with the left Control key, the keyboard moves the point of the target to look at
         GmVec3& offset = m_Key->Value.TargetPos;
         offset = user.Holds(Input("_Return")) ? GmVec3() : offset + flight.Way * (kTargetSpeed * flight.Seconds);
         flight.Way = {};
@@ -108,7 +108,7 @@ void CGameCtnEdControlCam::Turn(const SFlight& flight)
 {
     SCameraTrackKey::SValue& value = m_Key->Value;
     const float speed = kRotateSpeed * 2 * std::sin(value.Fov * (kPi / 360));
-    if (flight.IsRolling)
+    if (flight.IsControlHeld)
         value.Roll -= kRotateSpeed * flight.Turn.x;
     else
         value.Yaw += speed * flight.Turn.x, value.Pitch -= speed * flight.Turn.y;
@@ -179,7 +179,7 @@ void CGameCtnEdControlCamCustom::MoveWithTarget(const SFlight& flight, const GmI
     const float distance = Length(GmVec3(value.Pos).MultIso4(frame) - centre);
 
     GmVec3 way = flight.Way * (kMoveSpeed * flight.Seconds);
-    if (flight.IsRolling)
+    if (flight.IsControlHeld)
         value.Roll -= kRotateSpeed * flight.Turn.x;
     else if (flight.Turn != GmVec2()) { // the speed follows from the pointer's way, not from the frame's length
         const float speed = -distance * kMoveSpeed * flight.Speed / 60;

@@ -6,10 +6,10 @@
 
 // The players to whom an edited key can be tied, in the order in which the user steps through them. The step after the
 // last player leads to none.
-struct SCameraKeyOwner {
-    virtual ~SCameraKeyOwner() = default;
-    virtual s32 GetNextMobil(s32 index) const = 0;
-    virtual s32 GetPreviousMobil(s32 index) const = 0;
+struct SCameraKeyPlayers {
+    virtual ~SCameraKeyPlayers() = default;
+    virtual s32 GetNextPlayer(s32 index) const = 0;
+    virtual s32 GetPreviousPlayer(s32 index) const = 0;
     virtual bool GetMobilLocation(s32 index, GmIso4* location) const = 0; // false if there is no such player
 };
 
@@ -17,7 +17,7 @@ struct SCameraKeyOwner {
 class CGameCtnEdControlCam : public CMwNod {
     MW_CLASS(CGameCtnEdControlCam, CMwNod)
 
-    void SetOwner(const SCameraKeyOwner* owner) { m_Owner = owner; } // `owner` must outlive this object
+    void SetOwner(const SCameraKeyPlayers* owner) { m_Owner = owner; } // `owner` must outlive this object
     virtual void SetIsActive(bool isActive);
     virtual bool GetIsActive() const { return m_IsActive; }
     virtual bool OnInputEvent(const SInputValue& event);
@@ -52,7 +52,7 @@ protected:
     struct SFlight {
         GmVec3 Way = {};  // what the held keys ask for, from -1 to 1: x is to the left, y up, z ahead
         GmVec2 Turn = {}; // how far the pointer has moved with the right button down
-        bool IsRolling = false;
+        bool IsControlHeld = false;
         float Speed = 1;   // 1 is the default speed
         float Seconds = 0; // the length of the frame, times `Speed`
     };
@@ -67,7 +67,7 @@ private:
     void SetAnchor(s32 index);
     void Turn(const SFlight& flight);
 
-    const SCameraKeyOwner* m_Owner = nullptr;
+    const SCameraKeyPlayers* m_Owner = nullptr;
     bool m_IsActive = false;
     CHeldInputs m_Held;
     u32 m_SpeedCoef = 9;

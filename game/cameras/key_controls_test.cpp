@@ -6,9 +6,9 @@
 namespace {
 
 // An edited key can be tied to one of two players, or to none.
-struct STwoPlayers : SCameraKeyOwner {
-    s32 GetNextMobil(s32 index) const override { return index < 1 ? index + 1 : -1; }
-    s32 GetPreviousMobil(s32 index) const override { return index == -1 ? 1 : index - 1; }
+struct STwoPlayers : SCameraKeyPlayers {
+    s32 GetNextPlayer(s32 index) const override { return index < 1 ? index + 1 : -1; }
+    s32 GetPreviousPlayer(s32 index) const override { return index == -1 ? 1 : index - 1; }
     bool GetMobilLocation(s32 index, GmIso4* location) const override
     {
         *location = Locations[index & 1];

@@ -209,11 +209,11 @@ TEST(OrbitalCamera, ReadsItsOldChunks)
     for (const auto& [chunk, words, members] : cases) {
         SCOPED_TRACE(chunk);
         const CMwNodRef<CGameControlCameraOrbital3d> camera = new CGameControlCameraOrbital3d;
-        EXPECT_TRUE(Load(*camera, ChunkOf(0x0306E000 + chunk, words)));
+        EXPECT_TRUE(Load(*camera, MakeStoredObject(0x0306E000 + chunk, words)));
         ExpectMembers(*camera, members.c_str());
     }
     const CMwNodRef<CGameControlCameraTarget> camera = new CGameControlCameraTarget;
-    EXPECT_TRUE(Load(*camera, ChunkOf(0x03072000, { 1.f, 2.f, 3.f, 1, 1, 4.f })));
+    EXPECT_TRUE(Load(*camera, MakeStoredObject(0x03072000, { 1.f, 2.f, 3.f, 1, 1, 4.f })));
     EXPECT_EQ(camera->RelativeTargetLocation, (GmIso4{ {}, { 1, 2, 3 } }));
     ExpectMembers(*camera, "IsUpLinked=1 Interpolate=1 LookAtFactor=4");
 }

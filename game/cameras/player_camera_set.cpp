@@ -40,12 +40,12 @@ void CGamePlayerCameraSet::ResetAll()
     if (AlternateCam) AlternateCam->Reset();
 }
 
-SGameCameraState CGamePlayerCameraSet::ShowPlayer(CGameControlCamera& cam, u32 mobilId, u32 timeMs, float period)
+SGameCameraState CGamePlayerCameraSet::UpdateAndGetView(CGameControlCamera& cam, u32 mobilId, u32 timeMs, float period)
 {
     SetFollowedMobilId(mobilId);
     cam.SetIsActive(true);
     cam.Update(timeMs, period);
-    cam.IsAhead = true;
+    cam.IsUpdatedAlready = true;
     SGameCameraState state;
     cam.GetCameraState(&state);
     return state;

@@ -237,6 +237,6 @@ TEST(CameraSet, FramesTakeNoMemory)
         set->CamsMaster->GetCameraState(&state);
         set->GetCameraState(&state);
     }
-    EXPECT_EQ(allocations.GetBytes(), 0u);
+    EXPECT_EQ(allocations.GetRequestedBytes(), 0u);
     EXPECT_NEAR(state.Desc.Location.Transl.x, 11, 0.1f);
 }

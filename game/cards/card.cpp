@@ -129,7 +129,7 @@ void CGameControlCard::SetUseOwnData(bool usesOwnData)
     UseOwnData = usesOwnData;
 }
 
-bool CGameControlCard::BindOwner(CMwNod* owner, std::string_view path)
+bool CGameControlCard::BindAndShowMember(CMwNod* owner, std::string_view path)
 {
     const bool isBound = BindMember(owner, path);
     UpdateFromBoundValue();
@@ -324,14 +324,14 @@ void CGameControlCard::SetReadOnly(bool isReadOnly)
 {
     GetCommandTarget();
     SetSelectionEnabled(!isReadOnly);
-    IsReadOnly = m_IsGrayed = isReadOnly;
+    IsReadOnly = m_IsLockedByPage = isReadOnly;
     GrayBackground();
 }
 
 void CGameControlCard::GrayBackground()
 {
     CControlQuad* const background = m_QuadBg.Get();
-    if (background && std::exchange(background->IsGrayed, m_IsGrayed) != m_IsGrayed) background->Draw();
+    if (background && std::exchange(background->IsGrayed, m_IsLockedByPage) != m_IsLockedByPage) background->Draw();
 }
 
 // Returns the button, or null if it is not found. A card that was never shown has to find it first.

@@ -83,7 +83,7 @@ class CGameControlCard : public CControlFrame {
     // Other code calls these functions without knowing that the control is a card.
     void SetSelected(bool isSelected) override { SetCardSelected(isSelected); }
     void SetReadOnly(bool isReadOnly) override;
-    bool BindOwner(CMwNod* owner, std::string_view path) override;
+    bool BindAndShowMember(CMwNod* owner, std::string_view path) override;
     CControlBase* GetCommandTarget() override;
 
 protected:
@@ -91,7 +91,7 @@ protected:
     // card first has to notice that: until then, this returns false for null.
     bool IsDisplayed(const CMwNod* nod) const { return nod == GetDisplayedNod() && m_HasDisplayedNod == bool(nod); }
 
-    bool IsLockedByPage() const { return m_IsGrayed; } // returns whether `SetReadOnly` has locked the card
+    bool IsLockedByPage() const { return m_IsLockedByPage; } // returns whether `SetReadOnly` has locked the card
 
     using SChild = SGameCardChild;
 
@@ -139,7 +139,7 @@ private:
     CFastString m_SelectionMember;
     CMwNodCall<> m_FocusGainedCommand, m_FocusLostCommand;
     bool CardFocused = false, CardSelected = false;
-    bool m_IsGrayed = false; // the value with which SetReadOnly was last called
+    bool m_IsLockedByPage = false; // the value with which SetReadOnly was last called
 
     CMwNodLink<CControlButton> m_ButtonSelection;
     // a frame for each look of the card; the index is 1 for the focus, plus 2 for the selection

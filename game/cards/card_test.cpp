@@ -432,7 +432,7 @@ TEST_F(Cards, NeedNoMemoryWhileTheyStay)
     EXPECT_TRUE(TextOf(*Root->GetChilds()[499], "EntryStrInt1").starts_with(u"A text"));
     const CAllocations allocations;
     Frame();
-    EXPECT_EQ(allocations.GetBytes(), 0u);
+    EXPECT_EQ(allocations.GetRequestedBytes(), 0u);
 }
 
 TEST(CardFiles, GenericOnesKeepTheirData)

@@ -73,7 +73,7 @@ protected:
     void RequestPage(u32 page);
     bool IsRangeOnPage(u32 page, u32 first, u32 last) const;
     // returns whether one of these items belongs to the current page, or to the page that is awaited
-    bool IsRangeAwaited(u32 first, u32 last) const;
+    bool IsRangeShownOrAwaited(u32 first, u32 last) const;
     u32 GetFirstItemOf(u32 page) const { return page * std::max(GetItemsPerPage(), 1u); }
     u32 ClampPage(u64 page, u32 count) const;
     u32 CountPages(u32 itemCount) const;
@@ -111,6 +111,6 @@ private:
 
     CMwNodLink<CGameRemoteBufferPool> Remote_Pool;
     CGameMasterServerRequestParams m_RemoteParams;
-    u32 m_RemoteUser = kUnknown; // the number by which the grid's CGameRemoteBuffer knows it
+    u32 m_RemoteUserIndex = kUnknown; // the number by which the grid's CGameRemoteBuffer knows it
     CMwNodCall<bool> m_RangeReadyCallback;
 };

@@ -24,7 +24,7 @@ static double TurnCardPages(u32 rowCount)
     scene->AddObject(*grid);
     const CMwNodRef<CControlListItem> row = new CControlListItem;
     grid->Setup(CGameControlGrid::kLocalItems, manager.Get(), std::vector(rowCount, row));
-    const double seconds = ProcessorTime([&] {
+    const double seconds = MeasureProcessorTime([&] {
         for (u32 i = 0; i < 2000; ++i) grid->SetCurrentPage(i % 2 ? i % 50 : grid->GetPageCount() - 1 - i % 50);
     });
     grid->RemoveFromScene();

@@ -122,7 +122,7 @@ bool CGameControlGridCard::OnRemoteRangeReady(u32 first, u32 last)
 {
     const auto held = Hold(this);
     const CMwNodRef<CGameRemoteBuffer> list = m_RemoteBuffer.Get();
-    if (list && IsRangeAwaited(first, last))
+    if (list && IsRangeShownOrAwaited(first, last))
         ShowRemotePage(*list, IsRangeOnPage(PendingPage, first, last) ? PendingPage : CurrentPage);
     return CGameControlGrid::OnRemoteRangeReady(first, last);
 }
@@ -322,11 +322,11 @@ void CGameControlGridCard::CleanCaches() { m_Caches.clear(); }
 
 void CGameControlGridCard::Clean()
 {
-    const bool hadCards = m_AreCardsCleaned || !NodCards.empty();
+    const bool hadCards = m_MustRemakeCards || !NodCards.empty();
     RemoveCards();
     CleanCaches();
     CGameControlGrid::Clean();
-    m_AreCardsCleaned = hadCards;
+    m_MustRemakeCards = hadCards;
 }
 
 // The selection and the focus.
@@ -341,19 +341,19 @@ void CGameControlGridCard::SetCardsSelectionEnabled(bool isEnabled)
 void CGameControlGridCard::SetSelectedIndex(u32 index)
 {
     m_SelectedIndex = index;
-    m_IsSelectionShown = false;
+    m_HasDeselectedCards = false;
     ShowSelection();
 }
 
 void CGameControlGridCard::ShowSelection()
 {
-    if (m_IsSelectionShown) return;
+    if (m_HasDeselectedCards) return;
     const auto held = Hold(this);
     const auto cards = NodCards;
     const u32 first = CurrentPage * GetItemsPerPage();
     for (u32 cell = 0; cell < cards.size(); ++cell)
         if (cards[cell]) cards[cell]->SetCardSelected(first + cell == m_SelectedIndex);
-    m_IsSelectionShown = m_SelectedIndex == kNoPlace;
+    m_HasDeselectedCards = m_SelectedIndex == kNoPlace;
 }
 
 CGameControlCard* CGameControlGridCard::GetFocusedCard() const
@@ -376,7 +376,7 @@ u32 CGameControlGridCard::GetFocusedItemIndex() const
     return cell != kNoPlace ? cell + CurrentPage * GetItemsPerPage() : kNoPlace;
 }
 
-CMwNod* GetPicked(const CGameControlGridCard* grid)
+CMwNod* GetFocusedNod(const CGameControlGridCard* grid)
 {
     if (!grid) return nullptr;
     // The grid holds only the current page of a remote list.
@@ -389,7 +389,7 @@ void CGameControlGridCard::OnCardSelected()
     const auto held = Hold(this);
     if (UseCustomSelection) return m_SelectCallback();
     const u32 former = std::exchange(m_SelectedIndex, GetFocusedItemIndex());
-    m_IsSelectionShown = false;
+    m_HasDeselectedCards = false;
     m_SelectCallback();
     if (m_SelectedIndex != former) ShowSelection();
 }
@@ -407,7 +407,7 @@ void CGameControlGridCard::OnCardFocusLost()
 void CGameControlGridCard::Draw()
 {
     const auto held = Hold(this);
-    if (IsInScene && std::exchange(m_AreCardsCleaned, false)) UpdateOnlyCards();
+    if (IsInScene && std::exchange(m_MustRemakeCards, false)) UpdateOnlyCards();
     ShowSelection();
     CGameControlGrid::Draw();
 }

@@ -97,17 +97,17 @@ private:
     std::vector<SCache> m_Caches;
     // true: NodsToDisplay is only one page of the master server's list, and this list has set ForcedPageCount
     bool m_HoldsOnePage = false;
-    bool m_AreCardsCleaned = false;
+    bool m_MustRemakeCards = false;
 
     CMwNodCall<> m_SelectCallback, m_FocusGainedCallback, m_FocusLostCallback;
     u32 m_SelectedIndex = kNoPlace;
     // True once the cards show that the grid selects none. ShowSelection then leaves them alone, because other code may
     // have selected cards.
-    bool m_IsSelectionShown = true;
+    bool m_HasDeselectedCards = true;
 };
 
 // Returns the object whose card has the focus, or null if there is none. `grid` may be null.
-CMwNod* GetPicked(const CGameControlGridCard* grid);
+CMwNod* GetFocusedNod(const CGameControlGridCard* grid);
 
 template <class List> void CGameControlGridCard::Setup(u32 dataMode, CGameControlCardManager* manager, const List& nods)
 {

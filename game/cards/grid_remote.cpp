@@ -10,15 +10,15 @@ void CGameControlGrid::JoinRemoteBuffer()
 {
     m_RemoteBuffer = Remote_Pool ? Remote_Pool->GetBuffer(m_RemoteParams) : nullptr;
     if (m_RemoteBuffer)
-        m_RemoteUser = m_RemoteBuffer->RegisterUser({ { *this, &CGameControlGrid::OnRemoteRangeUpdating },
-                                                      { *this, &CGameControlGrid::OnRemoteRangeReceived },
-                                                      { *this, &CGameControlGrid::OnRemotePageCompleted } });
+        m_RemoteUserIndex = m_RemoteBuffer->RegisterUser({ { *this, &CGameControlGrid::OnRemoteRangeUpdating },
+                                                           { *this, &CGameControlGrid::OnRemoteRangeReceived },
+                                                           { *this, &CGameControlGrid::OnRemotePageCompleted } });
     UpdateNavigationButtons(); // enables buttons that still wait for a page of the former buffer
 }
 
 void CGameControlGrid::LeaveRemoteBuffer()
 {
-    if (m_RemoteBuffer) m_RemoteBuffer->UnregisterUser(m_RemoteUser);
+    if (m_RemoteBuffer) m_RemoteBuffer->UnregisterUser(m_RemoteUserIndex);
     m_RemoteBuffer = nullptr;
     PendingPage = kUnknown; // the page that was asked for will not come any more
 }
@@ -48,7 +48,7 @@ void CGameControlGrid::RequestPage(u32 page)
     const u32 first = GetFirstItemOf(page), last = GetFirstItemOf(page + 1) - 1;
     PendingPage = page;
     CGameRemoteBuffer::FItems items;
-    const auto status = m_RemoteBuffer ? m_RemoteBuffer->GetRange(m_RemoteUser, first, last, &items) : Failed;
+    const auto status = m_RemoteBuffer ? m_RemoteBuffer->GetRange(m_RemoteUserIndex, first, last, &items) : Failed;
     if (status == Failed)
         CancelPendingPage();
     else if (status != Pending)
@@ -68,7 +68,7 @@ bool CGameControlGrid::IsRangeOnPage(u32 page, u32 first, u32 last) const
     return page != kUnknown && last >= page * pageSize && first < (page + 1) * pageSize;
 }
 
-bool CGameControlGrid::IsRangeAwaited(u32 first, u32 last) const
+bool CGameControlGrid::IsRangeShownOrAwaited(u32 first, u32 last) const
 {
     return DataMode == kRemoteItems &&
            (IsRangeOnPage(CurrentPage, first, last) || IsRangeOnPage(PendingPage, first, last));
@@ -76,12 +76,12 @@ bool CGameControlGrid::IsRangeAwaited(u32 first, u32 last) const
 
 void CGameControlGrid::OnRemoteRangeUpdating(u32 first, u32 last, bool& isInterested)
 {
-    isInterested = isInterested || IsRangeAwaited(first, last);
+    isInterested = isInterested || IsRangeShownOrAwaited(first, last);
 }
 
 bool CGameControlGrid::OnRemoteRangeReady(u32 first, u32 last)
 {
-    const bool isShown = m_RemoteBuffer && IsRangeAwaited(first, last);
+    const bool isShown = m_RemoteBuffer && IsRangeShownOrAwaited(first, last);
     m_RangeReadyCallback(isShown);
     return isShown;
 }

@@ -131,7 +131,7 @@ TEST_F(RemoteCardGrids, ForgetTheListForRowsOfTheirOwn)
     Answer(0, 99);
     Grid->OnNextPage();
     Grid->SetDataMode(CGameControlGrid::kLocalItems);
-    Grid->AddNodsToDisplay(TakeRows(25), true);
+    Grid->AddNodsToDisplay(GetFirstRows(25), true);
     EXPECT_EQ(Counter(), u"1/3");
     Answer(0, 99); // this answer comes too late, because the grid shows local rows by now
     Grid->OnNextPage();

@@ -19,7 +19,7 @@ TEST_F(PagedCardGrids, TurnTheirPages)
     const CMwNodRef<CCounter> turns = new CCounter;
     EXPECT_EQ(Counter(), u"1");
     EXPECT_EQ(Buttons(), "");
-    Grid->AddNodsToDisplay(TakeRows(25), true);
+    Grid->AddNodsToDisplay(GetFirstRows(25), true);
     Grid->SetPageChangedCallback({ *turns, &CCounter::OnPage });
     EXPECT_EQ(Counter(), u"1/3");
     EXPECT_EQ(Buttons(), ">>>!");
@@ -65,7 +65,7 @@ TEST_F(CardGrids, HoldAsManyItemsOnAPageAsCanBeShown)
     EXPECT_EQ(write("MaxPerRow", 2), kParamNotPossible);
     EXPECT_EQ(Grid->GetItemsPerPage(), 0x10000u);
     EXPECT_EQ(write("MaxPerColumn", 0), kParamDone);
-    Grid->AddNodsToDisplay(TakeRows(3), true);
+    Grid->AddNodsToDisplay(GetFirstRows(3), true);
     EXPECT_EQ(Grid->GetPageCount(), 3u);
     std::string file = ToHex(Save(*CMwNodRef<CMwNod>(new CGameControlGrid)));
     const size_t size = file.find("00 90 0B 03 ") + 12;
@@ -76,7 +76,7 @@ TEST_F(CardGrids, HoldAsManyItemsOnAPageAsCanBeShown)
 
 TEST_F(CardGrids, BindTheirCardsToTheObjectsOfThePage)
 {
-    Grid->AddNodsToDisplay(TakeRows(12), true);
+    Grid->AddNodsToDisplay(GetFirstRows(12), true);
     EXPECT_EQ(Shown(), "0 1 2 3 4 5 6 7 8 9 ");
     std::vector<CMwNodRef<CMwNod>> cards;
     for (u32 cell = 0; cell < 10; ++cell) cards.emplace_back(Card(cell));
@@ -106,7 +106,7 @@ TEST_F(CardGrids, BindTheirCardsToTheObjectsOfThePage)
 TEST_F(CardGrids, AreFilledInAnyOrder)
 {
     Grid->SetPageSize(2, 5);
-    Grid->AddNodsToDisplay(TakeRows(10), true);
+    Grid->AddNodsToDisplay(GetFirstRows(10), true);
     const struct {
         const char* Member;
         u32 Column, Row;
@@ -126,7 +126,7 @@ TEST_F(CardGrids, KnowWhichCardIsSelected)
         u32 Count = 0;
     };
     const CMwNodRef<CPicker> picker = new CPicker;
-    Grid->AddNodsToDisplay(TakeRows(30), true);
+    Grid->AddNodsToDisplay(GetFirstRows(30), true);
     EXPECT_TRUE(FindControlByName(Card(2), "ButtonSelection")->IsReadOnly) << "nobody wants to know";
     Grid->SetSelectCallback({ *picker, &CPicker::OnPick });
     Grid->UpdateFromDatas();
@@ -154,7 +154,7 @@ TEST_F(CardGrids, KnowWhichCardIsSelected)
 
 TEST_F(CardGrids, ComeBackWithTheirFrame)
 {
-    Grid->AddNodsToDisplay(TakeRows(3), true);
+    Grid->AddNodsToDisplay(GetFirstRows(3), true);
     Frame();
     Root->RemoveFromScene();
     EXPECT_TRUE(Grid->GetChilds().empty());
@@ -233,7 +233,7 @@ TEST_F(CardGrids, AgreeWithAListCutIntoPages)
 TEST_F(CardGrids, MakeOnlyTheCardsThatTheyNeed)
 {
     Rows[3]->Str1 = "Picture";
-    Grid->Setup(CGameControlGrid::kLocalItems, Manager.Get(), TakeRows(20));
+    Grid->Setup(CGameControlGrid::kLocalItems, Manager.Get(), GetFirstRows(20));
     EXPECT_EQ(Grid->GetChilds().size(), 10u);
     const CGameControlCard* const text = Grid->GetCard(0);
     Grid->OnNextPage();
@@ -266,13 +266,13 @@ TEST_F(CardGrids, HaveACardForWhatEveryPageShows)
 TEST_F(CardGrids, ShowTheRankingsOfALadder)
 {
     Grid->Id = CMwId("GridRankings");
-    Grid->AddNodsToDisplay(TakeRows(3), true);
+    Grid->AddNodsToDisplay(GetFirstRows(3), true);
     const CMwNodRef<CGameControlFrameLadderRanking> ladder = new CGameControlFrameLadderRanking;
     Manager->TypeNameCallback = {};
     ladder->Bind(*Root, { *Namer, &CNamer::NameType });
     EXPECT_FALSE(Root->GetIsVisible());
     EXPECT_EQ(Grid->GetItemCount(), 0u);
-    ladder->GridRankings->AddNodsToDisplay(TakeRows(2), true);
+    ladder->GridRankings->AddNodsToDisplay(GetFirstRows(2), true);
     EXPECT_EQ(Shown(), "0 1 ........");
     ladder->Unbind();
     EXPECT_EQ(Grid->GetItemCount(), 0u);

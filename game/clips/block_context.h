@@ -36,13 +36,14 @@ struct SMediaBlockContext {
     GmVec3 CameraOffset, CameraAngles;
     CMwNodRef<CGameControlCameraMaster> CameraMaster;
 
-    float CurrentTime = 0; // in seconds: the game time that is shown, without the GameTimeAhead of the clip
+    float CurrentTime = 0; // in seconds: the game time that is shown, without the GameTimeAtStart of the clip
     float TimeSpeed = 1;   // factor for the speed at which the clip plays, set by blocks
     // Returns true if the clip counts as stopped for good. If it slows down to a stop, it never quite gets there,
     // because its own time slows down as well.
     bool StandsStill() const { return TimeSpeed < 0.01f; }
 
-    SMwBound<CGameMobil*, u32> FindEntry; // returns the player or ghost with the given index: see GetEntryLocation
+    SMwBoundMethod<CGameMobil*, u32>
+        FindEntry; // returns the player or ghost with the given index: see GetEntryLocation
     CMwNodRef<CGameMobil> LocalPlayerEntry;
     CMwNodRef<CPlugAudioBalance> AudioBalance;
 };

@@ -37,7 +37,7 @@ MW_CLASS_TABLE(CGameCtnMediaClip) = {
 
 void CGameCtnMediaClip::ArchiveTracks(CClassicArchive& archive)
 {
-    DoWholeList(archive, Tracks, "A track of a clip is missing");
+    DoNodListRefusingNulls(archive, Tracks, "A track of a clip is missing");
     if (!archive.IsWriting) DropRepeated(Tracks);
 }
 
@@ -164,7 +164,7 @@ void CGameCtnMediaClip::AddGhosts(std::span<const CMwNodRef<CGameCtnGhost>> ghos
 {
     const float end = GetBlocksEnd();
     const auto shown = CollectGhostBlocks();
-    const auto run = std::ranges::find(shown, false, &CGameCtnMediaBlockGhost::IsOfMap);
+    const auto run = std::ranges::find(shown, false, &CGameCtnMediaBlockGhost::IsCopiedFromMap);
     const float start = run == shown.end() ? 0 : GetRaceStart(**run);
     for (const auto& ghost : ghosts) {
         const auto shows = [&](const CGameCtnMediaBlockGhost* block) { return block->GhostModel.Nod() == ghost.Nod(); };
@@ -190,7 +190,7 @@ std::vector<CMwNodRef<CGameCtnGhost>> CGameCtnMediaClip::GetGhosts() const
 {
     std::vector<CMwNodRef<CGameCtnGhost>> ghosts;
     for (const CGameCtnMediaBlockGhost* const block : CollectGhostBlocks()) {
-        const CMwNodRef<CGameCtnGhost> ghost = block->IsOfMap ? nullptr : block->GetRaceGhost();
+        const CMwNodRef<CGameCtnGhost> ghost = block->IsCopiedFromMap ? nullptr : block->GetRaceGhost();
         if (ghost && std::ranges::find(ghosts, ghost) == ghosts.end()) ghosts.push_back(ghost);
     }
     return ghosts;

@@ -44,8 +44,8 @@ class CGameCtnMediaClip : public CGameMapCutScene {
 
     // Files do not store the members from here on:
     float PlayStartTime = 0;
-    float GameTimeAhead = 0; // how long the recorded run has lasted when the clip starts, in seconds
-    float StopTime = -1;     // above 0: GetDuration returns this value, however long the blocks are
+    float GameTimeAtStart = 0; // how long the recorded run has lasted when the clip starts, in seconds
+    float StopTime = -1;       // above 0: GetDuration returns this value, however long the blocks are
     CMwNodRef<CGameCtnMediaShootParams> ShootParamsVideo, ShootParamsPicture;
     CFastString InfoText;
 

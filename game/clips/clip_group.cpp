@@ -39,7 +39,7 @@ MW_CLASS_TABLE(CGameCtnMediaClipGroup) = {
 
 void CGameCtnMediaClipGroup::ArchiveClips(CClassicArchive& archive)
 {
-    DoWholeList(archive, Clips, "A clip of a group is missing");
+    DoNodListRefusingNulls(archive, Clips, "A clip of a group is missing");
 }
 
 template <class F> void CGameCtnMediaClipGroup::ReadOldTriggers(CClassicArchive& archive, F readTrigger)
@@ -106,7 +106,7 @@ void CGameCtnMediaClipGroup::TransformTriggers(const SPlacement& place, float sq
         SGameCtnMediaClipTrigger& trigger = Triggers[i];
         for (GmNat3& cell : trigger.Coords) cell = PlaceCell(cell, place);
         trigger.UpdateBox();
-        if (!trigger.HasCoord()) continue;
+        if (!trigger.HasReferenceCell()) continue;
         // Moves what the clip shows together with its reference cell.
         const auto from = trigger.GetLocation(squareSize, squareHeight);
         Clips[i]->TransformPositions({ from.Position * -1, from.Angles * -1, false });
@@ -121,7 +121,7 @@ void CGameCtnMediaClipGroup::MoveWithMap(const GmNat3& cells, float squareSize, 
 {
     // Moves the clips that have no reference cell. TransformTriggers moves the others, and all triggers.
     for (u32 i = 0; i < Triggers.size(); ++i)
-        if (!Triggers[i].HasCoord()) Clips[i]->MoveWithMap(cells, squareSize, squareHeight);
+        if (!Triggers[i].HasReferenceCell()) Clips[i]->MoveWithMap(cells, squareSize, squareHeight);
     TransformTriggers({ .Cell = cells, .Size = {} }, squareSize, squareHeight);
 }
 

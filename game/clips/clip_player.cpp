@@ -153,8 +153,8 @@ CGameCtnMediaClipPlayer::EBucket CGameCtnMediaClipPlayer::GetBucket(const CGameC
         { ClassIdOf<CGameCtnMediaBlockTimeSpeed>, kTimeSpeeds },
         { ClassIdOf<CGameCtnMediaBlockGhost>, kGhosts },
         { ClassIdOf<CGameCtnMediaBlockCameraEffect>, kCameraEffects },
-        { ClassIdOf<CGameCtnMediaBlockBulletFx_Deprecated>, kFormer },
-        { ClassIdOf<CGameCtnMediaBlockCharVis_Deprecated>, kFormer },
+        { ClassIdOf<CGameCtnMediaBlockBulletFx_Deprecated>, kDeprecated },
+        { ClassIdOf<CGameCtnMediaBlockCharVis_Deprecated>, kDeprecated },
     };
     for (const auto& [classId, bucket] : kBuckets)
         if (block.IsKindOf(classId)) return bucket;
@@ -256,7 +256,7 @@ void CGameCtnMediaClipPlayer::SetStereoForced(bool isForced)
 
 void CGameCtnMediaClipPlayer::SetTimeFromOutside(float time)
 {
-    m_FrameDelta = ClampReal(time - GetTime(), 0, 0.2f);
+    m_StepFromOutside = ClampReal(time - GetTime(), 0, 0.2f);
     m_Time = time;
 }
 
@@ -274,7 +274,7 @@ void CGameCtnMediaClipPlayer::Stop()
 
 CGameCtnMediaClipPlayer::SMoment CGameCtnMediaClipPlayer::GetTimeMsAndStep() const
 {
-    const float time = m_Context.CurrentTime + (Clip ? Clip->GameTimeAhead : 0);
+    const float time = m_Context.CurrentTime + (Clip ? Clip->GameTimeAtStart : 0);
     return { u64(ClampReal(time * 1000, 0, 1e18f)), GetSpeed() * m_DeltaTime };
 }
 
@@ -358,7 +358,7 @@ void CGameCtnMediaClipPlayer::ApplyGhosts(EBucket bucket, const SMediaBlockTime&
 void CGameCtnMediaClipPlayer::UpdateGhosts()
 {
     const SMediaBlockTime time = { m_Context.CurrentTime, GetSpeed(), GetSpeed() * m_DeltaTime };
-    for (const EBucket bucket : { kFormer, kGhosts, kEdGhosts }) ApplyGhosts(bucket, time);
+    for (const EBucket bucket : { kDeprecated, kGhosts, kEdGhosts }) ApplyGhosts(bucket, time);
 }
 
 void CGameCtnMediaClipPlayer::ApplyRest()

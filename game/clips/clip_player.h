@@ -22,7 +22,7 @@ class CGameCtnMediaClipPlayer : public CMwNod {
     void SetEndTime(float time) { m_EndTime = time; }
     // While the clip plays forwards and AutoAdvance is set, the callback is called in each frame from the end of the
     // clip on. It may stop or release the clip player.
-    void SetEndCallback(SMwBound<void> callback) { m_EndCallback = callback; }
+    void SetEndCallback(SMwBoundMethod<void> callback) { m_EndCallback = callback; }
     void SetLocalPlayerGameMobilId(u32 id);
 
     void AttachContextToClip(const CGameCtnMediaClip& clip);
@@ -53,7 +53,7 @@ class CGameCtnMediaClipPlayer : public CMwNod {
     void SetTimeFromOutside(float time);
     void ResetTimeToStart() { m_Time = Clip ? Clip->PlayStartTime : 0; }
     // Returns how far SetTimeFromOutside has just moved the clip on, in seconds: 0.2 at most, and 0 for a step back.
-    float GetFrameDelta() const { return m_FrameDelta; }
+    float GetStepFromOutside() const { return m_StepFromOutside; }
     void SetPlaySpeedRaw(float speed) { m_PlaySpeed = speed; }
     void SetPlaySpeed(float speed); // also restarts the camera effects
     void Stop();
@@ -76,7 +76,7 @@ class CGameCtnMediaClipPlayer : public CMwNod {
     bool AutoAdvance = true; // if true, Update() moves the time on
 
 private:
-    enum EBucket { kTimeSpeeds, kTimes, kFormer, kGhosts, kEdGhosts, kOthers, kCameraEffects, kBucketCount };
+    enum EBucket { kTimeSpeeds, kTimes, kDeprecated, kGhosts, kEdGhosts, kOthers, kCameraEffects, kBucketCount };
     using CBlocks = std::vector<CMwNodRef<CGameCtnMediaBlock>>;
     static EBucket GetBucket(const CGameCtnMediaBlock& block);
     CScene2d* GetScene2d() const;
@@ -107,10 +107,10 @@ private:
     SMediaBlockContext m_Context;
     CBlocks m_Attached, m_Blocks;
     std::array<CBlocks, kBucketCount> m_Buckets; // by kind, in the order in which they apply
-    SMwBound<void> m_EndCallback;
+    SMwBoundMethod<void> m_EndCallback;
     bool m_IsStarted = false;
     float m_EndTime = 0;
     float m_PlaySpeed = 0;
     double m_Time = 0; // double, so that a frame still counts after days
-    float m_DeltaTime = 0, m_FrameDelta = 0;
+    float m_DeltaTime = 0, m_StepFromOutside = 0;
 };

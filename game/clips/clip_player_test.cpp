@@ -209,9 +209,9 @@ TEST(ClipPlayer, BlocksHaveTheirOwnTime)
     EXPECT_TRUE(last->GetIsActive()) << "its track keeps playing";
 
     clip.SeeAt(8.5f);
-    EXPECT_EQ(clip.Player->GetFrameDelta(), 0.2f);
+    EXPECT_EQ(clip.Player->GetStepFromOutside(), 0.2f);
     clip.SeeAt(4);
-    EXPECT_EQ(clip.Player->GetFrameDelta(), 0);
+    EXPECT_EQ(clip.Player->GetStepFromOutside(), 0);
 }
 
 TEST(ClipPlayer, ItsEndMayReleaseIt)

@@ -51,17 +51,17 @@ static CMwNodRef<CGameCtnMediaClip> Join(CGameCtnMediaClip& clip, const CGameCtn
     return joined;
 }
 
-CMwNodRef<CGameCtnMediaClipPlayer> CGameCtnMediaClipViewer::MakePlayer(bool isDriven) const
+CMwNodRef<CGameCtnMediaClipPlayer> CGameCtnMediaClipViewer::MakePlayer(bool isRunByEngine) const
 {
     const CMwNodRef<CGameCtnMediaClipPlayer> player = new CGameCtnMediaClipPlayer;
     player->SetMediaContext(m_Context.Get());
     player->SetViewportRect(m_ViewportRect);
-    player->AutoAdvance = isDriven;
+    player->AutoAdvance = isRunByEngine;
     return player;
 }
 
 void CGameCtnMediaClipViewer::Init(CGameCtnMediaContext* context, CGameCtnMediaClip* clip,
-                                   CGameCtnMediaClipGroup* group, bool isDriven)
+                                   CGameCtnMediaClipGroup* group, bool isRunByEngine)
 {
     Release();
     m_Context = context;
@@ -70,15 +70,15 @@ void CGameCtnMediaClipViewer::Init(CGameCtnMediaContext* context, CGameCtnMediaC
     const u32 excluded = group ? group->ExcludedClipIndex : kNone;
     if (clip && group && excluded < group->Clips.size()) Clip = Join(*clip, *group->Clips[excluded]);
     if (Clip) {
-        ClipPlayer = MakePlayer(isDriven);
+        ClipPlayer = MakePlayer(isRunByEngine);
         ClipPlayer->AttachContextToClip(*Clip);
     }
     if (group) {
-        ClipGroupPlayer = MakePlayer(isDriven);
+        ClipGroupPlayer = MakePlayer(isRunByEngine);
         for (u32 i = 0; i < group->Clips.size(); ++i)
             if (i != excluded) ClipGroupPlayer->AttachContextToClip(*group->Clips[i]);
     }
-    if (isDriven) {
+    if (isRunByEngine) {
         m_TickCommand = new CMwCmdFastCall(MwBind<&CGameCtnMediaClipViewer::TickByEngine>(*this));
         m_TickCommand->SelectBuffer(kMomentUpdate);
         m_ApplyCommand = new CMwCmdFastCall(MwBind<&CGameCtnMediaClipViewer::ApplyAndRenderCamera>(*this));
@@ -249,7 +249,7 @@ void CGameCtnMediaClipViewer::ApplyAndRenderCamera()
         if (player && player->IsStarted()) player->GetBlockContext().CameraMaster->ApplyGlobalEffects(&shot);
     if (cameras) cameras->GetCameraState(&shot);
     if (hasShot && m_Context->Camera) m_Context->Camera->SetCameraState(shot);
-    if (m_Context->GameScene) m_Context->GameScene->UpdateVisuals(std::array{ GetSceneEntry(shot) });
+    if (m_Context->GameScene) m_Context->GameScene->UpdateVisuals(std::array{ MakeSceneEntry(shot) });
 }
 
 void CGameCtnMediaClipViewer::CheckTriggers()
@@ -291,7 +291,7 @@ void CGameCtnMediaClipViewer::StopGroupPlayer()
 
 void CGameCtnMediaClipViewer::OnClipEnd()
 {
-    if (EndMode == EEndMode::Next || EndMode == EEndMode::NextToo) SetStatus(EStatus::Next);
+    if (EndMode == EEndMode::Next || EndMode == EEndMode::SameAsNext) SetStatus(EStatus::Next);
     if (EndMode != EEndMode::Restart) return;
     ClipPlayer->ResetTimeToStart();
     if (m_Context && m_Context->CameraSet) m_Context->CameraSet->ResetAll();

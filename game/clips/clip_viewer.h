@@ -6,8 +6,8 @@
 #include "input/desc.h"
 
 // Implemented by code that is told when a clip viewer starts and stops its clip.
-struct SMediaViewerOwner {
-    virtual ~SMediaViewerOwner() = default;
+struct SMediaViewerListener {
+    virtual ~SMediaViewerListener() = default;
     virtual void OnClipStarts(CGameCtnMediaClip& clip) = 0;
     virtual void OnClipStops() = 0;
     virtual bool TakesInput(const SInputValue&) { return false; } // true: the viewer ignores the input
@@ -19,13 +19,14 @@ class CGameCtnMediaClipViewer : public CMwNod {
     MW_CLASS(CGameCtnMediaClipViewer, CMwNod)
 
     enum class EStatus : u32 { Running, Exit, Next, Idle };
-    enum class EEndMode { Next, NextToo, Restart, None }; // NextToo does the same as Next
+    enum class EEndMode { Next, SameAsNext, Restart, None }; // SameAsNext does the same as Next
     enum class EInputMode { None, AnyExits, ClickExits, EscapeExits };
 
     ~CGameCtnMediaClipViewer() override { Release(); }
 
-    // If `isDriven`, the frames of the engine drive the viewer. Otherwise the caller of Init has to call Frame.
-    void Init(CGameCtnMediaContext* context, CGameCtnMediaClip* clip, CGameCtnMediaClipGroup* group, bool isDriven);
+    // If `isRunByEngine`, the frames of the engine drive the viewer. Otherwise the caller of Init has to call Frame.
+    void Init(CGameCtnMediaContext* context, CGameCtnMediaClip* clip, CGameCtnMediaClipGroup* group,
+              bool isRunByEngine);
     void Start(float playSpeed);
     void Stop();
     void Release();
@@ -44,7 +45,7 @@ class CGameCtnMediaClipViewer : public CMwNod {
     u32 GetClipGroupIndex() const { return ClipGroupIndex; }
     u32 GetLoopCount() const { return m_LoopCount; }
 
-    SMediaViewerOwner* Owner = nullptr; // called only while DoInputs is set
+    SMediaViewerListener* Owner = nullptr; // called only while DoInputs is set
     bool DoInputs = true;
     bool ControlDepthOfField = false;
     EEndMode EndMode = EEndMode::Restart;
@@ -53,7 +54,7 @@ class CGameCtnMediaClipViewer : public CMwNod {
 private:
     static constexpr u32 kNone = 0xFFFFFFFF;
 
-    CMwNodRef<CGameCtnMediaClipPlayer> MakePlayer(bool isDriven) const;
+    CMwNodRef<CGameCtnMediaClipPlayer> MakePlayer(bool isRunByEngine) const;
     void TickByEngine();
     void OnClipEnd();
     void CheckTriggers();

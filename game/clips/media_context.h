@@ -30,5 +30,5 @@ public:
     GmNat3 MapSize;
 
     bool IsShooting = false, IsEditing = false; // while a video or a picture is made; while a clip is edited
-    bool IsBench = false;
+    bool IsBenchmark = false;
 };

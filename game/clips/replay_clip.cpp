@@ -32,7 +32,8 @@ std::vector<SMediaTriggerHit> FindTriggerHits(const CGameCtnMediaClipGroup& grou
         const bool isNew = group.Clips[i]->Tracks.empty();
         if (i != group.ExcludedClipIndex && group.Triggers[i].Coords.empty() && !isNew) elsewhere = i;
     }
-    return FindTriggerHits(group.Triggers, path, map.GetCells(), map.GetSize(), group.ExcludedClipIndex, elsewhere);
+    return FindTriggerHits(group.Triggers, path, map.GetCellGeometry(), map.GetSize(), group.ExcludedClipIndex,
+                           elsewhere);
 }
 
 CMwNodRef<CGameCtnMediaClip> GetReplayClip(CGameCtnReplayRecord& replay, SMediaClipParts parts)

@@ -39,7 +39,7 @@ MW_CLASS_TABLE(CGameCtnMediaTrack) = {
 void CGameCtnMediaTrack::ArchiveBlocks(CClassicArchive& archive)
 {
     DoFields(archive, Name);
-    DoWholeList(archive, Blocks, "A block of a track is missing");
+    DoNodListRefusingNulls(archive, Blocks, "A block of a track is missing");
     if (!archive.IsWriting) DropRepeated(Blocks);
 }
 

@@ -21,7 +21,7 @@ static double FindHits(u32 cellCount)
         const float angle = float(i) * 0.001f;
         path.push_back({ float(i) * 0.1f, { 2000 + 1800 * std::sin(angle), 100, 2000 + 1500 * std::cos(angle * 3) } });
     }
-    return ProcessorTime([&] { benchmark::DoNotOptimize(FindTriggerHits(triggers, path, {}, kMapSize)); });
+    return MeasureProcessorTime([&] { benchmark::DoNotOptimize(FindTriggerHits(triggers, path, {}, kMapSize)); });
 }
 
 // Returns how long it takes to read all positions from the ghost of a run of one hour.
@@ -32,7 +32,7 @@ static double ReadPositions()
     samples.Format = 12;
     samples.Period = 100;
     for (u32 i = 0; i < 36000; ++i) samples.Add(std::array<u8, 68>());
-    return ProcessorTime([&] {
+    return MeasureProcessorTime([&] {
         for (u32 i = 0; i < samples.GetCount(); ++i) benchmark::DoNotOptimize(samples.GetPosition(i));
     });
 }

@@ -69,7 +69,7 @@ CGameCtnMenus::CAnswer CConfirmations::DialogGainMedalMoney_Show(const SMedalMon
         SetControlVisible(FindControlByName(frame, CFastString("Frame") + medal), amount != 0);
     }
     BindMenuControls(Menus, frame, { { "ButtonOk", "DialogGainMedalMoney_OnOk" } });
-    const auto answer = Menus.ShowDialog(frame, { .Unanswered = 30 });
+    const auto answer = Menus.ShowDialog(frame, { .AnswerIfNone = 30 });
     FocusControlOrCardContent(FindControlByName(frame, "ButtonOk"));
     return answer;
 }
@@ -87,7 +87,7 @@ CGameCtnMenus::CAnswer CConfirmations::ShowDialogConfirmOfficialRecord()
     if (m_RecordCard) m_RecordCard->SetDisplayedNod(map);
     SetControlUserText(FindControlByName(frame, "LabelChallengeTitle"), MakeSkillpointsTitle(map));
     SetControlVisible(FindControlByName(frame, "FrameScoresSkillPoints"), false);
-    return Menus.ShowSystemDialog(frame, { .Unanswered = kRefuse });
+    return Menus.ShowSystemDialog(frame, { .AnswerIfNone = kRefuse });
 }
 
 void CConfirmations::EmptyRecordCard()
@@ -133,7 +133,7 @@ CGameCtnMenus::CAnswer CConfirmations::ShowDialogConfirmRequest(const SRequest& 
     BindMenuControls(Menus, frame,
                      { { "ButtonOk", "DialogConfirmOfficial_OnOk", { .IsDisabled = !request.IsAllowed } },
                        { "ButtonCancel", "DialogConfirmOfficial_OnCancel" } });
-    const auto answer = Menus.ShowSystemDialog(frame, { .Unanswered = kRefuse });
+    const auto answer = Menus.ShowSystemDialog(frame, { .AnswerIfNone = kRefuse });
     FocusControlOrCardContent(FindControlByName(frame, "ButtonCancel")); // not "Ok": the player may be typing
     return answer;
 }

@@ -8,14 +8,14 @@
 
 // Shows a dialog that can be answered several times. The destructor closes it.
 //   for (;; dialog.AskAgain()) { while (dialog.GetAnswer() == CDialogLayer::kNoAnswer) co_await NextFrame(); ...
-class COpenDialog {
+class CRepeatedDialog {
 public:
-    COpenDialog(CGameCtnMenus& menus, CGameMenuFrame* frame)
+    CRepeatedDialog(CGameCtnMenus& menus, CGameMenuFrame* frame)
         : m_Menus(&menus), m_Frame(frame), m_Answer(menus.ShowDialog(frame))
     {
     }
-    COpenDialog(const COpenDialog&) = delete;
-    ~COpenDialog() { m_Menus->CloseDialog(m_Answer); }
+    CRepeatedDialog(const CRepeatedDialog&) = delete;
+    ~CRepeatedDialog() { m_Menus->CloseDialog(m_Answer); }
 
     u32 GetAnswer() const { return *m_Answer; }
     // Shows the dialog for another answer. If it was closed meanwhile, the answer is kCancel.

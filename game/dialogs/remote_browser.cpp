@@ -6,19 +6,19 @@
 #include "game/typed_name.h"
 
 // clang-format off
-MW_PART_TABLE(CRemoteBrowser, MenusPart<CRemoteBrowser>) = { 0x220, {
+MW_PART_TABLE(CMasterServerSearch, MenusPart<CMasterServerSearch>) = { 0x220, {
     FIELD(DialogRemoteBrowser_ToFind, SET(DialogRemoteBrowser_SetToFind)),
     ACTION(DialogRemoteBrowser_OnFind),
     ACTION(DialogRemoteBrowser_OnClose),
 } };
 // clang-format on
 
-CGameControlGridCard* CRemoteBrowser::FindGrid() const
+CGameControlGridCard* CMasterServerSearch::FindGrid() const
 {
     return FindNamed<CGameControlGridCard>(Menus.FindDialog("FrameDialogInternetBrowse"), "CardsGrid");
 }
 
-CGameCtnMenus::CAnswer CRemoteBrowser::ShowDialogRemoteBrowser(SList list)
+CGameCtnMenus::CAnswer CMasterServerSearch::ShowDialogRemoteBrowser(SList list)
 {
     m_List = std::move(list);
     CGameMenuFrame* const frame = Menus.FindDialog("FrameDialogInternetBrowse");
@@ -29,7 +29,7 @@ CGameCtnMenus::CAnswer CRemoteBrowser::ShowDialogRemoteBrowser(SList list)
     SetControlText(FindControlByName(frame, "LabelTitle"), m_List.Title);
     if (CGameControlGridCard* const grid = FindGrid()) {
         grid->Setup(CGameControlGrid::kRemoteItems, m_List.Manager.Get());
-        grid->SetSelectCallback({ *this, &CRemoteBrowser::OnSelect });
+        grid->SetSelectCallback({ *this, &CMasterServerSearch::OnSelect });
         grid->SetRemotePool(m_List.Pool.Get());
     }
     DialogRemoteBrowser_SetToFind({});
@@ -37,14 +37,14 @@ CGameCtnMenus::CAnswer CRemoteBrowser::ShowDialogRemoteBrowser(SList list)
 }
 
 // Only prepares the search. The master server is not asked before the player presses "ButtonFind".
-void CRemoteBrowser::DialogRemoteBrowser_SetToFind(const CFastStringInt& text)
+void CMasterServerSearch::DialogRemoteBrowser_SetToFind(const CFastStringInt& text)
 {
     DialogRemoteBrowser_ToFind = text;
     if (m_List.Search) m_List.Search(m_List.Params, text);
     if (CGameControlGridCard* const grid = FindGrid()) grid->SetRemoteParams(m_List.Params);
 }
 
-void CRemoteBrowser::DialogRemoteBrowser_OnFind()
+void CMasterServerSearch::DialogRemoteBrowser_OnFind()
 {
     CGameControlGridCard* const grid = FindGrid();
     if (!grid || !IsLongEnough(DialogRemoteBrowser_ToFind, 3)) return;
@@ -52,7 +52,7 @@ void CRemoteBrowser::DialogRemoteBrowser_OnFind()
     grid->GoToFirstPage(true);
 }
 
-void CRemoteBrowser::OnSelect()
+void CMasterServerSearch::OnSelect()
 {
     const CGameControlGridCard* const grid = FindGrid();
     const CGameControlCard* const card = grid ? grid->GetFocusedCard() : nullptr;
@@ -61,13 +61,13 @@ void CRemoteBrowser::OnSelect()
     if (item && select && select(*item)) DialogRemoteBrowser_OnClose();
 }
 
-void CRemoteBrowser::DialogRemoteBrowser_OnClose()
+void CMasterServerSearch::DialogRemoteBrowser_OnClose()
 {
     Clean();
     Menus.AnswerAndClose(CDialogLayer::kOk);
 }
 
-void CRemoteBrowser::Clean()
+void CMasterServerSearch::Clean()
 {
     if (CGameControlGridCard* const grid = FindGrid()) {
         grid->ClearRemotePool();

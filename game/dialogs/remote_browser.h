@@ -6,8 +6,8 @@
 #include <functional>
 
 // Searches a list of the master server: servers or players.
-class CRemoteBrowser : public CGameMenusPart {
-    MW_PART(CRemoteBrowser, CGameCtnMenus)
+class CMasterServerSearch : public CGameMenusPart {
+    MW_PART(CMasterServerSearch, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
     void Clean() override;
 

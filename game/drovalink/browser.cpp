@@ -130,7 +130,7 @@ void CGameDrovalinkBrowser::ApplyVisibility()
         StopMusic();
         ReleasePage();
         m_ScriptHandler = nullptr;
-        if (host) host->CancelPageDownloads();
+        if (host) host->PausePageDownloads();
         if (host) host->EndPageTime();
     } else if (!CurrentPage)
         Open({ GetHistoryUrl() });

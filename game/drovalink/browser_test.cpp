@@ -117,7 +117,7 @@ TEST_F(Browser, KeepsThePageUntilThereIsAnother)
     Go("a");
     CGameDrovalinkControl& entry = *Link->GetPage()->GetFirstChild("a");
     WriteMember(entry, "Value", CFastStringInt(u"typed"));
-    Host.IsCancelled = true;
+    Host.CancelsUnknownUrls = true;
     Go("nowhere");
     ASSERT_EQ(Shown(), "a");
     EXPECT_EQ(Member<CFastStringInt>(*Link->GetPage()->GetFirstChild("a"), "Value"), u"typed");

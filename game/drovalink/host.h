@@ -16,7 +16,7 @@ public:
     // then adds an object for it, which later pages share if it comes from the web.
     virtual CSystemData* FindSystemData(const CFastString& url) = 0;
     virtual void AddSystemData(CSystemData& data) = 0;
-    virtual void CancelPageDownloads() {} // pauses the downloads for pages until a page asks for them again
+    virtual void PausePageDownloads() {} // pauses the downloads for pages until a page asks for them again
 
     struct SRequest {
         CFastStringInt Url;
@@ -72,8 +72,8 @@ public:
     };
     virtual CMwRoutineOf<SBuddyResult> BuddyDo(EBuddyAction, CFastString /*login*/, bool /*isSilent*/) { return {}; }
     // Asks the player whether a page may add, invite or remove this friend in the player's name.
-    virtual CMwRoutineOf<bool> AskToBuddyDo(EBuddyAction, CFastString /*login*/) { return {}; }
-    virtual CMwRoutine AskForBuddy() { return {}; } // adds a friend whose login the player types
+    virtual CMwRoutineOf<bool> AskAboutBuddyAction(EBuddyAction, CFastString /*login*/) { return {}; }
+    virtual CMwRoutine AskAndAddBuddy() { return {}; } // adds a friend whose login the player types
     // shows the card of the current map, unless a dialog other than the menu of the running game is open
     virtual void ShowCurMapCard() {}
 

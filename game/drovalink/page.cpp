@@ -64,14 +64,14 @@ CGameDrovalinkPage::CGameDrovalinkPage(SGameDrovalinkPageParams params)
       m_Http(new CNetScriptHttpManager)
 {
     m_Http->Pace = { m_Params.Share, &m_Params.Share->Requests };
-    m_Http->PageHost = GetHost();
-    m_Http->ReachesPrivateHosts = m_Params.IsFromPrivateHost || IsPrivateHost(GetHost());
+    m_Http->PageHost = GetHostName();
+    m_Http->ReachesPrivateHosts = m_Params.IsFromPrivateHost || IsPrivateHost(GetHostName());
     m_Http->ReachesThisMachine = m_Params.IsFromThisMachine;
 }
 
 CGameDrovalinkPage::~CGameDrovalinkPage() { Clear(); }
 
-CFastString CGameDrovalinkPage::GetHost() const
+CFastString CGameDrovalinkPage::GetHostName() const
 {
     // Returns an empty text for pages from files, and if another host than that of `Url` has sent the page.
     return m_Params.IsFromOtherHost ? CFastString() : ParseHttpUrl(m_Params.Url).Server;
@@ -84,7 +84,7 @@ CGameDrovalinkScriptHandler* CGameDrovalinkPage::GetScriptHandler() const { retu
 
 void CGameDrovalinkPage::LogLimitExceeded(const char* what)
 {
-    if (!std::exchange(m_HasDropped, true)) Log(CFastString("Too many ") + what + " on the page " + Url);
+    if (!std::exchange(m_IsLimitLogged, true)) Log(CFastString("Too many ") + what + " on the page " + Url);
 }
 
 // Documents.
@@ -137,7 +137,7 @@ void CGameDrovalinkPage::ReadOn()
 void CGameDrovalinkPage::BindTraits()
 {
     const CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
-    const CFastString host = GetHost();
+    const CFastString host = GetHostName();
     if (!m_Params.UsePersistentTraits || host.empty() || !profile || !profile->ScriptPersistentTraits_NoTitle) return;
     m_PersistentTraits = profile->ScriptPersistentTraits_NoTitle;
     m_Traits.Persistent = &m_PersistentTraits->GetContainer(host);
@@ -263,7 +263,7 @@ void CGameDrovalinkPage::OnInputEvent(const SInputValue& event)
         AddEvent(EDrovalinkEvent::KeyPress, nullptr, event.Value);
     // Escape and the key of the menu lead away from the page, which then loses the rights that a former click or key
     // has given it, such as to open links.
-    m_HasUserAction &= !isLeaving && event.Input != PlayAction("Menu");
+    m_HasUserAction &= !isLeaving && event.Input != GetPlayAction("Menu");
 }
 
 // Works like a click on the first visible element with this key.
@@ -309,22 +309,25 @@ u32 CGameDrovalinkPage::AddElement(CGameDrovalinkControl& element)
 
 void CGameDrovalinkPage::RemoveElement(CGameDrovalinkControl& element)
 {
-    Elements[element.GetPageIndex()] = nullptr;
+    Elements[element.GetElementIndex()] = nullptr;
     if (const auto found = m_ElementsById.find(element.ControlId); found != m_ElementsById.end())
-        found->second.erase(element.GetPageIndex());
-    m_Entries.erase(element.GetPageIndex());
-    m_PlayerLists.erase(element.GetPageIndex());
+        found->second.erase(element.GetElementIndex());
+    m_Entries.erase(element.GetElementIndex());
+    m_PlayerLists.erase(element.GetElementIndex());
 }
 
 // Replaces unloaded elements in the last result of GetClassChildren by null, because a script may be going through it.
-void CGameDrovalinkPage::OnUnloaded()
+void CGameDrovalinkPage::OnElementUnloaded()
 {
     for (CMwNodRef<CGameDrovalinkControl>& each : GetClassChildren_Result)
         if (each && !each->GetPage()) each = nullptr;
 }
 
-void CGameDrovalinkPage::AddEntry(CGameDrovalinkEntry& entry) { m_Entries[entry.GetPageIndex()] = &entry; }
-void CGameDrovalinkPage::AddPlayerList(CGameDrovalinkPlayerList& list) { m_PlayerLists[list.GetPageIndex()] = &list; }
+void CGameDrovalinkPage::AddEntry(CGameDrovalinkEntry& entry) { m_Entries[entry.GetElementIndex()] = &entry; }
+void CGameDrovalinkPage::AddPlayerList(CGameDrovalinkPlayerList& list)
+{
+    m_PlayerLists[list.GetElementIndex()] = &list;
+}
 
 // Searches by the index in `Elements`, because the elements in a frame follow the frame in the document.
 CGameDrovalinkControl* CGameDrovalinkPage::FindBelow(const CGameDrovalinkFrame& frame,
@@ -332,7 +335,7 @@ CGameDrovalinkControl* CGameDrovalinkPage::FindBelow(const CGameDrovalinkFrame& 
 {
     const auto found = m_ElementsById.find(controlId);
     if (found == m_ElementsById.end()) return nullptr;
-    const auto place = found->second.upper_bound(frame.GetPageIndex());
+    const auto place = found->second.upper_bound(frame.GetElementIndex());
     return place != found->second.end() && *place < frame.GetPageEnd() ? Elements[*place] : nullptr;
 }
 
@@ -373,7 +376,7 @@ bool CGameDrovalinkPage::FindChildPath(const CMwNod& target, SMwMemberPath* path
     if (!element) return CMwNod::FindChildPath(target, path);
     if (element->GetPage() != this) return false;
     path->Push(*ClassInfo.FindMember("Elements"));
-    path->PushIndex(element->GetPageIndex());
+    path->PushIndex(element->GetElementIndex());
     return true;
 }
 
@@ -459,7 +462,7 @@ bool CGameDrovalinkPage::HasRoomForPicture(CSystemData& data)
     return known->second;
 }
 
-void CGameDrovalinkPage::Await(CGameDrovalinkQuad& quad) { m_Waiting.emplace_back(&quad); }
+void CGameDrovalinkPage::AddWaitingQuad(CGameDrovalinkQuad& quad) { m_Waiting.emplace_back(&quad); }
 
 // Lets quads look again for pictures that are missing. Once in a second, the quads also request these pictures again,
 // because a download may have failed, or may have been stopped when the player opened another page.

@@ -34,19 +34,22 @@ class CGameDrovalinkPage : public CMwNod {
     void AttachToFrame(CControlFrame& frame, float scale = 1);
     void DetachFromFrame();
     void SetVisible(bool isVisible);
-    bool IsSeenAs(const CGameDrovalinkPage& page) const { return this == &page || m_Reading.GetFormer() == &page; }
+    bool IsSelfOrFormer(const CGameDrovalinkPage& page) const
+    {
+        return this == &page || m_Reading.GetFormer() == &page;
+    }
     void Update(bool isVisible); // to be called in each frame
     // Returns true while a part of the document is not read yet.
     bool IsUnread() const { return !m_Reading.IsOver(); }
     // Returns true if the whole page was read but never updated, so that nothing has filled in what its script and its
     // lists show.
-    bool MustBegin() const { return m_IsNew && !IsUnread(); }
+    bool AwaitsFirstUpdate() const { return m_IsNew && !IsUnread(); }
     void OnInputEvent(const SInputValue& event);
     bool PressActionKey(s32 key); // false: no visible element has this key
 
     const SGameDrovalinkPageParams& GetParams() const { return m_Params; }
     const CFastString& GetFolder() const { return m_Folder; } // relative addresses on the page start from this folder
-    CFastString GetHost() const;
+    CFastString GetHostName() const;
     CGameDrovalinkFrame* GetMainFrame() const;
     const CFastString& GetMusicUrl() const { return m_MusicUrl; }
     bool HasBackground() const { return m_HasBackground; }
@@ -64,7 +67,7 @@ class CGameDrovalinkPage : public CMwNod {
     u32 AddElement(CGameDrovalinkControl& element);
     u32 GetElementCount() const { return u32(Elements.size()); } // also counts elements that were removed
     void RemoveElement(CGameDrovalinkControl& element);
-    void OnUnloaded(); // called once after an element and all below it were unloaded
+    void OnElementUnloaded(); // called once after an element and all below it were unloaded
     void AddEntry(CGameDrovalinkEntry& entry);
     const std::map<u32, CGameDrovalinkEntry*>& GetEntries() const { return m_Entries; }
     void AddPlayerList(CGameDrovalinkPlayerList& list);
@@ -82,9 +85,9 @@ class CGameDrovalinkPage : public CMwNod {
     // Counts the memory of a picture that has arrived, once for this page. If there is too much, drops the picture and
     // returns false.
     bool HasRoomForPicture(CSystemData& data);
-    void Await(CGameDrovalinkQuad& quad); // the quad looks for its pictures again in the next frame
+    void AddWaitingQuad(CGameDrovalinkQuad& quad); // the quad looks for its pictures again in the next frame
 
-    // The functions down to MayTakeKeys are defined in game/drovalink/page_script.cpp.
+    // The functions down to MayFocusEntry are defined in game/drovalink/page_script.cpp.
     void AppendScriptElement(const TiXmlElement& element);
     void AppendScriptText(std::string_view text);
     void ReadLibrary(const TiXmlElement& element); // a library in the page takes precedence over one of this machine
@@ -94,7 +97,7 @@ class CGameDrovalinkPage : public CMwNod {
     // Asked before a page does what the player must have wanted, such as opening a link. Returns true once after a
     // click or a key that was meant for the page's script, and always for pages of CGameDrovaspherePlugin.
     bool TakeUserAction();
-    bool MayTakeKeys(); // may an entry that the script opens take the focus?
+    bool MayFocusEntry(); // may an entry that the script opens take the focus?
     // whether the page may add and invite friends in the player's name; empty until the player was asked
     std::optional<bool> MayInvite;
     CXmlScriptManager& GetXml() const;
@@ -158,7 +161,7 @@ private:
     std::unordered_map<const CSystemData*, bool> m_HasRoomFor; // for each loaded picture: is it within the budget?
     CPictureBudget m_PictureBudget;
     u32 m_AskTime = 0; // when missing pictures were last asked for, in ms
-    bool m_HasDropped = false;
+    bool m_IsLimitLogged = false;
 
     CFastString ScriptText;
     std::map<CFastStringInt, CFastString> m_Libraries; // the texts in the page that its script can include, by name

@@ -13,7 +13,7 @@ static double FindElements(u32 count)
     document.LoadFromMemory(text + "</drovalink>");
     const CMwNodRef<CGameDrovalinkPage> page = new CGameDrovalinkPage({});
     page->LoadFromXml(document.RootElement());
-    return ProcessorTime([&] {
+    return MeasureProcessorTime([&] {
         for (u32 i = 0; i < 10'000; ++i) benchmark::DoNotOptimize(page->GetFirstChild(std::to_string(i * 7 % count)));
     });
 }

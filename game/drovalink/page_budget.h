@@ -37,7 +37,7 @@ public:
     s64 Text = 10'000'000;            // characters that may still be added to the texts of the documents
     CRateLimit Requests{ 50, 1 };     // web requests of scripts, to any site
     CRateLimit Downloads{ 2000, 10 }; // downloads of pictures, sounds and films
-    const std::shared_ptr<CFileBudget> Pictures = std::make_shared<CFileBudget>(0, CFileBudget::kMinBytes);
+    const std::shared_ptr<CFileBudget> Pictures = std::make_shared<CFileBudget>(0, CFileBudget::kDefaultFloor);
     s64 GetMostControls() const { return IsTimed ? 10'000 : 100'000; } // scores of 128 players take 3,000 controls
 
     // Returns true if the pages have time left. Timed pages get half of the time, but little of it at once, so that no

@@ -25,13 +25,13 @@ struct SDrovalinkAction {
 };
 
 // What a click on a player in a page's list does.
-class SGameDrovalinkPlayground {
+class SGameDrovalinkPlayerClicks {
 public:
     virtual void OnPlayerSelected(CGamePlayerInfo& player) = 0;
-    virtual void OnPlayerCommand(CGamePlayerInfo& player) = 0; // called for a click with the right mouse button
+    virtual void OnPlayerRightClick(CGamePlayerInfo& player) = 0; // called for a click with the right mouse button
 
 protected:
-    ~SGameDrovalinkPlayground() = default;
+    ~SGameDrovalinkPlayerClicks() = default;
 };
 
 // How a page is made. The code that fills this in decides what the page has: without `Host` no media, without
@@ -40,12 +40,12 @@ struct SGameDrovalinkPageParams {
     CFastString Url;
     CMwNodRef<CControlStyleSheet> StyleSheet = {};
     SGameDrovalinkHost* Host = nullptr;
-    SGameDrovalinkPlayground* PlaygroundInterface = nullptr; // must outlive the page
+    SGameDrovalinkPlayerClicks* PlaygroundInterface = nullptr; // must outlive the page
     CMwNodLink<CInputPort> InputPort = {};
     CMwNodCall<const SDrovalinkAction&> ActionCallback = {};
     GmVec2 DefaultPos = {};
     bool UseXmlPos = false;
-    bool HasPlainTable = false;       // old tables are not centred
+    bool IsOldTableUncentred = false; // old tables are not centred
     bool CacheWithoutRefresh = false; // media that are here are not asked for again, even if they are old
     // From this time on, in ms on EMwClock::Computer, pages download stored media again when they use them.
     u32 RefreshTime = 0xFFFFFFFF;

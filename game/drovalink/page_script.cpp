@@ -90,7 +90,7 @@ CFastString DrovalinkAddLibraries(const CFastString& page, size_t longest)
 // they may contain passwords.
 static bool IsOfUser(const SScriptSource& source)
 {
-    return source.File && !source.File->IsInContainer() && CSystemEngine::s_Instance->IsUserContent(*source.File);
+    return source.File && !source.File->IsInContainer() && CSystemEngine::s_Instance->IsInUserFolders(*source.File);
 }
 
 // If the new script has errors, the former one goes on.
@@ -103,7 +103,7 @@ void CGameDrovalinkPage::CompileScript()
     if (!ScriptText.empty()) {
         SScriptCompilationLog log;
         SScriptCompilationParams settings = m_Params.ScriptHandler->GetCompileSettings();
-        const CFastString host = GetHost();
+        const CFastString host = GetHostName();
         const bool isOfStranger =
             m_Params.IsFromServer || m_Params.IsFromOtherHost || (!host.empty() && !IsThisMachine(host));
         settings.FindText = [=, texts = m_Libraries, find = settings.FindText](const auto& name,
@@ -136,7 +136,7 @@ void CGameDrovalinkPage::ScriptStep(bool isVisible)
     const CMwNodRef<CGameDrovalinkScriptHandler> handler = m_Params.ScriptHandler;
     if (!m_ScriptContext) {
         m_ScriptContext = engine->CreateContext(*m_Script, handler.Get());
-        const CFastString host = GetHost();
+        const CFastString host = GetHostName();
         m_ScriptContext->Name = FromUtf8("Drovalink" + (host.empty() ? host : ':' + host));
     }
     handler->BeginRun(*this, isVisible, std::exchange(m_Events, {}));
@@ -221,13 +221,13 @@ void CGameDrovalinkPage::KeepFocusOnScreen()
 
 bool CGameDrovalinkPage::TakeUserAction()
 {
-    const bool isOfProgram = m_Params.ScriptHandler && m_Params.ScriptHandler->IsOfProgram();
+    const bool isOfProgram = m_Params.ScriptHandler && m_Params.ScriptHandler->IsTrusted();
     return isOfProgram || std::exchange(m_HasUserAction, false);
 }
 
 // Returns whether a script may give the focus to an entry of its page. On pages in the game, and on pages of titles,
 // the user has to click or press a key before.
-bool CGameDrovalinkPage::MayTakeKeys()
+bool CGameDrovalinkPage::MayFocusEntry()
 {
     const bool stays = m_Params.HttpContext == kPageInGame || m_Params.HttpContext == kPageOfTitle;
     return !stays || TakeUserAction();
@@ -239,7 +239,7 @@ bool CGameDrovalinkPage::OpenScriptLink(SUrlLinkInfo link)
     const auto [isAllowed, needsUser] = GetPageLinkRights(ToUtf8(link.Url), link.Kind);
     const bool staysInPlace = link.Kind == kLinkGoto || m_Params.HttpContext == kPageInBrowser;
     if (!isAllowed) return false;
-    if (!TakeUserAction()) link.Author = GetHost();
+    if (!TakeUserAction()) link.Author = GetHostName();
     if (link.Author && (needsUser || !staysInPlace)) return false;
     if (CControlUrlLinks::s_UrlLinkOpenHook) CControlUrlLinks::s_UrlLinkOpenHook(link);
     return true;

@@ -218,7 +218,7 @@ TEST_F(Pages, PicturesOfPlayersTakeNoneOfTheDownloads)
     const CMwNodRef<CSystemPackDesc> picture = &packs.FindOrCreatePackDesc({ 7 }, u"Ann.tga", nullptr, nullptr, false);
     packs.FileAddressHook = [&](std::string_view) { return picture.Get(); };
     const auto share = std::make_shared<CPageBudget>();
-    const auto getLeft = [&] { return share->Downloads.GetLeft(MwGetTime(EMwClock::Computer)); };
+    const auto getLeft = [&] { return share->Downloads.GetRemainingCount(MwGetTime(EMwClock::Computer)); };
     const u32 left = getLeft();
     for (int i = 0; i < 3; ++i) Show("<quad image='file://Avatars/ann/default'/>", { .Share = share });
     EXPECT_TRUE(Page->FindMedia("file://Avatars/ann/default")->NeedsDownload());

@@ -17,8 +17,8 @@ CPlayerCell::SRow::SRow(const SDrovalinkPlayer& player)
     : SRow(player.Status, player.Player->Name, player.Player->GetLogin())
 {
     const CGamePlayerInfo& info = *player.Player;
-    IsPictured = g_PlayerServices.ShowsAvatars();
-    if (info.Avatar && IsPictured) Avatar = info.Avatar->GetImage(CGameAvatar::Normal);
+    ShowsAvatar = g_PlayerServices.ShowsAvatars();
+    if (info.Avatar && ShowsAvatar) Avatar = info.Avatar->GetImage(CGameAvatar::Normal);
     Zone = info.ZoneBitmap;
     CountryName = player.CountryName;
     if (info.Ladder.LadderRank != SPlayerLadderInfo::kUnknown)
@@ -103,7 +103,7 @@ void CPlayerCell::ShowRow(const SRow& row)
     ShowPicture(m_StaminaAction.Get(), status.StaminaActionImage);
     ShowPicture(m_Zone.Get(), row.Zone);
     if (m_HasTags && row.Player)
-        m_Tags.Show(row.IsPictured ? row.Player.Get() : nullptr, CGameAvatar::Normal, true);
+        m_Tags.Show(row.ShowsAvatar ? row.Player.Get() : nullptr, CGameAvatar::Normal, true);
     else
         ShowPicture(m_Avatar.Get(), row.Avatar);
     SetControlText(m_Country.Get(), row.CountryName);

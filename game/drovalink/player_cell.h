@@ -24,7 +24,7 @@ public:
         CFastStringInt CountryName = {}, LadderRank = {};
         CMwNodRef<CGamePlayerInfo> Player = {}; // null: the player is not in this game
         GmColor Color{ 1, 1, 1 };
-        bool IsInTeam = false, IsPictured = true;
+        bool IsInTeam = false, ShowsAvatar = true;
     };
 
     explicit CPlayerCell(CControlContainer& card);

@@ -23,7 +23,7 @@ class CGameDrovalinkScriptHandler : public CMwNod {
     virtual void AfterScriptRun() {}
     void EndRun();
     // Returns true for pages of CGameDrovaspherePlugin, which need not ask the player.
-    virtual bool IsOfProgram() const { return false; }
+    virtual bool IsTrusted() const { return false; }
     virtual u32 GetNow() const; // in ms: the time that scripts see, which is that of the mode for pages over a game
 
     // For lists of players, which only games have.

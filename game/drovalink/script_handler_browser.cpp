@@ -42,7 +42,7 @@ EMwParamResult CGameScriptHandlerBrowser::BuddyDo(SGameDrovalinkHost::EBuddyActi
 {
     if (BuddyDoResult == EBuddyResult::NotFinished)
         return Refuse("Buddy operation not finished, you can not start a new one.");
-    if (silent && !IsOfProgram()) return Refuse("Silent must be false.");
+    if (silent && !IsTrusted()) return Refuse("Silent must be false.");
     if (GetPage() && !GetPage()->TakeUserAction()) {
         BuddyDoResult = EBuddyResult::Error;
         BuddyDoErrorMessage = u"This is only possible after the player has clicked or pressed a key.";
@@ -60,9 +60,9 @@ CMwRoutineOf<bool> CGameScriptHandlerBrowser::MayDo(SGameDrovalinkHost::EBuddyAc
                                                     CMwNodLink<CGameDrovalinkPage> page)
 {
     const bool isInvitation = action != SGameDrovalinkHost::EBuddyAction::Remove;
-    if (!page || IsOfProgram()) co_return true;
+    if (!page || IsTrusted()) co_return true;
     if (isInvitation && page->MayInvite) co_return *page->MayInvite;
-    const bool isAllowed = co_await m_Host.AskToBuddyDo(action, login);
+    const bool isAllowed = co_await m_Host.AskAboutBuddyAction(action, login);
     if (isInvitation && page) page->MayInvite = isAllowed;
     co_return isAllowed;
 }
@@ -71,7 +71,7 @@ CMwRoutine CGameScriptHandlerBrowser::RunBuddyDo(SGameDrovalinkHost::EBuddyActio
                                                  bool isSilent, CMwNodLink<CGameDrovalinkPage> page)
 {
     if (login.empty()) {
-        co_await m_Host.AskForBuddy();
+        co_await m_Host.AskAndAddBuddy();
         BuddyDoResult = EBuddyResult::Ok;
         co_return;
     }

@@ -48,7 +48,7 @@ EDrovaSphereContext CGameScriptHandlerDrovaSphere::GetContext() const
 
 CGameScriptHandlerDrovaSphere::~CGameScriptHandlerDrovaSphere()
 {
-    if (CAudioPort* const port = CAudioEngine::GetPort(); port && m_MusicVolume) port->PageMusicVolume = 1;
+    if (CAudioPort* const port = CAudioEngine::GetPort(); port && m_PageMusicVolume) port->MaxMusicVolume = 1;
     CGameSystemOverlay* const overlay = m_FormerSubPage ? m_Host.GetSystemOverlay() : nullptr;
     if (overlay) overlay->SetTavokLiveSubPage(*m_FormerSubPage);
 }
@@ -56,17 +56,17 @@ CGameScriptHandlerDrovaSphere::~CGameScriptHandlerDrovaSphere()
 float CGameScriptHandlerDrovaSphere::GetMusicVolume() const
 {
     const CAudioPort* const port = CAudioEngine::GetPort();
-    return m_MusicVolume.value_or(port ? port->MusicVolume : 0);
+    return m_PageMusicVolume.value_or(port ? port->MusicVolume : 0);
 }
 
 void CGameScriptHandlerDrovaSphere::SetMusicVolume(const float& volume)
 {
     CAudioPort* const port = CAudioEngine::GetPort();
     if (!port || !(volume >= 0 && volume <= 1)) return;
-    if (m_IsOfProgram)
+    if (m_IsTrusted)
         port->MusicVolume = volume;
     else
-        m_MusicVolume = port->PageMusicVolume = volume;
+        m_PageMusicVolume = port->MaxMusicVolume = volume;
 }
 
 CFastStringInt CGameScriptHandlerDrovaSphere::GetSubPageUrl() const
@@ -81,9 +81,9 @@ void CGameScriptHandlerDrovaSphere::SetSubPageUrl(const CFastStringInt& url)
     if (!overlay) return;
     // A page of news that sets `SubPageUrl` replaces itself, so there is no former page to come back to.
     const bool isInPlace = GetPage() && GetPage()->GetParams().HttpContext == kPageOfNews;
-    if (!m_IsOfProgram && !isInPlace && !m_FormerSubPage) m_FormerSubPage = overlay->GetTavokLiveSubPageAddress();
+    if (!m_IsTrusted && !isInPlace && !m_FormerSubPage) m_FormerSubPage = overlay->GetTavokLiveSubPageAddress();
     SPageAddress address{ url };
-    if (!m_IsOfProgram) address.Author = GetPage() ? GetPage()->GetHost() : CFastString();
+    if (!m_IsTrusted) address.Author = GetPage() ? GetPage()->GetHostName() : CFastString();
     overlay->SetTavokLiveSubPage(address);
 }
 

@@ -39,13 +39,13 @@ class CGameScriptHandlerDrovaSphere : public CGameScriptHandlerBrowser {
 
     // `isOfProgram`: the page belongs to CGameDrovaspherePlugin, and so may do some things without asking the player.
     explicit CGameScriptHandlerDrovaSphere(SGameDrovalinkHost& host, bool isOfProgram = false)
-        : CGameScriptHandlerBrowser(host), m_IsOfProgram(isOfProgram)
+        : CGameScriptHandlerBrowser(host), m_IsTrusted(isOfProgram)
     {
     }
     ~CGameScriptHandlerDrovaSphere() override;
 
 private:
-    bool IsOfProgram() const override { return m_IsOfProgram; }
+    bool IsTrusted() const override { return m_IsTrusted; }
     EDrovaSphereContext GetContext() const;
     CFastString GetMenuFrame() const { return m_Host.GetMenus().Frame; }
     CFastString GetDialogFrame() const { return m_Host.GetMenus().DialogFrame; }
@@ -61,10 +61,10 @@ private:
     CGameDrovalinkPage* GetSubPage() const;
     void SubPageReload();
 
-    const bool m_IsOfProgram;
-    // What the handler undoes when it is destroyed; both stay empty if `m_IsOfProgram`. `m_MusicVolume`: the volume
+    const bool m_IsTrusted;
+    // What the handler undoes when it is destroyed; both stay empty if `m_IsTrusted`. `m_PageMusicVolume`: the volume
     // that its pages have set for the music. `m_FormerSubPage`: the subpage that was open before.
-    std::optional<float> m_MusicVolume;
+    std::optional<float> m_PageMusicVolume;
     std::optional<SPageAddress> m_FormerSubPage;
     static inline bool s_AddsPlayerInfos = false; // has no effect, but scripts may use it
 };

@@ -194,14 +194,14 @@ void CGameCtnEditor::UpdateFrame()
 {
     const CMwNodRef<CInputPort> port = GetInputPort();
     if (m_Status != EEditorStatus::Running || !port) return;
-    if (InputsReplay.IsPlaying() && InputsReplay.IsEscapePressed()) return SetStatus(EEditorStatus::Quit);
+    if (InputsReplay.IsPlaying() && InputsReplay.WasEscapePressedLast()) return SetStatus(EEditorStatus::Quit);
     if (UpdateActionMap() || App->GetTopMenu()) return;
 
     const auto held = Hold(this);
     SInputEventIterator events = port->GetFrameEvents();
     for (SInputEvent event; events.Next(&event);) {
         if (!App->InputRouting->DispatchInputEvent(event) && !App->SystemOverlay->HasFocus()) OnInputEvent(event);
-        if (m_Status != EEditorStatus::Running || !m_UpdateCommand->IsQueued() || UpdateActionMap()) return;
+        if (m_Status != EEditorStatus::Running || !m_UpdateCommand->IsStarted() || UpdateActionMap()) return;
     }
 }
 

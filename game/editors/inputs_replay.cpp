@@ -25,13 +25,13 @@ static void SaveReplay(CInputReplay& replay, const CSystemFid* mapFid)
     const CFastStringInt former = path + CFastStringInt(kFileName);
     if (FileExists(former))
         CopyFileEnsuringFolder(former, path + folder->MakeNumberedFileName("Editor", "InputsReplay.Kvz.bak"), false);
-    CSystemArchiveNod::SaveNodToFile(kFileName, replay, folder, kSaveForReading, true);
+    CSystemArchiveNod::SaveNodToFile(kFileName, replay, folder, kSaveWithoutEditorData, true);
     if (!mapFid || !mapFid->Folder) return;
     constexpr std::string_view kEnding = ".Map.Kvz";
     std::u16string_view name = mapFid->FileName;
     if (StringIntEndsWithNoCase(name, kEnding)) name.remove_suffix(kEnding.size());
     CSystemArchiveNod::SaveNodToFile(CFastStringInt(name) + u".InputsReplay.Kvz", replay, mapFid->Folder,
-                                     kSaveForReading, true);
+                                     kSaveWithoutEditorData, true);
 }
 
 void CEditorInputsReplay::Start(CInputPort* port, SInputActionMap* map)
@@ -65,7 +65,7 @@ void CEditorInputsReplay::Resume()
 
 float CEditorInputsReplay::TakePeriod(float ofFrame)
 {
-    if (!m_Port || !m_Port->IsReplayActive()) return ofFrame;
+    if (!m_Port || !m_Port->IsRecordingOrPlaying()) return ofFrame;
     const u32 now = m_Port->GetInputTime();
     return float(now - std::exchange(m_InputTime, now)) * 0.001f;
 }
@@ -84,7 +84,7 @@ bool CEditorInputsReplay::IsPlaying() const
     return m_Port && Mode == EInputsReplayMode::Playback && m_Port->IsPlayingBack();
 }
 
-bool CEditorInputsReplay::IsEscapePressed() const
+bool CEditorInputsReplay::WasEscapePressedLast() const
 {
     return m_Port && m_Port->LiveTextChar == SInputKey("ESCAPE") << 16;
 }

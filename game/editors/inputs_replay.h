@@ -20,7 +20,7 @@ public:
     float TakePeriod(float ofFrame);
     // While a recording plays, the editor cannot be left.
     bool IsPlaying() const;
-    bool IsEscapePressed() const; // recorded keys do not count, only those that the user presses
+    bool WasEscapePressedLast() const; // recorded keys do not count, only those that the user presses
     void EndPlayback() const;
 
 private:

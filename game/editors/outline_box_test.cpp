@@ -50,9 +50,9 @@ TEST(OutlineBox, ShowsCornersAndCreases)
 TEST(VehicleSpawnCursor, TurnsInSteps)
 {
     CGameCtnVehicleSpawnCursor cursor;
-    cursor.UsesOtherLocation = true;
+    cursor.UsesLocationOverride = true;
     cursor.SetOrientation(kEast, 2);
-    EXPECT_FALSE(cursor.UsesOtherLocation);
+    EXPECT_FALSE(cursor.UsesLocationOverride);
     const GmMat3 wanted = GmMat3().SetRotY15DegSteps(20);
     EXPECT_NEAR(cursor.GetLocation().RotL1C3, wanted.RotL1C3, 1e-6f);
     EXPECT_NEAR(cursor.GetLocation().RotL1C1, 0.5f, 1e-6f); // the cosine of 300 degrees, which are 20 steps of 15

@@ -58,8 +58,8 @@ CGameCtnVehicleSpawnCursor::~CGameCtnVehicleSpawnCursor()
 void CGameCtnVehicleSpawnCursor::Init(CGameScene& scene, CGameCtnApp& app, const CGameCtnChallenge& map)
 {
     m_Scene = &scene;
-    Location = OtherLocation = {};
-    UsesOtherLocation = IsShown = false;
+    Location = LocationOverride = {};
+    UsesLocationOverride = IsShown = false;
     ShowsVehicle = true;
     VehicleMobil = app.Mobils->CreateVehicleFromMobilDesc({ .Identifier = map.GetEffectiveVehicle() }, scene);
     if (VehicleMobil) {
@@ -89,7 +89,7 @@ void CGameCtnVehicleSpawnCursor::Release(CGameCtnApp& app)
 void CGameCtnVehicleSpawnCursor::SetOrientation(u32 dir, u32 fineStep)
 {
     Location.SetRotY15DegSteps(SGameCtnAngleSteps{ dir % 4, fineStep }.AngleStepIndex());
-    UsesOtherLocation = false;
+    UsesLocationOverride = false;
 }
 
 u32 CGameCtnVehicleSpawnCursor::GetDirection() const { return DirectionOfRotation(GmQuat().SetFromMat3(Location)); }

@@ -13,19 +13,19 @@ class CGameCtnVehicleSpawnCursor : public CMwNod {
     void Release(CGameCtnApp& app); // removes the vehicle, the mark and the item from the scene, and lets go of them
 
     // Turns the cursor to the direction `dir`, and from there by `fineStep` steps of 15 degrees, as SGameCtnAngleSteps
-    // counts them. OtherLocation is no longer used then.
+    // counts them. LocationOverride is no longer used then.
     void SetOrientation(u32 dir, u32 fineStep);
     u32 GetDirection() const; // the nearest of the four directions
     void SetObjectModel(CGameCtnObjectInfo* item);
     const CSceneMobil* GetItemMobil() const;
-    const GmIso4& GetLocation() const { return UsesOtherLocation ? OtherLocation : Location; }
+    const GmIso4& GetLocation() const { return UsesLocationOverride ? LocationOverride : Location; }
 
     // To be called after changes of the members below: first UpdateVisibility, then UpdateLocation.
     void UpdateVisibility();
     void UpdateLocation(const GmIso4* itemOffset = nullptr);
 
-    GmIso4 Location, OtherLocation;
-    bool UsesOtherLocation = false;
+    GmIso4 Location, LocationOverride;
+    bool UsesLocationOverride = false;
     bool IsShown = false;
     bool ShowsVehicle = true; // false: the cursor shows the item
 

@@ -35,7 +35,7 @@ class CGameFid : public CMwNod {
         EShow Show = EShow::Both;
         bool IsFlat = false; // all files below, and no folders
         bool DropsEmptyFolders = false;
-        SMwBound<bool, const CGameFid&> Accept = {}; // is asked about files, not about folders
+        SMwBoundMethod<bool, const CGameFid&> Accept = {}; // is asked about files, not about folders
     };
     static List FilterFids(const List& all, const SFilter& filter);
     static bool CompareForList(const CGameFid& a, const CGameFid& b); // folders first

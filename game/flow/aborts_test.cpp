@@ -69,7 +69,7 @@ struct Aborts : SLocalPlay {
         note(bool(Game->Editor), "editor ");
         note(bool(Game->CurrentPlayground), "playground ");
         note(bool(Game->ClipViewer), "clip ");
-        note(Game->BasicDialogs->IsDialogShown() || Game->BasicDialogs->IsHideLocked, "dialog ");
+        note(Game->BasicDialogs->IsDialogShown() || Game->BasicDialogs->KeepsWaitMessages, "dialog ");
         note(!Game->ActiveMenus.empty(), "menu ");
         note(Game->LoadProgress->GetState() != CGameLoadProgress::EState::Idle, "load screen ");
         note(!Viewport.GetLayerSet().Cameras.empty() || !Viewport.GetLayerSet().Overlays.empty(), "picture ");

@@ -82,7 +82,7 @@ TEST_F(GameFlow, BenchesCountFramesByTheSecond)
     const SBenchFigures figures = ComputeBenchFigures(samples, 22);
     EXPECT_NEAR(figures.Average, 45.4545f, 1e-3);
     EXPECT_NEAR(figures.Deviation, 7.77f, 0.01);
-    EXPECT_EQ(std::vector(std::begin(figures.Shares), std::end(figures.Shares)),
+    EXPECT_EQ(std::vector(std::begin(figures.FramePercents), std::end(figures.FramePercents)),
               (std::vector<float>{ 100, 100, 10, 10, 0, 0, 0 }));
     EXPECT_EQ(ComputeBenchFigures({}, 22).Average, 0);
 
@@ -188,19 +188,19 @@ TEST_F(GameFlow, TheBestRunStaysBesideTheMap)
     for (const u32 time : { 0, 1500 }) film->Ghosts[0]->EditSamples().Add(std::vector<u8>(4), time);
     film->Clip = GetReplayClip(*film, { .WithCamera = true });
     film->Ghosts.clear();
-    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(*file, *film, kSaveForReading));
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(*file, *film, kSaveWithoutEditorData));
     file->UnlinkNod();
     EXPECT_EQ(load(), 1500u) << "the player has saved a film there";
     CSystemFid& named = *UserFolders().FindFid(kReplaysFolder, u"Autosaves\\Ann_Oasis in the snow.Replay.kvz", true);
     // The player has chosen the name of this film, so the game must neither take a run from its file nor replace it.
-    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(named, *film, kSaveForReading));
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(named, *film, kSaveWithoutEditorData));
     named.UnlinkNod();
 
     const CMwNodRef<CGameCtnReplayRecord> mixed = new CGameCtnReplayRecord;
     mixed->SetChallenge(map.Get());
     mixed->Ghosts = playground->ReplayRecord->Ghosts;
     mixed->Ghosts[0]->GhostFormat = 3;
-    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(*file, *mixed, kSaveForReading));
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(*file, *mixed, kSaveWithoutEditorData));
     file->UnlinkNod();
     EXPECT_EQ(load({ "ButtonOk" }), 0u) << "of several programs";
 
@@ -223,9 +223,9 @@ TEST_F(GameFlow, BenchesKeepTheFiguresOfTheAdapter)
 {
     const SGraphicsAdapter before = GraphicsAdapter;
     GraphicsAdapter.VendorId = GraphicsAdapter.DeviceId = 0x10DE;
-    GraphicsAdapter.HasBenchmark = true;
+    GraphicsAdapter.HasSpeeds = true;
     CRecordingViewport viewport;
-    viewport.Measures = { 1, 2, 2.1f };
+    viewport.NextMeasurements = { 1, 2, 2.1f };
     App->Viewport = &viewport;
     RunBench(*App).Resume();
     EXPECT_NE(Files.Disk.Read("user/Config/GfxDevicePerfs.txt").find(" 2.10 "), std::string::npos);

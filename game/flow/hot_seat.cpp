@@ -11,7 +11,7 @@
 
 CHotSeat::CHotSeat(CGameCtnApp& app) : m_App(app), m_Host(app.Game.Profile.Get())
 {
-    if (app.LocalGame.Kind != kLocalPlaylist || !m_Host) return;
+    if (app.LocalGame.Kind != kLocalHotSeat || !m_Host) return;
     const CGamePlayerProfile::SHotSeat& game = m_Host->HotSeat;
     for (const CFastString& name : game.Players)
         if (CGamePlayerProfile* const player = name.empty() ? nullptr : FindPlayerProfile(app, name))

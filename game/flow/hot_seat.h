@@ -7,7 +7,7 @@
 
 // Players who take turns at this machine on each map. The player who made the game has chosen whether a player gets a
 // number of runs, or as many runs as fit into a given time. The current profile is that of the player whose turn it is.
-// There are no turns in other games than those of kLocalPlaylist, nor without a second player.
+// There are no turns in other games than those of kLocalHotSeat, nor without a second player.
 class CHotSeat {
 public:
     explicit CHotSeat(CGameCtnApp& app);

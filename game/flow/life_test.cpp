@@ -140,7 +140,8 @@ TEST_F(Life, TheMasterServerLearnsWhatThePlayerHasDone)
         PerformWebTransfers(1);
         Program.Frame();
     }
-    EXPECT_EQ(server.TakeNames(), (std::vector<std::string>{ "SendPlayerStats", "UpdateOnlineProfile", "Disconnect" }));
+    EXPECT_EQ(server.TakeRequestNames(),
+              (std::vector<std::string>{ "SendPlayerStats", "UpdateOnlineProfile", "Disconnect" }));
     EXPECT_FALSE(client.IsConnected);
     game->Shutdown();
 }

@@ -19,7 +19,7 @@ private:
 
 } // namespace
 
-bool IsPlayed(const CGameCtnApp& app)
+bool IsPlaygroundRunning(const CGameCtnApp& app)
 {
     const auto* const game = dynamic_cast<CGamePlaygroundBasic*>(app.CurrentPlayground.Nod());
     return game && !game->IsQuitRequested;

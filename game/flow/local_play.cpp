@@ -68,7 +68,7 @@ CMwRoutineOf<bool> CGameFlow::LocalLoopPlay()
 
 CMwRoutineOf<CGameFlow::SPlayed> CGameFlow::LocalLoopAfterPlay()
 {
-    for (auto menu = RunLocalMenu(App); IsPlayed(App); co_await NextFrame())
+    for (auto menu = RunLocalMenu(App); IsPlaygroundRunning(App); co_await NextFrame())
         if (!menu.Resume()) co_return co_await std::move(menu);
     // In a game of several players, the next map follows if somebody has finished this one.
     const bool isFinished = HasPlayerFinished(App);
@@ -104,7 +104,7 @@ public:
     {
         KeepStatistics();
         m_App.Flow->LocalLoopClose();
-        m_App.BasicDialogs->EndDialogs();
+        m_App.BasicDialogs->CloseAllDialogs();
         m_App.CloseMenus();
         if (CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance) core->SetGamePaused(false);
     }
@@ -184,7 +184,7 @@ CMwRoutineOf<FMap> MakeMapFromTemplate(CGameCtnApp& app, CFastBuffer<CGameDrovaT
     if (templates.size() > 1) index = co_await CNewMapDialogs::DialogChooseMapTypeForEditorSimple(app.Menus);
     if (!index) co_return nullptr;
     const FMap map = co_await LoadChallenge(app, *index < templates.size() ? templates[*index].Fid : nullptr);
-    if (map) StartNewChallengeFrom(app, *map);
+    if (map) TurnIntoNewChallenge(app, *map);
     co_return map;
 }
 
@@ -197,7 +197,7 @@ CMwRoutineOf<FMap> PrepareMap(CGameCtnApp& app, CGameFlow::SPlaylistPlace& place
     app.UpdatePacksAvailabilityAndUse(true);
     if (kind == kLocalReplay) co_return app.GetChallenge();
     if (kind == kLocalReplayOpponent && flow.Opponent) co_return flow.Opponent->GetChallenge();
-    if (kind == kLocalTestRun) {
+    if (kind == kLocalTestEditor) {
         app.IsEditorSimple = false;
         co_return co_await flow.LocalLoopGetTestChallenge();
     }

@@ -146,7 +146,7 @@ TEST_F(LocalPlay, ModesHaveTheirScripts)
         const char16_t *OfCampaign, *Name;
     } cases[] = { { kLocalMap, u"", u"Solo" },          { kLocalMap, u"Cup", u"Cup" },
                   { kLocalGhost, u"Cup", u"Cup" },      { kLocalEditor, u"Cup", u"" },
-                  { kLocalReplay, u"Cup", u"" },        { kLocalPlaylist, u"", u"" },
+                  { kLocalReplay, u"Cup", u"" },        { kLocalHotSeat, u"", u"" },
                   { kLocalServerMode, u"Cup", u"Net" }, { kLocalSplitScreen, u"", u"SKSplitScreen_Competition" } };
     Flow->NetworkModeScriptName = u"Net";
     for (const auto& [kind, ofCampaign, name] : cases) {

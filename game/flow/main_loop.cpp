@@ -74,7 +74,7 @@ static void EnterMainMenu(CGameCtnApp& app)
 static CMwRoutineOf<EMenuResult> WaitForTools(CGameCtnApp& app)
 {
     CMwRoutineOf<EMenuResult> menus = app.Menus->DoMenus();
-    CMwRoutine signIn = RunGuarded(SignInServer(app));
+    CMwRoutine signIn = RunGuarded(KeepServerSignedIn(app));
     for (; menus.Resume(); co_await NextFrame()) signIn.Resume();
     co_return co_await std::move(menus);
 }

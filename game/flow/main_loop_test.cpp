@@ -66,7 +66,7 @@ TEST_F(MainLoop, CampaignsComeWithTheirMaps)
     Open({ EMenuResult::TryCampaign }, false, [&] {
         Flow->OnStarted = [&] {
             Game->OfficialCampaigns = { new CGameCtnCampaign, campaign };
-            Game->LaunchedAction = { .Kind = SGamePendingAction::ShowOpponent, .Texts = { "", "ann", "Oasis" } };
+            Game->LaunchedAction = { .Kind = SGamePendingAction::TryCampaignMap, .Texts = { "", "ann", "Oasis" } };
         };
     });
     Play();

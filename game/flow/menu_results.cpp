@@ -83,12 +83,13 @@ static FNext TakeChosenMap(CGameCtnApp& app)
     CGameCtnMenus& menus = *app.Menus;
     const SMenuPage page = GetMenuPage(menus.CurrentPage);
     if (page.Game == kNoLocalGame) co_return EMenuNext::MainMenu;
-    app.LocalGame = { menus.SelectedChallengeInfo, page.HasCampaign ? app.CurrentCampaign : nullptr, page.Game };
+    app.LocalGame = { menus.SelectedChallengeInfo, page.PlaysCurrentCampaign ? app.CurrentCampaign : nullptr,
+                      page.Game };
     const auto& chosen = menus.Part<CMapBrowser>().GetSelection();
     app.Flow->Playlist.assign(chosen.begin(), chosen.end());
     // Nothing is selected in the map browser if the map was chosen on a campaign's page.
     if (chosen.empty() && app.LocalGame.Map) app.Flow->Playlist = { app.LocalGame.Map };
-    const CSoloScores::SAchievement achieved = menus.Part<CSoloScores>().TakeAchievement();
+    const CSoloScores::SRecordToBeat achieved = menus.Part<CSoloScores>().TakeRecordToBeat();
     if (achieved.Campaign) app.LocalGame.Campaign = achieved.Campaign;
     if (achieved.Best.Time != kNoScore && IsPlayMode(page.Game)) {
         app.Flow->OpponentResult = achieved.Best;
@@ -189,7 +190,7 @@ static FNext PlayOnline(CGameCtnApp& app, bool isOnInternet)
         }
     };
     const CPlayingOnline online{ app.Game.MasterServer };
-    const CSessionMenus::CMenusOfSession menus(*app.Menus, *network);
+    const CSessionMenus::CMenusLentToSession menus(*app.Menus, *network);
     if (online.Server) online.Server->IsPlayingOnline = isOnInternet && online.Server->IsConnected;
     co_await network->MainLoop();
     // The player joins the chosen server after its title is loaded.
@@ -207,7 +208,7 @@ static bool IsGameRequested(const CGameCtnApp& app) { return app.ServerRequest.K
 static FNext PlayOnInternet(CGameCtnApp& app)
 {
     if (IsGameRequested(app)) co_return co_await PlayAsAsked(app);
-    const auto* const account = GetSignedInAccount();
+    const auto* const account = GetSignedInOrCurrentAccount();
     const bool hasLeft = account && !account->HasOnlineAccount() && account->AskForAccountConversion;
     const bool isOnline = app.Game.IsConnectedToMasterServer && !hasLeft;
     if (isOnline || co_await SignInFromMenus(app)) co_return co_await PlayOnline(app, true);
@@ -251,13 +252,13 @@ static FNext JoinBuddy(CGameCtnApp& app)
 {
     const CFastString login = app.Menus->SelectedName;
     CMwNodRef<CGameBuddy> player = TakeClickedMember(*app.Menus);
-    if (auto* const account = GetSignedInAccount(); account && !player) player = account->FindBuddy(login);
+    if (auto* const account = GetSignedInOrCurrentAccount(); account && !player) player = account->FindBuddy(login);
     const CMwNodRef<CGameCtnNetServerInfo> host = NodAs<CGameCtnNetServerInfo>(player ? player->Server.Get() : nullptr);
     if (!host) co_return EMenuNext::MainMenu;
     const CFastStringInt question =
         FormatArgs(Translated(u"Are you sure you want to join your buddy on the server $<%1$>?"), { host->ServerName });
     if (co_await AskYesNo(app.BasicDialogs, { .Message = question }))
-        app.Menus->Part<CMainPage>().PendingServer = host; // the menus join this server
+        app.Menus->Part<CMainPage>().ServerOfFriend = host; // the menus join this server
     co_return EMenuNext::MainMenu;
 }
 
@@ -265,7 +266,7 @@ static FNext JoinBuddy(CGameCtnApp& app)
 template <class Page> static FNext ChooseLocalPlayer(CGameCtnApp& app)
 {
     const SChosenProfile chosen =
-        co_await ChooseOrCreateProfileDialog(app, { .CanDelete = true, .CanAdd = true, .CreatesInside = true });
+        co_await ChooseOrCreateProfileDialog(app, { .CanDelete = true, .CanAdd = true, .CreatesInDialog = true });
     if (chosen.Profile && !app.Menus->Part<Page>().SeatPlayer(*chosen.Profile))
         co_await Tell(app, u"Player already selected!");
     co_return EMenuNext::MainMenu;
@@ -322,7 +323,7 @@ static FNext AddGroup(CGameCtnApp& app)
 static FNext ManageGroup(CGameCtnApp& app)
 {
     co_await DialogManageGroup(app, app.Menus->Part<CProfilePage>().Menu_GroupToManage);
-    if (app.Menus->MenuResult == EMenuResult::JoinBuddy) co_return co_await JoinBuddy(app);
+    if (app.Menus->MenuResult == EMenuResult::JoinPlayer) co_return co_await JoinBuddy(app);
     co_return co_await ShowProfilePage(app);
 }
 
@@ -345,7 +346,7 @@ static FNext SaveProfilePage(CGameCtnApp& app)
     const SGameAccountPage page = app.Menus->Part<CProfilePage>().FindChanges();
     // If the changes could not be sent, and the player wants to try again, the page opens again with what was typed.
     if (!co_await CommitMenuProfileRemoteData(app, page)) co_return co_await ShowProfilePage(app);
-    CTypedPassword(app.Menus->Part<CAccountFields>().OnlineAccount_PassNew); // the password must not outlive its page
+    CPasswordWiper(app.Menus->Part<CAccountFields>().OnlineAccount_PassNew); // the password must not outlive its page
     app.Menus->CurrentPage = EMenuPage::Main;
     co_return EMenuNext::MainMenu;
 }
@@ -361,8 +362,8 @@ static FNext AddGroupWithCampaign(CGameCtnApp& app)
 
 static FNext ManageGroupWithCampaign(CGameCtnApp& app)
 {
-    co_await DialogManageGroup(app, app.Menus->Part<CCampaignLists>().ChosenGroup);
-    if (app.Menus->MenuResult == EMenuResult::JoinBuddy) co_return co_await JoinBuddy(app);
+    co_await DialogManageGroup(app, app.Menus->Part<CCampaignLists>().GroupToManage);
+    if (app.Menus->MenuResult == EMenuResult::JoinPlayer) co_return co_await JoinBuddy(app);
     co_return EMenuNext::MainMenu;
 }
 
@@ -418,7 +419,7 @@ static constexpr struct SMenuTask {
     { EResult::PlayOn, kStateMenus, PlayOn },
     { EResult::AddBuddy, kStateMenus, AddBuddy },
     { EResult::InviteByMail, kStateMenus, InviteByMail },
-    { EResult::JoinBuddy, kStateMenus, JoinBuddy },
+    { EResult::JoinPlayer, kStateMenus, JoinBuddy },
     { EResult::RemoveBuddy, kStateMenus, RemoveBuddy },
     { EResult::PlayOnInternet, kStateMenus, PlayOnInternet },
     { EResult::PlayInLan, kStateMenus, PlayOnLan },

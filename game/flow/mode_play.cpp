@@ -35,7 +35,7 @@ static bool IsForMode(const CGameCtnApp& app)
 CMwRoutineOf<CGameFlow::SPlayed> PlayByMode(CGameCtnApp& app, CModeRules& rules, u32 nextMap)
 {
     using enum CModeRules::ENext;
-    const bool isRuled = IsForMode(app) && (rules.HasBegun() || co_await rules.Begin(GetModeScriptName(app)));
+    const bool isRuled = IsForMode(app) && (rules.HasScript() || co_await rules.Begin(GetModeScriptName(app)));
     if (!isRuled) co_return co_await app.Flow->LocalLoopAfterPlay();
     CGameCtnNetwork* const session = GetSession(app);
     if (session && !co_await NetLoop_Synchronize(*session)) co_return {};
@@ -43,13 +43,13 @@ CMwRoutineOf<CGameFlow::SPlayed> PlayByMode(CGameCtnApp& app, CModeRules& rules,
     CGamePlaygroundScript& script = rules.GetScript();
     script.NextMap = { mapCount == 0 ? 0 : nextMap % mapCount };
     rules.BeginMap();
-    for (auto menu = RunLocalMenu(app); IsPlayed(app); co_await NextFrame()) {
+    for (auto menu = RunLocalMenu(app); IsPlaygroundRunning(app); co_await NextFrame()) {
         if (!menu.Resume()) {
             rules.EndMatch();
             co_return co_await std::move(menu);
         }
         const CModeRules::ENext next = rules.Run();
-        if (script.SoloRecord.Score) StoreScriptRecord(app, std::exchange(script.SoloRecord, {}));
+        if (script.SoloRecord.Score) StoreScriptMedal(app, std::exchange(script.SoloRecord, {}));
         if (next == NoRules) {
             menu = {};
             co_return co_await app.Flow->LocalLoopAfterPlay();

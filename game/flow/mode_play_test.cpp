@@ -146,7 +146,7 @@ TEST(ModeRules, KnowWhoHasDrivenThereBefore)
     CModeRules rules(*game.Game);
     auto playing = PlayByMode(*game.Game, rules, 0);
     for (u32 frames = 0; frames < 3 && playing.Resume(); ++frames) game.Frame();
-    ASSERT_TRUE(rules.HasBegun());
+    ASSERT_TRUE(rules.HasScript());
     EXPECT_EQ(rules.GetScript().GetGhosts().size(), 2u);
     ReplayRecordInfos().DeleteAll();
 }

@@ -63,7 +63,7 @@ static void ForgetOnlineCopies(CGamePlayerProfile& profile)
 {
     for (const auto& chunk : profile.GetChunks()) {
         chunk->IsSynchronizedFromMS = false;
-        chunk->SentMarks = 0;
+        chunk->UnansweredChecksumParts = 0;
     }
     profile.ClearRemovedChunks(profile.CollectChunksToUpload({}).Removed);
 }
@@ -105,8 +105,9 @@ static void RememberLogin(CGameCtnApp& app, const CGameMasterServer& server)
     config.Change(&CSystemConfig::NetworkLastUsedMSAddress, server.ServerAddr);
     config.Change(&CSystemConfig::NetworkLastUsedMSPath, server.ServerPath);
     auto names = config.ProfileNames;
-    if (server.ReturnedText.empty() || std::ranges::find(names, server.ReturnedText) != names.end()) return;
-    names.push_back(server.ReturnedText);
+    if (server.ReturnedProfileName.empty() || std::ranges::find(names, server.ReturnedProfileName) != names.end())
+        return;
+    names.push_back(server.ReturnedProfileName);
     config.Change(&CSystemConfig::ProfileNames, names);
 }
 
@@ -116,7 +117,7 @@ CMwRoutineOf<bool> CGameFlow::IdentifyOnInternet()
     if (!server || !server->IsEnabled) co_return false;
     NoteFailure(App, {});
     // The master server may have refused the player the last time, and accept the player now.
-    server->OfflineAccepted = false;
+    server->MustStayOffline = false;
     const bool isSilent = App.Game.IsDedicatedServer;
     const CFastString address = server->ServerAddr, path = server->ServerPath;
     if (!co_await CheckMasterServerWaitingQueue(isSilent, false)) co_return true;
@@ -153,10 +154,10 @@ static CMwRoutine SendStatistics(CGameCtnApp& app, CMwNodRef<CGamePlayerProfile>
     if (server && !medals.empty()) co_await AskMasterServer(server->SendMedals(medals));
 }
 
-CMwRoutine DisconnectFromTitle(CGameCtnApp& app, CFastString title, u32 updateMode)
+CMwRoutine DisconnectFromTitle(CGameCtnApp& app, CFastString title, u32 occasion)
 {
     const CMwNodLink<CGameMasterServer> server = app.Game.MasterServer;
-    const CMwNodRef<CGamePlayerProfile> profile = GetSignedInProfile();
+    const CMwNodRef<CGamePlayerProfile> profile = GetSignedInOrCurrentProfile();
     if (!profile || profile->NoSave || !server || !server->IsConnected) co_return;
     if (!title.empty()) co_await SendStatistics(app, profile);
     if (!server) co_return;
@@ -165,7 +166,7 @@ CMwRoutine DisconnectFromTitle(CGameCtnApp& app, CFastString title, u32 updateMo
     std::erase_if(upload.Removed, [&](const auto& chunk) { return !server->AreChunksKnown(chunk.GameName); });
     if (upload.Chunks.empty() && upload.Removed.empty()) co_return;
     if (!server->HasFeature("OnlineProfileChunks")) upload = {};
-    co_await AskMasterServer(server->UpdateOnlineProfile(*profile, upload, updateMode));
+    co_await AskMasterServer(server->UpdateOnlineProfile(*profile, upload, occasion));
 }
 
 CMwRoutine DisconnectFromInternet(CGameCtnApp& app)

@@ -24,13 +24,13 @@
 
 #include <algorithm>
 
-CMwNodRef<CGameCtnGhost> FindPlayerBestGhost(const CGameCtnApp& app, bool isFormer)
+CMwNodRef<CGameCtnGhost> FindLocalPlayerGhost(const CGameCtnApp& app, bool isFormer)
 {
     const CGamePlayerInfo* const player = app.Game.LocalPlayer.Get();
-    return player ? FindBestGhost(app, *player, isFormer) : nullptr;
+    return player ? FindPlayerGhost(app, *player, isFormer) : nullptr;
 }
 
-CMwNodRef<CGameCtnGhost> FindBestGhost(const CGameCtnApp& app, const CGamePlayerInfo& player, bool isFormer)
+CMwNodRef<CGameCtnGhost> FindPlayerGhost(const CGameCtnApp& app, const CGamePlayerInfo& player, bool isFormer)
 {
     const auto* const playground = dynamic_cast<CGamePlayground*>(app.CurrentPlayground.Nod());
     if (!playground) return nullptr;
@@ -88,29 +88,30 @@ static CSystemFid* FindQuickSave(const CGameCtnApp& app, const CGameCtnChallenge
 }
 
 // Saves the player's latest run of the current game or, with `isFormer`, of the one before it. A slower or unfinished
-// run replaces a better one only if the player has asked for it: then `isTold` is set, and the player sees a message.
-CMwRoutine QuickSavePlayerBestGhost(CGameCtnApp& app, bool isFormer, bool isTold)
+// run replaces a better one only if the player has asked for it: then `isAskedFor` is set, and the player sees a
+// message.
+CMwRoutine QuickSavePlayerBestGhost(CGameCtnApp& app, bool isFormer, bool isAskedFor)
 {
     CGameCtnChallenge* const map = app.GetChallenge();
-    CMwNodRef<CGameCtnGhost> ghost = FindPlayerBestGhost(app, isFormer);
+    CMwNodRef<CGameCtnGhost> ghost = FindLocalPlayerGhost(app, isFormer);
     // If the present replay has no run of the player, takes the run of the former replay, which can be a solution that
     // the player has loaded.
-    if (!ghost && isTold) ghost = FindPlayerBestGhost(app, true);
-    if (map && !ghost && isTold) co_await Tell(app, u"You must finish the map before its solution can be saved.");
+    if (!ghost && isAskedFor) ghost = FindLocalPlayerGhost(app, true);
+    if (map && !ghost && isAskedFor) co_await Tell(app, u"You must finish the map before its solution can be saved.");
     if (!map || !ghost || (isFormer && !MapInfoCache().FindByUid(map->Identifier.Id))) co_return;
     const CMwNodRef<CGameCtnReplayRecord> replay = new CGameCtnReplayRecord;
     replay->SetChallenge(map);
     SetReplayOrigin(app, *replay);
     replay->Ghosts.push_back(ghost);
     CSystemFid* const file = FindQuickSave(app, *map, true);
-    if (file && !isTold && HoldsBetterRun(*file, ghost->Result.RaceTime)) co_return;
-    if (!file || !CSystemArchiveNod::SaveNodToFid(*file, *replay, kSaveCompressed | kSaveForReading)) {
-        if (isTold) co_await Tell(app, u"Could not save the replay!");
+    if (file && !isAskedFor && HoldsBetterRun(*file, ghost->Result.RaceTime)) co_return;
+    if (!file || !CSystemArchiveNod::SaveNodToFid(*file, *replay, kSaveCompressed | kSaveWithoutEditorData)) {
+        if (isAskedFor) co_await Tell(app, u"Could not save the replay!");
         co_return;
     }
     file->UnlinkNod(); // so that the next code that opens the file gets a replay of its own
     ReplayRecordInfos().UpdateReplayInfos(std::array{ file });
-    if (isTold) co_await Tell(app, u"Solution saved.");
+    if (isAskedFor) co_await Tell(app, u"Solution saved.");
 }
 
 CMwRoutineOf<CMwNodRef<CGameCtnGhost>> QuickLoadPlayerBestGhost(CGameCtnApp& app)

@@ -61,12 +61,12 @@ void CSceneClipPlayback::UseMenuKeys() const
         port->SetActionMap(port->MenuInputsMap, EInputsMode::NotTimed);
 }
 
-void CSceneClipPlayback::Play(CGameCtnMediaClipViewer::EInputMode input, bool isOnce, SMediaViewerOwner* owner)
+void CSceneClipPlayback::Play(CGameCtnMediaClipViewer::EInputMode input, bool isOnce, SMediaViewerListener* owner)
 {
     if (!Clip) return;
     using enum CGameCtnMediaClipViewer::EEndMode;
     const CMwNodRef<CGameCtnMediaContext> context = CreateMediaContext(m_App);
-    context->IsBench = owner;
+    context->IsBenchmark = owner;
     m_Viewer->Owner = owner;
     m_Viewer->InputMode = input;
     m_Viewer->EndMode = isOnce ? Next : Restart;
@@ -166,7 +166,7 @@ static CMwRoutine Edit(CGameCtnApp& app, FReplay replay, bool isSimple)
     app.Sounds->StopMenuMusic();
     std::vector<SMediaRun> runs;
     for (const auto& ghost : replay->GetGhosts()) runs.push_back(MakeMediaRun(*ghost));
-    const bool beginsAnew = isSimple && !(replay->Clip && CanCutToCamera(*replay->Clip));
+    const bool beginsAnew = isSimple && !(replay->Clip && CanBeginNewCamera(*replay->Clip));
     const CMwNodRef<CGameCtnMediaClip> clip = beginsAnew ? CreateClipFromGhosts(runs, { .WithCamera = true })
                                                          : GetReplayClip(*replay, { .WithCamera = true });
     if (!clip) co_return;
@@ -203,7 +203,7 @@ FNext ShowReplays(CGameCtnApp& app)
             co_await Export(app, replay);
             continue;
         }
-        if (action == kSimpleEdit && replay->Clip && !CanCutToCamera(*replay->Clip)) {
+        if (action == kSimpleEdit && replay->Clip && !CanBeginNewCamera(*replay->Clip)) {
             const CFastStringInt question =
                 Translated(u"This film can only be edited in the full editor.\nBegin a new one?");
             if (!co_await AskConsent(app.BasicDialogs, { question })) continue;

@@ -25,13 +25,13 @@ static void KeepRecord(CGamePlayerProfile& player, const CGameCtnChallengeInfo& 
     if (!record || time >= record->BestTime) return;
     record->BestTime = time;
     record->Medal = std::max(record->Medal, u32(map.GetMedalForTime(time)));
-    record->IsPending = true;
+    record->IsUnsent = true;
     player.NeedsSave = true;
 }
 
 static CMwNodRef<CGameCtnGhost> FindFinishedRun(const CGameCtnApp& app, const CMwNodRef<CGamePlayerInfo>& player)
 {
-    const CMwNodRef<CGameCtnGhost> run = player ? FindBestGhost(app, *player, false) : nullptr;
+    const CMwNodRef<CGameCtnGhost> run = player ? FindPlayerGhost(app, *player, false) : nullptr;
     return run && run->Result.RaceTime != SGameCtnGhostRaceResult::kUnknown ? run : nullptr;
 }
 
@@ -75,7 +75,7 @@ static void KeepForCutScenes(CGameCtnChallenge& map, CGameCtnGhost& run)
         UserFolders().FindFid(kDefaultGhostsFolder, GetDefaultGhostFileName(map.MapName, true), true);
     if (!file) return;
     run.GhostTag = GetCourseTag(map);
-    CSystemArchiveNod::SaveNodToFid(*file, run, kSaveCompressed | kSaveForReading);
+    CSystemArchiveNod::SaveNodToFid(*file, run, kSaveCompressed | kSaveWithoutEditorData);
     file->UnlinkNod();
 }
 
@@ -84,7 +84,7 @@ void StoreValidationRun(CGameCtnApp& app)
     const CMwNodRef<CGameCtnEditor> editor = app.Editor;
     const CMwNodRef<CGameCtnChallenge> map = app.GetChallenge();
     const bool wasMeant = editor && editor->GetStatus() == EEditorStatus::TestWithParameter;
-    const CMwNodRef<CGameCtnGhost> run = FindPlayerBestGhost(app, false);
+    const CMwNodRef<CGameCtnGhost> run = FindLocalPlayerGhost(app, false);
     if (!wasMeant || !map || !map->IsRaceMapType() || !run) return;
     if (run->Result.RaceTime == SGameCtnGhostRaceResult::kUnknown) return;
     map->SetAuthorResult(run->Result.RaceTime, 0);
@@ -97,6 +97,6 @@ void StoreRunForCutScenes(CGameCtnApp& app)
 {
     const CMwNodRef<CGameCtnEditor> editor = app.Editor;
     CGameCtnChallenge* const map = app.GetChallenge();
-    const CMwNodRef<CGameCtnGhost> run = FindPlayerBestGhost(app, false);
+    const CMwNodRef<CGameCtnGhost> run = FindLocalPlayerGhost(app, false);
     if (editor && editor->GetStatus() == EEditorStatus::EditEndRaceReplay && map && run) KeepForCutScenes(*map, *run);
 }

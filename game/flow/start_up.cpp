@@ -115,7 +115,7 @@ static CMwRoutineOf<bool> FindMasterServer(CGameCtnApp& app)
             isFound = co_await app.Flow->ConnectToInternet([&] { return waiting.IsCancelled(); });
         }
         const CGameMasterServer* const server = app.Game.MasterServer.Get();
-        if (!isFound || !server || server->CheckEnded) co_return false;
+        if (!isFound || !server || server->KnowsNoServer) co_return false;
         if (server->IsEnabled) co_return true;
         if (!co_await Ask(app,
                           u"You are not online.\n\nYou will not be able to connect to an account and use all of the "
@@ -164,7 +164,7 @@ static CMwRoutineOf<bool> ChoosePlayer(CGameCtnApp& app, bool isOffline, bool is
     SetCurrentProfile(app, nullptr);
     RemoveUnsavedProfiles(app);
     if (CGamePlayerProfile* const named = isKnownAsNew ? nullptr : FindNamedProfile(app, true))
-        SelectProfile(app, *named);
+        SetAndRememberProfile(app, *named);
     bool isNew = false;
     do { // a player who gives up making a new profile chooses again
         isNew = std::exchange(isKnownAsNew, false) || app.PlayerProfiles.empty();
@@ -175,7 +175,8 @@ static CMwRoutineOf<bool> ChoosePlayer(CGameCtnApp& app, bool isOffline, bool is
         if (isNew && isOffline) co_await ChooseOrCreateCurrentProfile(app, false);
     } while (isNew && isOffline && !app.Game.Profile && !app.PlayerProfiles.empty());
     const bool canAsk = isNew || app.Game.Profile; // false: there was no page to choose a profile on
-    if (CGamePlayerProfile* const last = canAsk ? nullptr : FindNamedProfile(app, false)) SelectProfile(app, *last);
+    if (CGamePlayerProfile* const last = canAsk ? nullptr : FindNamedProfile(app, false))
+        SetAndRememberProfile(app, *last);
     if (!app.Game.Profile) CreateDefaultCurrentProfile(app);
     co_return isNew;
 }
@@ -246,7 +247,7 @@ static CMwRoutineOf<EAccount> ConnectAccount(CGameCtnApp& app)
         const CGameMasterServer* const server = app.Game.MasterServer.Get();
         if (!server) co_return EAccount::Offline;
         if (server->IsConnected) break;
-        if (server->OfflineAccepted) co_return EAccount::Offline;
+        if (server->MustStayOffline) co_return EAccount::Offline;
         if (!co_await Ask(app, u"You are not connected to the Internet.", u"Retry", u"Stay offline"))
             co_return GivesUp(app);
         co_await NextFrame();
@@ -255,7 +256,7 @@ static CMwRoutineOf<EAccount> ConnectAccount(CGameCtnApp& app)
     if (!profile.NoSave) co_return EAccount::Settled;
     if (CGamePlayerProfile* const known = FindProfileOfAccount(app, app.Game.MasterServer->GetLogin(), &profile)) {
         TakeSession(*known, profile);
-        SelectProfile(app, *known);
+        SetAndRememberProfile(app, *known);
         RemoveUnsavedProfiles(app);
     } else
         profile.NoSave = false;
@@ -303,7 +304,7 @@ static CMwRoutineOf<bool> ChoosePlayerAndAccount(CGameCtnApp& app, bool isOfflin
 static void SettlePlayer(CGameCtnApp& app)
 {
     CGamePlayerProfile* const named = app.Game.Profile ? nullptr : FindNamedProfile(app, false);
-    if (named) SelectProfile(app, *named);
+    if (named) SetAndRememberProfile(app, *named);
     if (!app.Game.Profile) CreateDefaultCurrentProfile(app);
     if (!app.Game.IsDedicatedServer) app.Game.Profile->NoSave = false;
     const CFastStringInt nickName = app.CommandLine.GetOptionText("/nickname");
@@ -421,7 +422,7 @@ CMwRoutineOf<bool> SignInFromMenus(CGameCtnApp& app)
     co_return co_await SignIn(app);
 }
 
-CMwRoutine SignInServer(CGameCtnApp& app)
+CMwRoutine KeepServerSignedIn(CGameCtnApp& app)
 {
     constexpr u32 kPause = 60'000, kDay = 86'400'000;
     const auto hasAccount = [&] {

@@ -16,4 +16,4 @@ CMwRoutine RunStartUp(CGameCtnApp& app);
 // online.
 CMwRoutineOf<bool> SignInFromMenus(CGameCtnApp& app);
 // Tries now and then to sign in a server that has an account, but is not online. It never returns.
-CMwRoutine SignInServer(CGameCtnApp& app);
+CMwRoutine KeepServerSignedIn(CGameCtnApp& app);

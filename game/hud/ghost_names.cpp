@@ -17,9 +17,9 @@
 
 #include <algorithm>
 
-CGhostNames::CGhostNames(CGameScene& game, CGameCamera& camera, CPlugFont* font)
+CNameLabels::CNameLabels(CGameScene& game, CGameCamera& camera, CPlugFont* font)
     : CGameHud3d(*game.GetScene()), m_Game(&game), m_Camera(&camera),
-      m_ShowCommand(new CMwCmdFastCall(MwBind<&CGhostNames::Show>(*this)))
+      m_ShowCommand(new CMwCmdFastCall(MwBind<&CNameLabels::Show>(*this)))
 {
     constexpr u32 kPriority = 1; // drawn below the overlays that inform about the game
     SetFont(font);
@@ -28,14 +28,14 @@ CGhostNames::CGhostNames(CGameScene& game, CGameCamera& camera, CPlugFont* font)
     m_ShowCommand->Start();
 }
 
-CGhostNames::~CGhostNames()
+CNameLabels::~CNameLabels()
 {
     m_ShowCommand->Stop();
     if (m_Camera) m_Camera->SceneCamera->RemoveOverlay(GetOverlay());
 }
 
 // Updates all labels in each frame, because names and pictures change, or come later than their owners.
-void CGhostNames::Show()
+void CNameLabels::Show()
 {
     if (!m_Game || !m_Camera) return;
     for (SName& name : m_Names) name.IsThere = false;
@@ -46,7 +46,7 @@ void CGhostNames::Show()
             name->Label->Text = ghost->Driver.Nickname;
             if (!name->Avatar) name->Avatar = g_PlayerServices.FindAvatar(ghost->Driver.AvatarName);
         }
-    for (const auto& driver : Drivers) {
+    for (const auto& driver : NamedPlayers) {
         const CGamePlayerInfo* const user = driver ? driver->GetUser() : nullptr;
         SName* const name = user && driver->Mobil ? FindName(*driver, driver->Mobil->SceneMobil.Get()) : nullptr;
         if (!name) continue;
@@ -63,7 +63,7 @@ void CGhostNames::Show()
     Update(*m_Camera->SceneCamera);
 }
 
-CGhostNames::SName* CGhostNames::FindName(CMwNod& who, CSceneMobil* mobil)
+CNameLabels::SName* CNameLabels::FindName(CMwNod& who, CSceneMobil* mobil)
 {
     if (!mobil || !mobil->IsInScene) return nullptr;
     const auto isHis = [&](const SName& name) { return name.Who.Get() == &who && name.Label->Mobil.Get() == mobil; };

@@ -8,13 +8,14 @@ class CGamePlayer;
 class CGameScene;
 class CMwCmdFastCall;
 
-// Labels in the scene of a game or of an editor: the names of the ghosts and of `Drivers`, each above its owner.
-class CGhostNames : public CGameHud3d {
+// Labels in the scene of a game or of an editor: the names of the ghosts and of `NamedPlayers`, each above its owner.
+class CNameLabels : public CGameHud3d {
 public:
-    CGhostNames(CGameScene& game, CGameCamera& camera, CPlugFont* font);
-    ~CGhostNames() override;
+    CNameLabels(CGameScene& game, CGameCamera& camera, CPlugFont* font);
+    ~CNameLabels() override;
 
-    std::vector<CMwNodLink<CGamePlayer>> Drivers; // the players whose names are shown; games set them in each frame
+    std::vector<CMwNodLink<CGamePlayer>>
+        NamedPlayers; // the players whose names are shown; games set them in each frame
 
 private:
     struct SName {

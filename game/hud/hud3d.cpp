@@ -90,7 +90,7 @@ SHud3dMarker& CGameHud3d::AddObjectMarker(CSceneMobil& object)
     SHud3dMarker& marker = m_Players.emplace_back(new SLabel)->Marker;
     marker.Reset(box);
     marker.Mobil = &object;
-    marker.IsOfObject = true;
+    marker.VanishesWithMobil = true;
     return marker;
 }
 
@@ -220,7 +220,7 @@ void CGameHud3d::Draw(const SSceneHelperDrawSet& set, SLabel& label, const SHud3
         .HasAvatar = Settings.DisplayAvatar && Settings.Players && marker.Avatar,
         .HasSquare = marker.HasSquare,
         .HasIcon = bool(marker.Icon),
-        .IconSize = Settings.LabelScale * Settings.DisplaySize * place.Size,
+        .IconSize = Settings.IconSize * Settings.DisplaySize * place.Size,
         .GaugeCount =
             u32(marker.Gauge1 >= 0) + (marker.Gauge2 >= 0) + (marker.Gauge3Right >= 0 || marker.Gauge3Left >= 0),
     };
@@ -241,7 +241,7 @@ void CGameHud3d::Draw(const SSceneHelperDrawSet& set, SLabel& label, const SHud3
     };
     if (parts.HasIcon)
         showPicture(label.Icon, *marker.Icon, layout.Icon, parts.IconSize,
-                    WithAlpha(GmColor().SetLinearFromSrgb(marker.Color), alpha * place.ExtraOpacity));
+                    WithAlpha(GmColor().SetLinearFromSrgb(marker.Color), alpha * place.IconOpacity));
     if (parts.HasAvatar) showPicture(label.Avatar, *marker.Avatar, layout.Avatar, layout.Unit, { 1, 1, 1, alpha });
     if (parts.HasSquare)
         AddQuad(quads, layout.Square, { layout.Unit, layout.Unit * SHud3dLayout::kAspect }, 0.2f, { 1, 1, 1, 1 });

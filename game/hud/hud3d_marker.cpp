@@ -84,7 +84,7 @@ static bool IsShown(const CSceneMobil& mobil)
 std::optional<SHud3dMarker::SPlace> SHud3dMarker::Place(const SHud3dView& view, const SHud3dSettings& settings)
 {
     using enum EHud3dVisibility;
-    if (Visibility == Hidden || (IsOfObject && !Mobil)) return {};
+    if (Visibility == Hidden || (VanishesWithMobil && !Mobil)) return {};
     GmVec3 position = Position;
     if (Mobil) {
         if (!IsShown(*Mobil)) return {};
@@ -95,7 +95,7 @@ std::optional<SHud3dMarker::SPlace> SHud3dMarker::Place(const SHud3dView& view, 
     if (settings.DoDistanceFade && (place.Opacity = Hud3dDistanceFade(distance, settings.DistMax)) == 0) return {};
     const bool isTested = Visibility >= InSight || (Visibility == Pinned && settings.DoOcclusionTest);
     bool isSeen = !isTested || IsInSight(position, view, settings);
-    if (settings.DoOcclusionTest && !isSeen) place.ExtraOpacity = settings.OccludedAlpha;
+    if (settings.DoOcclusionTest && !isSeen) place.IconOpacity = settings.OccludedAlpha;
 
     const GmVec3 up = view.Camera.GetAxisY(), raise = { 0, settings.WorldCartoucheAltitude, 0 };
     const GmVec3 top = position + raise + GmVec3{ HalfSize.x * up.x, HalfSize.y * up.y, HalfSize.z * up.z };

@@ -30,9 +30,9 @@ struct SHud3dMarker {
     void Reset(const GmBoxAligned& box);
 
     struct SPlace {
-        // `ExtraOpacity` is a further factor for the icon. With DoOcclusionTest, it is OccludedAlpha while something
+        // `IconOpacity` is a further factor for the icon. With DoOcclusionTest, it is OccludedAlpha while something
         // hides the object, unless the marker's Visibility is OnScreen.
-        float Opacity = 1, ExtraOpacity = 1;
+        float Opacity = 1, IconOpacity = 1;
         float Size = 1;
         // The point above which the label stands, on the screen: its edges are at -1 and 1, and x grows to the left.
         GmVec2 Anchor;
@@ -40,7 +40,7 @@ struct SHud3dMarker {
     // Returns where and how to draw the label in this frame, or nothing if it is not to be drawn.
     std::optional<SPlace> Place(const SHud3dView& view, const SHud3dSettings& settings);
 
-    bool IsOfObject = false; // true: the marker is shown only as long as `Mobil` exists
+    bool VanishesWithMobil = false; // true: the marker is shown only as long as `Mobil` exists
     CMwNodLink<CSceneMobil> Mobil;
     GmVec3 Position, HalfSize; // `Position`: in the space of the mobil, and turned with it; without one, in the world
     EHud3dVisibility Visibility = EHud3dVisibility::OnScreen;

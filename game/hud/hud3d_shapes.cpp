@@ -41,7 +41,7 @@ public:
         Quads->SetVertexCount(0);
         Quads->GetIndices().clear();
     }
-    void Show() { m_Mobil->SetIsVisible(Quads->GetRecordCount() > 0); }
+    void Show() { m_Mobil->SetIsVisible(Quads->GetOwnVertexCount() > 0); }
 
     const CMwNodRef<CPlugVisualIndexedTriangles> Quads = new CPlugVisualIndexedTriangles;
 
@@ -102,12 +102,12 @@ void CHud3dShapes::AddQuad(CPlugVisualIndexedTriangles& quads, const SQuad& quad
 {
     const auto& [center, width, height, opacity] = quad;
     if (opacity == 0) return;
-    const u32 first = quads.GetRecordCount();
+    const u32 first = quads.GetOwnVertexCount();
     quads.AddQuad(
         { center + width - height, center - width - height, center - width + height, center + width + height },
         { 1, 1, 1, opacity });
     const auto uvs = quads.FindVertexData<GmVec2>(EPlugVertexUsage::TexCoord0);
-    if (!uvs || quads.GetRecordCount() == first) return; // if the visual is full, AddQuad has added nothing
+    if (!uvs || quads.GetOwnVertexCount() == first) return; // if the visual is full, AddQuad has added nothing
     GmRect part = { 0, 0, 1, 1 };
     const CPlugBitmapAtlas* const atlas = m_Pictures && m_Pictures->Image ? m_Pictures->Atlas.Get() : nullptr;
     if (const s32 sprite = atlas ? atlas->FindSpriteIndex(picture) : -1; sprite >= 0) {

@@ -30,7 +30,7 @@ struct SAudience : SGameUISession {
     double Tell()
     {
         Manager->SyncToPlayers(Now);
-        return ProcessorTime([&] { Manager->SyncToPlayers(Now += 300); });
+        return MeasureProcessorTime([&] { Manager->SyncToPlayers(Now += 300); });
     }
 
     const CMwNodRef<CGamePlaygroundUIConfigMgr> Manager = new CGamePlaygroundUIConfigMgr(this);
@@ -51,7 +51,7 @@ static void FramesWithoutChanges(benchmark::State& state)
         for (auto* const layer : audience.Layers) layer->SetPage(CFastString(20'000, letter));
         ++letter;
         const double changed = audience.Tell();
-        const double quiet = ProcessorTime([&] {
+        const double quiet = MeasureProcessorTime([&] {
             for (u32 i = 0; i < 100; ++i) audience.Manager->SyncToPlayers(++audience.Now);
         });
         state.counters["milliseconds"] = changed * 1000;

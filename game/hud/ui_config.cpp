@@ -207,7 +207,7 @@ void CGamePlaygroundUIConfig::RemoveLayerAt(u32 index)
     const CMwId layer = UILayers[index]->GetId();
     if (SPlayerPageAnswers* const answers = GetAnswers())
         answers->RemovePageAnswer(layer.GetText());
-    else if (m_Manager && !IsOfScreen())
+    else if (m_Manager && !IsLocalScreen())
         m_Manager->ForgetAnswers(layer);
     UILayers.erase(UILayers.begin() + index);
     m_LastChange = ++g_UIChangeCount;
@@ -230,7 +230,7 @@ EMwParamResult CGamePlaygroundUIConfig::SendChat(const CFastStringInt& text)
 {
     if (text.empty()) return Fail("Text is empty");
     SGameUISession* const session = m_Manager ? m_Manager->Session : nullptr;
-    if (session) IsOfScreen() ? session->ShowServerChat(text) : session->SendServerChat(m_PlayerId, text);
+    if (session) IsLocalScreen() ? session->ShowServerChat(text) : session->SendServerChat(m_PlayerId, text);
     return kParamDone;
 }
 
@@ -245,7 +245,7 @@ EMwParamResult CGamePlaygroundUIConfig::SendNotice(const CFastStringInt& text, E
     SGameUINotice notice = {
         text, avatar ? avatar->GetLogin() : CFastString(), avatarVariant, sound, u8(std::min(soundVariant, 255u)), level
     };
-    if (m_Manager && IsOfScreen())
+    if (m_Manager && IsLocalScreen())
         m_Manager->QueueNotice(std::move(notice));
     else if (m_Manager && m_Manager->Session)
         m_Manager->Session->SendNotice(m_PlayerId, notice);

@@ -77,7 +77,7 @@ private:
     void SetForcedClan(const s32& clan);
 
     // Returns whether this is the configuration of a screen at this machine. Its chat and notices are only shown there.
-    bool IsOfScreen() const { return !m_OwnLayer; }
+    bool IsLocalScreen() const { return !m_OwnLayer; }
     EMwParamResult SendChat(const CFastStringInt& text);
     EMwParamResult SendNotice(const CFastStringInt& text, ENoticeLevel level, CGamePlayerInfo* avatar,
                               EAvatarVariant avatarVariant, EUISound sound, u32 soundVariant);
@@ -102,7 +102,7 @@ private:
 
     // What the player's screen shows, and since when a change waits to be sent.
     struct SSent {
-        SGameUIMessageRef Message;
+        SGameUISnapshotRef Message;
         std::optional<u32> PendingSince;
         u64 Change = 0; // the number of the newest change that the screen has got
     } m_Sent;

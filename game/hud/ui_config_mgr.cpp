@@ -48,12 +48,12 @@ void CGamePlaygroundUIConfigMgr::SetMode(bool isServer)
     ResetAll();
     UILayers.clear();
     Notices.clear();
-    CGameUIMessages messages;
+    CGameUISnapshots messages;
     for (const auto& ui : UI) { // removes the messages of scripts from the screens of all players
         if (Session && ui->m_Sent.Message) Send(*ui, messages);
         ui->m_Sent = {};
     }
-    m_IsServer = isServer;
+    m_HasModeScript = isServer;
     if (!isServer) UI = { UIAll }; // removes all players here, because RemovePlayer only does so on a server
     m_Received.clear();
     LocalPlayerConfig->m_Traits.Local.Clear();
@@ -84,7 +84,7 @@ CGamePlaygroundUIConfig* CGamePlaygroundUIConfigMgr::FindUI(u8 playerId) const
 void CGamePlaygroundUIConfigMgr::AddPlayer(CGameNetPlayerInfo& player)
 {
     const u8 id = player.GetPlayerId();
-    if (!m_IsServer || !player.IsPerson() || id == SNetPlayerIdPool::kNone || FindUI(id)) return;
+    if (!m_HasModeScript || !player.IsPerson() || id == SNetPlayerIdPool::kNone || FindUI(id)) return;
     UI.push_back(
         new CGamePlaygroundUIConfig(this, id, new CGamePlaygroundUILayer(kLayerOfPlayer), &GetAnsweringRecord(player)));
     if (Session) UI.back()->ShareVariables(Session->GetVariables(id));
@@ -92,7 +92,7 @@ void CGamePlaygroundUIConfigMgr::AddPlayer(CGameNetPlayerInfo& player)
 
 void CGamePlaygroundUIConfigMgr::RemovePlayer(CGameNetPlayerInfo& player)
 {
-    if (!m_IsServer || player.IsRelay) return;
+    if (!m_HasModeScript || player.IsRelay) return;
     if (const CMwNodRef<CGamePlaygroundUIConfig> ui = FindUI(player.GetPlayerId())) {
         ui->m_Record.SetNod(nullptr); // other code may still hold the configuration
         std::erase(UI, ui);
@@ -166,8 +166,8 @@ bool CGamePlaygroundUIConfigMgr::FindChildPath(const CMwNod& target, SMwMemberPa
 
 // The server's side
 
-SGameUIMessageRef CGamePlaygroundUIConfigMgr::BuildMessage(const CGamePlaygroundUIConfig& ui,
-                                                           CGameUIMessages& messages) const
+SGameUISnapshotRef CGamePlaygroundUIConfigMgr::BuildMessage(const CGamePlaygroundUIConfig& ui,
+                                                            CGameUISnapshots& messages) const
 {
     const auto& forAll = UIAll->GetLayers();
     std::vector<CGamePlaygroundUILayer*> layers;
@@ -185,10 +185,10 @@ SGameUIMessageRef CGamePlaygroundUIConfigMgr::BuildMessage(const CGamePlayground
 void CGamePlaygroundUIConfigMgr::SyncToPlayers(u32 now)
 {
     if (Session) Session->Update(now);
-    if (!m_IsServer || !Session) return;
+    if (!m_HasModeScript || !Session) return;
     const bool isOnline = Session->IsOnline();
     const size_t first = isOnline ? m_Turn++ : 0, count = isOnline ? UI.size() - 1 : std::min<size_t>(UI.size() - 1, 1);
-    CGameUIMessages messages;
+    CGameUISnapshots messages;
     for (size_t i = first; i < first + count && UI.size() > 1; ++i) {
         // Kept alive, because the player may be removed during the call.
         const CMwNodRef<CGamePlaygroundUIConfig> ui(UI[1 + i % (UI.size() - 1)]);
@@ -196,7 +196,8 @@ void CGamePlaygroundUIConfigMgr::SyncToPlayers(u32 now)
     }
 }
 
-void CGamePlaygroundUIConfigMgr::SyncPlayer(CGamePlaygroundUIConfig& ui, u32 now, u32 period, CGameUIMessages& messages)
+void CGamePlaygroundUIConfigMgr::SyncPlayer(CGamePlaygroundUIConfig& ui, u32 now, u32 period,
+                                            CGameUISnapshots& messages)
 {
     auto& sent = ui.m_Sent;
     const u64 change = std::max(ui.GetLastChange(), UIAll->GetLastChange());
@@ -206,7 +207,7 @@ void CGamePlaygroundUIConfigMgr::SyncPlayer(CGamePlaygroundUIConfig& ui, u32 now
     sent.PendingSince.reset();
 }
 
-void CGamePlaygroundUIConfigMgr::ShowTo(u8 playerId, CGamePlaygroundUIConfig& screen) const
+void CGamePlaygroundUIConfigMgr::CopyShownValues(u8 playerId, CGamePlaygroundUIConfig& screen) const
 {
     const CGamePlaygroundUIConfig* const own = FindUI(playerId);
     const u64 change = std::max(own ? own->GetLastChange() : 0, UIAll->GetLastChange());
@@ -216,10 +217,10 @@ void CGamePlaygroundUIConfigMgr::ShowTo(u8 playerId, CGamePlaygroundUIConfig& sc
 
 // Sends a player what has changed in the interface, or nothing if it has been changed back. An interface that is too
 // large is tried again when it changes.
-bool CGamePlaygroundUIConfigMgr::Send(CGamePlaygroundUIConfig& ui, CGameUIMessages& messages)
+bool CGamePlaygroundUIConfigMgr::Send(CGamePlaygroundUIConfig& ui, CGameUISnapshots& messages)
 {
-    SGameUIMessageRef& sent = ui.m_Sent.Message;
-    const SGameUIMessageRef message = BuildMessage(ui, messages);
+    SGameUISnapshotRef& sent = ui.m_Sent.Message;
+    const SGameUISnapshotRef message = BuildMessage(ui, messages);
     if (message && sent && sent->Crc == message->Crc && sent->Bytes.size() == message->Bytes.size()) return true;
     const SGameUIDifference* const difference = message ? messages.Compare(sent, message) : nullptr;
     if (!difference) return false;
@@ -263,8 +264,8 @@ void CGamePlaygroundUIConfigMgr::UpdateCompletion(u32 gameTime)
 bool CGamePlaygroundUIConfigMgr::ReceiveUI(const SGameUIDifference& difference)
 {
     std::vector<u8> message;
-    const bool isSound = Inflate(difference.Bytes, &message, SGameUIMessage::kMaxSize, EZlib::Stream, m_Received);
-    CNetConnection::CountUnpacked(isSound ? u32(message.size()) : SGameUIMessage::kMaxSize);
+    const bool isSound = Inflate(difference.Bytes, &message, SGameUISnapshot::kMaxSize, EZlib::Stream, m_Received);
+    CNetConnection::CountUnpacked(isSound ? u32(message.size()) : SGameUISnapshot::kMaxSize);
     if (!isSound || ComputeCrc32(message) != difference.Crc) return false;
     m_Received = std::move(message);
     return ReadReceived();

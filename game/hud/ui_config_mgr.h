@@ -43,7 +43,7 @@ class CGamePlaygroundUIConfigMgr : public CMwNod {
     void SyncToPlayers(u32 now);         // called each frame; `now` is in ms
     void UpdateCompletion(u32 gameTime); // called each frame; `gameTime` is in ms, and stands still in a pause
     // Gives `screen` the values that a player sees who shares the screen of this machine. Layers are not copied.
-    void ShowTo(u8 playerId, CGamePlaygroundUIConfig& screen) const;
+    void CopyShownValues(u8 playerId, CGamePlaygroundUIConfig& screen) const;
 
     // Takes a difference that SendUI has sent. Returns false if it is damaged, or builds on a state that this player
     // does not have.
@@ -70,12 +70,12 @@ class CGamePlaygroundUIConfigMgr : public CMwNod {
 
 private:
     EMwParamResult GetUI(CGamePlaygroundUIConfig*& ui, CMwNod* player);
-    SGameUIMessageRef BuildMessage(const CGamePlaygroundUIConfig& ui, CGameUIMessages& messages) const;
-    void SyncPlayer(CGamePlaygroundUIConfig& ui, u32 now, u32 period, CGameUIMessages& messages);
-    bool Send(CGamePlaygroundUIConfig& ui, CGameUIMessages& messages); // false: to be tried again in the next frame
+    SGameUISnapshotRef BuildMessage(const CGamePlaygroundUIConfig& ui, CGameUISnapshots& messages) const;
+    void SyncPlayer(CGamePlaygroundUIConfig& ui, u32 now, u32 period, CGameUISnapshots& messages);
+    bool Send(CGamePlaygroundUIConfig& ui, CGameUISnapshots& messages); // false: to be tried again in the next frame
     bool ReadReceived();
 
-    bool m_IsServer = false;
+    bool m_HasModeScript = false;
     CGameUILayers UILayers; // made by the script
     u16 m_LastLayerNumber = kFirstUILayer;
     CMwNodRef<CGamePlaygroundUIConfig> UIAll;

@@ -5,7 +5,7 @@
 #include "game/hud/ui_values.h"
 #include "net/form/cursor.h"
 
-SGameUIMessageRef CGameUIMessages::Build(SGameUIValues values, std::span<CGamePlaygroundUILayer* const> layers)
+SGameUISnapshotRef CGameUISnapshots::Build(SGameUIValues values, std::span<CGamePlaygroundUILayer* const> layers)
 {
     constexpr size_t kMaxSent = 255;
     layers = layers.first(std::min(layers.size(), kMaxSent));
@@ -17,30 +17,30 @@ SGameUIMessageRef CGameUIMessages::Build(SGameUIValues values, std::span<CGamePl
     fields.DoNat8(&count);
     std::vector<u64> changes;
     for (const CGamePlaygroundUILayer* const layer : layers) changes.push_back(layer->GetLastChange());
-    SGameUIMessageRef& known = m_Messages[{ message.Bytes, std::move(changes) }];
-    if (known || IsEnough()) return known;
+    SGameUISnapshotRef& known = m_Messages[{ message.Bytes, std::move(changes) }];
+    if (known || IsFrameBudgetSpent()) return known;
     for (CGamePlaygroundUILayer* const layer : layers) {
         u16 number = layer->GetNumber();
         fields.DoNat16(&number);
         layer->NetArchive(fields);
     }
     const u32 crc = ComputeCrc32(message.Bytes);
-    return known = std::make_shared<SGameUIMessage>(SGameUIMessage{ std::move(message.Bytes), crc });
+    return known = std::make_shared<SGameUISnapshot>(SGameUISnapshot{ std::move(message.Bytes), crc });
 }
 
-const SGameUIDifference* CGameUIMessages::Compare(const SGameUIMessageRef& former, const SGameUIMessageRef& next)
+const SGameUIDifference* CGameUISnapshots::Compare(const SGameUISnapshotRef& former, const SGameUISnapshotRef& next)
 {
     if (former) {
-        const SGameUIMessageRef& first = m_Formers.try_emplace(former->Crc, former).first->second;
+        const SGameUISnapshotRef& first = m_Formers.try_emplace(former->Crc, former).first->second;
         if (first != former && first->Bytes == former->Bytes) return Compare(first, next);
     }
     const auto known = m_Differences.find({ former, next });
     if (known != m_Differences.end()) return &known->second;
-    if (IsEnough()) return nullptr;
+    if (IsFrameBudgetSpent()) return nullptr;
     m_PackedSize += next->Bytes.size();
     SGameUIDifference& difference = m_Differences[{ former, next }];
     difference = { former ? former->Crc : 0, next->Crc, {} };
-    if (next->Bytes.size() > SGameUIMessage::kMaxSize) return &difference;
+    if (next->Bytes.size() > SGameUISnapshot::kMaxSize) return &difference;
     difference.Bytes =
         Deflate(next->Bytes, -1, EZlib::Stream, former ? std::span(former->Bytes) : std::span<const u8>());
     if (difference.Bytes.size() > SGameUIDifference::kMaxSize) difference.Bytes.clear();

@@ -10,13 +10,13 @@ class CGamePlaygroundUILayer;
 struct SGameUIValues;
 
 // What a player's screen shows, as bytes. Only the difference from the former message is sent.
-struct SGameUIMessage {
+struct SGameUISnapshot {
     static constexpr u32 kMaxSize = 0x9FFFFF;
 
     std::vector<u8> Bytes;
     u32 Crc = 0;
 };
-using SGameUIMessageRef = std::shared_ptr<const SGameUIMessage>;
+using SGameUISnapshotRef = std::shared_ptr<const SGameUISnapshot>;
 
 // Turns one message into the next: `Bytes` is the next message as a zlib stream, with the former message as its
 // dictionary.
@@ -29,19 +29,19 @@ struct SGameUIDifference {
 
 // The messages that a server sends in one frame. Each is made once for all players who see the same. Build and Compare
 // return null if enough work was done in this frame: the next frame goes on with it.
-class CGameUIMessages {
+class CGameUISnapshots {
 public:
-    SGameUIMessageRef Build(SGameUIValues values, std::span<CGamePlaygroundUILayer* const> layers);
+    SGameUISnapshotRef Build(SGameUIValues values, std::span<CGamePlaygroundUILayer* const> layers);
     // Returns a difference without bytes if it is too large to be sent.
-    const SGameUIDifference* Compare(const SGameUIMessageRef& former, const SGameUIMessageRef& next);
+    const SGameUIDifference* Compare(const SGameUISnapshotRef& former, const SGameUISnapshotRef& next);
 
 private:
-    bool IsEnough() const { return m_PackedSize >= 0x40000; }
+    bool IsFrameBudgetSpent() const { return m_PackedSize >= 0x40000; }
 
     // The keys are the values and the last changes of the layers, which tell all messages apart.
-    std::map<std::pair<std::vector<u8>, std::vector<u64>>, SGameUIMessageRef> m_Messages;
-    std::map<std::pair<SGameUIMessageRef, SGameUIMessageRef>, SGameUIDifference> m_Differences;
+    std::map<std::pair<std::vector<u8>, std::vector<u64>>, SGameUISnapshotRef> m_Messages;
+    std::map<std::pair<SGameUISnapshotRef, SGameUISnapshotRef>, SGameUIDifference> m_Differences;
     // the first object of each message, by checksum: equal messages of different frames are different objects
-    std::map<u32, SGameUIMessageRef> m_Formers;
+    std::map<u32, SGameUISnapshotRef> m_Formers;
     size_t m_PackedSize = 0;
 };

@@ -35,12 +35,12 @@ SGameUIValues MergeUIValues(const SGameUIValues& own, const SGameUIValues& all)
              &V::AlliesLabelsVisibility, &V::AlliesLabelsShowGauges, &V::EnemiesLabelsVisibility,
              &V::EnemiesLabelsShowGauges);
     keepTexts(&V::UISequence_CustomMTClip, &V::StatusMessage, &V::GaugeMessage, &V::Hud3dMarkers, &V::ScoreTable,
-              &V::SmallScoreTable, &V::OtherText);
+              &V::SmallScoreTable, &V::UnusedText);
     keep(!own.BigMessage.empty(), &V::BigMessage, &V::BigMessageAvatarLogin, &V::BigMessageAvatarVariant,
          &V::BigMessageSound, &V::BigMessageSoundVariant, &V::BigMessageValue);
     keep(own.GaugeRatio >= 0, &V::GaugeRatio, &V::GaugeClan);
     keepFirstSaid(&V::NoticesFilter_LevelToShowAsBigMessage);
-    keepPlayers(&V::OtherPlayer, &V::SpectatorAutoTarget, &V::SpectatorForcedTarget);
+    keepPlayers(&V::UnusedPlayer, &V::SpectatorAutoTarget, &V::SpectatorForcedTarget);
     keep(own.ScoreSummary_Player1 != V::kNobody, &V::ScoreSummary_Player1, &V::ScoreSummary_Points1,
          &V::ScoreSummary_MatchPoints1, &V::ScoreSummary_Gauge1);
     keep(own.ScoreSummary_Player2 != V::kNobody, &V::ScoreSummary_Player2, &V::ScoreSummary_Points2,
@@ -56,14 +56,14 @@ SGameUIValues MergeUIValues(const SGameUIValues& own, const SGameUIValues& all)
 void FitUIText(CFastString& text, size_t maxSize)
 {
     std::erase_if(text, [](char c) { return u8(c) == 127 || (u8(c) < 32 && c != '\t' && c != '\n' && c != '\r'); });
-    text.resize(GetFittingUtf8(text, maxSize));
+    text.resize(GetFittingUtf8Size(text, maxSize));
 }
 
 void ArchiveUIValues(SNetFormCursor& fields, SGameUIValues& values)
 {
     const auto number = [&fields](auto& value, u32 min, u32 max) {
         u32 byte = fields.IsWriting ? std::clamp(u32(value), min, max) : 0;
-        fields.DoRanged(&byte, min, max);
+        fields.DoNatSizedByMax(&byte, min, max);
         value = std::remove_reference_t<decltype(value)>(byte);
     };
     const auto text = [&fields](CFastString& value, u32 max) {
@@ -91,7 +91,7 @@ void ArchiveUIValues(SNetFormCursor& fields, SGameUIValues& values)
     fields.DoReal(&values.GaugeRatio);
     number(values.GaugeClan, 0, kAnyByte);
     text(values.Hud3dMarkers, kLong);
-    wideText(values.OtherText, kLong);
+    wideText(values.UnusedText, kLong);
     text(values.ScoreTable, kPage);
     number(values.ScoreTableVisibility, 1, 4);
     text(values.SmallScoreTable, kPage);
@@ -100,7 +100,7 @@ void ArchiveUIValues(SNetFormCursor& fields, SGameUIValues& values)
     number(values.AlliesLabelsShowGauges, 1, 4);
     number(values.EnemiesLabelsVisibility, 1, 5);
     number(values.EnemiesLabelsShowGauges, 1, 4);
-    fields.DoNat32(&values.OtherPlayer);
+    fields.DoNat32(&values.UnusedPlayer);
     fields.DoNat32(&values.ScoreSummary_Player1);
     fields.DoNat32(&values.ScoreSummary_Player2);
     fields.DoInteger(&values.ScoreSummary_Points1);

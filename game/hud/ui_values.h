@@ -63,8 +63,8 @@ struct SGameUIValues {
     ELabelsVisibility AlliesLabelsVisibility = {}, EnemiesLabelsVisibility = {};
     EUIVisibility AlliesLabelsShowGauges = {}, EnemiesLabelsShowGauges = {};
     CFastString Hud3dMarkers;
-    CFastStringInt OtherText; // not shown here, but kept for other versions of the program, like `OtherPlayer`
-    u32 OtherPlayer = kNobody;
+    CFastStringInt UnusedText; // not shown here, but kept for other versions of the program, like `UnusedPlayer`
+    u32 UnusedPlayer = kNobody;
     u32 ScoreSummary_Player1 = kNobody, ScoreSummary_Player2 = kNobody;
     s32 ScoreSummary_Points1 = 0, ScoreSummary_Points2 = 0;
     s32 ScoreSummary_MatchPoints1 = -1, ScoreSummary_MatchPoints2 = -1;

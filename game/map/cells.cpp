@@ -261,9 +261,9 @@ bool IsOnClipHeight(const SGameCtnTerrainColumn& column, u32 side, s32 y)
     if (relation != EHeightRelation::Inside) return relation == EHeightRelation::OnGround;
     switch (column.EdgeRow) {
     case 0:
-        return y == column.FirstEdgeHeight;
+        return y == column.ParentEdgeHeight;
     case 4:
-        return y == column.LastEdgeHeight;
+        return y == column.ChildEdgeHeight;
     default:
         return column.EdgeRow < 4 && y == column.Bottom;
     }

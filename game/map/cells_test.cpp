@@ -106,7 +106,7 @@ TEST(Cells, GroundTellsWhatFits)
     EXPECT_FALSE(IsOnClipHeight(column, kUp, 2));
     column.Form = SGameCtnTerrainColumn::Slope;
     for (s32 y = 1; y <= 5; ++y) EXPECT_EQ(HeightRelation(column, y), slope[y - 1]) << y;
-    column.LastEdgeHeight = 4;
+    column.ChildEdgeHeight = 4;
     column.EdgeRow = 4;
     EXPECT_TRUE(IsOnClipHeight(column, kNorth, 4));
     column.EdgeRow = 1;

@@ -5,7 +5,7 @@
 // The cells of a map that start a clip when a player enters one of them. Nothing here checks `Condition`.
 struct SGameCtnMediaClipTrigger {
     bool Contains(const GmNat3& cell) const;
-    bool HasCoord() const { return Coord != GmNat3{ 0xFFFFFFFF, 0xFFFFFFFF, 0xFFFFFFFF }; }
+    bool HasReferenceCell() const { return Coord != GmNat3{ 0xFFFFFFFF, 0xFFFFFFFF, 0xFFFFFFFF }; }
     void UpdateBox(); // to be called after Coords have changed
     void Archive(CClassicArchive& archive);
 

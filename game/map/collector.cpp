@@ -111,7 +111,7 @@ CGameCtnCollector::CGameCtnCollector() : Name(TranslateText(u"Unnamed")), Descri
 void CGameCtnCollector::ArchivePage(CClassicArchive& archive)
 {
     archive.DoString(&PageName);
-    bool hasIconFid = IconFid.Fid && (KeepIconFid || archive.Letter != CClassicArchive::R);
+    bool hasIconFid = IconFid.Fid && (KeepIconFid || archive.ChunkSet != CClassicArchive::R);
     archive.DoBool(&hasIconFid);
     if (hasIconFid) IconFid.Archive(archive);
 }
@@ -169,7 +169,7 @@ void DeriveIdentFromFid(CSystemFid& fid, SGameCtnIdentifier& ident)
 {
     const CSystemEngine* const engine = CSystemEngine::s_Instance;
     if (!engine) return;
-    const bool isByPlace = fid.GetContentClassId() == ClassIdOf<CGameCtnMacroBlockInfo> && engine->IsUserContent(fid);
+    const bool isByPlace = fid.GetContentClassId() == ClassIdOf<CGameCtnMacroBlockInfo> && engine->IsInUserFolders(fid);
     if (ident.Id.IsAssigned() && !isByPlace) return;
     CSystemFids* const ofMap = engine->GetFolderByPath(kFolderOfMapItems);
     for (CSystemFids* root : { engine->GetUserFolder(), engine->GetDataFolder(), ofMap }) {

@@ -12,7 +12,7 @@
 
 #include <algorithm>
 
-bool IsOfMapItems(const CSystemFid& file)
+bool IsInFolderOfMapItems(const CSystemFid& file)
 {
     const CSystemFids* const folder = CSystemEngine::s_Instance->GetFolderByPath(kFolderOfMapItems);
     const CSystemFids* const own = file.GetMaster().Folder;
@@ -21,10 +21,10 @@ bool IsOfMapItems(const CSystemFid& file)
 
 bool IsMadeByPlayers(const CSystemFid& file)
 {
-    return CSystemEngine::s_Instance->IsUserContent(file) || IsOfMapItems(file);
+    return CSystemEngine::s_Instance->IsInUserFolders(file) || IsInFolderOfMapItems(file);
 }
 
-CMwNod* GetStaticModel(const CGameCtnObjectInfo& item)
+CMwNod* GetItemMesh(const CGameCtnObjectInfo& item)
 {
     CMwNod* const model = item.VisModelStatic.Get();
     const auto* const moved = NodAs<CPlugMapObjectVisModel>(model);
@@ -40,7 +40,7 @@ static std::vector<SMaterialFiles> FindFiles(const CGameCtnObjectInfo& item, std
         own ? own->GetFolderByPath(u"Texture") : nullptr,
         data ? data->GetFolderByPath(Widen(GetCollectionName(item.Ident.Collection)) + u"\\Media\\Material") : nullptr,
     };
-    const SLibraryMaterial library[] = { resource.GetTextureSet() };
+    const SLibraryMaterial library[] = { resource.GetLibraryMaterial() };
     std::vector<SMaterialFiles> files;
     for (const CMwId name : names) files.push_back(FindMaterialFiles(library, name, folders));
     return files;
@@ -57,7 +57,7 @@ std::vector<CMwNodRef<CPlugMaterial>> LoadNamedMaterials(const CGameCtnObjectInf
     const CMwNodRef<CPlugBlockShadingResource> resource = GetResource();
     std::vector<CMwNodRef<CPlugMaterial>> materials;
     for (const SMaterialFiles& files : FindFiles(item, names, *resource))
-        materials.push_back(LoadMaterial(files, resource->GetImageSlots()));
+        materials.push_back(LoadMaterial(files, resource->GetDefaultTextures()));
     return materials;
 }
 
@@ -65,7 +65,7 @@ static std::vector<SMaterialFiles> FindNamedMaterials(CSystemFid& file)
 {
     if (!IsClassIdKindOf(file.GetContentClassId(), ClassIdOf<CGameCtnObjectInfo>)) return {};
     const auto item = LoadNodRefFromFid<CGameCtnObjectInfo>(file);
-    const auto* const solid = NodAs<CPlugSolid2Model>(item ? GetStaticModel(*item) : nullptr);
+    const auto* const solid = NodAs<CPlugSolid2Model>(item ? GetItemMesh(*item) : nullptr);
     if (!solid || !solid->Materials.empty()) return {};
     return FindFiles(*item, solid->MaterialIds, *GetResource());
 }

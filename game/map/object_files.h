@@ -13,12 +13,12 @@ class CSystemFid;
 // While a map is in use, the blocks and items that came with it lie in this folder, under the paths that they had on
 // their maker's machine.
 inline constexpr const char16_t* kFolderOfMapItems = u":temp:\\MapItems\\";
-bool IsOfMapItems(const CSystemFid& file);
+bool IsInFolderOfMapItems(const CSystemFid& file);
 // Returns true for files that have to come with a map, because only the game's own files are on every machine.
 bool IsMadeByPlayers(const CSystemFid& file);
 
 // Returns the item's VisModelStatic, or the mesh in it if the item is animated. Null if there is none.
-CMwNod* GetStaticModel(const CGameCtnObjectInfo& item);
+CMwNod* GetItemMesh(const CGameCtnObjectInfo& item);
 
 // Loads the materials that an importer has named in an item. A name stands for a material file, or for a template with
 // textures. Material files and textures lie in the folder "Texture" beside the item, or among the materials of its

@@ -214,7 +214,7 @@ bool CompareCubeSizes(const GmVec3& a, const GmVec3& b, SCubeRatio* ratio)
         }
         return isWhole;
     };
-    ratio->IsAMultiple = isMultiple(a, b);
-    if (!ratio->IsAMultiple) ratio->IsBMultiple = isMultiple(b, a);
-    return ratio->IsAMultiple || ratio->IsBMultiple;
+    ratio->IsFirstMultiple = isMultiple(a, b);
+    if (!ratio->IsFirstMultiple) ratio->IsSecondMultiple = isMultiple(b, a);
+    return ratio->IsFirstMultiple || ratio->IsSecondMultiple;
 }

@@ -67,7 +67,7 @@ private:
 
 // Whether one cube consists of a whole number of copies of the other, and how many of them lie along each axis.
 struct SCubeRatio {
-    bool IsAMultiple = false, IsBMultiple = false;
+    bool IsFirstMultiple = false, IsSecondMultiple = false;
     GmVec3 Ratio;
 };
 // Returns false if neither cube is a multiple of the other, or if one is flat. For equal cubes it returns true and

@@ -6,7 +6,7 @@
 // Declares a member that gives scripts the path of another script, such as "Skarnvelde\Race". The backslashes between
 // its parts stay, because scripts compare the path with others.
 #define SCRIPT_NAME(name, value)                                                                                       \
-    VALUE(CFastStringInt, name, .Access = kRead, .Tags = kReadByScripts,                                               \
+    VALUE(CFastStringInt, name, .Access = kRead, .Tags = kReadOnlyForScripts,                                          \
           .Get = { [](CMwNod& nod, SMwParamValue& out) {                                                               \
                       const auto& it = static_cast<const Self&>(nod);                                                  \
                       out.Store(MakePathSafeForPages(it.value));                                                       \

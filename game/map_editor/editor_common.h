@@ -17,7 +17,7 @@ class CMapEditorTool;
 class CMapEditorPlugins;
 class SMapEditorDialogs;
 struct SGameCameraState;
-struct SMapPlacement;
+struct SPlacementState;
 
 // How the editor begins.
 struct SGameCtnEditorSetup {
@@ -124,7 +124,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     virtual bool SweepObjects(bool saves);
     virtual bool SuperSweep(bool saves);
     virtual bool SweepSelection(bool saves);
-    const std::unique_ptr<SMapPlacement> Placement; // what operations on the map remember from one to the next
+    const std::unique_ptr<SPlacementState> Placement; // what operations on the map remember from one to the next
 
     // For editors that count the blocks which the user may place: returns whether too few are left to fill a rectangle.
     virtual bool IsOutOfStock(const CGameCtnBlockInfo&, const GmNat3& /*from*/, const GmNat3& /*to*/) const
@@ -154,8 +154,9 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     void SelectMacroblockModel(CGameCtnMacroBlockInfo* model);
     void SelectCopyPasteMacroblock(CGameCtnMacroBlockInfo* model);
     void SyncModelFromInterface(EInventory page);
-    void ShowChoice(EInventory page, const CGameCtnCollector* model); // shows in the inventory that `model` is selected
-    void OnArticleChosen();                                           // the user has chosen an article in the interface
+    void SelectInInventory(EInventory page,
+                           const CGameCtnCollector* model); // shows in the inventory that `model` is selected
+    void OnArticleChosen();                                 // the user has chosen an article in the interface
     // the model that the cursor places in the modes Block, Terraform, Macroblock and CopyPaste, all of a macroblock as
     // one block; null in other place modes
     CGameCtnBlockInfo* GetCurrentArticle() const;
@@ -207,7 +208,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     bool IsCursorMovedByKeys = true; // false: the mouse moves the cursor
     bool IsDraggingBox = false;
     SGameCtnSubCell DragFrom, DragTo; // the corners of the box that the user drags
-    // the block under the mouse or the cursor, if it can be picked, while GetModes().IsPicking()
+    // the block under the mouse or the cursor, if it can be picked, while GetModes().PicksUnderMouse()
     CMwNodLink<CGameCtnBlock> PickedBlock;
     CMwNodLink<CGameCtnAnchoredObject> PickedItem;
     // The part of the screen that the cursor's box took up when keys last moved it: X across, and Z upwards. The whole

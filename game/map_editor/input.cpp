@@ -253,7 +253,7 @@ bool CMapEditorInput::PassToTools(const SInputValue& event)
     const bool isIcon = ChooseIcon1 <= action && action <= ChooseIcon10;
     const bool hasModifier = IsDown(kControl) || IsDown(kShift) || IsDown(kAlt);
     if (screen && event.Input == Input("_MouseButRight") && event.Value != 0 && screen->HasFocus()) screen->StepBack();
-    if (screen && isIcon && event.Value != 0 && !hasModifier) screen->SelectIcon(u32(action) - u32(ChooseIcon1));
+    if (screen && isIcon && event.Value != 0 && !hasModifier) screen->ChooseRow(u32(action) - u32(ChooseIcon1));
     CGameControlCameraFree* const camera =
         m_Editor.FreeCameraControl ? m_Editor.FreeCameraControl.Get() : m_Editor.DecalCamera.Get();
     if (!offer(m_Editor.EditorDecals.Nod()) && camera) camera->OnInputEvent(event);
@@ -368,7 +368,7 @@ void CMapEditorInput::TiltItem(SGameCtnEditEvent& event, u32 key) const
 CMapEditorInput::EOutcome CMapEditorInput::MoveCursor(SCall& call)
 {
     const SMapEditorModes modes = m_Editor.GetModes();
-    if (!call.IsPressed() || modes.IsPicking()) return LetGo(), EOutcome::Done;
+    if (!call.IsPressed() || modes.PicksUnderMouse()) return LetGo(), EOutcome::Done;
     const u32 key = u32(call.Action);
     if (modes.Place == EPlaceMode::Item && modes.Edit == EEditMode::Place && m_Editor.CurrentObjectInfo) {
         TiltItem(call.Event, key);
@@ -398,13 +398,13 @@ CMapEditorInput::EOutcome CMapEditorInput::MoveByStick(SCall& call)
     return EOutcome::Done;
 }
 
-// Returns true while the user cannot change the level of the cursor: in modes with IsCursorHidden, and while a box is
-// drawn, unless the box selects cells or marks the off-zone.
+// Returns true while the user cannot change the level of the cursor: in modes with HasNoPlacingCursor, and while a box
+// is drawn, unless the box selects cells or marks the off-zone.
 bool CMapEditorInput::IsLevelFixed() const
 {
     const SMapEditorModes modes = m_Editor.GetModes();
     const bool isOffZone = modes.Place == EPlaceMode::OffZone && modes.Edit == EEditMode::Place;
-    return modes.IsCursorHidden() || (m_Editor.IsDraggingBox && !modes.IsSelecting() && !isOffZone);
+    return modes.HasNoPlacingCursor() || (m_Editor.IsDraggingBox && !modes.IsSelecting() && !isOffZone);
 }
 
 CMapEditorInput::EOutcome CMapEditorInput::MoveByWheel(SCall& call)
@@ -440,7 +440,7 @@ CMapEditorInput::EOutcome CMapEditorInput::TurnQuarter(SCall& call)
 
 CMapEditorInput::EOutcome CMapEditorInput::TurnSlightly(SCall& call)
 {
-    if (!call.IsPressed() || m_Editor.GetModes().IsPicking()) return LetGo(), EOutcome::Done;
+    if (!call.IsPressed() || m_Editor.GetModes().PicksUnderMouse()) return LetGo(), EOutcome::Done;
     if (call.Action == CursorTurnCCWSlightly)
         call.Event.To.Yaw.StepAngleUp();
     else
@@ -452,15 +452,15 @@ CMapEditorInput::EOutcome CMapEditorInput::TurnSlightly(SCall& call)
 CMapEditorInput::EOutcome CMapEditorInput::Place(SCall& call)
 {
     const SMapEditorModes modes = m_Editor.GetModes();
-    IsPlacing = call.IsPressed() && modes.Edit == EEditMode::Place;
-    if (IsPlacing && modes.Place == EPlaceMode::Test) return StartTest();
-    call.Event.Places = IsPlacing;
+    IsPlaceKeyHeld = call.IsPressed() && modes.Edit == EEditMode::Place;
+    if (IsPlaceKeyHeld && modes.Place == EPlaceMode::Test) return StartTest();
+    call.Event.Places = IsPlaceKeyHeld;
     return EOutcome::Done;
 }
 
 CMapEditorInput::EOutcome CMapEditorInput::Delete(SCall& call)
 {
-    IsDeleting = call.Event.Deletes = call.IsPressed() && m_Editor.GetModes().Edit != EEditMode::FreeLook;
+    IsDeleteKeyHeld = call.Event.Deletes = call.IsPressed() && m_Editor.GetModes().Edit != EEditMode::FreeLook;
     return EOutcome::Done;
 }
 
@@ -593,14 +593,14 @@ CMapEditorInput::EOutcome CMapEditorInput::Save(SCall& call)
 {
     if (!call.IsPressed()) return EOutcome::Done;
     const bool isPuzzle = m_Editor.Kind == CGameCtnEditorCommon::EMapEditor::Puzzle;
-    m_Editor.SetStatus(isPuzzle ? EEditorStatus::SavePuzzle : EEditorStatus::Save);
+    m_Editor.SetStatus(isPuzzle ? EEditorStatus::SaveSolution : EEditorStatus::Save);
     return EOutcome::Over;
 }
 
 CMapEditorInput::EOutcome CMapEditorInput::Load(SCall& call)
 {
     if (call.IsPressed() && m_Editor.Kind == CGameCtnEditorCommon::EMapEditor::Puzzle)
-        m_Editor.SetStatus(EEditorStatus::LoadPuzzle);
+        m_Editor.SetStatus(EEditorStatus::LoadSolution);
     return EOutcome::Done;
 }
 
@@ -615,7 +615,7 @@ CMapEditorInput::EOutcome CMapEditorInput::UseInventory(SCall& call)
     const bool isIcon = ChooseIcon1 <= call.Action && call.Action <= ChooseIcon10;
     if (isIcon && !IsDown(kControl)) {
         const u32 icon = u32(call.Action) - u32(ChooseIcon1);
-        m_Editor.GetModes().IsEditingBlockModel() ? UseBlockEditorKey(m_Editor, icon) : screen->SelectIcon(icon);
+        m_Editor.GetModes().IsEditingBlockModel() ? UseBlockEditorKey(m_Editor, icon) : screen->ChooseRow(icon);
     }
     return EOutcome::Done;
 }

@@ -39,7 +39,7 @@
 #include "script/engine.h"
 
 CGameCtnEditorCommon::CGameCtnEditorCommon(EMapEditor kind, u8 features)
-    : Placement(std::make_unique<SMapPlacement>()), Kind(kind), Features(features),
+    : Placement(std::make_unique<SPlacementState>()), Kind(kind), Features(features),
       Plugins(new CMapEditorPlugins(*this)), m_Input(std::make_unique<CMapEditorInput>(*this)),
       m_Dialog(std::make_unique<CGameTask>())
 {
@@ -89,7 +89,7 @@ SGameCtnEditorSetup CGameCtnEditorCommon::GetDefaultSetup() const
 {
     SGameCtnEditorSetup setup;
     if (!Challenge || !Challenge->Grid) return setup;
-    const SGameCtnGrid& cells = Challenge->Grid->GetCells();
+    const SGameCtnGrid& cells = Challenge->Grid->GetCellGeometry();
     const GmNat3 size = Challenge->Size, middle = { size.x / 2, GetGroundLevel(*Challenge) + 1, size.z / 2 };
     setup.Camera = { cells.SquareSize * 300 / 32,
                      0,
@@ -113,7 +113,7 @@ void CGameCtnEditorCommon::StartEditing(const SGameCtnEditorSetup& setup)
     IsGridVisible = start.IsGridVisible;
     NbMaxCoppers = start.MaxCoppers;
 
-    const SGameCtnGrid& cells = Challenge->Grid->GetCells();
+    const SGameCtnGrid& cells = Challenge->Grid->GetCellGeometry();
     const float unit = cells.SquareSize / 32; // the distances below are meant for cells with a SquareSize of 32
     const bool isSimple = Kind == EMapEditor::Simple;
     OrbitalCameraControl = new CGameControlCameraEditorOrbital;
@@ -224,7 +224,7 @@ bool CGameCtnEditorCommon::GetView(SView* view) const
 {
     if (TestStart != ETestStart::Cursor || !Cursor || !Challenge || !Challenge->Grid || !GameCamera) return false;
     const SMapCursorPlace& place = GetCursor()->Place;
-    const bool isAtItem = VehicleSpawnCursor && VehicleSpawnCursor->UsesOtherLocation;
+    const bool isAtItem = VehicleSpawnCursor && VehicleSpawnCursor->UsesLocationOverride;
     view->Location =
         isAtItem ? VehicleSpawnCursor->GetLocation()
                  : GmIso4{ GmMat3().RotateY(place.Yaw.AngleFromSteps()), Challenge->Grid->CoordToWorld(place.Coord) };
@@ -302,7 +302,7 @@ void CGameCtnEditorCommon::MarkChanged(EChange change)
         return;
     }
     const bool stands = change == EChange::Rules && App;
-    if (stands) App->UndoStack->ChangeRules();
+    if (stands) App->UndoStack->OnRulesChanged();
     OnMapModified();
     if (stands) App->UndoStack->OnRestored();
 }
@@ -311,11 +311,11 @@ void CGameCtnEditorCommon::OnMapModified()
 {
     Placement->Memo = {};
     if (std::exchange(Placement->HaveWaypointsChanged, false) && Challenge) Challenge->UpdateCheckpointCoords();
-    if (std::exchange(Placement->HaveBasesChanged, false) && HasMap()) RefreshBases(*this);
+    if (std::exchange(Placement->HaveBasesChanged, false) && HasMap()) UpdateBasesAfterChange(*this);
     if (Modes.Place == EPlaceMode::OffZone) ShowOffZone(*this);
     if (App) OnChallengeModified(*App);
     if (EditorMapType) EditorMapType->OnMapModified();
-    if (!Placement->IsQuiet) Plugins->AddEvent(CGameCtnEditorPluginScriptEvent::MapModified);
+    if (!Placement->SkipsPluginEvents) Plugins->AddEvent(CGameCtnEditorPluginScriptEvent::MapModified);
 }
 
 void CGameCtnEditorCommon::SetMapMusicPackDesc(CSystemPackDesc* music)
@@ -329,7 +329,7 @@ void CGameCtnEditorCommon::SetMapMusicPackDesc(CSystemPackDesc* music)
 void CGameCtnEditorCommon::OnMapSaved()
 {
     if (!HasMap() || !App || !GameCamera || !GameCamera->SceneCamera) return;
-    const CPictureView view(*this);
+    const CEditorAidsHider view(*this);
     RenderAndSaveChallengeThumbnail(*GameCamera->SceneCamera, *Challenge, App->Viewport.Get());
 }
 
@@ -342,7 +342,7 @@ void CGameCtnEditorCommon::OnValidationChanged()
 
 void CGameCtnEditorCommon::MakeGrid()
 {
-    const SGameCtnGrid& cells = Challenge->Grid->GetCells();
+    const SGameCtnGrid& cells = Challenge->Grid->GetCellGeometry();
     const CMwNodRef<CPlugTreeVisualPlane> plane = new CPlugTreeVisualPlane;
     plane->SetPlane({ .Plane = CPlugTreeVisualPlane::XZ,
                       .Size = GmVec2{ float(Challenge->Size.x), float(Challenge->Size.z) } * cells.SquareSize,
@@ -366,7 +366,7 @@ void CGameCtnEditorCommon::UpdateGrid()
 {
     if (!Grid || !Challenge || !Challenge->Grid) return;
     Grid->SetIsVisible(IsGridVisible && !(OrbitalCameraControl && OrbitalCameraControl->IsTopView()));
-    const SGameCtnGrid& cells = Challenge->Grid->GetCells();
+    const SGameCtnGrid& cells = Challenge->Grid->GetCellGeometry();
     const bool isOnGround = CursorLevel == GetGroundLevel(*Challenge) + 1; // on the ground, the grid is not needed
     const GmVec4 color =
         isOnGround ? GmVec4{ 0.5f, 0.5f, 0.5f, 0 } : GmVec4{ GridColor.r, GridColor.g, GridColor.b, GridColorAlpha };

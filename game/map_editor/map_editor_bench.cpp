@@ -12,7 +12,7 @@ static double MeasureFrames(u32 blockCount)
                                      { .Coord = { i % 250 + 1, 2 + i / 62500 * 2, i / 250 % 250 + 1 } });
     UpdateScene(stage.Map->Grid->Scene);
     stage.Frames(10);
-    return ProcessorTime([&] { stage.Frames(1000); });
+    return MeasureProcessorTime([&] { stage.Frames(1000); });
 }
 
 // "growth" is how many times as long the frames take on a full map as on an empty one.

@@ -48,7 +48,7 @@ public:
     bool HasArticles(EInventory) const override { return true; }
     CMwNodRef<CGameCtnCollector> GetSelectedModel(EInventory) const override { return Model; }
     void SelectFirstArticle(EInventory) override {}
-    void SelectIcon(u32) override {}
+    void ChooseRow(u32) override {}
     void StepBack() override {}
     bool ChangeStock(bool) override { return true; }
     void OnArticlesChanged() override {}
@@ -148,7 +148,7 @@ TEST_F(MapEditor, DialogsLetGoOfWhatIsHeld)
 {
     for (const EMapAction key : { CursorUp, CursorPlace }) Tell(key);
     Frames(2);
-    EXPECT_TRUE(Editor->GetInputs().IsPlacing);
+    EXPECT_TRUE(Editor->GetInputs().IsPlaceKeyHeld);
     const CMwNodRef<CGameMenu> dialog = NewDialog();
     App->ShowMenu(dialog.Get(), false);
     Frames(50);
@@ -159,7 +159,7 @@ TEST_F(MapEditor, DialogsLetGoOfWhatIsHeld)
     Frame();
     App->HideMenu(dialog.Get(), false);
     Frames(50);
-    EXPECT_FALSE(Editor->GetInputs().IsPlacing);
+    EXPECT_FALSE(Editor->GetInputs().IsPlaceKeyHeld);
     EXPECT_EQ(Editor->TakeLog(), "");
     EXPECT_EQ(GetCell(), cell);
 }
@@ -199,7 +199,7 @@ TEST_F(MapEditor, ItsScreenGivesWhatIsPlacedAndTakesTheInputsForDialogs)
     Do({ { GetInput(CursorPlace), 1 } });
     screen->HasDialog = true;
     Frames(2);
-    EXPECT_FALSE(editor->GetInputs().IsPlacing);
+    EXPECT_FALSE(editor->GetInputs().IsPlaceKeyHeld);
     EXPECT_EQ(Port->CurrentActionMap, Port->MenuInputsMap);
     EXPECT_EQ(Do({ { Input("_MouseButLeft"), 1 } }), "") << "it was meant for the dialog";
     editor->SetStatus(EEditorStatus::Save);

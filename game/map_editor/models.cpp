@@ -112,7 +112,7 @@ void CGameCtnEditorCommon::SyncModelFromInterface(EInventory page)
     }
 }
 
-void CGameCtnEditorCommon::ShowChoice(EInventory page, const CGameCtnCollector* model)
+void CGameCtnEditorCommon::SelectInInventory(EInventory page, const CGameCtnCollector* model)
 {
     if (EditorInterface && model) GetScreen()->SelectModel(page, *model);
 }
@@ -121,10 +121,10 @@ void CGameCtnEditorCommon::OnArticleChosen()
 {
     // In the simple editor, the user can also choose a block in a mode that places none. This leads back to the mode
     // for blocks.
-    if (Modes.GetInventory(ShowsMacroDecals) == EInventory::None && !Modes.IsEditingBlockModel())
+    if (Modes.GetInventoryPage(ShowsMacroDecals) == EInventory::None && !Modes.IsEditingBlockModel())
         SetPlaceMode(EPlaceMode::Block);
     if (Modes.Edit != EEditMode::Place) SetEditMode(EEditMode::Place, false);
-    SyncModelFromInterface(Modes.GetInventory(ShowsMacroDecals));
+    SyncModelFromInterface(Modes.GetInventoryPage(ShowsMacroDecals));
     if (EditorTraffic) static_cast<CMapEditorTool*>(EditorTraffic.Nod())->OnArticleChosen();
     SGameCtnEditEvent event = GetInputs().NewEvent();
     event.ChangesModel = true;

@@ -19,7 +19,7 @@
 #include "hms/zone.h"
 #include "scene/scene3d.h"
 
-EInventory SMapEditorModes::GetInventory(bool showsMacroDecals) const
+EInventory SMapEditorModes::GetInventoryPage(bool showsMacroDecals) const
 {
     switch (Place) {
     case EPlaceMode::Block:
@@ -100,7 +100,7 @@ void CGameCtnEditorCommon::EnterPlaceMode()
 {
     if (std::exchange(m_IsInPlaceMode, true)) return;
     m_AreToolsPaused = false; // the tools of this mode start anew, even if they were paused
-    SyncModelFromInterface(Modes.GetInventory(ShowsMacroDecals));
+    SyncModelFromInterface(Modes.GetInventoryPage(ShowsMacroDecals));
     switch (Modes.Place) {
     case EPlaceMode::Terraform:
         if (EditorInterface && !CurrentTerrainBlockInfo) {
@@ -199,7 +199,7 @@ void CGameCtnEditorCommon::SetEditMode(EEditMode mode, bool toggles)
     if (mode == EEditMode::FreeLook) m_Input->BeginCameraDrags();
     // After Erase, the model that the inventory shows as chosen is taken again. After Pick, the picked model stays.
     if (mode == EEditMode::Place && former == EEditMode::Erase)
-        SyncModelFromInterface(Modes.GetInventory(ShowsMacroDecals));
+        SyncModelFromInterface(Modes.GetInventoryPage(ShowsMacroDecals));
     OnModesChanged();
 }
 
@@ -228,7 +228,7 @@ void CGameCtnEditorCommon::ApplyUnderground(bool isUnderground)
     if (App && App->Viewport) App->Viewport->ClearDesc.ClearColor = isUnderground ? kEarth : GmColor();
     FilterBySide(GameScene.Get(), isUnderground);
     if (isUnderground && HasMap())
-        ShowUnderground(*this);
+        OutlineUnderground(*this);
     else
         HideOutline(UndergroundBox);
 }

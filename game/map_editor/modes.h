@@ -50,18 +50,18 @@ struct SMapEditorModes {
     // EPlaceMode::Block before it begins one of these two.
     bool HasErasingAndPicking() const;
     // Returns whether the editor looks for the block or item under the mouse, instead of placing something.
-    bool IsPicking() const
+    bool PicksUnderMouse() const
     {
         using enum EPlaceMode;
         return Edit == EEditMode::FreeLook || Edit == EEditMode::Pick ||
                (Edit == EEditMode::Erase && (Place == Block || Place == Terraform || Place == Item)) || Place == Skin ||
                Place == Cards || Place == BlockProperty;
     }
-    bool IsCursorHidden() const { return IsPicking() || Place == EPlaceMode::Decals; }
-    bool HasNoBlockCursor() const
+    bool HasNoPlacingCursor() const { return PicksUnderMouse() || Place == EPlaceMode::Decals; }
+    bool CanCursorGoUnderground() const
     {
         using enum EPlaceMode;
         return Place == Skin || (Cards <= Place && Place <= Traffic) || Place == CustomSelection || Place == OffZone;
     }
-    EInventory GetInventory(bool showsMacroDecals) const;
+    EInventory GetInventoryPage(bool showsMacroDecals) const;
 };

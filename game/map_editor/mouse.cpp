@@ -21,7 +21,7 @@ CMapEditorInput::EOutcome CMapEditorInput::OnMouse(SCall& call)
     if (camera && camera->IsMoving()) return EOutcome::Done;
     call.Event.FollowsMouse = true;
     call.Event.IsMoved = isMove || (camera && camera->IsScrolling()); // the map may also move below the pointer
-    if (m_Editor.GetModes().IsPicking()) UpdatePick(call.Event);
+    if (m_Editor.GetModes().PicksUnderMouse()) UpdatePick(call.Event);
     if (isMove || !call.IsPressed()) return EOutcome::Done;
     return isLeft ? OnLeftPress(call) : OnRightPress(call);
 }
@@ -44,7 +44,7 @@ CMapEditorInput::EOutcome CMapEditorInput::OnLeftPress(SCall& call)
         return EOutcome::Done;
     }
     if (modes.Edit == EEditMode::Erase) {
-        call.Event.Deletes = !modes.IsPicking() || block || m_Editor.PickedItem;
+        call.Event.Deletes = !modes.PicksUnderMouse() || block || m_Editor.PickedItem;
         return EOutcome::Done;
     }
     switch (modes.Place) {
@@ -71,7 +71,7 @@ CMapEditorInput::EOutcome CMapEditorInput::OnRightPress(SCall& call)
     const SMapEditorModes modes = m_Editor.GetModes();
     if (modes.Edit == EEditMode::Pick)
         CentreOnPick();
-    else if (!modes.IsCursorHidden())
+    else if (!modes.HasNoPlacingCursor())
         call.Action = EMapAction::CursorTurnCW; // a right click turns the cursor, as the key for this action does
     return EOutcome::Done;
 }
@@ -99,7 +99,7 @@ void CMapEditorInput::TakePickedModel(SGameCtnEditEvent& event) const
     const EPlaceMode mode = m_Editor.GetModes().Place;
     if (mode == EPlaceMode::Item && m_Editor.PickedItem) {
         m_Editor.SelectObjectModel(m_Editor.PickedItem->ObjectInfo.Get());
-        m_Editor.ShowChoice(EInventory::Items, m_Editor.CurrentObjectInfo.Get());
+        m_Editor.SelectInInventory(EInventory::Items, m_Editor.CurrentObjectInfo.Get());
         event.ChangesModel = true;
     }
     if (!block) return;
@@ -110,7 +110,7 @@ void CMapEditorInput::TakePickedModel(SGameCtnEditEvent& event) const
         m_Editor.SelectTerrainBlockModel(model.Get());
     else
         return;
-    m_Editor.ShowChoice(m_Editor.GetModes().GetInventory(false), model.Get());
+    m_Editor.SelectInInventory(m_Editor.GetModes().GetInventoryPage(false), model.Get());
     event.To.Yaw = { block->Dir };
     event.ChangesModel = true;
 }
@@ -122,7 +122,7 @@ void CMapEditorInput::CentreOnPick() const
     if (const CGameCtnBlock* const block = m_Editor.PickedBlock.Get()) {
         const SBlockBox box = block->GetPlacedBox();
         const auto toCell = [](const GmInt3& cell) { return GmNat3{ u32(cell.x), u32(cell.y), u32(cell.z) }; };
-        const SGameCtnGrid& cells = grid.GetCells();
+        const SGameCtnGrid& cells = grid.GetCellGeometry();
         m_Editor.OrbitalCameraControl->StartAutoPan(
             (cells.CellCenterToWorld(toCell(box.Min)) + cells.CellCenterToWorld(toCell(box.Max))) * 0.5f);
         m_Editor.SetCursorLevel(block->Coord.y);

@@ -37,12 +37,12 @@ public:
     virtual void EditSnapCamera() {} // lets the user choose where the picture of the map is taken
     // Shows the icon that `camera` sees, with the buttons of its dialog; null hides it. Returns false if the screen
     // lacks that, or shows the picture of the map there.
-    virtual bool ShowIcon(CSceneCamera* /*camera*/) { return false; }
+    virtual bool ShowIconDialog(CSceneCamera* /*camera*/) { return false; }
 
     virtual bool HasArticles(EInventory page) const = 0;
     virtual CMwNodRef<CGameCtnCollector> GetSelectedModel(EInventory page) const = 0;
     virtual void SelectFirstArticle(EInventory page) = 0;
-    virtual void SelectIcon(u32 index) = 0; // `index` counts in the list that was opened last
+    virtual void ChooseRow(u32 index) = 0; // `index` counts in the list that was opened last
     virtual void StepBack() = 0; // closes the directory that was opened last; if none is open, deselects the article
     // adds one to the stock of the selected article, or takes one away; returns false if users cannot change that stock
     virtual bool ChangeStock(bool adds) = 0;

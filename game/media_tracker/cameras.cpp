@@ -37,11 +37,11 @@ void CTrackerCameras::Start(const SCameraOrbital& view)
 
 // The objects to which keys of cameras can be tied: the local player and the ghosts.
 
-s32 CTrackerCameras::GetNextMobil(s32 index) const
+s32 CTrackerCameras::GetNextPlayer(s32 index) const
 {
     return s32(m_Editor.MediaClipPlayer->NextGhostIndex(u32(index), true));
 }
-s32 CTrackerCameras::GetPreviousMobil(s32 index) const
+s32 CTrackerCameras::GetPreviousPlayer(s32 index) const
 {
     return s32(m_Editor.MediaClipPlayer->PrevGhostIndex(u32(index), true));
 }
@@ -85,7 +85,7 @@ static GmVec2 GetPointer(const CGameCtnZizuzUzeveda& editor)
 bool CTrackerCameras::PassToText(const SInputValue& event)
 {
     const bool isForIt = event.Input == Input("_MouseButRight") || event.Input == Input("_MouseButMiddle");
-    if (!m_IsTextHeld || !isForIt) return false;
+    if (!m_CanMoveText || !isForIt) return false;
     m_TextControl->HandleDragInput(event, SCameraUser().IsDown(Input("_LMenu")), GetPointer(m_Editor));
     return true;
 }
@@ -95,7 +95,7 @@ void CTrackerCameras::UpdateText()
     const bool isText = m_Editor.GetSelectedBlockOfKind<CGameCtnMediaBlockText>();
     const bool isHeld = !m_Editor.IsModal() && m_Editor.GetSelection().Key >= 0 &&
                         (isText || m_Editor.GetSelectedBlockOfKind<CGameCtnMediaBlockImage>());
-    if (std::exchange(m_IsTextHeld, isHeld) != isHeld) m_TextControl->SetTarget(isHeld ? &m_TextPlace : nullptr);
+    if (std::exchange(m_CanMoveText, isHeld) != isHeld) m_TextControl->SetTarget(isHeld ? &m_TextPlace : nullptr);
     if (!isHeld) return;
     CControlEffectSimi::SValue& value = isText ? m_Editor.Values->Text : m_Editor.Values->Image;
     m_TextPlace = { value.Pos.x, value.Pos.y, value.Rot, value.Scale.x, value.Scale.y };
@@ -114,7 +114,7 @@ void CTrackerCameras::ChangeSpeed(s32 by)
     if (ControlCamFree) ControlCamFree->SetMoveSpeedCoef(ControlCamFree->GetMoveSpeedCoef() + by);
 }
 
-void CTrackerCameras::ForEachKeyControl(void (CGameCtnEdControlCam::*change)())
+void CTrackerCameras::ChangeCameraKey(void (CGameCtnEdControlCam::*change)())
 {
     if (m_Custom->GetIsActive()) (m_Custom.Get()->*change)();
     if (m_Path->GetIsActive()) (m_Path.Get()->*change)();
@@ -122,7 +122,7 @@ void CTrackerCameras::ForEachKeyControl(void (CGameCtnEdControlCam::*change)())
 
 void CTrackerCameras::ResetAngle(void (CGameCtnEdControlCam::*ofKey)(), float SCameraFreeKey::*ofFreeCamera)
 {
-    ForEachKeyControl(ofKey);
+    ChangeCameraKey(ofKey);
     if (!ControlCamFree || !ControlCamFree->GetIsActive()) return;
     SCameraFree view = ControlCamFree->GetCameraKey();
     view.Key.*ofFreeCamera = 0;

@@ -12,7 +12,7 @@ struct SEditorHelperDrawContext;
 
 // The cameras through which the editor of cut scenes shows a clip: the clip's own ones, or a free one. With mouse and
 // keys the user moves the free camera, the selected key of a camera, or a text or an image on the screen.
-class CTrackerCameras : SCameraKeyOwner {
+class CTrackerCameras : SCameraKeyPlayers {
 public:
     explicit CTrackerCameras(CGameCtnZizuzUzeveda& editor);
 
@@ -24,7 +24,7 @@ public:
 
     void ChangeSpeed(s32 by);
     // calls `change` for the control that moves the selected key of a camera, if there is one
-    void ForEachKeyControl(void (CGameCtnEdControlCam::*change)());
+    void ChangeCameraKey(void (CGameCtnEdControlCam::*change)());
     void ResetAngle(void (CGameCtnEdControlCam::*ofKey)(), float SCameraFreeKey::*ofFreeCamera);
     void SetKeysToFreeView(CGameCtnMediaBlock& block) const; // gives the free camera's view to the keys of a new camera
     bool IsFree() const;
@@ -33,8 +33,8 @@ public:
     CMwNodRef<CGameControlCameraFree> ControlCamFree;
 
 private:
-    s32 GetNextMobil(s32 index) const override;
-    s32 GetPreviousMobil(s32 index) const override;
+    s32 GetNextPlayer(s32 index) const override;
+    s32 GetPreviousPlayer(s32 index) const override;
     bool GetMobilLocation(s32 index, GmIso4* location) const override;
 
     void UpdateText();
@@ -45,7 +45,7 @@ private:
     const CMwNodRef<CGameCtnEdControlCamPath> m_Path = new CGameCtnEdControlCamPath;
     const CMwNodRef<CControlSimi2> m_TextControl = new CControlSimi2;
     CControlSimi2::SSimilarity m_TextPlace;
-    bool m_IsTextHeld = false;
+    bool m_CanMoveText = false;
     CMwNodLink<CGameCtnMediaBlockCameraGame> m_FreeBlock; // the block that shows the view of the free camera
     float m_FreeBlockTime = 0;
 };

@@ -19,7 +19,7 @@ static std::optional<SClipPlace> GetClipPlace(const CGameCtnZizuzUzeveda& editor
 {
     const CGameCtnChallenge* const map = editor.GetMap();
     const SGameCtnMediaClipTrigger* const trigger = editor.GetTrigger();
-    const bool hasCell = trigger && trigger->HasCoord();
+    const bool hasCell = trigger && trigger->HasReferenceCell();
     return hasCell ? FindClipPlace(map, *trigger) : FindClipPlace(map, editor.ZizuzUzevedaContext->Clip);
 }
 
@@ -48,7 +48,7 @@ CMwRoutine ExportClip(CMwNodRef<CGameCtnZizuzUzeveda> editor)
     const CMwNodRef<CGameDialogs> dialogs = GetDialogs(*editor);
     if (!editor->EditedClip || !dialogs) co_return;
     const CMwNodRef<CGameCtnMediaClip> clip = MakeClipForFile(*editor->EditedClip, GetClipPlace(*editor));
-    const CMwNodRef<CSystemFid> file = GetNewClipFile(dialogs->GetPath(), dialogs->GetChosenName());
+    const CMwNodRef<CSystemFid> file = GetFileForClip(dialogs->GetPath(), dialogs->GetChosenName());
     if (file && !co_await ConfirmOverwrite(dialogs, file, file->FileName)) co_return;
     if (!clip || !file || !SaveClipFile(*clip, *file)) editor->ShowMessage(u"Could not export clip");
 }
@@ -71,7 +71,7 @@ void CGameCtnZizuzUzeveda::ButImportClip_OnOk()
     auto* const clip = NodAs<CGameCtnMediaClip>(nod.Get());
     if (!clip) return ShowMessage(u"Could not import clip");
     const auto tracks = CopyTracksOfFile(*clip, GetClipPlace(*this), GetMap());
-    TakeGhostsOf(tracks);
+    NumberGhostsOf(tracks);
     // Blocks must fit the tracks that the clip already has, but not each other. So all blocks are checked before the
     // first track is added.
     for (const auto& track : tracks)

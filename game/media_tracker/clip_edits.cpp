@@ -141,23 +141,23 @@ void CutClipAfter(CGameCtnMediaClip& clip, float time)
     if (IsRealValid(time)) clip.CropAll(0, time);
 }
 
-bool CanCutToCamera(const CGameCtnMediaClip& clip)
+bool CanBeginNewCamera(const CGameCtnMediaClip& clip)
 {
     const auto isCamera = [](const auto& block) { return block->IsKindOf(ClassIdOf<CGameCtnMediaBlockCameraGame>); };
     return !clip.Tracks.empty() && !clip.Tracks[0]->Blocks.empty() &&
            std::ranges::all_of(clip.Tracks[0]->Blocks, isCamera);
 }
 
-void CutToCamera(CGameCtnMediaClip& clip, float time)
+void BeginNewCamera(CGameCtnMediaClip& clip, float time)
 {
-    if (!CanCutToCamera(clip)) return;
+    if (!CanBeginNewCamera(clip)) return;
     CGameCtnMediaTrack& track = *clip.Tracks[0];
     const float duration = clip.GetDuration(); // taken first, because the next lines may shorten the clip
     for (const auto& block : track.Blocks)
         if (IsWithin(*block, time)) block->SetEnd(GetTimeJustBefore(time));
     const u32 next = track.FindBlockAfter(time);
-    const float end = next < track.Blocks.size() ? GetTimeJustBefore(track.Blocks[next]->GetStart())
-                                                 : std::max(duration, time);
+    const float end =
+        next < track.Blocks.size() ? GetTimeJustBefore(track.Blocks[next]->GetStart()) : std::max(duration, time);
     const auto& first = static_cast<const CGameCtnMediaBlockCameraGame&>(*track.Blocks[0]);
     const CMwNodRef<CGameCtnMediaBlockCameraGame> camera = new CGameCtnMediaBlockCameraGame;
     camera->GameCamId = first.GameCamId;

@@ -24,8 +24,8 @@ void CutBlockAfter(CGameCtnMediaBlock& block, float time);
 void CutClipBefore(CGameCtnMediaClip& clip, float time); // what was at `time` is at 0 afterwards
 void CutClipAfter(CGameCtnMediaClip& clip, float time);
 // whether the clip's first track has blocks, and all of them are game cameras
-bool CanCutToCamera(const CGameCtnMediaClip& clip);
-void CutToCamera(CGameCtnMediaClip& clip, float time); // begins a new camera at `time`, in the first track
+bool CanBeginNewCamera(const CGameCtnMediaClip& clip);
+void BeginNewCamera(CGameCtnMediaClip& clip, float time); // begins a new camera at `time`, in the first track
 
 bool HasKeyNear(const CGameCtnMediaBlock& block, float time); // whether a key is so near that no other fits there
 bool CanRemoveKey(const CGameCtnMediaBlock& block, u32 key);

@@ -142,7 +142,7 @@ TEST(ClipEdits, AFilmOfCamerasAloneIsAsLongAfterACut)
     camera->EndTime = 10;
     const CMwNodRef<CGameCtnMediaClip> clip = new CGameCtnMediaClip;
     clip->AddTrack(NewTrack(camera).Get());
-    for (const float time : { 4.f, 7.f }) CutToCamera(*clip, time);
+    for (const float time : { 4.f, 7.f }) BeginNewCamera(*clip, time);
     EXPECT_EQ(clip->Tracks[0]->Blocks.size(), 3u);
     EXPECT_EQ(clip->GetDuration(), 10);
 }
@@ -166,7 +166,7 @@ TEST(TriggerEdits, BoxesAddOrRemoveTheirCells)
     EXPECT_EQ(FindOtherClipInBox(*group, 1, { 0, 0, 0 }, { 2, 9, 9 }), 0u);
     EXPECT_EQ(FindOtherClipInBox(*group, 0, { 0, 0, 0 }, { 2, 9, 9 }), group->kNone);
 
-    for (u32 i = 0; i < 5; ++i) SetTriggerReference(trigger, { 2, 1, 3 });
+    for (u32 i = 0; i < 5; ++i) SetOrTurnTriggerReference(trigger, { 2, 1, 3 });
     EXPECT_EQ(trigger.Dir, 0u) << "four turns";
 }
 
@@ -187,7 +187,7 @@ TEST(ClipFiles, CamerasKeepTheirPlaceAtTheStartOfAnotherMap)
     const auto seenFromStart = [](const CGameCtnChallenge& map, const CGameCtnMediaClip& clip) {
         const auto& camera = static_cast<CGameCtnMediaBlockCameraCustom&>(*clip.Tracks[0]->Blocks[0]);
         const GmIso4 view = camera.Keys.Keys[0].GetDesc(nullptr, nullptr).Location;
-        return GmIso4(view).MultLeftInverse(map.GetFirstStartBlock()->GetLocation(map.Grid->GetCells()));
+        return GmIso4(view).MultLeftInverse(map.GetFirstStartBlock()->GetLocation(map.Grid->GetCellGeometry()));
     };
 
     const CMwNodRef<CGameCtnMediaClip> clip = new CGameCtnMediaClip, other = new CGameCtnMediaClip;
@@ -198,7 +198,7 @@ TEST(ClipFiles, CamerasKeepTheirPlaceAtTheStartOfAnotherMap)
 
     const auto file = MakeClipForFile(*clip, FindClipPlace(from.Get(), EMapClip::Intro));
     for (const char16_t* const name : { u"A.CLIP.KVZ", u"B" }) {
-        ASSERT_TRUE(SaveClipFile(*file, *GetNewClipFile(u"Clips\\", name)));
+        ASSERT_TRUE(SaveClipFile(*file, *GetFileForClip(u"Clips\\", name)));
         const CFastStringInt full = name == std::u16string_view(u"B") ? u"B.Clip.Kvz" : name;
         const auto loaded = LoadClipFile(u"Clips\\", full);
         ASSERT_TRUE(loaded) << ToUtf8(full);
@@ -261,7 +261,7 @@ TEST(ClipFiles, HaveSoundsAndSkinsAsTheyAreNow)
                 file.UnlinkNod(); // otherwise the replay would refer to the ghost's file, and not hold the ghost
                 return isSaved;
             };
-            ASSERT_TRUE(SaveClipFile(*clip, *GetNewClipFile(u"", u"A")) && save(u"A.Ghost.Kvz", *ghost) &&
+            ASSERT_TRUE(SaveClipFile(*clip, *GetFileForClip(u"", u"A")) && save(u"A.Ghost.Kvz", *ghost) &&
                         save(u"A.Replay.Kvz", *replay));
         }
         if (!isKilled) packs->SaveCache();

@@ -15,7 +15,7 @@ using EOrigin = CGameCtnMediaClip::EOrigin;
 
 static const SGameCtnGrid& GetCells(const CGameCtnChallenge* map)
 {
-    return map && map->Grid ? map->Grid->GetCells() : g_GameCtnGrid;
+    return map && map->Grid ? map->Grid->GetCellGeometry() : g_GameCtnGrid;
 }
 
 std::optional<SClipPlace> FindClipPlace(const CGameCtnChallenge* map, EMapClip kind)
@@ -75,7 +75,7 @@ static CFastStringInt GetPath(std::u16string_view folder, std::u16string_view na
     return PathCanonical(CFastStringInt(folder), true) + PathSanitize(CFastStringInt(name), 0);
 }
 
-CMwNodRef<CSystemFid> GetNewClipFile(std::u16string_view folder, std::u16string_view name)
+CMwNodRef<CSystemFid> GetFileForClip(std::u16string_view folder, std::u16string_view name)
 {
     CFastStringInt path = GetPath(folder, name);
     if (!StringIntEndsWithNoCase(path, kEnding)) path += Widen(kEnding);
@@ -84,7 +84,7 @@ CMwNodRef<CSystemFid> GetNewClipFile(std::u16string_view folder, std::u16string_
 
 bool SaveClipFile(CGameCtnMediaClip& clip, CSystemFid& file)
 {
-    const bool isSaved = CSystemArchiveNod::SaveNodToFid(file, clip, kSaveCompressed | kSaveForReading, true);
+    const bool isSaved = CSystemArchiveNod::SaveNodToFid(file, clip, kSaveCompressed | kSaveWithoutEditorData, true);
     file.UnlinkNod(); // the file forgets this clip, so that each load makes a new one
     return isSaved;
 }

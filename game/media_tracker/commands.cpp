@@ -242,7 +242,7 @@ struct SMediaTrackerCommands {
         { "KeyInsert", Unmodal, [](Editor& e) { e.InsertKey(); } },
         { "KeyRemove", Unmodal, RemoveKey },
         { "KeyRemoveAll", Unmodal, [](Editor& e) { if (e.GetSelectedBlock() && e.GetSelectedBlock()->GetKeyCount() > 2) e.SetStatus(MediaTask::DestroyKeys); } },
-        { "CameraKeyInsert", InSimpleMode, [](Editor& e) { CutClip(e, CutToCamera); } },
+        { "CameraKeyInsert", InSimpleMode, [](Editor& e) { CutClip(e, BeginNewCamera); } },
         { "CutBefore", InSimpleMode, [](Editor& e) { CutClip(e, CutClipBefore); GoTo(e, 0); } },
         { "CutAfter", InSimpleMode, [](Editor& e) { CutClip(e, CutClipAfter); } },
         { "IncTimeAndInsertKey", WithFlownKey, FlyOn, "_Return" },

@@ -277,9 +277,9 @@ void CGameCtnZizuzUzeveda::ReloadClip()
     player.UninstallAll();
     player.DetachEdMediaTracks();
     CGameCtnMediaBlockGhost* reference = nullptr;
-    if (EditedClip) EditedClip->GameTimeAhead = 0; // only a ghost has a race that leads up to the clip
+    if (EditedClip) EditedClip->GameTimeAtStart = 0; // only a ghost has a race that leads up to the clip
     if (EditedClip && ZizuzUzevedaGhostRefIndex < GhostList.size()) {
-        const float ahead = EditedClip->GameTimeAhead = GetEntryTime(*this, *GhostList[ZizuzUzevedaGhostRefIndex]);
+        const float ahead = EditedClip->GameTimeAtStart = GetEntryTime(*this, *GhostList[ZizuzUzevedaGhostRefIndex]);
         const auto add = [&](CGameCtnGhost& ghost) -> CGameCtnMediaBlockGhost* {
             const auto track = CreateGhostTrack(MakeMediaRun(ghost), -ahead);
             if (!track) return nullptr;
@@ -293,7 +293,7 @@ void CGameCtnZizuzUzeveda::ReloadClip()
         camera->StartTime = -kLong, camera->EndTime = kLong;
         player.AddEdMediaTrack(*MakeTrack(*camera));
     }
-    m_Ghosts = CollectGhosts();
+    m_GhostBlocks = CollectGhosts();
     if (!EditedClip) return player.SetClip(nullptr);
     player.Show(EditedClip.Get(), 0);
     const CGameMobil* const local = reference ? reference->GetSceneGhost() : nullptr;
@@ -323,26 +323,26 @@ std::vector<CMwNodRef<CGameCtnMediaBlock>> CGameCtnZizuzUzeveda::CollectGhosts()
 // Renumbers the ghosts after some have come or gone, so that cameras still look at the same ones.
 void CGameCtnZizuzUzeveda::KeepGhostNumbers()
 {
-    const auto before = std::exchange(m_Ghosts, CollectGhosts());
-    if (before == m_Ghosts) return;
+    const auto before = std::exchange(m_GhostBlocks, CollectGhosts());
+    if (before == m_GhostBlocks) return;
     std::vector<s32> numbers = { 0 }; // number 0 is the local player, who keeps it
     for (const auto& ghost : before) {
-        const auto found = std::ranges::find(m_Ghosts, ghost);
-        numbers.push_back(found == m_Ghosts.end() ? -1 : s32(found - m_Ghosts.begin()) + 1);
+        const auto found = std::ranges::find(m_GhostBlocks, ghost);
+        numbers.push_back(found == m_GhostBlocks.end() ? -1 : s32(found - m_GhostBlocks.begin()) + 1);
     }
     EditedClip->RenumberGhosts(numbers);
     Restrict(&m_Selection, EditedClip.Get());
     LoadValues();
 }
 
-void CGameCtnZizuzUzeveda::TakeGhostsOf(std::span<const CMwNodRef<CGameCtnMediaTrack>> tracks)
+void CGameCtnZizuzUzeveda::NumberGhostsOf(std::span<const CMwNodRef<CGameCtnMediaTrack>> tracks)
 {
     std::vector<s32> numbers = { 0 };
     for (const auto& track : tracks)
         for (const auto& block : track->Blocks) {
             if (!block->IsKindOf(ClassIdOf<CGameCtnMediaBlockGhost>)) continue;
-            m_Ghosts.push_back(block);
-            numbers.push_back(s32(m_Ghosts.size()));
+            m_GhostBlocks.push_back(block);
+            numbers.push_back(s32(m_GhostBlocks.size()));
         }
     for (const auto& track : tracks)
         for (const auto& block : track->Blocks) block->RenumberGhosts(numbers);

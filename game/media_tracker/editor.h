@@ -97,7 +97,7 @@ class CGameCtnZizuzUzeveda : public CGameCtnEditor {
     void OnClipChanged(); // updates the clip player, and marks the map as modified if the clip belongs to it
     // Adds the ghosts of imported `tracks` to the numbered ones, so that the cameras in these tracks still look at
     // them.
-    void TakeGhostsOf(std::span<const CMwNodRef<CGameCtnMediaTrack>> tracks);
+    void NumberGhostsOf(std::span<const CMwNodRef<CGameCtnMediaTrack>> tracks);
     // Shows the selected ghost anew, after a change of its name, skin or lights.
     void ReattachGhost();
     // Fits the length of the selected sound block to the time for which its sound plays, as far as the next block
@@ -146,10 +146,10 @@ class CGameCtnZizuzUzeveda : public CGameCtnEditor {
     using CFiles = std::vector<CMwNodRef<CSystemPackDesc>>;
     using CFileChoice = std::optional<u32>;
     std::function<CMwRoutineOf<CFileChoice>(CFiles files, const char16_t* title, const char16_t* nothing)> ChooseFile;
-    // Lets the user drive from RecordingStart, and activates the editor again afterwards. Null if the user cannot drive
-    // here.
+    // Lets the user drive from RecordingStartPlace, and activates the editor again afterwards. Null if the user cannot
+    // drive here.
     std::function<CMwRoutineOf<CMwNodRef<CGameCtnGhost>>()> RecordGhostHook;
-    std::optional<GmIso4> RecordingStart;
+    std::optional<GmIso4> RecordingStartPlace;
 
     void StartGroupPreview(); // defined in tasks.cpp
     void StopGroupPreview();
@@ -184,7 +184,7 @@ private:
     void ShowPlayerNames(bool areShown);
 
     void ShowScreen(bool isVisible);
-    void ChooseDocument();
+    void OpenDocument();
     void OpenSelection();
     void SelectClip(s32 clip);
     std::vector<CMwNodRef<CGameCtnMediaBlock>> CollectGhosts() const;
@@ -202,7 +202,7 @@ private:
 
     SSelection m_Selection{ .Clip = -1 };
     // cameras know the first of these ghosts as number 1, because number 0 is the local player
-    std::vector<CMwNodRef<CGameCtnMediaBlock>> m_Ghosts;
+    std::vector<CMwNodRef<CGameCtnMediaBlock>> m_GhostBlocks;
     std::vector<u32> m_Queue;
     bool m_IsSettingTime = false;
     bool m_AsksToValidate = false;

@@ -31,7 +31,7 @@ template <class T> static CMwNodRef<T> GetOrMake(CMwNodRef<T>& slot)
     return slot;
 }
 
-void CGameCtnZizuzUzeveda::ChooseDocument()
+void CGameCtnZizuzUzeveda::OpenDocument()
 {
     const CGameCtnZizuzUzevedaContext& context = *ZizuzUzevedaContext;
     CGameCtnChallenge* const map = context.Map.Get();
@@ -79,7 +79,7 @@ void CGameCtnZizuzUzeveda::Activate()
     MediaClipPlayer->SetEndCallback(MwBind<&CGameCtnZizuzUzeveda::OnEndOfClip>(*this));
     ZizuzUzevedaGhostRefIndex = 0;
     ShowPlayerNames(false);
-    ChooseDocument();
+    OpenDocument();
     Cameras->Start(InitialCameraLocation);
     Screen = std::make_unique<CTrackerScreen>(*this);
     FrameRoot = Screen->GetRoot();
@@ -152,17 +152,17 @@ void CGameCtnZizuzUzeveda::Deactivate()
     EditedClip = {};
     EditedClipGroup = {};
     // While the user drives for a clip, even empty clips stay, because the editor comes back to them.
-    if (GetMap() && !RecordingStart) DropEmptyFilms(*GetMap());
+    if (GetMap() && !RecordingStartPlace) DropEmptyFilms(*GetMap());
     GhostList.clear();
-    m_Ghosts.clear();
+    m_GhostBlocks.clear();
     m_Selection = { -1 };
     if (GetMap() && GetMap()->Grid) GetMap()->Grid->SetBlockHelpers(false, false);
 }
 
 bool CGameCtnZizuzUzeveda::GetView(SView* view) const
 {
-    if (!RecordingStart || !GameCamera) return false;
-    *view = { *RecordingStart, GameCamera->GetCameraState().Desc };
+    if (!RecordingStartPlace || !GameCamera) return false;
+    *view = { *RecordingStartPlace, GameCamera->GetCameraState().Desc };
     return true;
 }
 

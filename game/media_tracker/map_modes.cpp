@@ -120,7 +120,7 @@ void CMapModes::TakePickedLevel()
     if (!viewport || !viewport->Picker->Result.Corpus) return;
     GmVec3 point = viewport->Picker->Result.PickPosZ;
     // A point on the floor of a level, or slightly below it, belongs to that level.
-    point.y += GetMap().Grid->GetCells().SquareHeight / 4;
+    point.y += GetMap().Grid->GetCellGeometry().SquareHeight / 4;
     if (GetMap().Grid->IsWorldPosInMap(point)) m_Level = GetMap().Grid->WorldToCoord(point).y;
 }
 
@@ -133,7 +133,7 @@ void CMapModes::UpdateCell()
     const auto ray = view.GetCursorRay();
     if (!ray) return;
     const auto& [origin, direction] = *ray;
-    const SGameCtnGrid& cells = GetMap().Grid->GetCells();
+    const SGameCtnGrid& cells = GetMap().Grid->GetCellGeometry();
     const float height = cells.SquareHeight * float(m_Level) + cells.GroundY;
     const float way = (height - origin.y) / direction.y;
     if (!(way >= 0 && way < 1e6f)) return;
@@ -156,7 +156,7 @@ static GmBoxAligned GetBox(const GmNat3& a, const GmNat3& b, const SGameCtnGrid&
 
 void CMapModes::ShowCursor()
 {
-    m_Cursor->SetFromBox(GetBox(m_IsDragging ? m_DragStart : m_Cell, m_Cell, GetMap().Grid->GetCells()));
+    m_Cursor->SetFromBox(GetBox(m_IsDragging ? m_DragStart : m_Cell, m_Cell, GetMap().Grid->GetCellGeometry()));
     m_Cursor->Show();
 }
 
@@ -191,7 +191,7 @@ void CMapModes::ShowCells()
 void CMapModes::UpdateReference()
 {
     if (!m_Editor.GetTrigger()) return;
-    SetTriggerReference(*m_Editor.GetTrigger(), m_Cell);
+    SetOrTurnTriggerReference(*m_Editor.GetTrigger(), m_Cell);
     m_Editor.MarkModified();
     ShowReference();
 }
@@ -214,8 +214,8 @@ void CMapModes::ShowReference()
 {
     const SGameCtnMediaClipTrigger& trigger = *m_Editor.GetTrigger();
     CScene3d* const scene = m_Editor.GameScene ? m_Editor.GameScene->GetScene() : nullptr;
-    if (!trigger.HasCoord() || !scene) return;
-    const SGameCtnGrid& cells = GetMap().Grid->GetCells();
+    if (!trigger.HasReferenceCell() || !scene) return;
+    const SGameCtnGrid& cells = GetMap().Grid->GetCellGeometry();
     if (!TriggerZoneMobil) {
         TriggerZoneMobil = NewArrow(cells.SquareSize);
         scene->AddObject(*TriggerZoneMobil);
@@ -253,8 +253,8 @@ void CMapModes::UpdateStart()
     const bool isWaypoint = block && block->BlockInfo && block->BlockInfo->WayPointType != EWayPointType::None;
     m_Start->SetOrientation(m_StartDir, 0);
     m_Start->Location.Transl = point;
-    m_Start->UsesOtherLocation = isWaypoint;
-    if (isWaypoint) m_Start->OtherLocation = block->GetSpawnLocation(GetMap().Grid->GetCells());
+    m_Start->UsesLocationOverride = isWaypoint;
+    if (isWaypoint) m_Start->LocationOverride = block->GetSpawnLocation(GetMap().Grid->GetCellGeometry());
     m_Start->IsShown = true;
     m_Start->UpdateVisibility();
     m_Start->UpdateLocation();

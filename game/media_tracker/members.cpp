@@ -188,7 +188,7 @@ void CGameCtnZizuzUzeveda::ShowPlayerNames(bool areShown)
     if (!GameScene || !GameScene->GetScene() || !GameCamera) return;
     if (areShown && !GameScene->Hud3d) {
         m_PlayerNames =
-            new CGhostNames(*GameScene, *GameCamera, App->Resources ? App->Resources->InterfaceFont.Get() : nullptr);
+            new CNameLabels(*GameScene, *GameCamera, App->Resources ? App->Resources->InterfaceFont.Get() : nullptr);
         GameScene->Hud3d = m_PlayerNames.Get();
     }
     if (GameScene->Hud3d) GameScene->Hud3d->Settings.Players = areShown;
@@ -245,10 +245,10 @@ MW_PART_TABLE(SMediaTrackerMembers, [](Editor& editor) { return &editor; }) = { 
     DOES(ButFreeCam, e.Cameras->StartFree(); e.Refresh()),
     DOES(ButResetDir, e.Cameras->ResetAngle(&CGameCtnEdControlCam::ResetPitch, &SCameraFreeKey::Pitch)),
     DOES(ButResetRoll, e.Cameras->ResetAngle(&CGameCtnEdControlCam::ResetRoll, &SCameraFreeKey::Roll)),
-    DOES(ButCamAnchorPrev, e.Cameras->ForEachKeyControl(&CGameCtnEdControlCam::PreviousAnchor)),
-    DOES(ButCamAnchorNext, e.Cameras->ForEachKeyControl(&CGameCtnEdControlCam::NextAnchor)),
-    DOES(ButCamTargetPrev, e.Cameras->ForEachKeyControl(&CGameCtnEdControlCam::PreviousTarget)),
-    DOES(ButCamTargetNext, e.Cameras->ForEachKeyControl(&CGameCtnEdControlCam::NextTarget)),
+    DOES(ButCamAnchorPrev, e.Cameras->ChangeCameraKey(&CGameCtnEdControlCam::PreviousAnchor)),
+    DOES(ButCamAnchorNext, e.Cameras->ChangeCameraKey(&CGameCtnEdControlCam::NextAnchor)),
+    DOES(ButCamTargetPrev, e.Cameras->ChangeCameraKey(&CGameCtnEdControlCam::PreviousTarget)),
+    DOES(ButCamTargetNext, e.Cameras->ChangeCameraKey(&CGameCtnEdControlCam::NextTarget)),
     DOES(ButSave, if (!e.IsModal()) e.SetStatus(EEditorStatus::SaveSimple)),
     DOES(ButShootVideo, Request(e, MediaTask::ShootVideo)),
     DOES(ButShootScreen, if (!e.IsModal()) e.SetStatus(MediaTask::ShootPicture)),
@@ -309,12 +309,12 @@ MW_PART_TABLE(SMediaTrackerMembers, [](Editor& editor) { return &editor; }) = { 
     DOES(ButCamGameTargetNext, if (auto* const block = e.GetSelectedBlockOfKind<CGameCtnMediaBlockCameraGame>()) StepTarget(e, block->GhostId, true)),
     DOES(ButDofTargetPrev, StepTarget(e, e.Values->Focus.GhostId, false)),
     DOES(ButDofTargetNext, StepTarget(e, e.Values->Focus.GhostId, true)),
-    READS(CFastStringInt, CamGameTargetName, e.GetSelectedBlockOfKind<CGameCtnMediaBlockCameraGame>() ? GetTargetName(e.m_Ghosts, s32(e.GetSelectedBlockOfKind<CGameCtnMediaBlockCameraGame>()->GhostId)) : CFastStringInt()),
-    READS(CFastStringInt, DofTargetName, GetTargetName(e.m_Ghosts, e.Values->Focus.GhostId)),
-    READS(CFastStringInt, CamAnchorNameCamCustom, GetTargetName(e.m_Ghosts, e.Values->CamCustom.Anchor)),
-    READS(CFastStringInt, CamTargetNameCamCustom, GetTargetName(e.m_Ghosts, e.Values->CamCustom.Target)),
-    READS(CFastStringInt, CamAnchorNameCamPath, GetTargetName(e.m_Ghosts, e.Values->CamPath.Anchor)),
-    READS(CFastStringInt, CamTargetNameCamPath, GetTargetName(e.m_Ghosts, e.Values->CamPath.Target)),
+    READS(CFastStringInt, CamGameTargetName, e.GetSelectedBlockOfKind<CGameCtnMediaBlockCameraGame>() ? GetTargetName(e.m_GhostBlocks, s32(e.GetSelectedBlockOfKind<CGameCtnMediaBlockCameraGame>()->GhostId)) : CFastStringInt()),
+    READS(CFastStringInt, DofTargetName, GetTargetName(e.m_GhostBlocks, e.Values->Focus.GhostId)),
+    READS(CFastStringInt, CamAnchorNameCamCustom, GetTargetName(e.m_GhostBlocks, e.Values->CamCustom.Anchor)),
+    READS(CFastStringInt, CamTargetNameCamCustom, GetTargetName(e.m_GhostBlocks, e.Values->CamCustom.Target)),
+    READS(CFastStringInt, CamAnchorNameCamPath, GetTargetName(e.m_GhostBlocks, e.Values->CamPath.Anchor)),
+    READS(CFastStringInt, CamTargetNameCamPath, GetTargetName(e.m_GhostBlocks, e.Values->CamPath.Target)),
     DOES(ButtonEditCameraEffectScript, if (e.GetSelectedBlockOfKind<CGameCtnMediaBlockCameraEffectScript>()) Request(e, MediaTask::EditEffectScript)),
     { .Owner = &ClassInfo, .Name = "SelBlockCamFxTracking", .Type = EMwParam::Class,
       .Target = ClassIdOf<CGameCtnMediaBlockCameraEffectInertialTracking>, .Access = kRead,

@@ -453,7 +453,7 @@ void CTrackerScreen::RefreshLists()
 
 void CTrackerScreen::ShowTrackPage(u32 page)
 {
-    if (m_TimeLine && m_Tracks) m_TimeLine->SetFirstTrack(page * m_Tracks->GetPageSize());
+    if (m_TimeLine && m_Tracks) m_TimeLine->SetFirstShownTrack(page * m_Tracks->GetPageSize());
 }
 
 void CTrackerScreen::Update()

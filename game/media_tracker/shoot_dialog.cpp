@@ -82,7 +82,7 @@ static constexpr struct SDialogControl {
 
 CGameDialogShootParams::CGameDialogShootParams(CMwNodRef<CGameCtnMediaShootParams> params, EKind kind, float duration,
                                                CHmsViewport* viewport)
-    : m_Params(std::move(params)), m_Kind(kind), m_Duration(duration), m_Viewport(viewport)
+    : m_Params(std::move(params)), m_Kind(kind), m_ClipDuration(duration), m_Viewport(viewport)
 {
 }
 
@@ -159,7 +159,7 @@ void CGameDialogShootParams::SetDofSampleCount(EMediaSampleCount index)
 CFastStringInt CGameDialogShootParams::GetEstimatedTime() const
 {
     const bool isVideo = m_Params->FileFormat == CGameCtnMediaShootParams::EFormat::Video;
-    const float duration = isVideo && !(m_Params->Duration > 0) ? m_Duration : m_Params->Duration;
+    const float duration = isVideo && !(m_Params->Duration > 0) ? m_ClipDuration : m_Params->Duration;
     const double perAxis = m_Params->HqSampleCountPerAxe;
     double seconds = 0;
     if (duration > -0.01f) {

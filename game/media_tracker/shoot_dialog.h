@@ -56,7 +56,7 @@ private:
 
     const CMwNodRef<CGameCtnMediaShootParams> m_Params;
     const EKind m_Kind;
-    const float m_Duration;
+    const float m_ClipDuration;
     const CMwNodLink<CHmsViewport> m_Viewport;
     CMwNodLink<CControlContainer> m_Frame;
     CMwNodLink<CGameCtnMenus> m_Menus;

@@ -15,7 +15,7 @@ class CGameCtnMediaShootParams : public CMwNod {
     static CMwNodRef<CGameCtnMediaShootParams> GetOfProfile(CGamePlayerProfile* profile);
 
     // Returns true for a picture with a duration. ShootClip makes it of the whole duration, ShootPicture of one moment.
-    bool IsAccumulated() const { return FileFormat != EFormat::Video && Duration > 0; }
+    bool IsPictureWithDuration() const { return FileFormat != EFormat::Video && Duration > 0; }
     u32 GetFps() const { return VideoFps > 0 ? VideoFps : 1; }
 
     u32 VideoFps = 60;

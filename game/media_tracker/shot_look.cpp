@@ -111,7 +111,7 @@ public:
         if (m_Context->Viewport) SetCapture(m_Capture);
         CHmsCamera::s_AsyncPrevDeltaTimeMax = m_PrevTimeMax;
     }
-    u32 CountFrames() const override
+    u32 CountFramesPerMoment() const override
     {
         if (!m_IsProgressive || !m_Context->Camera) return 1;
         const CHmsCamera& camera = m_Context->Camera->SceneCamera->GetHmsCamera();

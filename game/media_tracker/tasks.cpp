@@ -143,7 +143,7 @@ CMwRoutine ShootView(FEditor editor)
     const auto context = editor->ZizuzUzevedaContext->MediaContext;
     const auto params = GetShootParams(*editor, false);
     if (!co_await CGameDialogShootParams::Ask(*editor->App, params, Picture, 0)) co_return;
-    if (params->IsAccumulated() && params->HqMB && editor->EditedClip) {
+    if (params->IsPictureWithDuration() && params->HqMB && editor->EditedClip) {
         SMediaShot shot = { .Clip = editor->BuildShootClip(), .Context = context, .Params = params };
         shot.StartOffset = editor->GetTime() - shot.Clip->PlayStartTime;
         const CRestingPlayer resting(*editor);
@@ -185,13 +185,13 @@ CMwRoutine RecordGhost(FEditor editor)
     const float time = editor->GetTime();
     // After the drive, the editor selects the same clip again.
     editor->ZizuzUzevedaContext->Selection = { editor->GetSelection().Clip, -1, -1, -1 };
-    editor->RecordingStart = start;
+    editor->RecordingStartPlace = start;
     CMwNodRef<CGameCtnGhost> ghost;
     {
         const CRestingPlayer resting(*editor);
         ghost = co_await editor->RecordGhostHook();
     }
-    editor->RecordingStart = {};
+    editor->RecordingStartPlace = {};
     if (ghost && editor->EditedClip == clip) editor->AddTrack(CreateGhostTrack(MakeMediaRun(*ghost), time).Get());
 }
 
@@ -344,11 +344,11 @@ CMwNodRef<CGameCtnMediaClip> CGameCtnZizuzUzeveda::BuildShootClip()
     if (!clip) return {};
     const float own = EditedClip->GetDuration(), end = own > 0 ? own : std::max(GetDefaultLength(), 3.f);
     clip->PlayStartTime = EditedClip->PlayStartTime;
-    clip->GameTimeAhead = EditedClip->GameTimeAhead;
+    clip->GameTimeAtStart = EditedClip->GameTimeAtStart;
     clip->StopTime = end;
     std::vector<CMwNodRef<CGameCtnMediaTrack>> beside;
     for (const auto& track : MediaClipPlayer->GetEdMediaTracks()) beside.push_back(CloneNodViaArchive(*track));
-    const s32 count = s32(m_Ghosts.size()),
+    const s32 count = s32(m_GhostBlocks.size()),
               ownCount = s32(clip->CollectBlocksOfKind(ClassIdOf<CGameCtnMediaBlockGhost>).size());
     // The new numbers of the ghosts. 0 is the local player, and stays. The clip's own ghosts come after those of the
     // tracks beside it, because these tracks come first in the copy.

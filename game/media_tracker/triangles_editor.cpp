@@ -214,19 +214,19 @@ void CGameCtnMediaBlockEditorTriangles::OnSelectionChanged()
     if (chooser && GetSelected().size() == 1) chooser->SetColor(GetVertRGB());
 }
 
-void CGameCtnMediaBlockEditorTriangles::OnMove(EGameControlDrag phase, const GmVec3& change)
+void CGameCtnMediaBlockEditorTriangles::OnMove(EGameControlDragPhase phase, const GmVec3& change)
 {
     if (!HasKey()) return;
     std::vector<GmVec3>& positions = GetPositions();
-    if (phase == EGameControlDrag::Begin) {
+    if (phase == EGameControlDragPhase::Begin) {
         RecordUndo();
         m_MoveStart = positions;
         return;
     }
-    const GmVec3 way = phase == EGameControlDrag::Cancel ? GmVec3() : change;
+    const GmVec3 way = phase == EGameControlDragPhase::Cancel ? GmVec3() : change;
     for (const u32 vertex : GetSelected())
         if (vertex < m_MoveStart.size() && vertex < positions.size()) positions[vertex] = m_MoveStart[vertex] + way;
-    if (phase != EGameControlDrag::Update) OnShapeChanged();
+    if (phase != EGameControlDragPhase::Update) OnShapeChanged();
 }
 
 // Position and colour of the selected vertices.

@@ -65,7 +65,7 @@ private:
     void OnShapeChanged();
     void UpdateSelectables();
     void OnSelectionChanged();
-    void OnMove(EGameControlDrag phase, const GmVec3& change);
+    void OnMove(EGameControlDragPhase phase, const GmVec3& change);
 
     // the point of the scene under the pointer, or none if nothing is there
     std::optional<GmVec3> FindScenePoint() const;

@@ -57,13 +57,13 @@ TEST_F(TrianglesEditor, ThreeCornersMakeATriangle)
 TEST_F(TrianglesEditor, KeysComeAndGoWithTheStepsThatAreUndone)
 {
     AddSquare();
-    const auto move = [&](EGameControlDrag phase, const GmVec3& way) { Tool().Gizmos()->Move.OnDrag(phase, way); };
+    const auto move = [&](EGameControlDragPhase phase, const GmVec3& way) { Tool().Gizmos()->Move.OnDrag(phase, way); };
     Set("KeyInsert"); // does nothing, because a key is selected
     WriteMember(Tool(), "ModeMoveVertexs", static_cast<CMwNod*>(nullptr));
     Tool().Gizmos()->Selection.Selected = { 1 };
-    move(EGameControlDrag::Begin, {});
-    move(EGameControlDrag::Update, { 0, 5, 0 });
-    move(EGameControlDrag::End, { 0, 5, 0 });
+    move(EGameControlDragPhase::Begin, {});
+    move(EGameControlDragPhase::Update, { 0, 5, 0 });
+    move(EGameControlDragPhase::End, { 0, 5, 0 });
     EXPECT_EQ(Block.Keys.Keys[0].Positions[1], (GmVec3{ 1, 5, 0 }));
     Editor->SetTime(2);
     Do({ "KeyInsert" });
@@ -86,7 +86,7 @@ TEST_F(TrianglesEditor, EachStepIsUndoneByItself)
     AddSquare();
     WriteMember(Tool(), "ModeMoveVertexs", static_cast<CMwNod*>(nullptr));
     Tool().Gizmos()->Selection.Selected = { 1 };
-    for (const EGameControlDrag phase : { EGameControlDrag::Begin, EGameControlDrag::End })
+    for (const EGameControlDragPhase phase : { EGameControlDragPhase::Begin, EGameControlDragPhase::End })
         Tool().Gizmos()->Move.OnDrag(phase, { 0, 5, 0 });
     Tool().AddVertex({ 9, 0, 0 });
     for (const u32 corner : { 0u, 1u, 4u }) Tool().AddCorner(corner);

@@ -38,7 +38,7 @@ void ToggleTriggerBox(SGameCtnMediaClipTrigger& trigger, const GmNat3& from, con
     trigger.UpdateBox();
 }
 
-void SetTriggerReference(SGameCtnMediaClipTrigger& trigger, const GmNat3& cell)
+void SetOrTurnTriggerReference(SGameCtnMediaClipTrigger& trigger, const GmNat3& cell)
 {
     if (trigger.Coord == cell)
         trigger.Dir = (trigger.Dir + 1) % 4;

@@ -9,4 +9,4 @@ u32 FindOtherClipInBox(const CGameCtnMediaClipGroup& group, u32 clip, const GmNa
 // Adds the cells of the box, or removes them if the cell `from` is already there.
 void ToggleTriggerBox(SGameCtnMediaClipTrigger& trigger, const GmNat3& from, const GmNat3& to);
 // Sets the cell of the clip's reference frame. If it is that cell already, turns the frame instead.
-void SetTriggerReference(SGameCtnMediaClipTrigger& trigger, const GmNat3& cell);
+void SetOrTurnTriggerReference(SGameCtnMediaClipTrigger& trigger, const GmNat3& cell);

@@ -11,7 +11,7 @@ static double ToggleBox(u32 height)
     const CMwNodRef<CGameCtnMediaClipGroup> group = new CGameCtnMediaClipGroup;
     for (u32 i = 0; i < 2; ++i) group->AddClip(new CGameCtnMediaClip);
     ToggleTriggerBox(group->Triggers[0], { 48, 0, 0 }, { 95, height - 1, 47 });
-    return ProcessorTime([&] {
+    return MeasureProcessorTime([&] {
         for (u32 i = 0; i < 2; ++i) {
             benchmark::DoNotOptimize(FindOtherClipInBox(*group, 1, { 0, 0, 0 }, { 47, height - 1, 47 }));
             ToggleTriggerBox(group->Triggers[1], { 0, 0, 0 }, { 47, height - 1, 47 });

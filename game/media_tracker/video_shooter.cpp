@@ -191,7 +191,7 @@ CMwRoutineOf<EShotEnd> ShootRange(SMediaShot shot, SMediaShot::SRange range, CMw
 {
     const CGameCtnMediaShootParams& params = *shot.Params;
     CGameCtnMediaContext& context = *shot.Context;
-    const bool isPicture = params.IsAccumulated();
+    const bool isPicture = params.IsPictureWithDuration();
     std::optional<CVideoFile> file;
     if (!isPicture) {
         if (context.Viewport && context.Viewport->Device.IsFullScreen) {
@@ -216,17 +216,17 @@ CMwRoutineOf<EShotEnd> ShootRange(SMediaShot shot, SMediaShot::SRange range, CMw
             *context.Dialogs,
             context.Dialogs->DoWaitMessage(
                 { .Message = Translated(u"Please wait, shooting..."), .HasProgress = true, .Abort = u"Cancel" }));
-    CShotClock clock(context.AudioPort.Get(), !isPicture && params.IsAudioStream, fps * look->CountFrames());
+    CShotClock clock(context.AudioPort.Get(), !isPicture && params.IsAudioStream, fps * look->CountFramesPerMoment());
     viewer->Start(1);
     // `all`: how many frames make up the present picture. `missing`: how many of them are still to come.
     u32 missing = 0, all = 0, heardMs = 0;
     // A picture takes its whole duration, even beyond the end of the clip.
-    for (SSteps steps(range, offset, fps * look->CountFrames()); isPicture || steps.Now <= steps.End;) {
+    for (SSteps steps(range, offset, fps * look->CountFramesPerMoment()); isPicture || steps.Now <= steps.End;) {
         if (wait && wait->IsCancelled()) co_return EShotEnd::Cancelled;
         if (SCameraUser().IsDown(Input("_Escape"))) co_return EShotEnd::Escaped;
         viewer->Frame(steps.GetSeconds(), float(double(steps.Step) * 1e-9));
         if (missing == 0) {
-            const u32 frames = look->CountFrames();
+            const u32 frames = look->CountFramesPerMoment();
             steps.SetRate(fps * frames);
             clock.SetRate(fps * frames);
             missing = all = passes * frames;
@@ -265,7 +265,7 @@ CMwRoutineOf<bool> ShootClip(SMediaShot shot)
     if (!shot.Clip) co_return true;
     if (!shot.Params) shot.Params = shot.Clip->ShootParamsVideo;
     if (!shot.Params) shot.Params = new CGameCtnMediaShootParams;
-    if (shot.Params->IsAccumulated() && !shot.Context->Viewport) {
+    if (shot.Params->IsPictureWithDuration() && !shot.Context->Viewport) {
         co_await ShowMessage(shot.Context->Dialogs.Get(), Translated(u"There is no display to take the picture from."));
         co_return true;
     }
@@ -293,7 +293,7 @@ CMwRoutineOf<bool> ShootClip(SMediaShot shot)
                 co_await WaitForAnswer(dialogs, dialogs->DoMessage(Translated(u"Videoshoot cancelled"), u"OK"), 1000);
             co_return false;
         }
-    if (shot.Params->IsAccumulated()) co_await LetUserKeepPicture(shot.Context, shot.Params);
+    if (shot.Params->IsPictureWithDuration()) co_await LetUserKeepPicture(shot.Context, shot.Params);
     co_return true;
 }
 

@@ -342,17 +342,17 @@ TEST_F(ShotScene, PicturesAreTakenOnceTheyAreWhole)
 TEST_F(ShotScene, APictureIsMadeAsItsUserHasTicked)
 {
     Params->Sharpen = Params->HqCarReflects = Params->ReflectRayCast = true;
-    const float usual = CHmsViewport::s_DepthScale;
+    const float usual = CHmsViewport::s_LodDistanceScale;
     auto picture = ShootPicture(Context, Params);
     ASSERT_TRUE(picture.Resume());
     EXPECT_TRUE(Samples.GetSettings().Lens);
     EXPECT_EQ(Samples.GetSettings().FilterKind, EGxFilter::CatmullRom);
-    EXPECT_NE(CHmsViewport::s_DepthScale, usual) << "with finer details";
+    EXPECT_NE(CHmsViewport::s_LodDistanceScale, usual) << "with finer details";
     const CVideoOutput::SShotOptions& options = Recorder.ShotOptions;
     EXPECT_TRUE(options.HqCarReflects && options.ReflectRayCast && !options.ReflectSubSample);
     picture = {};
     EXPECT_FALSE(options.HqCarReflects || options.ReflectRayCast);
-    EXPECT_EQ(CHmsViewport::s_DepthScale, usual);
+    EXPECT_EQ(CHmsViewport::s_LodDistanceScale, usual);
 }
 
 TEST(ShootDialog, ChangesTheSettingsWithinTheirLimits)

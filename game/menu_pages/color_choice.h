@@ -4,13 +4,13 @@
 #include "core/nod_link.h"
 
 // Listens to the colour chooser of a screen, as long as the object lives.
-class CColorChoice {
+class CColorChooserListener {
 public:
     using CListener = CControlColorChooser::CListener;
 
-    CColorChoice() = default;
-    CColorChoice(const CColorChoice&) = delete;
-    ~CColorChoice() { Release(); }
+    CColorChooserListener() = default;
+    CColorChooserListener(const CColorChooserListener&) = delete;
+    ~CColorChooserListener() { Release(); }
 
     // Stops listening to the former chooser. If `chooser` already has a listener, it only gets the colour. `chooser`
     // may be null.

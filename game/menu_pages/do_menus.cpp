@@ -28,7 +28,7 @@ static bool TakeTitleRequest(CGameCtnMenusDrovaSphere& menus)
     if (!request.IsThere) return false;
     menus.TitleToLaunch =
         request.Title.IsAssigned() ? menus.Platform->FindTitle(request.Title) : menus.Platform->GetLoadedTitle();
-    if (menus.TitleToLaunch || (request.MayComeLater && !request.Title.IsAssigned())) return true;
+    if (menus.TitleToLaunch || (request.MayTitleComeLater && !request.Title.IsAssigned())) return true;
     menus.Platform->RefuseWaitingGame();
     EndLaunchedAction(menus);
     if (request.Title.IsAssigned())
@@ -113,7 +113,7 @@ bool CGameCtnMenusDrovaSphere::ResumeMenus()
         RunAction("MenuPaintVehicle_OnBackConfirm"); // asks the player whether to leave without saving
         return false;
     }
-    if (App->Editor || (IsGameRunning(*App) && CurrentPage != EMenuPage::SkinEditor)) {
+    if (App->Editor || (IsBeyondMenus(*App) && CurrentPage != EMenuPage::SkinEditor)) {
         if (CurrentPage != EMenuPage::Servers) CurrentPage = EMenuPage::Main;
         // The editor asks about unsaved changes before it quits. During a test drive it is not told to quit, because it
         // does so by itself after the drive if an action is pending.

@@ -166,7 +166,7 @@ TEST_F(Hands, EachAloneAddsAFriend)
         EXPECT_FALSE(asking.Resume()) << "the player is offline, and has been told so";
         EXPECT_NE(GetShown(Menus->Dialogs), "FrameDialogAddBuddy");
         asking = {};
-        Game->BasicDialogs->EndDialogs();
+        Game->BasicDialogs->CloseAllDialogs();
         Frames(2);
     }
 }
@@ -183,7 +183,7 @@ TEST_F(Hands, NamesOfTwoLettersAreNames)
         Frames(3);
         MoveTo("ButtonOk"), Frames(3), Click(), Frames(2);
         EXPECT_EQ(!asking.Resume(), isTaken) << ToUtf8(name);
-        Game->BasicDialogs->EndDialogs();
+        Game->BasicDialogs->CloseAllDialogs();
     }
 }
 

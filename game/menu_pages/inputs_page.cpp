@@ -106,7 +106,7 @@ void CInputsPage::ShowSplitScreenInputs()
 
 // The list.
 
-void CInputsPage::InputsList_SetDevice(CControlListCard* list, const SActions& actions, const CRowCall& onChosen)
+void CInputsPage::InputsList_SetDevice(CControlListCard* list, const SActionFilter& actions, const CRowCall& onChosen)
 {
     m_List = list;
     m_Shown = actions;
@@ -208,7 +208,7 @@ private:
 
 // Returns the key, button or axis that the player has just used for the action m_Chosen, or nothing. Skips inputs that
 // do not fit the action, because the mouse may move all the time. Sets `isCancelled` if the player has pressed Escape.
-std::optional<CInputsPage::SObject> CInputsPage::FindUsedObject(bool* isCancelled) const
+std::optional<CInputsPage::SDeviceInput> CInputsPage::FindUsedObject(bool* isCancelled) const
 {
     constexpr float kLeastMove = 0.75f;
     const CInputPort* const port = GetPort(Menus);
@@ -218,7 +218,8 @@ std::optional<CInputsPage::SObject> CInputsPage::FindUsedObject(bool* isCancelle
         if (event.Input->Kind != EInputValueKind::Internal || event.Input->DeviceIndex < 0 ||
             u32(event.Input->DeviceIndex) >= port->ConnectedDevices.size())
             continue;
-        const SObject object{ port->ConnectedDevices[event.Input->DeviceIndex].Get(), u32(event.Input->ObjectIndex) };
+        const SDeviceInput object{ port->ConnectedDevices[event.Input->DeviceIndex].Get(),
+                                   u32(event.Input->ObjectIndex) };
         if (object.Device->GetKind() == EInputDeviceKind::Keyboard && object.Index == SInputKey("ESCAPE")) {
             *isCancelled = true;
             return {};
@@ -233,7 +234,7 @@ std::optional<CInputsPage::SObject> CInputsPage::FindUsedObject(bool* isCancelle
     return {};
 }
 
-void CInputsPage::Bind(const SObject& object)
+void CInputsPage::Bind(const SDeviceInput& object)
 {
     const CMwNodRef<CInputBindingsConfig> config = GetBindings();
     if (!config || !m_Chosen) return;
@@ -249,7 +250,7 @@ void CInputsPage::Bind(const SObject& object)
 CMwRoutine CInputsPage::InputsList_WaitForKey(CMwNodRef<CGameCtnMenus> menus)
 {
     auto& page = menus->Part<CInputsPage>();
-    std::optional<SObject> object;
+    std::optional<SDeviceInput> object;
     if (CInputPort* const port = GetPort(*menus); port && page.m_Chosen) {
         const CShownDialog message(*menus->BasicDialogs, menus->BasicDialogs->DoMessage(
                                                              u"Press new key\n(or 'Escape' to cancel)", {}, {}, false));

@@ -16,7 +16,7 @@ class CInputsPage : public CGameMenusPart {
 
     void MenuConfigureInputs();
 
-    struct SActions {
+    struct SActionFilter {
         CFastString Set = {}; // a set of the profile; empty: the set that players use in the game
         bool AreOfOnePlayer = false;
         CMwId Device = {}; // if assigned, the list has the actions that this device can trigger
@@ -24,20 +24,20 @@ class CInputsPage : public CGameMenusPart {
     };
     // Chooses the actions that InputsList_Update shows in `list`. `onChosen` is called when the player chooses one of
     // them. Without `onChosen`, the menus end with the result BindKey, and a key is asked for.
-    void InputsList_SetDevice(CControlListCard* list, const SActions& actions, const CRowCall& onChosen = {});
+    void InputsList_SetDevice(CControlListCard* list, const SActionFilter& actions, const CRowCall& onChosen = {});
     void InputsList_Update();
     static CMwRoutine InputsList_WaitForKey(CMwNodRef<CGameCtnMenus> menus); // asks for a key for the chosen action
 
 private:
-    struct SObject {
+    struct SDeviceInput {
         CInputDevice* Device = nullptr; // held by the port
         u32 Index = 0;
     };
     CFastString GetPlaySet() const;
     CMwNodRef<CInputBindingsConfig> GetBindings() const;
     CFastStringInt GetKeysText(const CInputBindingsConfig& config, const SInputDesc* action) const;
-    std::optional<SObject> FindUsedObject(bool* isCancelled) const;
-    void Bind(const SObject& object);
+    std::optional<SDeviceInput> FindUsedObject(bool* isCancelled) const;
+    void Bind(const SDeviceInput& object);
     void OnActionChosen(u32 index);
     CMwRoutine FollowDevices();
 
@@ -48,7 +48,7 @@ private:
     void InputsList_ResetToDefaults_OnYes();
 
     CMwNodLink<CControlListCard> m_List;
-    SActions m_Shown;
+    SActionFilter m_Shown;
     CRowCall m_OnChosen;
     CControlListItems InputsList_Actions;
     std::vector<const SInputDesc*> m_Actions; // the action of each row

@@ -210,7 +210,7 @@ TEST_F(InputsPage, AsksBeforeAKeyIsTakenAway)
 
     const auto& keyboard = *Game->InputPort->FindDeviceByKind(EInputDeviceKind::Keyboard, 0).Device;
     AddPlayAxes(*Set);
-    Set->Bind(PlayAction("_CameraXAxis"), keyboard, 0, SInputKey("P"));
+    Set->Bind(GetPlayAction("_CameraXAxis"), keyboard, 0, SInputKey("P"));
     EXPECT_EQ(tryKey(SDL_SCANCODE_P, "ButtonOk"), 2u);
     EXPECT_EQ(GetKeys("Analyser"), u"C, -");
 }

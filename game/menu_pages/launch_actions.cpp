@@ -62,7 +62,7 @@ struct SSubject {
 // own maps that names no title.
 static bool NeedsTitle(EAction kind)
 {
-    return (kind >= EAction::PlayDownloadedMap && kind <= EAction::ViewReplay) || kind >= EAction::ShowScore;
+    return (kind >= EAction::PlayDownloadedMap && kind <= EAction::ViewReplay) || kind >= EAction::TryScore;
 }
 
 static CFastStringInt TranslateWith(std::u16string_view text, std::u16string_view argument)
@@ -116,9 +116,9 @@ static EMenuResult GetResult(CGameCtnMenusDrovaSphere& menus, const SGamePending
         if (!subject.Replay) return None;
         menus.ChosenReplays = { subject.Replay };
         return OpenReplay;
-    case EAction::ShowScore:
+    case EAction::TryScore:
         return TryScore;
-    case EAction::ShowOpponent:
+    case EAction::TryCampaignMap:
         return TryCampaign;
     default:
         return None;

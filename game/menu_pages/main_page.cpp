@@ -77,13 +77,13 @@ void CMainPage::ShowMainPage()
 void CMainPage::ResetMenuState()
 {
     Menus.SelectedChallengeInfo = {};
-    PendingServer = nullptr;
+    ServerOfFriend = nullptr;
     if (Menus.App) Menus.App->CurrentCampaign = nullptr;
 }
 
 bool CMainPage::JoinPendingServer()
 {
-    const CMwNodRef<CGameCtnNetServerInfo> host = std::exchange(PendingServer, nullptr);
+    const CMwNodRef<CGameCtnNetServerInfo> host = std::exchange(ServerOfFriend, nullptr);
     if (!host || !Menus.App) return false;
     Menus.App->ServerRequest = { .Kind = SGameServerRequest::Join,
                                  .IsLan = false,
@@ -110,7 +110,7 @@ void CMainPage::MenuProfileAdvanced()
     const CGameCtnApp* const app = Menus.App.Get();
     // An account can also be disconnected offline. Otherwise a player whose account no longer exists could never
     // disconnect it, because no login succeeds.
-    const auto* const own = GetSignedInAccount();
+    const auto* const own = GetSignedInOrCurrentAccount();
     const bool hasAccount = own && own->HasOnlineAccount();
     BindMenuControls(
         Menus, frame,

@@ -7,7 +7,7 @@
 #include "system/fids.h"
 
 // clang-format off
-MW_PART_TABLE(CMapBrowserEntries, MenusPart<CMapBrowserEntries>) = { 0x030, {
+MW_PART_TABLE(CMapBrowserOpener, MenusPart<CMapBrowserOpener>) = { 0x030, {
     ACTION(MenuPlayChallenge),
     ACTION(MenuPlayChallenge_Edit),
     ACTION(MenuChooseChallenge_Leave),
@@ -17,20 +17,20 @@ MW_PART_TABLE(CMapBrowserEntries, MenusPart<CMapBrowserEntries>) = { 0x030, {
 } };
 // clang-format on
 
-template <u32 Source> void CMapBrowserEntries::PlayFrom()
+template <u32 Source> void CMapBrowserOpener::PlayFrom()
 {
     Menus.Part<CMapBrowser>().SetSource(CMapBrowser::ESource(Source));
     MenuPlayChallenge();
 }
 
-void CMapBrowserEntries::ShowBrowser(SMenuChooseChallengeParams choice)
+void CMapBrowserOpener::ShowBrowser(SMenuChooseChallengeParams choice)
 {
     choice.CategoryList = { EMapTypeCode::Race, EMapTypeCode::Script };
     Menus.ChallengeChoice = std::move(choice);
     Menus.RunAction("MenuChooseChallenge_Show");
 }
 
-void CMapBrowserEntries::MenuChooseChallenge_Open(EPurpose purpose, SMenuChooseChallengeParams choice)
+void CMapBrowserOpener::MenuChooseChallenge_Open(EPurpose purpose, SMenuChooseChallengeParams choice)
 {
     using enum EMapKind;
     const bool isServer = purpose == EPurpose::Server || purpose == EPurpose::MoreForServer;
@@ -45,17 +45,17 @@ void CMapBrowserEntries::MenuChooseChallenge_Open(EPurpose purpose, SMenuChooseC
     ShowBrowser(std::move(choice));
 }
 
-void CMapBrowserEntries::MenuPlayChallenge()
+void CMapBrowserOpener::MenuPlayChallenge()
 {
     using enum EMapKind;
-    if (Menus.CurrentPage != EMenuPage::Maps) m_PlayedFrom = std::exchange(Menus.CurrentPage, EMenuPage::Maps);
+    if (Menus.CurrentPage != EMenuPage::Maps) m_PageBeforeMaps = std::exchange(Menus.CurrentPage, EMenuPage::Maps);
     Menus.SelectedChallengeInfo = {};
     SMenuChooseChallengeParams choice{ .KindList = { OtherCampaign, Custom } };
     if (Menus.App && Menus.App->OffersAllMaps()) choice.KindList = { Custom, OtherCampaign, Campaign, InProgress };
     ShowBrowser(std::move(choice));
 }
 
-void CMapBrowserEntries::MenuPlayChallenge_Edit()
+void CMapBrowserOpener::MenuPlayChallenge_Edit()
 {
     using enum EMapKind;
     Menus.Part<CMapBrowser>().SetSource(CMapBrowser::kMyMaps);
@@ -65,9 +65,9 @@ void CMapBrowserEntries::MenuPlayChallenge_Edit()
 
 // Returns to the page from which the browser was opened. After the choice of maps for a server, shows the list of
 // servers instead.
-void CMapBrowserEntries::MenuChooseChallenge_Leave()
+void CMapBrowserOpener::MenuChooseChallenge_Leave()
 {
-    const EMenuPage page = Menus.CurrentPage == EMenuPage::Maps ? m_PlayedFrom : Menus.CurrentPage;
+    const EMenuPage page = Menus.CurrentPage == EMenuPage::Maps ? m_PageBeforeMaps : Menus.CurrentPage;
     Menus.CurrentFrame = {};
     if (page == EMenuPage::Servers)
         Menus.Part<CSessionMenus>().ShowServers();

@@ -3,8 +3,8 @@
 #include "game/menus/menus_part.h"
 
 // Opens the map browser for other pages. It shows the maps that fit the purpose.
-class CMapBrowserEntries : public CGameMenusPart {
-    MW_PART(CMapBrowserEntries, CGameCtnMenus)
+class CMapBrowserOpener : public CGameMenusPart {
+    MW_PART(CMapBrowserOpener, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
 
     enum class EPurpose : u32 { Play, HotSeat, SplitScreen, Server, MoreForServer, Edit, Ghost, Any };
@@ -19,5 +19,5 @@ private:
     void ShowBrowser(SMenuChooseChallengeParams choice);
     template <u32 Source> void PlayFrom();
 
-    EMenuPage m_PlayedFrom = EMenuPage::Main; // the page from which the player came to EMenuPage::Maps
+    EMenuPage m_PageBeforeMaps = EMenuPage::Main; // the page from which the player came to EMenuPage::Maps
 };

@@ -344,9 +344,9 @@ TEST_F(MenuPages, MapsArePlayedWithTheirTitle)
           .Texts = { "http://a.b/upload" },
           .Wides = { Disk.Path + u"user\\Maps\\Mine.Map.Kvz", u"Ada's" } });
     EXPECT_EQ(Run(), EMenuResult::PlayMap);
-    EXPECT_TRUE(Game->Recorder->CustomEnabled);
+    EXPECT_TRUE(Game->OfficialRuns->CustomEnabled);
     Run();
-    EXPECT_FALSE(Game->Recorder->CustomEnabled);
+    EXPECT_FALSE(Game->OfficialRuns->CustomEnabled);
     EXPECT_EQ(open(""), EMenuResult::PlayMap);
     EXPECT_EQ(Platform.Log, "");
     Platform.HasTitles = false;
@@ -361,11 +361,11 @@ TEST_F(MenuPages, KeepTheirBackgroundWhenNothingIsPlayed)
     Run();
     EXPECT_TRUE(background.IsEnabled);
     Platform.IsLoadable = false;
-    Ask({ .Kind = EKind::ShowScore, .Title = CMwId("Race") });
+    Ask({ .Kind = EKind::TryScore, .Title = CMwId("Race") });
     EXPECT_EQ(Run(), EMenuResult::None);
     EXPECT_TRUE(background.IsEnabled);
     Platform.IsLoadable = true;
-    Ask({ .Kind = EKind::ShowScore, .Title = CMwId("Race") });
+    Ask({ .Kind = EKind::TryScore, .Title = CMwId("Race") });
     EXPECT_EQ(Run(), EMenuResult::TryScore);
     EXPECT_FALSE(background.IsEnabled);
     Menus->Background = nullptr;
@@ -435,7 +435,7 @@ TEST_F(MenuPages, LeadToTheServersOfFriends)
 {
     const CMwNodRef<CGameCtnNetServerInfo> server = new CGameCtnNetServerInfo;
     server->SetServerHostName("home");
-    Menus->Part<CMainPage>().PendingServer = server;
+    Menus->Part<CMainPage>().ServerOfFriend = server;
     EXPECT_EQ(Run(), EMenuResult::PlayAsAsked);
     EXPECT_EQ(Game->ServerRequest.Server, "home");
 }
@@ -488,10 +488,10 @@ TEST_F(MenuPages, SomeComeFromTheNet)
     const CMwNodRef<CGameDrovaTitle> title = new CGameDrovaTitle;
     title->MenuMainDrovalinkUrl = "http://h.x/home.xml";
     Game->Game.Title = title.Get();
-    Menus->Part<CMainPage>().PendingServer = new CGameCtnNetServerInfo;
+    Menus->Part<CMainPage>().ServerOfFriend = new CGameCtnNetServerInfo;
     Menus->ShowPage(EMenuPage::Home);
     EXPECT_EQ(Menus->CurrentPage, EMenuPage::WebHome);
-    EXPECT_FALSE(Menus->Part<CMainPage>().PendingServer) << "the main page forgets it";
+    EXPECT_FALSE(Menus->Part<CMainPage>().ServerOfFriend) << "the main page forgets it";
     Game->Game.Title = nullptr;
     Menus->CleanAllPages();
 }

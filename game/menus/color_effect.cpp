@@ -173,7 +173,7 @@ GmVec4 CGameMenuColorEffect::GetBeamColor(u32 beam, const SParamEffect& param, c
     gradient.KeyFramePos1 = source->KeyFramePos1;
     gradient.KeyFramePos2 = source->KeyFramePos2;
     if (ForceFirstColorWord) gradient.KeyFrameValue0 = { { letter.x, letter.y, letter.z }, letter.w };
-    const SFuncColor color = gradient.Evaluate(beam < positions.size() ? positions[beam] : 0);
+    const SAlphaColor color = gradient.Evaluate(beam < positions.size() ? positions[beam] : 0);
     return { color.r, color.g, color.b, color.a };
 }
 

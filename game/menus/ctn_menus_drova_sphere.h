@@ -22,7 +22,7 @@ public:
         CMwId Title = {}; // unassigned: the one that is loaded
         // If this is true and `Title` is unassigned, the server that the player joins may still tell its title. It can
         // also be true if `Title` is known.
-        bool MayComeLater = false;
+        bool MayTitleComeLater = false;
     };
     virtual SWaitingGame GetWaitingGame() = 0;
     virtual void RefuseWaitingGame() = 0;
@@ -40,8 +40,8 @@ public:
     virtual void RefreshStations() {} // called when the stations of the profile may have changed
     virtual CMwRoutineOf<bool> LoadTitleInStation(CMwNodRef<CGameDrovaTitle>, CMwNodRef<CGameStation>) { return {}; }
     virtual CMwRoutineOf<bool> UnloadTitleInStation(CMwNodRef<CGameStation>) { return {}; }
-    virtual bool HasStartupTitle() const { return false; } // true if the program offers only one title
-    virtual bool IsTitleEdited() const { return false; }
+    virtual bool OffersOneTitle() const { return false; } // true if the program offers only one title
+    virtual bool IsTitleTested() const { return false; }
     // For a program on public display, where nobody may quit it or edit titles. No application returns true at present.
     virtual bool IsLocked() const { return false; }
 

@@ -50,25 +50,25 @@ struct CtnMenus : ControlScene {
 TEST_F(CtnMenus, EachShowingHasItsOwnAnswer)
 {
     CGameMenuFrame* const vote = Menus->FindDialog("FrameVote");
-    const auto first = Menus->ShowDialog(vote, { .Unanswered = 5 });
+    const auto first = Menus->ShowDialog(vote, { .AnswerIfNone = 5 });
     EXPECT_TRUE(Menus->IsDialogFrameShown("FrameVote"));
     EXPECT_TRUE(Menus->RunAction("TestVote_OnMore")); // this action leaves the dialog open
     EXPECT_EQ(*first, 72u);
     EXPECT_TRUE(vote->GetIsVisible());
 
-    const auto second = Menus->ShowDialog(vote, { .Unanswered = 6 });
-    const auto third = Menus->ShowDialog(Menus->FindDialog("FrameMore"), { .Unanswered = 7 });
+    const auto second = Menus->ShowDialog(vote, { .AnswerIfNone = 6 });
+    const auto third = Menus->ShowDialog(Menus->FindDialog("FrameMore"), { .AnswerIfNone = 7 });
     EXPECT_EQ(*first, 72u);
-    EXPECT_EQ(*second, 6u); // `Unanswered`, because the third dialog has replaced it
+    EXPECT_EQ(*second, 6u); // `AnswerIfNone`, because the third dialog has replaced it
     EXPECT_FALSE(Menus->IsDialogFrameShown("FrameVote"));
     EXPECT_TRUE(Menus->RunAction("TestVote_OnResume"));
     EXPECT_EQ(*third, 75u);
     EXPECT_FALSE(Menus->Dialogs->IsDisplayed);
 
-    const auto closed = Menus->ShowDialog(vote, { .Unanswered = 8 });
+    const auto closed = Menus->ShowDialog(vote, { .AnswerIfNone = 8 });
     Context.HideMenu(*Menus->Dialogs, 0); // the application hides the menu, which closes the dialog without an answer
     EXPECT_EQ(*closed, 8u);
-    EXPECT_EQ(*Menus->ShowDialog(nullptr, { .Unanswered = 9 }), 9u); // null: the menu lacks this frame
+    EXPECT_EQ(*Menus->ShowDialog(nullptr, { .AnswerIfNone = 9 }), 9u); // null: the menu lacks this frame
 }
 
 TEST_F(CtnMenus, SystemDialogsComeBackWhenTheOneAboveCloses)

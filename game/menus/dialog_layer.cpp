@@ -26,7 +26,7 @@ void CDialogLayer::Remove(size_t index)
 {
     const SOpen dialog = m_Open[index];
     m_Open.erase(m_Open.begin() + index);
-    if (*dialog.Answer == kNoAnswer) *dialog.Answer = dialog.Showing.Unanswered;
+    if (*dialog.Answer == kNoAnswer) *dialog.Answer = dialog.Showing.AnswerIfNone;
 }
 
 void CDialogLayer::RemoveAll()
@@ -37,7 +37,7 @@ void CDialogLayer::RemoveAll()
 CDialogLayer::CAnswer CDialogLayer::Show(CGameMenuFrame* frame, const SShowing& showing)
 {
     if (!frame || !m_Menu || !GetContext() || CurrentGame().IsDedicatedServer)
-        return std::make_shared<u32>(showing.Unanswered);
+        return std::make_shared<u32>(showing.AnswerIfNone);
     const auto answer = std::make_shared<u32>(kNoAnswer);
     if (!m_Covers) RemoveAll();
     for (size_t i = m_Open.size(); i-- > 0;)

@@ -8,13 +8,13 @@ class SGameMenuContext;
 
 // The dialogs that are open in one menu. The last one is visible. Each call of `Show` returns an answer of its own,
 // which stays kNoAnswer until the player answers. If the dialog cannot be shown, or is closed or replaced before, the
-// answer becomes `SShowing::Unanswered`.
+// answer becomes `SShowing::AnswerIfNone`.
 class CDialogLayer {
 public:
     using CAnswer = std::shared_ptr<const u32>;
     enum ECode : u32 { kNoAnswer, kOk, kCancel }; // what most buttons answer
     struct SShowing {
-        u32 Unanswered = kCancel; // the answer if the player gives none
+        u32 AnswerIfNone = kCancel; // the answer if the player gives none
     };
 
     // With `covers`, a new dialog covers the former one, which is shown again when the new one closes. Without it, a

@@ -48,7 +48,7 @@ CGameDialogs::~CGameDialogs() { ReplaceShowing({}, nullptr); }
 
 void CGameDialogs::ReplaceShowing(const SShowing& showing, std::shared_ptr<EDialogAnswer> answer)
 {
-    if (m_Answer && *m_Answer == EDialogAnswer::None) *m_Answer = m_Showing.Replaced;
+    if (m_Answer && *m_Answer == EDialogAnswer::None) *m_Answer = m_Showing.AnswerIfReplaced;
     m_Showing = showing;
     m_Answer = std::move(answer);
 }
@@ -59,7 +59,7 @@ CGameMenuFrame* CGameDialogs::FindDialogFrame(std::string_view name) const
 }
 
 // Returns the frame `frame`, which the caller fills and shows. If it cannot be shown, returns null, and sets the answer
-// to `showing.Unseen`. Yes and No then also call OnYes or OnNo.
+// to `showing.AnswerIfUnseen`. Yes and No then also call OnYes or OnNo.
 CGameMenuFrame* CGameDialogs::StartDialog(std::string_view frame, const SShowing& showing, CAnswer* answer)
 {
     const auto own = std::make_shared<EDialogAnswer>(EDialogAnswer::None);
@@ -68,7 +68,7 @@ CGameMenuFrame* CGameDialogs::StartDialog(std::string_view frame, const SShowing
         ReplaceShowing(showing, own);
         return found;
     }
-    *own = showing.Unseen;
+    *own = showing.AnswerIfUnseen;
     if (*own == EDialogAnswer::Yes) showing.OnYes();
     if (*own == EDialogAnswer::No) showing.OnNo();
     return nullptr;
@@ -76,7 +76,7 @@ CGameMenuFrame* CGameDialogs::StartDialog(std::string_view frame, const SShowing
 
 void CGameDialogs::Show(CGameMenuFrame& frame, u32 mode)
 {
-    m_Mode = mode;
+    m_PlaysSound = mode;
     Dialogs->OnClosed = [self = CMwNodLink<CGameDialogs>(this)] {
         if (self) self->CloseUnanswered();
     };
@@ -92,8 +92,8 @@ CGameDialogs::CAnswer CGameDialogs::ShowDialogFrame(CGameMenuFrame& frame, u32 m
     return answer;
 }
 
-// Closes the dialog before its owner is called, because the owner's action may show the next dialog. While IsHideLocked
-// is set, a wait message stays open.
+// Closes the dialog before its owner is called, because the owner's action may show the next dialog. While
+// KeepsWaitMessages is set, a wait message stays open.
 void CGameDialogs::Answer(EDialogAnswer answer)
 {
     if (!m_Answer || *m_Answer != EDialogAnswer::None) return;
@@ -116,7 +116,7 @@ void CGameDialogs::Close()
     CloseUnanswered();
     if (IsWaitShown()) m_Waits.pop_back();
     m_Answer = nullptr;
-    if (IsDialogShown() && MenuContext) MenuContext->HideMenu(*Dialogs, m_Mode);
+    if (IsDialogShown() && MenuContext) MenuContext->HideMenu(*Dialogs, m_PlaysSound);
 }
 
 void CGameDialogs::HideDialogs()
@@ -126,9 +126,9 @@ void CGameDialogs::HideDialogs()
     ReturnToWait();
 }
 
-void CGameDialogs::EndDialogs()
+void CGameDialogs::CloseAllDialogs()
 {
-    if (!IsHideLocked) m_Waits.clear();
+    if (!KeepsWaitMessages) m_Waits.clear();
     HideDialogs();
 }
 
@@ -201,7 +201,8 @@ CGameDialogs::CAnswer CGameDialogs::DoMessage(const CFastStringInt& message, con
                                               const CMwNodCall<>& onOk, bool takesFocus)
 {
     CAnswer answer;
-    CGameMenuFrame* const frame = StartDialog("FrameMessage", { .Unseen = EDialogAnswer::Yes, .OnYes = onOk }, &answer);
+    CGameMenuFrame* const frame =
+        StartDialog("FrameMessage", { .AnswerIfUnseen = EDialogAnswer::Yes, .OnYes = onOk }, &answer);
     if (!frame) return answer;
     SetUpButton(*frame, "ButtonOk", button, *this, "DoMessage_Ok");
     SetMessage(frame, message);
@@ -218,7 +219,7 @@ CGameDialogs::CAnswer CGameDialogs::DoMessage(const CFastStringInt& message, con
 CGameDialogs::CAnswer CGameDialogs::StartWait(SWait wait)
 {
     CAnswer answer;
-    wait.Showing.Unseen = wait.Showing.Replaced = EDialogAnswer::None;
+    wait.Showing.AnswerIfUnseen = wait.Showing.AnswerIfReplaced = EDialogAnswer::None;
     if (!StartDialog(wait.IsThrobber ? "FrameThrobber" : "FrameWaitMessage", wait.Showing, &answer)) return answer;
     wait.Answer = m_Answer;
     m_Waits.push_back(std::move(wait));
@@ -245,7 +246,7 @@ void CGameDialogs::ShowWait()
     // Without a message, the code that waits shows a screen of its own, so the menu of the dialogs is hidden.
     if (values.Message.empty()) {
         Dialogs->OnClosed = nullptr;
-        if (IsDialogShown()) MenuContext->HideMenu(*Dialogs, m_Mode);
+        if (IsDialogShown()) MenuContext->HideMenu(*Dialogs, m_PlaysSound);
         return;
     }
     SetMessage(frame, GetWaitText(values.Message, wait.Detail));
@@ -264,13 +265,14 @@ bool CGameDialogs::IsWaitShown() const
 }
 
 // Shows the newest wait message again, unless a dialog is shown. A wait message lasts until its owner closes or forgets
-// it, the user answers it, or EndDialogs removes it. While IsHideLocked is set, it stays in spite of an answer.
+// it, the user answers it, or CloseAllDialogs removes it. While KeepsWaitMessages is set, it stays in spite of an
+// answer.
 void CGameDialogs::ReturnToWait()
 {
     if (IsDialogShown()) return;
     for (; !m_Waits.empty(); m_Waits.pop_back()) {
         const auto answer = m_Waits.back().Answer.lock();
-        if (!answer || (*answer != EDialogAnswer::None && !IsHideLocked)) continue;
+        if (!answer || (*answer != EDialogAnswer::None && !KeepsWaitMessages)) continue;
         ReplaceShowing(m_Waits.back().Showing, answer);
         return ShowWait();
     }
@@ -315,8 +317,8 @@ CGameDialogs::CAnswer CGameDialogs::DoAskYesNo(const SQuestion& question)
 {
     CAnswer answer;
     const EDialogAnswer unseen = CurrentGame().IsDedicatedServer ? EDialogAnswer::Yes : EDialogAnswer::No;
-    CGameMenuFrame* const frame =
-        StartDialog("FrameAskYesNo", { .Unseen = unseen, .OnYes = question.OnYes, .OnNo = question.OnNo }, &answer);
+    CGameMenuFrame* const frame = StartDialog(
+        "FrameAskYesNo", { .AnswerIfUnseen = unseen, .OnYes = question.OnYes, .OnNo = question.OnNo }, &answer);
     if (!frame) return answer;
     SetMessage(frame, question.Message);
     SetUpButton(*frame, "ButtonYes", question.Yes.empty() ? u"Yes" : question.Yes, *this, "AskYesNo_Yes");

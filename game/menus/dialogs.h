@@ -45,7 +45,7 @@ class CGameDialogs : public CMwNod {
     // after the message.
     void SetWaitMessage(const CAnswer& wait, const CFastStringInt& message);
     void SetWaitProgress(const CAnswer& wait, float progress, const CFastStringInt& detail = {});
-    bool IsHideLocked = false; // if true, wait messages stay open even if they are answered
+    bool KeepsWaitMessages = false; // if true, wait messages stay open even if they are answered
 
     struct SQuestion {
         CFastStringInt Message;
@@ -88,7 +88,7 @@ class CGameDialogs : public CMwNod {
     const CFastStringInt& GetPath() const { return DialogSaveAs_Path; }
 
     void HideDialogs();                     // closes the visible dialog; a covered wait message comes back
-    void EndDialogs();                      // also ends covered wait messages, because the game goes elsewhere
+    void CloseAllDialogs();                 // also ends covered wait messages, because the game goes elsewhere
     void HideDialog(const CAnswer& answer); // closes the dialog if it is still open, even below another one
     bool IsDialogShown() const;
 
@@ -103,7 +103,7 @@ class CGameDialogs : public CMwNod {
 
 private:
     struct SShowing {
-        EDialogAnswer Unseen = EDialogAnswer::No, Replaced = EDialogAnswer::No;
+        EDialogAnswer AnswerIfUnseen = EDialogAnswer::No, AnswerIfReplaced = EDialogAnswer::No;
         CMwNodCall<> OnYes = {}, OnNo = {};
     };
     struct SWait {
@@ -127,7 +127,7 @@ private:
     void ShowWait();
     void ReturnToWait();
     bool IsWaitShown() const;
-    bool IsWaitLocked() const { return IsHideLocked && IsWaitShown(); }
+    bool IsWaitLocked() const { return KeepsWaitMessages && IsWaitShown(); }
     template <class T> void ChangeWait(const CAnswer& wait, T change);
 
     void DoMessage_Ok() { Answer(EDialogAnswer::Yes); }
@@ -149,7 +149,7 @@ private:
 
     SShowing m_Showing;
     std::shared_ptr<EDialogAnswer> m_Answer;
-    u32 m_Mode = 0;
+    u32 m_PlaysSound = 0;
     std::vector<SWait> m_Waits; // the wait messages, the newest last; other dialogs may cover them
     EFileMode m_FileMode = EFileMode::Save;
     CFiles m_AllFiles;

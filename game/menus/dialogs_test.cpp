@@ -201,7 +201,7 @@ TEST_F(GameDialogs, AskForATextAndShowProgress)
     Dialogs->SetWaitProgress(loading, 0.5f, u"map 1 of 2");
     EXPECT_EQ(FindNamed<CControlLabel>(Shown(), "LabelMessage")->Label, u"Loading map 1 of 2");
     EXPECT_EQ(Member<float>(*Dialogs, "Progress"), 0.5f);
-    Dialogs->IsHideLocked = true;
+    Dialogs->KeepsWaitMessages = true;
     Dialogs->HideDialogs();
     EXPECT_TRUE(Dialogs->IsDialogShown());
 }
@@ -260,9 +260,9 @@ TEST_F(GameDialogs, WaitsComeBack)
         return Shown() ? FindNamed<CControlLabel>(Shown(), "LabelMessage")->Label : CFastStringInt();
     };
     auto wait = Dialogs->DoWaitMessage({ .Message = u"Joining", .Abort = u"Cancel" });
-    // While shadows are computed, IsHideLocked keeps wait messages even after an answer.
+    // While shadows are computed, KeepsWaitMessages keeps wait messages even after an answer.
     for (const bool isLocked : { false, true }) {
-        Dialogs->IsHideLocked = isLocked;
+        Dialogs->KeepsWaitMessages = isLocked;
         const auto question = Dialogs->DoAskYesNo({ u"Pay?" });
         Dialogs->SetWaitMessage(wait, u"Still joining");
         EXPECT_EQ(text(), u"Pay?");
@@ -273,7 +273,7 @@ TEST_F(GameDialogs, WaitsComeBack)
     Press("ButtonAbort");
     EXPECT_EQ(*wait, Yes);
     EXPECT_EQ(text(), u"Still joining") << "the computation ends first";
-    Dialogs->IsHideLocked = false;
+    Dialogs->KeepsWaitMessages = false;
     Dialogs->HideDialog(wait);
     EXPECT_FALSE(Shown());
 
@@ -293,7 +293,7 @@ TEST_F(GameDialogs, WaitsComeBack)
         EXPECT_EQ(text(), u"Downloading a.zip");
         EXPECT_EQ(Member<float>(*Dialogs, "Progress"), 0.5f);
         Dialogs->DoMessage(u"Loaded", u"Ok");
-        Dialogs->EndDialogs();
+        Dialogs->CloseAllDialogs();
         EXPECT_FALSE(Shown());
     }
     wait = Dialogs->DoWaitMessage({ .Message = u"Adding buddy" });

@@ -31,7 +31,7 @@ static double ListFiles(u32 count)
     list->NbLinesPerPage = 10;
     list->NbColumnsPerPage = 1;
     scene->AddObject(*list);
-    const double time = ProcessorTime([&] {
+    const double time = MeasureProcessorTime([&] {
         for (int i = 0; i < 20; ++i) FillFileRows(*list, files, {});
     });
     list->RemoveFromScene();

@@ -129,7 +129,7 @@ void CGameMenu::RemoveFrame(CGameMenuFrame& frame)
     if (FindIndex(Frames, &frame) == kNoPlace) return;
     const CMwNodRef<CGameMenuFrame> held = &frame;
     HideFrame(frame);
-    if (std::erase(m_Pending, &frame)) DetachFrame(frame);
+    if (std::erase(m_HidingFrames, &frame)) DetachFrame(frame);
     std::erase(m_Stack, &frame);
     HideUnusedBackground();
     if (MainFrame == &frame) MainFrame = nullptr;
@@ -251,7 +251,7 @@ bool CGameMenu::OnInputEvent(const SInputValue& event)
     CGameMenuFrame* const current = GetCurrentFrame();
     if (!current) return false;
     const auto getWatcher = [this] { // looks for the watcher each time, because an event may end it
-        SGameMenuInput* const watcher = SGameMenuInput::s_Current;
+        SGameMenuInputWatcher* const watcher = SGameMenuInputWatcher::s_Current;
         return watcher && watcher->WatchedMenu == this ? watcher : nullptr;
     };
     if (getWatcher() && getWatcher()->OnInputBefore(event)) return true;
@@ -264,9 +264,9 @@ void CGameMenu::ShowFrame(CGameMenuFrame& frame)
 {
     if (frame.GetIsVisible()) return;
     const CMwNodRef<CGameMenuFrame> held = &frame;
-    ++SGameMenuInput::s_ShownFrameCount;
+    ++SGameMenuInputWatcher::s_ShowFrameCallCount;
     ShowBackground(frame);
-    std::erase(m_Pending, &frame);
+    std::erase(m_HidingFrames, &frame);
     frame.PendingCount = 0;
     frame.FindUrlLinks();
     frame.Draw();
@@ -298,7 +298,7 @@ void CGameMenu::HideFrame(CGameMenuFrame& frame)
             if (!effects->PostEvent(kEffectHiding)) --frame.PendingCount;
         });
     if (frame.PendingCount == 0) return DetachFrame(frame);
-    m_Pending.push_back(&frame);
+    m_HidingFrames.push_back(&frame);
     m_PendingCommand->Start();
 }
 
@@ -314,10 +314,10 @@ void CGameMenu::DetachFrame(CGameMenuFrame& frame)
 void CGameMenu::UpdatePendingFrames()
 {
     const auto held = Hold(this);
-    for (size_t i = m_Pending.size(); i-- > 0;) {
-        if (i >= m_Pending.size() || m_Pending[i]->PendingCount != 0) continue;
-        const CMwNodRef<CGameMenuFrame> frame = m_Pending[i];
-        m_Pending.erase(m_Pending.begin() + i);
+    for (size_t i = m_HidingFrames.size(); i-- > 0;) {
+        if (i >= m_HidingFrames.size() || m_HidingFrames[i]->PendingCount != 0) continue;
+        const CMwNodRef<CGameMenuFrame> frame = m_HidingFrames[i];
+        m_HidingFrames.erase(m_HidingFrames.begin() + i);
         DetachFrame(*frame);
     }
 }

@@ -6,16 +6,16 @@ struct SInputValue;
 
 // Gets the input events of one menu, for a scene behind it: before its frame, and again if the frame has not used the
 // event. If a function returns true, nobody else gets the event.
-class SGameMenuInput {
+class SGameMenuInputWatcher {
 public:
     virtual bool OnInputBefore(const SInputValue& event) = 0;
     virtual bool OnInputAfter(const SInputValue& event) = 0;
 
-    static inline SGameMenuInput* s_Current = nullptr;
+    static inline SGameMenuInputWatcher* s_Current = nullptr;
     // Counts how often any menu has shown one of its frames. A change means that there is something new to see.
-    static inline u32 s_ShownFrameCount = 0;
+    static inline u32 s_ShowFrameCallCount = 0;
     const CGameMenu* WatchedMenu = nullptr;
 
 protected:
-    ~SGameMenuInput() = default;
+    ~SGameMenuInputWatcher() = default;
 };

@@ -95,7 +95,7 @@ TEST_F(Menus, TakeWhatOlderFilesHold)
     for (const auto& [chunk, words, members] : cases) {
         SCOPED_TRACE(chunk);
         CGameMenu menu;
-        ASSERT_TRUE(Load(menu, ChunkOf(menu.GetClassId() | chunk, words)));
+        ASSERT_TRUE(Load(menu, MakeStoredObject(menu.GetClassId() | chunk, words)));
         ExpectMembers(menu, members);
         for (const auto& frame : menu.GetFrames()) EXPECT_EQ(frame->Menu.Get(), chunk == 0x001 ? nullptr : &menu);
     }
@@ -114,7 +114,7 @@ TEST_F(Menus, TakeWhatOlderFilesHold)
     for (const auto& [chunk, words, hasBeforeShow, hasShow, hasHide] : frames) {
         SCOPED_TRACE(chunk);
         CGameMenuFrame frame;
-        ASSERT_TRUE(Load(frame, ChunkOf(kFrame | chunk, words)));
+        ASSERT_TRUE(Load(frame, MakeStoredObject(kFrame | chunk, words)));
         EXPECT_EQ(bool(frame.OnBeforeShowScript), hasBeforeShow);
         EXPECT_EQ(bool(frame.OnShowScript), hasShow);
         EXPECT_EQ(bool(frame.OnHideScript), hasHide);

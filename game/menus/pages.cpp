@@ -10,7 +10,7 @@ SMenuPage GetMenuPage(EMenuPage page)
     using enum SMenuPage::ENext;
     switch (page) {
     case Main:                   return { .Show = "MenuMain", .Game = kLocalMap }; // Game is for maps opened by links
-    case HotSeat:                return { .Show = "MenuHotSeatCreate", .Game = kLocalPlaylist };
+    case HotSeat:                return { .Show = "MenuHotSeatCreate", .Game = kLocalHotSeat };
     case SplitScreenControls:    return { .Show = "MenuSplitScreenControls_Start" };
     case SplitScreenPlayers:     return { .Show = "MenuSplitScreenPlayers", .Game = kLocalSplitScreen };
     case SplitScreenCompetition: return { .Show = "MenuSplitScreenCompetition", .Game = kLocalSplitScreen };
@@ -21,10 +21,10 @@ SMenuPage GetMenuPage(EMenuPage page)
     case Profile:                return { .Show = "MenuProfile_Launch",
                                           .Leave = { "MenuProfile_OnCheckModifications" }, .Next = NoOther };
     case PlayerPage:             return { .Show = "ShowInGamePlayerPage" };
-    case SkinEditor:             return { .HasScene = true, .Leave = { "MenuSkinChooser_OnBack" } };
-    case ProfileSkins:           return { .HasScene = true, .Leave = { "MenuSkinChooser_OnBack" }, .Next = MainPageLater };
+    case SkinEditor:             return { .HasOwnScene = true, .Leave = { "MenuSkinChooser_OnBack" } };
+    case ProfileSkins:           return { .HasOwnScene = true, .Leave = { "MenuSkinChooser_OnBack" }, .Next = MainPageLater };
     case GhostMaps:              return { .Show = "MenuGhostEditor", .Game = kLocalGhost };
-    case Campaign:               return { .Show = "MenuCampaign_Show", .Game = kLocalCampaignMap, .HasCampaign = true };
+    case Campaign:               return { .Show = "MenuCampaign_Show", .Game = kLocalCampaignMap, .PlaysCurrentCampaign = true };
     case Maps:                   return { .Show = "MenuPlayChallenge", .Game = kLocalMap };
     case MapSlots:               return { .Show = "MenuChallengeSlots" };
     case Inputs:                 return { .Show = "MenuConfigureInputs",
@@ -33,12 +33,12 @@ SMenuPage GetMenuPage(EMenuPage page)
     // `Game` is for a map that the player chooses on this page from somebody's achievements.
     case Campaigns:              return { .Show = "MenuCampaigns_Show", .Game = kLocalMap };
     case LocalGames:             return { .Show = "MenuMultiLocal" };
-    case CoopCampaigns:          return { .Show = "MenuCoopCampaign", .Game = kLocalSplitScreen, .HasCampaign = true };
+    case CoopCampaigns:          return { .Show = "MenuCoopCampaign", .Game = kLocalSplitScreen, .PlaysCurrentCampaign = true };
     case Home:                   return { .Show = "MenuHome", .Game = kLocalMap };
     case Start:                  return { .Show = "MenuDrovaSphere_Show", .Next = NoOther };
     case WebHome:                return { .Show = "HomePage_Open" };
     case GroupCampaigns:         return { .Show = "MenuGroupCampaigns_Show" };
-    case GroupCampaign:          return { .Show = "MenuCampaign_ShowGroup", .Game = kLocalMap, .HasCampaign = true };
+    case GroupCampaign:          return { .Show = "MenuCampaign_ShowGroup", .Game = kLocalMap, .PlaysCurrentCampaign = true };
     }
     return {};
 }

@@ -38,10 +38,10 @@ constexpr bool IsMainPage(EMenuPage page) { return page == EMenuPage::Main || pa
 
 // What other code needs to know about a page.
 struct SMenuPage {
-    const char* Show = nullptr; // the action that shows the page; null: there is none
-    ELocalGame Game = {};       // the kind of game that starts when the player chooses a map on the page
-    bool HasCampaign = false;   // the map is played in the current campaign
-    bool HasScene = false;      // a scene of its own, in place of the start page's
+    const char* Show = nullptr;        // the action that shows the page; null: there is none
+    ELocalGame Game = {};              // the kind of game that starts when the player chooses a map on the page
+    bool PlaysCurrentCampaign = false; // the map is played in the current campaign
+    bool HasOwnScene = false;          // a scene of its own, in place of the start page's
 
     // The actions that leave the page when the player is led elsewhere, for example by a link. If there are none and
     // `Next` is MainPage, CleanAllPages is called instead.
@@ -73,7 +73,7 @@ enum class EMenuResult : u32 {
     PlayOn = 17,
     AddBuddy = 26, // no page offers AddBuddy, InviteByMail or RemoveBuddy at present
     InviteByMail = 27,
-    JoinBuddy = 28, // join the server where the player in SelectedName is
+    JoinPlayer = 28, // join the server where the player in SelectedName is
     RemoveBuddy = 29,
     PlayOnInternet = 32,
     PlayInLan = 33,

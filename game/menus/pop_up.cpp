@@ -60,7 +60,7 @@ bool CGamePopUp::Show()
         grid->AddControl(*button, { float(i / kItemsPerColumn), float(i % kItemsPerColumn), 0 });
         m_Buttons.push_back(button);
     }
-    m_Showing = m_Dialogs->ShowDialogFrame(*frame, 1);
+    m_DialogAnswer = m_Dialogs->ShowDialogFrame(*frame, 1);
     m_UpdateCommand->Start();
     CGameDialogs::FitDialogFrame(*frame);
     return true;
@@ -70,7 +70,7 @@ bool CGamePopUp::Show()
 // buttons must not go earlier, because they still deal with the click.
 void CGamePopUp::Update()
 {
-    if (!m_Selected && *m_Showing == EDialogAnswer::None) return;
+    if (!m_Selected && *m_DialogAnswer == EDialogAnswer::None) return;
     const auto held = Hold(this);
     m_UpdateCommand->Stop();
     Close();
@@ -82,7 +82,7 @@ void CGamePopUp::Close()
 {
     for (const CMwNodRef<CControlButton>& button : std::exchange(m_Buttons, {}))
         if (CControlContainer* grid = button->GetParent()) grid->RemoveControl(*button);
-    m_Dialogs->HideDialog(m_Showing);
+    m_Dialogs->HideDialog(m_DialogAnswer);
 }
 
 void CGamePopUp::Answer()

@@ -42,7 +42,7 @@ private:
     std::vector<SItem> m_Items;
     CFastStringInt m_Message;
     std::vector<CMwNodRef<CControlButton>> m_Buttons; // their commands call this object
-    std::shared_ptr<const EDialogAnswer> m_Showing;
+    std::shared_ptr<const EDialogAnswer> m_DialogAnswer;
     const CMwNodRef<CMwCmdFastCall> m_UpdateCommand;
     std::optional<s32> m_Selected;
 };

@@ -58,7 +58,7 @@ float CGameSafeFrame::GetHalfHeight() const
 {
     if (!Camera) return 1;
     const CHmsCamera& camera = Camera->GetHmsCamera();
-    const bool isOwn = camera.Projection.YMin == m_OwnView.YMin && camera.Projection.YMax == m_OwnView.YMax;
+    const bool isOwn = camera.Projection.YMin == m_AppliedView.YMin && camera.Projection.YMax == m_AppliedView.YMax;
     return isOwn ? m_HalfHeight : std::tan(camera.GetFov() * (kPi / 360));
 }
 
@@ -91,12 +91,12 @@ void CGameSafeFrame::ApplyToCamera()
     GmFrustum& view = Camera->GetHmsCamera().Projection;
     m_HalfHeight = GetHalfHeight();
     view.SetPerspectiveRect(GetSafeWindow(), view.ZNear, view.ZFar);
-    m_OwnView = view;
+    m_AppliedView = view;
 }
 
 // Drawing the safe frame.
 
-static CMwNodRef<CPlugTree> NewTree(CPlugVisual& visual, const SFuncColor& color, float depth)
+static CMwNodRef<CPlugTree> NewTree(CPlugVisual& visual, const SAlphaColor& color, float depth)
 {
     const CMwNodRef<CPlugShaderApply> shader = new CPlugShaderApply;
     shader->SetBlend(kBlendAlpha);
@@ -111,7 +111,7 @@ static CMwNodRef<CPlugTree> NewTree(CPlugVisual& visual, const SFuncColor& color
 
 void CGameSafeFrame::Build()
 {
-    constexpr SFuncColor kDark = { {}, 0.8f };
+    constexpr SAlphaColor kDark = { {}, 0.8f };
     const CGameSafeFrameConfig* const config = CGameSafeFrameConfig::s_Current.Get();
     m_Band = new CPlugVisualIndexedTriangles;
     m_Band->SetVertexCount(8);

@@ -8,7 +8,7 @@
 class CGameSafeFrameConfig : public CMwNod {
     MW_CLASS(CGameSafeFrameConfig, CMwNod)
 
-    SFuncColor Color{ { 0.5f, 0.5f, 0.5f }, 0.412f }, LinesColor{ { 0.5f, 0.5f, 0.5f }, 0.5f };
+    SAlphaColor Color{ { 0.5f, 0.5f, 0.5f }, 0.412f }, LinesColor{ { 0.5f, 0.5f, 0.5f }, 0.5f };
 
     static CMwNodRef<CGameSafeFrameConfig> s_Current; // no code sets this; while it is null, safe frames are dark
 };
@@ -48,7 +48,7 @@ private:
     void Build();
 
     bool m_IsEnabled = true;
-    GmFrustum m_OwnView{ .YMin = 0, .YMax = 0 }; // the view that ApplyToCamera has set last
+    GmFrustum m_AppliedView{ .YMin = 0, .YMax = 0 }; // the view that ApplyToCamera has set last
     // Half the height of the view that the camera's owner has set, at distance 1 from the camera.
     float m_HalfHeight = 1;
     CMwNodRef<CScene2d> m_Scene;

@@ -179,7 +179,7 @@ void CGameSystemOverlay::UpdateToolBar(u32 nowMs)
     const bool isPointed =
         isForced || IsPointerOver(m_ToolBar.Get()) || m_Host->IsSystemDialogShown() || IsPointerOver(browserFrame);
     if (isPointed) m_ToolBarTime = nowMs;
-    const u32 wanted = m_Host->HasMessenger() ? m_ForcedMask : m_ForcedMask & ~kNewMessages;
+    const u32 wanted = m_Host->HasMessenger() ? m_ForcedMask : m_ForcedMask & ~kForcedByNewMessages;
     if (isAtEdge || (wanted != 0 && !m_Host->HasTriangleEditor()))
         ToolBarIsActive = true;
     else if (!isPointed && nowMs - m_ToolBarTime > HideDelay)
@@ -369,7 +369,7 @@ void CGameSystemOverlay::InitBulletinBoard()
     BulletinScene->GetZone()->UseZBuffer = false;
     BulletinScene->GetZone()->PickEnableMode = CHmsZoneOverlay::Foreground;
     BulletinScene->SetVisible(false);
-    m_IsBulletinHidden = true;
+    m_IsBulletinDisabled = true;
     CControlContainer* const frame = FindBulletinFrame();
     SetControlVisible(frame, false);
     if (auto* const place = FindNamed<CControlContainer>(frame, "FrameDrovalinkPageContainer"))
@@ -385,7 +385,7 @@ void CGameSystemOverlay::UpdatePages()
     if (!bulletin) return;
     bulletin->Update();
     SetControlVisible(FindBulletinFrame(), bulletin->IsShown());
-    const bool isUsable = bulletin->IsShown() && !m_IsBulletinHidden && !m_Host->IsBasicDialogShown() &&
+    const bool isUsable = bulletin->IsShown() && !m_IsBulletinDisabled && !m_Host->IsBasicDialogShown() &&
                           !IsBrowserOpen() && !IsDebuggerOpen();
     BulletinScene->GetZone()->PickEnableMode = isUsable ? CHmsZoneOverlay::Always : CHmsZoneOverlay::Disabled;
 }

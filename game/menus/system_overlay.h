@@ -92,7 +92,7 @@ class CGameSystemOverlay : public CMwNod {
     bool HasFocus() const;
     bool IsToolBarActive() const { return ToolBarIsActive; }
     CGameScriptBuddiesManager* GetBuddies() const { return m_Host ? m_Host->GetBuddies() : nullptr; }
-    static constexpr u32 kNewMessages = 1; // a bit of SetToolBarForced: there are new messages
+    static constexpr u32 kForcedByNewMessages = 1; // a bit of SetToolBarForced: there are new messages
     // `mask` is the caller's own bit, so that several callers can keep the tool bar open
     void SetToolBarForced(bool isForced, u32 mask);
     void SetDrovaBarMode(bool isForcedOpen, bool isSuppressed);
@@ -108,7 +108,7 @@ class CGameSystemOverlay : public CMwNod {
     void ShowBulletinBoard(bool isShown);
     void SetBulletinPage(const CFastStringInt& url, bool isExclusive);
     void FollowBulletinLink(const SPageAddress& address); // loads a page; the board stays shown or hidden
-    void SetBulletinHidden(bool isHidden) { m_IsBulletinHidden = isHidden; }
+    void SetBulletinHidden(bool isHidden) { m_IsBulletinDisabled = isHidden; }
     void CloseBulletinBoard();
 
     CMwNodRef<CScene2d> Overlay, BulletinScene;
@@ -162,6 +162,6 @@ private:
 
     // Shared, so that a page outlives a call in which it is replaced.
     std::shared_ptr<SGameOverlayPage> m_News, m_Bulletin;
-    bool m_IsBulletinHidden = true;
+    bool m_IsBulletinDisabled = true;
     SHmsLayerSet m_BulletinLayers; // holds the bulletin board while that is alone on the screen
 };

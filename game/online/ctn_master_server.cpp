@@ -33,7 +33,7 @@ CMwNodRef<CMwNod> ReadZone(const TiXmlElement& entry)
 CMwNodRef<CMwNod> ReadBuddy(const TiXmlElement& entry)
 {
     const CMwNodRef<CGameBuddy> buddy(new CGameBuddy);
-    buddy->Login = NormalizeLogin(CXmlFields(entry).Text("l"), false);
+    buddy->Login = NormalizeLogin(CXmlShortNameFields(entry).Text("l"), false);
     buddy->ReadFromXml(entry);
     return buddy->Login.empty() ? nullptr : buddy.Get();
 }

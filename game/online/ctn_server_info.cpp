@@ -185,8 +185,8 @@ void CGameCtnNetServerInfo::BuildMapList()
 // Reads or writes the counts of players and spectators. A host who takes no place is not counted.
 void CGameCtnNetServerInfo::ArchivePlaces(CClassicArchive& archive)
 {
-    const u32 playerOffset = Places.HasLocalPlayer ? Places.PlayerOffset : 0;
-    const u32 spectatorOffset = Places.HasLocalPlayer ? Places.SpectatorOffset : 0;
+    const u32 playerOffset = Places.HasHostWithoutPlace ? Places.GuestPlayers : 0;
+    const u32 spectatorOffset = Places.HasHostWithoutPlace ? Places.GuestSpectators : 0;
     u8 counts[] = { ToByte(Places.WithoutHost(Places.Players) + playerOffset),
                     ToByte(Places.WithoutHost(Places.MaxPlayers) + playerOffset),
                     ToByte(Places.Spectators + spectatorOffset), ToByte(Places.MaxSpectators + spectatorOffset) };
@@ -201,13 +201,13 @@ void CGameCtnNetServerInfo::ArchivePlaces(CClassicArchive& archive)
 
 void CGameCtnNetServerInfo::ArchiveGameFlags(CClassicArchive& archive)
 {
-    u32 flags = IsWarmUp | IsTeamMode << 1 | ThirdStateFlag << 2 | AllowDownload << 3 | (u32(LadderMode) & 3) << 4 |
+    u32 flags = IsWarmUp | IsTeamMode << 1 | UnusedStateFlag << 2 | AllowDownload << 3 | (u32(LadderMode) & 3) << 4 |
                 (u32(VehicleNetQuality) & 1) << 6;
     DoFields(archive, flags);
     if (archive.IsWriting) return;
     IsWarmUp = flags & 1;
     IsTeamMode = flags >> 1 & 1;
-    ThirdStateFlag = flags >> 2 & 1;
+    UnusedStateFlag = flags >> 2 & 1;
     AllowDownload = flags >> 3 & 1;
     LadderMode = flags >> 4 & 3 ? ELadderMode::Forced : ELadderMode::NoLadder;
     VehicleNetQuality = EVehicleNetQuality(flags >> 6 & 1);
@@ -255,7 +255,7 @@ void CGameCtnNetServerInfo::ArchiveState(CClassicArchive& archive, EServerInfoUp
         DoFields(archive, level);
         if (!archive.IsWriting) PlayersLevelAvg = float(level);
         ArchiveTeams(archive);
-        DoFields(archive, SettingsValue, SettingsName);
+        DoFields(archive, ModeVersion, ModeName);
     }
     ArchiveFurtherState(archive);
 }
@@ -284,7 +284,7 @@ void CGameCtnNetServerInfo::Archive(CClassicArchive& archive)
         if (archive.Buffer->GetPosition() < archive.Buffer->GetSize()) ArchiveDetails(archive);
         return;
     }
-    if (!HasDetails) return;
+    if (!WritesDetails) return;
     constexpr u32 kMaxDetails = 0xC000; // longer answers do not arrive
     CClassicBufferMemory details;
     CClassicArchive writer(details, CClassicArchive::Writes);
@@ -296,20 +296,20 @@ void CGameCtnNetServerInfo::ArchiveDetails(CClassicArchive& archive)
 {
     if (archive.IsWriting && Maps) {
         constexpr size_t kMaxMaps = 255;
-        MapTexts.clear();
+        MapNames.clear();
         MapValues.clear();
         for (const CGameServerMaps::SMap& map : Maps->GetServerMaps()) {
-            if (map.IsHidden || MapTexts.size() == kMaxMaps) continue;
-            MapTexts.push_back(map.Info->Name);
+            if (map.IsHidden || MapNames.size() == kMaxMaps) continue;
+            MapNames.push_back(map.Info->Name);
             MapValues.push_back(map.Value);
         }
     }
-    archive.DoCount(&MapTexts, 2 * sizeof(u32));
-    for (CFastStringInt& text : MapTexts) DoFields(archive, text);
-    MapValues.resize(MapTexts.size());
+    archive.DoCount(&MapNames, 2 * sizeof(u32));
+    for (CFastStringInt& text : MapNames) DoFields(archive, text);
+    MapValues.resize(MapNames.size());
     for (u32& value : MapValues) DoFields(archive, value);
-    if (!archive.IsWriting) NbChallenges = ToByte(u32(MapTexts.size()));
-    DoFields(archive, Description, Comment, ServerVersionBuild, SettingsValue, SettingsName);
+    if (!archive.IsWriting) NbChallenges = ToByte(u32(MapNames.size()));
+    DoFields(archive, Description, Comment, ServerVersionBuild, ModeVersion, ModeName);
     ArchiveScriptSettings(archive, ScriptSettings);
     SkipFurtherData(archive);
 }

@@ -66,11 +66,11 @@ class CGameCtnNetServerInfo : public CGameNetServerInfo {
     // The places on the server. Players on the guest list take none: the offsets count them. The master server gets
     // each count and each limit with its offset added.
     struct SPlaces {
-        u32 WithoutHost(u32 count) const { return count - (HasLocalPlayer && count > 0); }
+        u32 WithoutHost(u32 count) const { return count - (HasHostWithoutPlace && count > 0); }
 
-        u32 Players = 1, PlayerOffset = 0, MaxPlayers = 16;
-        u32 Spectators = 0, SpectatorOffset = 0, MaxSpectators = 16;
-        bool HasLocalPlayer = false; // one of the players only hosts the game, and takes no place; no code sets it
+        u32 Players = 1, GuestPlayers = 0, MaxPlayers = 16;
+        u32 Spectators = 0, GuestSpectators = 0, MaxSpectators = 16;
+        bool HasHostWithoutPlace = false; // one of the players only hosts the game, and takes no place; no code sets it
     };
     struct SListedMap {
         CFastStringInt Name;
@@ -80,12 +80,12 @@ class CGameCtnNetServerInfo : public CGameNetServerInfo {
     };
 
     CGameServerMaps* Maps = nullptr;
-    bool HasDetails = false; // `Archive` also writes the details
+    bool WritesDetails = false; // `Archive` also writes the details
     SPlaces Places;
     CFastStringInt ServerName, PlayerName, Description, Comment;
     CFastString Login, ServerVersionBuild;
     bool IsBuddy_HackForServerInfoUsedAsPlayer = false, IsFavourite = false;
-    bool EFlag = false; // the master server wants this server to be marked in lists
+    bool IsMarkedInLists = false; // the master server wants this server to be marked in lists
     bool AllowDownload = true, DisableHorns = false;
     bool AreHornsOff = false; // DisableHorns of the server where the player is
     // AutoSaveReplays: the server saves replays even if the profile does not ask for it; the other has no effect
@@ -106,7 +106,7 @@ class CGameCtnNetServerInfo : public CGameNetServerInfo {
     EValidationAction ValidationAction_Invalid = EValidationAction::Ban,
                       ValidationAction_NA = EValidationAction::ResetScore;
 
-    bool IsWarmUp = false, ThirdStateFlag = false;
+    bool IsWarmUp = false, UnusedStateFlag = false;
     bool IsTeamMode = false; // whether the game is played in teams; the mode decides that
     u32 PlaygroundRoundNum = 0, PlaygroundRoundNumToPlay = 0;
     u32 ValidationSeed = 0;
@@ -120,10 +120,10 @@ class CGameCtnNetServerInfo : public CGameNetServerInfo {
     std::vector<CMwId> Collections;
     std::vector<SListedMap> MapList;
     u32 NbChallenges = 0;
-    CFastBuffer<CFastStringInt> MapTexts; // the names of the server's maps, which ArchiveDetails sends and receives
+    CFastBuffer<CFastStringInt> MapNames; // the names of the server's maps, which ArchiveDetails sends and receives
     CFastBuffer<u32> MapValues;
     CScriptSettings ScriptSettings;
-    CFastStringInt SettingsName, SettingsValue;
+    CFastStringInt ModeName, ModeVersion;
 
 private:
     void WriteServerXml(TiXmlElement& host) const;
@@ -136,10 +136,10 @@ private:
     void OnTeamProfileChanged();
     void SetTeamProfile(u32 team, CGameTeamProfile* profile);
 
-    u32 GetPlayerCount() const { return Places.Players + Places.PlayerOffset; }
-    u32 GetMaxPlayerCount() const { return Places.MaxPlayers + Places.PlayerOffset; }
-    u32 GetSpectatorCount() const { return Places.Spectators + Places.SpectatorOffset; }
-    u32 GetMaxSpectatorCount() const { return Places.MaxSpectators + Places.SpectatorOffset; }
+    u32 GetPlayerCount() const { return Places.Players + Places.GuestPlayers; }
+    u32 GetMaxPlayerCount() const { return Places.MaxPlayers + Places.GuestPlayers; }
+    u32 GetSpectatorCount() const { return Places.Spectators + Places.GuestSpectators; }
+    u32 GetMaxSpectatorCount() const { return Places.MaxSpectators + Places.GuestSpectators; }
     CFastString GetPlayerCountOverMax() const;
     bool GetHasBuddies() const { return false; }
     CFastString GetStateName() const;

@@ -73,7 +73,7 @@ void CGameCtnNetServerInfo::WriteServerXml(TiXmlElement& host) const
     xml.Text("ei", FromUtf8(PackMaskName));
     xml.Number("rt", GetRtValue());
     xml.Text("scn", GetScnText());
-    xml.Text("scv", SettingsValue);
+    xml.Text("scv", ModeVersion);
     xml.Number("sct", IsTeamMode);
     xml.Real("plm", PlayersLevelMin);
     xml.Real("pla", PlayersLevelAvg);
@@ -94,7 +94,7 @@ bool CGameCtnNetServerInfo::ReadXml(const TiXmlElement& host)
 {
     constexpr size_t kMaxLogin = 95;
     constexpr u32 kHintCount = 7;
-    const CXmlFields fields(host);
+    const CXmlShortNameFields fields(host);
     const auto count = [&](const char* name) { return std::min(fields.Number(name), 255u); };
     ReadHost(fields);
     Login = fields.Text("lo").substr(0, kMaxLogin);
@@ -106,7 +106,7 @@ bool CGameCtnNetServerInfo::ReadXml(const TiXmlElement& host)
     PlayersLevelAvg = fields.Real("lp");
     IsBuddy_HackForServerInfoUsedAsPlayer = fields.Flag("u");
     IsFavourite = fields.Flag("d");
-    EFlag = fields.Flag("e");
+    IsMarkedInLists = fields.Flag("e");
     LadderServerLimitMax = fields.Real("ll");
     LadderServerLimitMin = fields.Real("lm");
     if (const u32 hint = fields.Number("lt"); hint < kHintCount) LadderLevelHint = hint;

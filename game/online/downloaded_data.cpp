@@ -18,11 +18,11 @@ CFastString SDownloadedData::Read() const
     return ComputeSha256(text) == Checksum ? text : CFastString();
 }
 
-std::vector<SDownloadedData> ReadDownloadedData(const CGameMasterAnswer& answer, std::u16string_view ending)
+std::vector<SDownloadedData> ReadDownloadList(const CGameMasterAnswer& answer, std::u16string_view ending)
 {
     std::vector<SDownloadedData> data;
     for (const TiXmlElement* const entry : answer.List("d")) {
-        const CXmlFields fields(*entry);
+        const CXmlShortNameFields fields(*entry);
         SDownloadedData each{ fields.Text("u"), ChecksumFromText(fields.Text("h")) };
         if (!IsWebUrl(each.Url) || each.Checksum == SSha256()) continue;
         const CFastString name = BytesToHex({ reinterpret_cast<const char*>(each.Checksum.data()), 32 });

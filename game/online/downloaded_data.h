@@ -19,4 +19,4 @@ struct SDownloadedData {
 
 // Returns the files that the answer lists with a web address and a checksum. `ending` is the ending of their names in
 // the cache.
-std::vector<SDownloadedData> ReadDownloadedData(const CGameMasterAnswer& answer, std::u16string_view ending);
+std::vector<SDownloadedData> ReadDownloadList(const CGameMasterAnswer& answer, std::u16string_view ending);

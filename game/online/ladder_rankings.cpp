@@ -27,7 +27,7 @@ CGameLadderRankingSkill::CGameLadderRankingSkill() : DynamicLeagueLogo(new CSyst
 bool CGameLadderRankingSkill::ReadXml(const TiXmlElement& entry)
 {
     if (!CGameLadderRanking::ReadXml(entry)) return false;
-    const CXmlFields fields(entry);
+    const CXmlShortNameFields fields(entry);
     DynamicLeagueName = fields.TextInt("y");
     DynamicLeagueLogo->SetUrl(fields.Text("z"));
     if (ScoreStr.empty()) ScoreStr = ToUtf8(FormatNumberWithSuffix(Score, u"sp"));
@@ -37,14 +37,14 @@ bool CGameLadderRankingSkill::ReadXml(const TiXmlElement& entry)
 bool CGameLadderRankingLeague::ReadXml(const TiXmlElement& entry)
 {
     if (!CGameLadderRanking::ReadXml(entry)) return false;
-    Level = CXmlFields(entry).Number("l");
+    Level = CXmlShortNameFields(entry).Number("l");
     return true;
 }
 
 bool CGameLadderRankingCtnChallengeAchievement::ReadXml(const TiXmlElement& entry)
 {
     if (!CGameLadderRanking::ReadXml(entry)) return false;
-    const CXmlFields fields(entry);
+    const CXmlShortNameFields fields(entry);
     LnText = fields.TextInt("ln");
     AText = fields.TextInt("a");
     MapUid = fields.Text("u");

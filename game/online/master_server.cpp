@@ -116,7 +116,7 @@ void CGameMasterServer::EndSession(const CFastStringInt& reason)
     SubscribedGroupsManager->BeginUpdate();
     SubscribedGroupsManager->EndUpdate();
     SubscribedGroupsManager->ClearUpdateTime();
-    if (auto* const account = GetSignedInAccount()) {
+    if (auto* const account = GetSignedInOrCurrentAccount()) {
         WipeText(account->ChatPassword);
         account->ChatDomain = account->ChatServerAddress = {};
     }
@@ -302,17 +302,17 @@ void CGameMasterServer::ReadNews(const TiXmlElement& content)
     if (const TiXmlElement* const money = content.FirstChildElement("money"))
         if (u32 amount = 0; ParseNatural(XmlReadElementText(money), &amount)) {
             Quenzars = amount;
-            if (auto* const account = GetSignedInAccount()) account->OnlineQuenzars = amount;
+            if (auto* const account = GetSignedInOrCurrentAccount()) account->OnlineQuenzars = amount;
         }
     if (const TiXmlElement* const page = content.FirstChildElement("page")) {
-        const CXmlFields fields(*page);
+        const CXmlShortNameFields fields(*page);
         u32 number = 0;
         StartPage.Url = fields.TextInt("u");
         StartPage.Number = ParseNatural(fields.Text("n"), &number) ? std::optional(number) : std::nullopt;
     }
     const TiXmlElement* const dates = content.FirstChildElement("dates");
     if (!dates) return;
-    const CXmlFields fields(*dates);
+    const CXmlShortNameFields fields(*dates);
     ParsePackedTimeDigits(SoloScoresTime, fields.Text("so"));
     ParsePackedTimeDigits(LadderScoresTime, fields.Text("la"));
     SPackedDateTime script;
@@ -321,10 +321,10 @@ void CGameMasterServer::ReadNews(const TiXmlElement& content)
 
 void CGameMasterServer::ReadMessages(const TiXmlElement& mail)
 {
-    auto* const account = GetSignedInAccount();
+    auto* const account = GetSignedInOrCurrentAccount();
     if (!account) return;
     for (auto* entry = mail.FirstChildElement("i"); entry; entry = entry->NextSiblingElement("i")) {
-        const CXmlFields fields(*entry);
+        const CXmlShortNameFields fields(*entry);
         const CMwNodRef<CGameNetOnlineMessage> message(new CGameNetOnlineMessage);
         message->SenderLogin = NormalizeLogin(fields.Text("f"), false);
         // Without a connection, ReceiverLogin stays empty: the mail is for the player who is signing in.
@@ -345,7 +345,7 @@ void CGameMasterServer::ReadCheckAnswer(const CGameMasterAnswer& answer)
     CheckAnswer = { answer.Flag("a"), answer.Number("c"), answer.Number("b"), answer.TextInt("t"),
                     answer.TextInt("m") };
     for (const TiXmlElement* const entry : answer.List("d")) {
-        const CXmlFields detail(*entry);
+        const CXmlShortNameFields detail(*entry);
         CheckAnswer.Details.push_back({ detail.TextInt("t"), detail.Number("q") });
     }
 }
@@ -377,13 +377,13 @@ void CGameMasterServer::ResetPools()
 
 u32 CGameMasterServer::GetInboxMessagesCount() const
 {
-    const auto* const account = GetSignedInAccount();
+    const auto* const account = GetSignedInOrCurrentAccount();
     return account ? u32(account->InboxMessages.size()) : 0;
 }
 
 u32 CGameMasterServer::GetOutboxMessagesCount() const
 {
-    const auto* const account = GetSignedInAccount();
+    const auto* const account = GetSignedInOrCurrentAccount();
     return account ? u32(account->OutboxMessages.size()) : 0;
 }
 

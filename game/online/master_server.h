@@ -25,7 +25,7 @@ struct SGameStationDesc;
 struct SGameInvitation {
     CFastString Login;
     CFastStringInt GroupName = {};
-    bool IsInstall = false; // true: the player is also invited to install the game
+    bool InvitesToInstall = false; // true: the player is also invited to install the game
     bool IsHandled = false, IsAccepted = false;
 };
 
@@ -145,23 +145,23 @@ class CGameMasterServer : public CNetMasterServer {
 
     // Content whose signature no longer counts. The list is read before the player plays on the internet.
     FRequestFor<std::vector<SDownloadedData>> GetBannedCryptedChecksumsList();
-    void PrepareForPlaying(std::span<const SDownloadedData> bannedChecksums);
+    void BanChecksums(std::span<const SDownloadedData> bannedChecksums);
 
     static inline bool s_AreRequestsEnabled = true; // false: the program sends no requests
 
     bool IsEnabled = false;   // a master server has told what it offers
     bool IsConnected = false; // the player is signed in to the master server
     bool IsClosing = false;
-    bool CheckEnded = false; // the game knows no master server, so it does not look for one
-    bool IsAdmitted = false, IsAdmissionRefused = false, OfflineAccepted = false;
+    bool KnowsNoServer = false; // the game knows no master server, so it does not look for one
+    bool IsAdmitted = false, IsAdmissionRefused = false, MustStayOffline = false;
     bool IsOnlineAccount = false, IsPlayingOnline = false, IsPreparedForPlaying = false;
-    bool IsLadderEnabled = false, HasLadderSupport = false;
+    bool IsLadderEnabled = false, MayHostLadderMatches = false;
 
     u32 WaitingTime = 0; // how long the player has to wait in the queue, in seconds; 0: not at all
     CFastStringInt QueueMessage, RefusalMessage, ParamsMessage, ConnectionMessage, SecondMessage;
-    // ReturnedIP is this computer's address as the master server sees it. ReturnedText is a name from the master
+    // ReturnedIP is this computer's address as the master server sees it. ReturnedProfileName is a name from the master
     // server, which the game adds to the setting ProfileNames.
-    CFastString ReturnedIP, ReturnedText;
+    CFastString ReturnedIP, ReturnedProfileName;
     bool UsesLocalAddress() const { return ReturnedIP.empty(); }
     // the master server's signature of LoginSignature, which proves the player's login to others
     CFastString CertificateSignature;
@@ -180,7 +180,7 @@ class CGameMasterServer : public CNetMasterServer {
     CFastString SubscribeEMail, SubscribePassword, AccountLabel;
     CFastStringInt SubscribePath;
     bool AcceptsNews = false;
-    CFastStringInt CurrentPath, LadderZonePath, BrowseZoneKey;
+    CFastStringInt PlayerZonePath, LadderZonePath, BrowseZoneKey;
     CFastStringInt ProfileMessage, ZoneMessage;
     bool IsZoneRequested = false;
 

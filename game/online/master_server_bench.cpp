@@ -14,7 +14,7 @@ namespace {
 struct SMeasuredMaster : CGameCtnMasterServer {
     void HandleContent(CNetMasterServerRequest& request, const CFastString& name, const TiXmlElement& content) override
     {
-        Reading = ProcessorTime([&] { CGameCtnMasterServer::HandleContent(request, name, content); });
+        Reading = MeasureProcessorTime([&] { CGameCtnMasterServer::HandleContent(request, name, content); });
     }
     double Reading = 0;
 };
@@ -47,7 +47,7 @@ static void ReadRankingPage(benchmark::State& state)
     rankings.DataInfo->Default_PerPageCount = CGameRemoteBuffer::kMaxPerPage;
     for (auto _ : state) {
         CXmlTree xml;
-        const double parsing = ProcessorTime([&] { xml.LoadFromMemory(server.Answers["GetRankings"]); });
+        const double parsing = MeasureProcessorTime([&] { xml.LoadFromMemory(server.Answers["GetRankings"]); });
         rankings.DeleteAllBuffers();
         CGameRemoteBuffer& list = *rankings.GetBuffer({ { "t", 9 } });
         CGameRemoteBuffer::FItems items;

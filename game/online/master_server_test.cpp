@@ -36,14 +36,14 @@ protected:
     {
         Core->IsEnabled = true;
         CClassicI18n::s_Instance.SetDictionary({}, "en_US");
-        CNetMasterServer::s_DefaultPort = Server.Web.Port;
+        CNetMasterServer::s_FirstRequestPort = Server.Web.Port;
         CurrentGame().Profile = Profile.Get();
         Profile->Init();
         MakeClient();
     }
     ~GameMasterServer() override
     {
-        CNetMasterServer::s_DefaultPort = 80;
+        CNetMasterServer::s_FirstRequestPort = 80;
         CClassicI18n::s_Instance.SetDictionary({}, "xx");
         CurrentGame().Profile = nullptr;
     }
@@ -159,12 +159,12 @@ TEST_F(GameMasterServer, AsksTheServersThatItKnows)
 {
     Client->Servers.clear();
     EXPECT_EQ(Enable(), u"");
-    EXPECT_TRUE(Client->CheckEnded);
+    EXPECT_TRUE(Client->KnowsNoServer);
     EXPECT_FALSE(Client->IsEnabled);
 
     Client->AddServer("127.0.0.2", "/closed");
     EXPECT_EQ(Enable(), u"Cannot connect to the server (12029)");
-    EXPECT_FALSE(Client->CheckEnded);
+    EXPECT_FALSE(Client->KnowsNoServer);
 
     Client->Servers.insert(Client->Servers.begin(), { "127.0.0.1", "/open" });
     EXPECT_EQ(Enable(), u"");
@@ -325,10 +325,10 @@ TEST_F(GameMasterServer, BelievesWhatTheServerSigned)
     EXPECT_FALSE(data.IsPresent()) << "something else";
     ASSERT_TRUE(data.File->WriteContent(list));
     EXPECT_TRUE(data.IsPresent());
-    Client->PrepareForPlaying(banned->Answer);
+    Client->BanChecksums(banned->Answer);
     EXPECT_FALSE(receive());
 
-    Client->PrepareForPlaying({});
+    Client->BanChecksums({});
     Core->SetFixedStep(true, 9000);
     Core->Frame();
     EXPECT_TRUE(receive());
@@ -345,7 +345,7 @@ TEST_F(GameMasterServer, UploadsWhatHasChanged)
     Server.TakeAsked();
     auto& settings = *Profile->Get<CGamePlayerProfileChunk_GameSettings>({}, "Stadium");
     auto& scores = *Profile->Get<CGamePlayerProfileChunk_ChallengesScores>({}, "Stadium");
-    scores.Records.push_back({ .BestTime = 700, .IsPending = true });
+    scores.Records.push_back({ .BestTime = 700, .IsUnsent = true });
     for (const auto& chunk : Profile->GetChunks()) {
         chunk->UpdateChecksum();
         chunk->SetFromMasterServer(chunk->Checksum, 5);
@@ -359,7 +359,7 @@ TEST_F(GameMasterServer, UploadsWhatHasChanged)
     };
     Server.Answers["UpdateOnlineProfile"] = "<e><v>9</v></e>";
     EXPECT_EQ(Ask(upload()).Error, 9);
-    EXPECT_TRUE(scores.IsModified && scores.Records[0].IsPending);
+    EXPECT_TRUE(scores.IsModified && scores.Records[0].IsUnsent);
     Server.TakeAsked();
 
     const std::string accepted = "<i><c>" + std::to_string(scores.GetClassId()) + "</c><g>Stadium</g><t>6</t></i>";
@@ -369,7 +369,7 @@ TEST_F(GameMasterServer, UploadsWhatHasChanged)
     ASSERT_EQ(asked.Attachments.size(), 1u);
     const SSha256 digest = ComputeSha256(asked.Attachments[0].substr(8));
     EXPECT_EQ(TextOf(asked.Body, "h"), BytesToHex({ reinterpret_cast<const char*>(digest.data()), digest.size() }));
-    EXPECT_FALSE(scores.Records[0].IsPending);
+    EXPECT_FALSE(scores.Records[0].IsUnsent);
     EXPECT_EQ(scores.TimeStamp, 6u);
     EXPECT_TRUE(Profile->CollectChunksToUpload("Stadium").Chunks.empty());
     EXPECT_EQ(Client->OnlineProfile.NickName, u"Bob");
@@ -677,7 +677,7 @@ TEST_F(GameMasterServer, KeepsItsKeysFresh)
         "<c><s>next</s><ks><i><i>7</i><t>4000000</t><k>" + key.Export(CRsaKey::PublicKey) + "</k></i></ks></c>";
     Server.Answers["Connect"] = answer;
     LogIn();
-    Server.TakeNames();
+    Server.TakeRequestNames();
     constexpr u32 kDay = 24 * 3600 * 1000;
     const auto pass = [&](u32 days) {
         Core->SetFixedStep(true, days * kDay);
@@ -687,10 +687,10 @@ TEST_F(GameMasterServer, KeepsItsKeysFresh)
     pass(30);
     Frame();
     EXPECT_TRUE(Client->FindKey(7));
-    EXPECT_TRUE(Server.TakeNames().empty());
+    EXPECT_TRUE(Server.TakeRequestNames().empty());
     pass(12);
     auto hasAsked = [names = FStrings(), this]() mutable {
-        for (const std::string& name : Server.TakeNames()) names.push_back(name);
+        for (const std::string& name : Server.TakeRequestNames()) names.push_back(name);
         return names == FStrings{ "OpenSession", "Connect" };
     };
     for (int i = 0; i < 5000 && !hasAsked(); ++i) Frame();

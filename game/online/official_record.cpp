@@ -52,4 +52,7 @@ void CGameOfficialRecord::Reset()
     Request = {};
 }
 
-u32 GetTimeIn(u32 seconds) { return u32(std::min<u64>(MwGetTime(EMwClock::Computer) + u64(seconds) * 1000, kNeverMs)); }
+u32 GetTimeAfter(u32 seconds)
+{
+    return u32(std::min<u64>(MwGetTime(EMwClock::Computer) + u64(seconds) * 1000, kNeverMs));
+}

@@ -33,7 +33,7 @@ class CGameOfficialRecord : public CMwNod {
     CMwNodRef<CGameMasterServerRequest> Request;
 };
 
-u32 GetTimeIn(u32 seconds); // returns the time of EMwClock::Computer `seconds` from now, in ms
+u32 GetTimeAfter(u32 seconds); // returns the time of EMwClock::Computer `seconds` from now, in ms
 
 // When the player may start an official run, and where it counts.
 struct CGameOfficialRecorder {
@@ -41,11 +41,11 @@ struct CGameOfficialRecorder {
     CFastStringInt CustomServerName;
     CFastString CustomAdSuffix;
     // the time of EMwClock::Computer in ms before which no official run starts, except a custom one
-    u32 NextStart = 0;
+    u32 EarliestStart = 0;
 
     // The amounts for the bronze, silver, gold and author's medal, which the master server tells when the run starts.
     std::array<u32, 4> MedalMoney = {};
-    s32 MoneyChange = 0; // added to the player's money if the run fails to start
+    s32 MoneyIfStartFails = 0; // added to the player's money if the run fails to start
 
     struct SRankings { // a ranking of a map on the custom server
         CFastStringInt Title = {};

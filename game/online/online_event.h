@@ -36,5 +36,5 @@ class CGameNetOnlineNews : public CGameNetOnlineEvent {
     bool AllowsReplies = false;
     u32 ReplyCount = 0;
     CFastString ReplyAddress;
-    u32 ReplyTime = 0; // the player can reply only from this time on, in ms of EMwClock::Computer
+    u32 EarliestReplyTime = 0; // the player can reply only from this time on, in ms of EMwClock::Computer
 };

@@ -36,7 +36,7 @@ extern "C" int LLVMFuzzerTestOneInput(const u8* data, size_t size)
         server.ArchiveState(archive, EServerInfoUpdate(1 + data[0] % 3));
     };
     const auto answer = [](CGameCtnNetServerInfo& server, CClassicArchive& archive) {
-        server.HasDetails = true; // so that `Archive` writes the details, too
+        server.WritesDetails = true; // so that `Archive` writes the details, too
         server.Archive(archive);
     };
     const auto player = [&](CGamePlayerInfo& info, CClassicArchive& archive) {

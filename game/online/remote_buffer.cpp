@@ -200,7 +200,7 @@ void CGameRemoteBuffer::CompletePagesInRange(u32 first, u32 last)
     for (SPage* const page : pages) CompletePage(*page);
 }
 
-void CGameRemoteBuffer::ExpireIfAskedFor(std::string_view param)
+void CGameRemoteBuffer::ExpireIfParamIsSet(std::string_view param)
 {
     if (!m_Params.GetBool(param)) return;
     for (auto& [index, page] : m_Pages) page.FetchTime.reset();

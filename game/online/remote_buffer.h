@@ -65,7 +65,7 @@ class CGameRemoteBuffer : public CMwNod {
     void CompletePagesInRange(u32 first, u32 last);
     // Makes all pages old if the list was requested with `param` = 1: the player has changed what such lists show, for
     // example the favourite servers.
-    void ExpireIfAskedFor(std::string_view param);
+    void ExpireIfParamIsSet(std::string_view param);
 
     static constexpr u32 kUnknown = 0xFFFFFFFF, kMaxPerPage = 10000;
 

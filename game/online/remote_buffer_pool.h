@@ -90,7 +90,7 @@ class CGameRemoteBufferPool : public CMwNod {
     CGameRemoteBuffer* GetBuffer(const CGameMasterServerRequestParams& params);
     CGameRemoteBuffer* FindBuffer(const CGameMasterServerRequestParams& params) const;
     void DeleteAllBuffers() { std::exchange(m_Buffers, {}).clear(); }
-    void ExpireBuffers(std::string_view param); // makes those lists old that were requested with `param` = 1
+    void ExpireBuffersWithParam(std::string_view param); // makes those lists old that were requested with `param` = 1
 
     CMwNodRef<CGameRemoteBufferDataInfo> DataInfo;
 

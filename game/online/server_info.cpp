@@ -60,7 +60,7 @@ CGameNetServerInfo::EPing CGameNetServerInfo::GetPingEnum() const
 
 EServerInfoUpdate CGameNetServerInfo::UpgradeInfoLevel(EServerInfoUpdate level)
 {
-    return std::exchange(UpdateLevel, std::max(UpdateLevel, level));
+    return std::exchange(LevelToSend, std::max(LevelToSend, level));
 }
 
 void CGameNetServerInfo::RaisePendingUpdate(EServerInfoUpdate level)
@@ -154,7 +154,7 @@ void CGameNetServerInfo::ArchiveState(CClassicArchive& archive, EServerInfoUpdat
     CallVoteEnabled = isVoteEnabled != 0;
 }
 
-void CGameNetServerInfo::ReadHost(const CXmlFields& fields)
+void CGameNetServerInfo::ReadHost(const CXmlShortNameFields& fields)
 {
     SSockAddr address;
     ParseDottedAddress(fields.Text("p"), &address); // does not read host names, because they would have to be looked up

@@ -2,7 +2,7 @@
 
 #include "net/master/host.h"
 
-class CXmlFields;
+class CXmlShortNameFields;
 
 // How much of a server's record is to be sent again, from the least to the most.
 enum class EServerInfoUpdate : u8 { None, State, Settings, All };
@@ -33,7 +33,7 @@ class CGameNetServerInfo : public CNetMasterHost {
     virtual CFastStringInt GetScnText() const { return {}; }
     virtual void SetSnText(const CFastStringInt&) {}
 
-    // raises UpdateLevel to `level`, but never lowers it; returns the former UpdateLevel
+    // raises LevelToSend to `level`, but never lowers it; returns the former LevelToSend
     EServerInfoUpdate UpgradeInfoLevel(EServerInfoUpdate level);
     void RaisePendingUpdate(EServerInfoUpdate level);
     virtual void ApplyPendingChanges();
@@ -65,10 +65,10 @@ class CGameNetServerInfo : public CNetMasterHost {
     bool IsModeChanged = false; // set with the passwords and the mode of a server; no code reads it
     bool IsDirty = true;
     // How much of the record has to be sent; None once that was done.
-    EServerInfoUpdate UpdateLevel = EServerInfoUpdate::State;
+    EServerInfoUpdate LevelToSend = EServerInfoUpdate::State;
 
 protected:
-    void ReadHost(const CXmlFields& fields);
+    void ReadHost(const CXmlShortNameFields& fields);
 
     u32 DownloadRate = 0x100000, UploadRate = 0x10000; // bytes a second
     // For a server: kServerMark, and a letter if players or spectators need a password. For a player: the login of the

@@ -25,9 +25,9 @@ static void ReadServers(benchmark::State& state)
     const CFastString answer = MakeAnswer(10000);
     for (auto _ : state) {
         CXmlTree xml;
-        const double parsing = ProcessorTime([&] { xml.LoadFromMemory(answer); });
+        const double parsing = MeasureProcessorTime([&] { xml.LoadFromMemory(answer); });
         std::vector<CMwNodRef<CGameCtnNetServerInfo>> servers;
-        const double reading = ProcessorTime([&] {
+        const double reading = MeasureProcessorTime([&] {
             for (auto* host = xml.RootElement()->FirstChildElement(); host; host = host->NextSiblingElement())
                 servers.emplace_back(new CGameCtnNetServerInfo)->ReadXml(*host);
         });

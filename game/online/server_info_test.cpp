@@ -152,10 +152,10 @@ TEST(ServerInfo, AnswersWhoeverAsks)
     maps.List = { MakeMap(u"A", 5), MakeMap(u"B"), MakeMap(u"C", 6) };
     maps.List[1].IsHidden = true;
     server.Maps = &maps;
-    server.HasDetails = true;
+    server.WritesDetails = true;
     server.SetNames("host", "Title");
     server.UpdateServerMode(true);
-    server.Places = { .Players = 5, .PlayerOffset = 3, .MaxPlayers = 10, .HasLocalPlayer = true };
+    server.Places = { .Players = 5, .GuestPlayers = 3, .MaxPlayers = 10, .HasHostWithoutPlace = true };
     const CMwNodRef<CScriptSetting> limit(new CScriptSetting);
     limit->Name = "S_TimeLimit";
     limit->Value = { EScriptType::Integer, 300 };
@@ -166,8 +166,8 @@ TEST(ServerInfo, AnswersWhoeverAsks)
     EXPECT_EQ(found.ServerName, u"host");
     EXPECT_EQ(Member<CFastString>(found, "PlayerCountOverMax"), "7/12");
     EXPECT_EQ(found.PackMask[1], 2u);
-    ASSERT_EQ(found.MapTexts.size(), 2u);
-    EXPECT_EQ(found.MapTexts[1], u"C");
+    ASSERT_EQ(found.MapNames.size(), 2u);
+    EXPECT_EQ(found.MapNames[1], u"C");
     EXPECT_EQ(found.MapValues[1], 6u);
     ASSERT_EQ(found.ScriptSettings.size(), 1u);
     EXPECT_EQ(found.ScriptSettings[0]->Value, limit->Value);
@@ -187,7 +187,7 @@ TEST(ServerInfo, IsListedByTheMasterServer)
 
     server.UpdateServerMode(true);
     server.PackMask = { 0xAB, 1 };
-    server.Places = { .Players = 0, .HasLocalPlayer = true };
+    server.Places = { .Players = 0, .HasHostWithoutPlace = true };
     const CFastString xml = ToXml(server, true);
     const std::pair<const char*, const char*> values[] = {
         { "ip", "192.168.1.20" },
@@ -229,19 +229,19 @@ TEST(ServerInfo, ReadsWhatTheMasterServerLists)
 TEST(ServerInfo, SendsAsMuchAsChanged)
 {
     CGameCtnNetServerInfo server;
-    server.UpdateLevel = EUpdate::None;
+    server.LevelToSend = EUpdate::None;
     server.GetTeamProfile(2).MarkChanged(true);
-    EXPECT_EQ(server.UpdateLevel, EUpdate::Settings);
+    EXPECT_EQ(server.LevelToSend, EUpdate::Settings);
     EXPECT_EQ(server.UpgradeInfoLevel(EUpdate::All), EUpdate::Settings);
     server.UpgradeInfoLevel(EUpdate::Settings);
-    EXPECT_EQ(server.UpdateLevel, EUpdate::All);
+    EXPECT_EQ(server.LevelToSend, EUpdate::All);
 
-    server.UpdateLevel = EUpdate::None;
+    server.LevelToSend = EUpdate::None;
     server.ApplyPendingChanges();
-    EXPECT_EQ(server.UpdateLevel, EUpdate::State);
+    EXPECT_EQ(server.LevelToSend, EUpdate::State);
     server.NextLadderMode = CGameCtnNetServerInfo::ELadderMode::NoLadder;
     server.ApplyPendingChanges();
-    EXPECT_EQ(server.UpdateLevel, EUpdate::Settings);
+    EXPECT_EQ(server.LevelToSend, EUpdate::Settings);
 
     // A team may outlive the record that it belongs to, and can still be changed.
     CMwNodRef<CGameTeamProfile> team;

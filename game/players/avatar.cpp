@@ -69,7 +69,7 @@ CMwNodRef<CPlugBitmap> CGameAvatar::LoadImage(std::string_view name)
     const CMwNodRef<CPlugFileImg> image = file ? LoadNodRefFromFid<CPlugFileImg>(*file) : nullptr;
     if (!image || !m_Budget.Take(*image)) return nullptr;
     CMwNodRef<CPlugBitmap> bitmap(new CPlugBitmap);
-    bitmap->SetClampedPicture();
+    bitmap->DisableRepeatAndMips();
     bitmap->MipLevelSkipCountMax = 1;
     bitmap->SetImage(image);
     return bitmap;

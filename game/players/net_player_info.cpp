@@ -112,8 +112,8 @@ void CGameNetPlayerInfo::NetArchive(CClassicArchive& archive, u32 level, bool ex
     constexpr size_t kLongestLink = 2000;
     if (!archive.IsWriting && level != kPlayerState) NetLevel = std::max(NetLevel, level);
     DoFields(archive, State, ChallengeSequenceNumber, StateTime);
-    DoFlags(archive,
-            { &WishSpectator, &HasSeat, &IsReferee, &ForcedSpectator, &CustomDataDeactivated, &IsInactive, &extraBit });
+    DoFlags(archive, { &WishSpectator, &HasPlayerPlace, &IsReferee, &ForcedSpectator, &CustomDataDeactivated,
+                       &IsInactive, &extraBit });
     DoFields(archive, SpectatorTargetId);
     if (level != kPlayerState) {
         DoFields(archive, Name, ClubLink);

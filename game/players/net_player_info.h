@@ -38,7 +38,7 @@ class CGameNetPlayerInfo : public CMwNod {
     void ResetLiveState();
     void MarkChanged() { Changed = true; }
     // Returns false for a machine at which nobody plays or watches.
-    bool IsPerson() const { return !IsRelay && (HasSeat || !IsServer); }
+    bool IsPerson() const { return !IsRelay && (HasPlayerPlace || !IsServer); }
 
     CFastStringInt Name = u"Unnamed", Description;
     CFastString ClubLink, Language;
@@ -51,7 +51,7 @@ class CGameNetPlayerInfo : public CMwNod {
 
     EPlayerType PlayerType = EPlayerType::Human;
     bool IsServer = false, IsRelay = false, IsReferee = false;
-    bool HasSeat = true; // the player holds one of the places for players, even while watching
+    bool HasPlayerPlace = true; // the player holds one of the places for players, even while watching
     bool PlaysOnInternet = false, IsInactive = false;
     bool WishSpectator = false, ForcedSpectator = false;
     bool CustomDataDeactivated = false;

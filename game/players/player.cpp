@@ -5,7 +5,7 @@
 // clang-format off
 MW_CLASS_TABLE(CGamePlayer) = {
     .ClassId = 0x03002000,
-    .MemberTags = kReadByScripts,
+    .MemberTags = kReadOnlyForScripts,
     .Members = {
         NODE(Mobil, CGameMobil, .Tags = kForTools),
         NODE(User, CGamePlayerInfo, .Access = kRead),

@@ -66,8 +66,8 @@ void CGamePlayerInfo::Reset()
     CGameNetPlayerInfo::Reset();
     PlaygroundRoundNum = PlaygroundAux = 0;
     RelatedRecord = {};
-    HasSeat = true;
-    Ladder.IsConfirmed = false;
+    HasPlayerPlace = true;
+    Ladder.IsFromMasterServer = false;
 }
 
 static CFastString KnownCount(u32 count) { return count == SPlayerLadderInfo::kUnknown ? "???" : Grouped(count); }
@@ -187,7 +187,7 @@ void CGamePlayerInfo::NetArchive(CClassicArchive& archive, u32 level, bool extra
     DoFinite(archive, ladder.LadderScore);
     DoFinite(archive, ladder.LadderLastPoints);
     DoFields(archive, ladder.LadderWins, ladder.LadderDraws, ladder.LadderLosses, ladder.LadderRank);
-    if (!Ladder.IsConfirmed) Ladder = ladder;
+    if (!Ladder.IsFromMasterServer) Ladder = ladder;
     if (level == kPlayerAll) ArchiveBelongings(archive);
 }
 
@@ -263,7 +263,7 @@ void CGamePlayerInfo::WriteSkins(CClassicArchive& archive) const
     DoSkin(archive, horn);
 }
 
-bool CGamePlayerInfo::TakeSkin(const SGameCtnIdentifier& model, SGameSkinRef skin)
+bool CGamePlayerInfo::StoreReceivedSkin(const SGameCtnIdentifier& model, SGameSkinRef skin)
 {
     const s32 index = FindSkinIndex(model);
     if (index < 0 && Skins.size() >= kMaxSkins) return false;
@@ -280,7 +280,7 @@ void CGamePlayerInfo::ReadSkins(CClassicArchive& archive)
     for (const SGameCtnIdentifier& model : models) {
         SGameSkinRef skin;
         DoSkin(archive, skin);
-        if (!TakeSkin(model, std::move(skin))) archive.ThrowCorrupted("A player has too many vehicles");
+        if (!StoreReceivedSkin(model, std::move(skin))) archive.ThrowCorrupted("A player has too many vehicles");
     }
     DoSkin(archive, Horn);
     if (HidesCustomData() || !IsTrusted(Horn)) Horn = {};
@@ -340,7 +340,7 @@ void CGamePlayerInfo::ResolveReceivedSkin(SPlayerSkin& entry) const
         skin = usual ? *usual : SGameSkinRef();
     }
     using SSkinRemap = SGamePlayerServices::SSkinRemap;
-    const auto& [remaps, others] = std::tie(g_PlayerServices.SkinRemaps, g_PlayerServices.OtherSkins);
+    const auto& [remaps, others] = std::tie(g_PlayerServices.SkinRemaps, g_PlayerServices.RandomForcedSkins);
     const auto remap = std::ranges::find_if(
         remaps, [&](const SSkinRemap& candidate) { return EqualsNoCase(candidate.Name, skin.Name); });
     const CSystemPackDesc* const forced = remap != remaps.end() ? remap->Skin.Get()

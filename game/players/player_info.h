@@ -27,7 +27,7 @@ struct SPlayerLadderInfo {
     CFastStringInt LadderTeamName;
     u32 LadderTeamRank = kUnknown, LadderTeamCount = 0;
     SPackedDateTime LadderDate;
-    bool IsConfirmed = false; // rank and points come from the master server, not from the player's own record
+    bool IsFromMasterServer = false; // rank and points come from the master server, not from the player's own record
 };
 
 // All that is known of a player, also vehicles and skins, awards, the zone and the ranks.
@@ -57,7 +57,7 @@ class CGamePlayerInfo : public CGameNetPlayerInfo {
     s32 FindSkinIndex(const SGameCtnIdentifier& model) const;
     // Stores a skin that another machine has sent, or the one that has to be shown instead. Returns false if the player
     // has too many.
-    bool TakeSkin(const SGameCtnIdentifier& model, SGameSkinRef skin);
+    bool StoreReceivedSkin(const SGameCtnIdentifier& model, SGameSkinRef skin);
 
     void SetTagsPack(CSystemPackDesc* pack);
     CSystemPackDesc* GetTagsPack() const; // null for none

@@ -262,7 +262,7 @@ TEST(PlayerInfo, ShowsOnlyWhatItMay)
     player.IsServer = true;
     EXPECT_EQ(received({}), "|Forced.zip|Forced.zip|Forced.zip");
     g_PlayerServices.SkinRemaps = { { u"other.zip", nullptr } };
-    g_PlayerServices.OtherSkins = { forced };
+    g_PlayerServices.RandomForcedSkins = { forced };
     EXPECT_EQ(received({}), "|Forced.zip|Forced.zip|Forced.zip");
     SGameSkinRef::s_RecoverSignedChecksum = nullptr;
     SGameSkinRef::s_PlaysOnInternet = nullptr;

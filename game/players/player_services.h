@@ -44,6 +44,6 @@ struct SGamePlayerServices {
     };
     std::vector<SSkinRemap> SkinRemaps;
     // a random one of these replaces each skin that SkinRemaps does not name
-    std::vector<CMwNodRef<CSystemPackDesc>> OtherSkins;
+    std::vector<CMwNodRef<CSystemPackDesc>> RandomForcedSkins;
 };
 inline SGamePlayerServices g_PlayerServices;

@@ -39,9 +39,9 @@ void SPlayerTagIcons::Bind(CControlContainer* frame)
 
 void SPlayerTagIcons::Show(CGamePlayerInfo* player, u32 avatarIndex, bool force)
 {
-    if (!force && player == m_Player.Get() && avatarIndex == m_AvatarIndex) return;
+    if (!force && player == m_Player.Get() && avatarIndex == m_Expression) return;
     m_Player = player;
-    m_AvatarIndex = avatarIndex;
+    m_Expression = avatarIndex;
     CGameAvatar* const avatar = player ? player->Avatar.Get() : nullptr;
     ShowPicture(m_Avatar.Get(), avatar != nullptr, avatar ? avatar->GetImage(avatarIndex) : nullptr);
     for (size_t i = 0; i < m_Tags.size(); ++i) {

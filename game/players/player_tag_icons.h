@@ -25,5 +25,5 @@ private:
     CMwNodLink<CControlLabel> m_Avatar;
     std::array<STag, 3> m_Tags;
     CMwNodRef<CGamePlayerInfo> m_Player;
-    u32 m_AvatarIndex = 0;
+    u32 m_Expression = 0;
 };

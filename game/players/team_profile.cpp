@@ -11,9 +11,9 @@ MW_CLASS_TABLE(CGameTeamProfile) = {
     .ClassId = 0x0315E000,
     .Factory = MwNew<CGameTeamProfile>,
     .Members = {
-        FIELD(Name, .Tags = kReadByScripts, SET(SetName)),
-        FIELD(ZonePath, .Tags = kReadByScripts),
-        FIELD(City, .Tags = kReadByScripts),
+        FIELD(Name, .Tags = kReadOnlyForScripts, SET(SetName)),
+        FIELD(ZonePath, .Tags = kReadOnlyForScripts),
+        FIELD(City, .Tags = kReadOnlyForScripts),
         FIELD(EmblemUrl, .Access = kRead, .Tags = kForScripts),
         FIELD(PresentationDrovalinkUrl),
         FIELD(ColorLinearHuePrimary, .Min = 0, .Max = 1, SET(SetPrimaryHue)),

@@ -105,7 +105,7 @@ void CGameTerminal::IgnoreInputs(bool isIgnoring) const
     if (CGameControlCameraFree* const free = FindFreeCamera()) free->IgnoreInputs = isIgnoring;
 }
 
-bool CGameTerminal::IsFlying() const
+bool CGameTerminal::IsFlyingFreeCamera() const
 {
     const CGameControlCamera* const current = CameraSet ? CameraSet->GetCurrentCam() : nullptr;
     return IsFreeCamFlown && current && current->Id == kCameraFree;
@@ -118,12 +118,13 @@ bool CGameTerminal::OnInputEvent(ESlot slot, const SInputValue& event)
     const auto isHeld = [port](SInputKey key) { return port && port->IsKeyDown(key); };
     if (event.Value == 0 || isHeld("LCONTROL")) return false;
     const SInputDesc* const action = CommonInput(event.Input);
-    if (action == PlayAction("Camera free")) {
+    if (action == GetPlayAction("Camera free")) {
         SelectCameraType(slot, kFreeCamType, !isHeld("LMENU"));
         if (slot == kWatching) SpectatorCameraType = ESpectatorCameraType::Free;
         return true;
     }
-    const SInputDesc* const actions[] = { PlayAction("Camera 1"), PlayAction("Camera 2"), PlayAction("Camera 3") };
+    const SInputDesc* const actions[] = { GetPlayAction("Camera 1"), GetPlayAction("Camera 2"),
+                                          GetPlayAction("Camera 3") };
     const auto found = std::ranges::find(actions, action);
     if (found == std::end(actions)) return false;
     SelectCameraType(slot, u32(found - actions) + 1, true);

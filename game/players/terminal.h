@@ -23,7 +23,7 @@ class CGameTerminal : public CMwNod {
     virtual void SetControlledPlayer(CGamePlayer* player) { ControlledPlayer = player; }
     virtual bool OnInputEvent(ESlot slot, const SInputValue& event);
     void IgnoreInputs(bool isIgnoring) const; // the free camera ignores inputs while the player does something else
-    bool IsFlying() const;                    // whether the keys of a player who plays move only the free camera
+    bool IsFlyingFreeCamera() const;          // whether the keys of a player who plays move only the free camera
     virtual void SetCameraSet(CGamePlayerCameraSet* set);
 
     u32 GetWantedCamIndex(ESlot slot) const

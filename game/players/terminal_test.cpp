@@ -35,7 +35,7 @@ struct SSeat {
     }
     bool Press(SPlayActionName action, CGameTerminal::ESlot slot = CGameTerminal::kPlaying)
     {
-        return Terminal->OnInputEvent(slot, { PlayAction(action), 1 });
+        return Terminal->OnInputEvent(slot, { GetPlayAction(action), 1 });
     }
 
     CMwEngineMain Engines;
@@ -92,7 +92,7 @@ TEST(Terminal, KeysChooseTheCamera)
     EXPECT_TRUE(seat.Press("Camera 3"));
     EXPECT_EQ(seat.Set->GetCurrentCamIndex(), 2u) << "there is no such camera";
     EXPECT_FALSE(seat.Press("Chat"));
-    EXPECT_FALSE(seat.Terminal->OnInputEvent(CGameTerminal::kPlaying, { PlayAction("Camera 1"), 0 }));
+    EXPECT_FALSE(seat.Terminal->OnInputEvent(CGameTerminal::kPlaying, { GetPlayAction("Camera 1"), 0 }));
     seat.Keyboard->Held = SInputKey("LCONTROL");
     EXPECT_FALSE(seat.Press("Camera 1"));
     seat.Keyboard->Held = 0xFFFFFFFF;

@@ -154,11 +154,11 @@ void CPlaygroundChat::KeepDraft(CControlEntry* entry)
 
 bool CPlaygroundChat::OnInputEvent(const SInputValue& event)
 {
-    const bool isToAll = event.Input == PlayAction("Chat to all");
+    const bool isToAll = event.Input == GetPlayAction("Chat to all");
     const CInputPort* const port = m_Playground.App->InputPort.Get();
     if (event.Value == 0 || !IsAvailable() || !port) return false;
-    if (event.Input == PlayAction("Open/close chat")) return FoldUnfold(), true;
-    if ((!isToAll && event.Input != PlayAction("Chat")) || !GetShown().Entry) return false;
+    if (event.Input == GetPlayAction("Open/close chat")) return FoldUnfold(), true;
+    if ((!isToAll && event.Input != GetPlayAction("Chat")) || !GetShown().Entry) return false;
     if (port->IsKeyDown(SInputKey("LMENU")) || port->IsKeyDown(SInputKey("RMENU"))) return false;
     const bool isShifted = port->IsKeyDown(SInputKey("LSHIFT")) || port->IsKeyDown(SInputKey("RSHIFT"));
     const CGamePlayerInfo* const local = m_Playground.GetLocalPlayerInfo();
@@ -171,7 +171,7 @@ void CPlaygroundChat::Enter(const CFastStringInt& text)
 {
     m_Entered = text;
     m_Scroll = 0;
-    if (text.empty() || !m_Session || AnswerParam(text) || Rename(text)) return;
+    if (text.empty() || !m_Session || RunParamCommand(text) || Rename(text)) return;
     Send(text);
 }
 
@@ -218,7 +218,7 @@ bool CPlaygroundChat::Rename(const CFastStringInt& text) const
 
 // "/Param Name Value" shows and changes members of the playground, for the developers of the game. Returns false for
 // other lines.
-bool CPlaygroundChat::AnswerParam(const CFastStringInt& text) const
+bool CPlaygroundChat::RunParamCommand(const CFastStringInt& text) const
 {
     const std::vector<CFastStringInt> words = Split(text, u" ", true);
     if (words.size() < 2 || words[0] != u"/Param") return false;

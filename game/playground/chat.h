@@ -44,7 +44,7 @@ private:
     void ShowLines(u32 nowMs);
     void Send(CFastStringInt text) const;
     bool Rename(const CFastStringInt& text) const;
-    bool AnswerParam(const CFastStringInt& text) const;
+    bool RunParamCommand(const CFastStringInt& text) const;
     void KeepDraft(CControlEntry* entry);
 
     CGamePlaygroundInterface& m_Owner;

@@ -115,7 +115,7 @@ struct Films : testing::Test, SPlayedGame<CFilmedGame> {
     }
     FFilm WatchPodium()
     {
-        SetUIServer(*Game->Network, true);
+        SetModeRulesUI(*Game->Network, true);
         CGamePlaygroundUIConfig& ui = Game->Network->UIConfigMgr->GetUIAll();
         ui.SetUISequence(EUISequence::Podium);
         FFilm seen = Watch([this] { Frame(); });

@@ -18,7 +18,7 @@
 #include "scene/scene3d.h"
 #include "scene/scene_phy.h"
 
-template <auto Method> static CMwNodRef<CMwCmdFastCall> Each(CPlaygroundFrames& frames, EMwMoment moment)
+template <auto Method> static CMwNodRef<CMwCmdFastCall> Each(CPlaygroundSceneLoop& frames, EMwMoment moment)
 {
     const CMwNodRef<CMwCmdFastCall> command = new CMwCmdFastCall(MwBind<Method>(frames));
     command->SelectBuffer(moment);
@@ -26,15 +26,15 @@ template <auto Method> static CMwNodRef<CMwCmdFastCall> Each(CPlaygroundFrames& 
     return command;
 }
 
-CPlaygroundFrames::CPlaygroundFrames(CGamePlaygroundBasic& playground)
-    : m_Playground(playground), m_Commands{ Each<&CPlaygroundFrames::StepBodies>(*this, kMomentPhysicsPlayers),
-                                            Each<&CPlaygroundFrames::Move>(*this, kMomentUpdate),
-                                            Each<&CPlaygroundFrames::Show>(*this, kMomentScenes) }
+CPlaygroundSceneLoop::CPlaygroundSceneLoop(CGamePlaygroundBasic& playground)
+    : m_Playground(playground), m_Commands{ Each<&CPlaygroundSceneLoop::StepBodies>(*this, kMomentPhysicsMotion),
+                                            Each<&CPlaygroundSceneLoop::Move>(*this, kMomentUpdate),
+                                            Each<&CPlaygroundSceneLoop::Show>(*this, kMomentScenes) }
 {
     AddOffZoneCollision();
 }
 
-CPlaygroundFrames::~CPlaygroundFrames()
+CPlaygroundSceneLoop::~CPlaygroundSceneLoop()
 {
     for (const auto& command : m_Commands) command->Stop();
     if (m_CollZone) m_CollZone->RemoveItem(m_OffZone);
@@ -47,7 +47,7 @@ static CGameScene* GetPlayedScene(const CGamePlayground& playground)
 }
 
 // Makes the off-zone solid, so that players cannot enter it. In editors it is not, and the pointer goes through it.
-void CPlaygroundFrames::AddOffZoneCollision()
+void CPlaygroundSceneLoop::AddOffZoneCollision()
 {
     constexpr u32 kItem = 2, kSceneryGroup = 4; // the kind and the group that the bodies of the map's items have
     const CGameScene* const scene = GetPlayedScene(m_Playground);
@@ -58,7 +58,7 @@ void CPlaygroundFrames::AddOffZoneCollision()
     m_CollZone->UpdateNewStatic();
 }
 
-void CPlaygroundFrames::StepBodies()
+void CPlaygroundSceneLoop::StepBodies()
 {
     const CMwCmdBufferCore& core = *CMwCmdBufferCore::s_Instance;
     CGameScene* const game = GetPlayedScene(m_Playground);
@@ -67,7 +67,7 @@ void CPlaygroundFrames::StepBodies()
     scene.ScenePhy->Step(scene, core.SimulationTimeMs, float(core.CurrentPeriodMs) / 1000);
 }
 
-void CPlaygroundFrames::Move()
+void CPlaygroundSceneLoop::Move()
 {
     const CMwCmdBufferCore& core = *CMwCmdBufferCore::s_Instance;
     CGameScene* const scene = GetPlayedScene(m_Playground);
@@ -94,25 +94,25 @@ static CGamePodium* GetPodium(const CGamePlayground& playground)
     return interface ? interface->GetPodium() : nullptr;
 }
 
-void CPlaygroundFrames::Show()
+void CPlaygroundSceneLoop::Show()
 {
     CGameScene* const scene = GetPlayedScene(m_Playground);
     if (!scene) return;
     TellWhoseTheyAre(m_Playground);
     if (CGamePodium* const podium = GetPodium(m_Playground)) podium->ApplyClip();
-    std::vector<SGameSceneEntry> seen;
+    std::vector<SScreenView> seen;
     for (const auto& seat : m_Playground.GameTerminals) seen.push_back(ShowTo(*seat, *scene));
     scene->UpdateVisuals(seen);
 }
 
-SGameSceneEntry CPlaygroundFrames::ShowTo(CGameTerminal& seat, const CGameScene& scene) const
+SScreenView CPlaygroundSceneLoop::ShowTo(CGameTerminal& seat, const CGameScene& scene) const
 {
     const CMwCmdBufferCore& core = *CMwCmdBufferCore::s_Instance;
     const CGamePlayground::STarget target = m_Playground.GetTarget(seat);
     CGamePlayerCameraSet& cameras = *seat.CameraSet;
     const CGameMobil* const shown = target.Player ? target.Player->Mobil.Get() : nullptr;
     if (shown && shown->GameMobilId != cameras.GetFollowedMobilId()) cameras.SetFollowedMobilId(shown->GameMobilId);
-    seat.ShowChosenCamera(target.IsWatched() ? CGameTerminal::kWatching : CGameTerminal::kPlaying,
+    seat.ShowChosenCamera(target.IsForSpectator() ? CGameTerminal::kWatching : CGameTerminal::kPlaying,
                           target.CameraType == u32(ESpectatorCameraType::Free));
     cameras.Update(core.GetGameTime(), core.ScaledTimer.ScaledStepSeconds());
 
@@ -128,5 +128,5 @@ SGameSceneEntry CPlaygroundFrames::ShowTo(CGameTerminal& seat, const CGameScene&
     // The former view stays until there is somebody to show.
     if (hasView || isOfFilm) seat.GameCamera->SetCameraState(state);
     if (!isOfFilm) state.FollowedMobilId = followed;
-    return GetSceneEntry(state, seat.GameCamera->SceneCamera.Get());
+    return MakeSceneEntry(state, seat.GameCamera->SceneCamera.Get());
 }

@@ -4,22 +4,22 @@
 
 class CGamePlaygroundBasic;
 class CMwCmdFastCall;
-struct SGameSceneEntry;
+struct SScreenView;
 struct SHmsCollItem;
 
 // Runs the scene of a game in each frame: moves its bodies and cameras, and shows it to the players at this machine.
-class CPlaygroundFrames {
+class CPlaygroundSceneLoop {
 public:
-    explicit CPlaygroundFrames(CGamePlaygroundBasic& playground);
-    CPlaygroundFrames(const CPlaygroundFrames&) = delete;
-    ~CPlaygroundFrames();
+    explicit CPlaygroundSceneLoop(CGamePlaygroundBasic& playground);
+    CPlaygroundSceneLoop(const CPlaygroundSceneLoop&) = delete;
+    ~CPlaygroundSceneLoop();
 
 private:
     void AddOffZoneCollision();
     void StepBodies();
     void Move();
     void Show();
-    SGameSceneEntry ShowTo(CGameTerminal& seat, const CGameScene& scene) const;
+    SScreenView ShowTo(CGameTerminal& seat, const CGameScene& scene) const;
 
     CGamePlaygroundBasic& m_Playground;
     const CMwNodRef<CMwCmdFastCall> m_Commands[3];

@@ -31,15 +31,15 @@ bool CGamePlayground::OnInputEvent(const SInputValue& event)
     const SInputDesc* const pageKeys[] = { Input("_F5"), Input("_F6"), Input("_F7"), Input("_F8") };
     if (const auto key = std::ranges::find(pageKeys, event.Input); key != std::end(pageKeys))
         return interface && interface->PressPageKey(s32(key - pageKeys) + 1);
-    if (event.Input == PlayAction("Menu"))
+    if (event.Input == GetPlayAction("Menu"))
         OnMenuAction();
-    else if (event.Input == PlayAction("Save Screenshot"))
+    else if (event.Input == GetPlayAction("Save Screenshot"))
         SaveScreenshot();
-    else if (event.Input == PlayAction("Analyser"))
+    else if (event.Input == GetPlayAction("Analyser"))
         ToggleAnalyzer();
-    else if (event.Input == PlayAction("Show/Hide interface") && interface)
+    else if (event.Input == GetPlayAction("Show/Hide interface") && interface)
         interface->StepDisplayMode();
-    else if (event.Input == PlayAction("Show/hide names") && interface)
+    else if (event.Input == GetPlayAction("Show/hide names") && interface)
         interface->ToggleNames();
     else if (event.Input == Input("_Pause"))
         TogglePause();
@@ -87,8 +87,8 @@ void CGamePlayground::SaveScreenshot()
 // the fourth one hides it.
 void CGamePlayground::ToggleAnalyzer()
 {
-    s_IsAnalyzerShown = !s_IsAnalyzerShown;
-    if (s_IsAnalyzerShown) return ShowAnalyzer();
+    s_BeginsWithAnalyzer = !s_BeginsWithAnalyzer;
+    if (s_BeginsWithAnalyzer) return ShowAnalyzer();
     if (!Analyzer) return;
     Analyzer->NextMode();
     if (Analyzer->GetMode() == CGameAnalyzer::Off) HideAnalyzer();

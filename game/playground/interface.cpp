@@ -68,7 +68,7 @@ CGamePlaygroundInterface::CGamePlaygroundInterface(CGamePlayground& playground) 
     CGameCtnApp& app = *playground.App;
     Challenge = app.GetChallenge();
     if (app.Network) UIConfigs.emplace_back(&app.Network->UIConfigMgr->GetLocalPlayerConfig());
-    UpdateBalance();
+    UpdateSoundBalance();
     Attach(app);
 }
 
@@ -81,7 +81,7 @@ void CGamePlaygroundInterface::Attach(CGameCtnApp& app)
     if (!app.Viewport || !app.Resources) return;
     CGameResources& resources = *app.Resources;
     if (app.GameScene && app.GameScene->GetScene() && app.GameCamera) {
-        Hud3d = new CGhostNames(*app.GameScene, *app.GameCamera, resources.InterfaceFont.Get());
+        Hud3d = new CNameLabels(*app.GameScene, *app.GameCamera, resources.InterfaceFont.Get());
         app.GameScene->Hud3d = Hud3d.Get();
     }
     const bool isOnline = app.Network && app.Network->IsInNetworkGame;
@@ -106,12 +106,12 @@ void CGamePlaygroundInterface::Attach(CGameCtnApp& app)
     params.PlaygroundInterface = this;
     params.InputPort = app.InputPort;
     params.ScriptHandler = DrovalinkScriptHandler;
-    params.IsFromPrivateHost = app.Network && IsServerPrivate(*app.Network);
+    params.IsFromPrivateHost = app.Network && IsServerInLocalNetwork(*app.Network);
     params.IsFromThisMachine = app.Network && app.Network->IsHosting;
     params.Share = app.Network ? app.Network->PlayersUI->PageShare : std::make_shared<CPageBudget>();
     params.IsFromServer = app.Network && app.Network->IsInNetworkGame && !app.Network->IsHosting;
     params.ActionCallback = { *this, &CGamePlaygroundInterface::OnPageAction };
-    params.UseXmlPos = params.HasPlainTable = true;
+    params.UseXmlPos = params.IsOldTableUncentred = true;
     params.HttpContext = kPageInGame;
     m_Pages = std::make_unique<CPlayerPages>(std::move(params), DrovalinkPage.Get());
     if (app.Network) m_Chat = std::make_unique<CPlaygroundChat>(*this, *m_Playground, *app.Network, *InterfaceRoot);
@@ -184,7 +184,7 @@ void CGamePlaygroundInterface::UpdateOtherSeatUIs()
     for (size_t seat = 1; seat < players.size(); ++seat) {
         if (seat == UIConfigs.size())
             UIConfigs.emplace_back(new CGamePlaygroundUIConfig(nullptr, CGamePlaygroundUIConfig::kAll, {}));
-        app->Network->UIConfigMgr->ShowTo(players[seat].User->GetPlayerId(), *UIConfigs[seat]);
+        app->Network->UIConfigMgr->CopyShownValues(players[seat].User->GetPlayerId(), *UIConfigs[seat]);
     }
 }
 
@@ -192,7 +192,7 @@ void CGamePlaygroundInterface::UpdateOtherSeatUIs()
 void CGamePlaygroundInterface::UpdateNameLabels()
 {
     if (!Hud3d) return;
-    auto& drivers = static_cast<CGhostNames&>(*Hud3d).Drivers;
+    auto& drivers = static_cast<CNameLabels&>(*Hud3d).NamedPlayers;
     drivers.clear();
     for (const auto& player : m_Playground->Players)
         if (player->GetUser() && player->GetUser()->PlayerType == CGameNetPlayerInfo::EPlayerType::Net)
@@ -207,7 +207,7 @@ void CGamePlaygroundInterface::Update()
     UpdateOtherSeatUIs();
     UpdateNameLabels();
     ShowQueuedNotices();
-    UpdateBalance();
+    UpdateSoundBalance();
     if (GetApp()) m_Emblems.Update(*GetApp());
     if (config) ReportShownSequence(config->GetValues());
     if (!m_Scene || !config) return;
@@ -267,7 +267,7 @@ static bool IsHeldByAnybody(const CGameCtnApp& app, const SInputDesc* action)
 void CGamePlaygroundInterface::UpdateScores(const CGamePlaygroundUIConfig& config)
 {
     const SGameUIValues& ui = config.GetValues();
-    const bool isHeld = !m_Playground->IsInterrupted() && IsHeldByAnybody(*GetApp(), PlayAction("Show/hide scores"));
+    const bool isHeld = !m_Playground->IsInterrupted() && IsHeldByAnybody(*GetApp(), GetPlayAction("Show/hide scores"));
     const bool isHidden = ui.Has(SGameUIValues::OverlayHideAll);
     m_AreScoresShown = !isHidden && ui.ScoreTableVisibility != EUIVisibility::ForcedHidden &&
                        isHeld != (ui.ScoreTableVisibility == EUIVisibility::ForcedVisible);
@@ -283,7 +283,7 @@ void CGamePlaygroundInterface::UpdateScores(const CGamePlaygroundUIConfig& confi
 
 // Sets how loud the parts of the game are, as the map's decoration wants it: usually, on the podium and, if there is a
 // single screen, in moments such as crashes, and in views from below the ground or from afar.
-void CGamePlaygroundInterface::UpdateBalance()
+void CGamePlaygroundInterface::UpdateSoundBalance()
 {
     const CGameCtnApp* const app = GetApp();
     const CGameCtnDecoration* const decoration = Challenge ? Challenge->Decoration.Get() : nullptr;
@@ -325,8 +325,8 @@ bool CGamePlaygroundInterface::OnInputEvent(const SInputValue& event)
     const bool isTaken = isKey && root->HandleActionOrUrlLink(event);
     if (!wasTyping && m_Chat && m_Chat->OnInputEvent(event)) return true;
     if (m_Scores && m_Scores->GetIsVisible() && event.Value != 0) {
-        if (event.Input == PlayAction("Prev score page")) return m_Scores->PrevPage(), true;
-        if (event.Input == PlayAction("Next score page")) return m_Scores->NextPage(), true;
+        if (event.Input == GetPlayAction("Prev score page")) return m_Scores->PrevPage(), true;
+        if (event.Input == GetPlayAction("Next score page")) return m_Scores->NextPage(), true;
     }
     if (m_Pages) m_Pages->OnInputEvent(event, FindSentPages());
     return isTaken || wasTyping;

@@ -21,7 +21,7 @@ struct SGameUIValues;
 
 // What the player sees over a running game: messages, the pages of its mode, tables of scores and the chat. The screen
 // comes from a file of the game's resources. This object lasts from `SetContext` to `Clear` of its playground.
-class CGamePlaygroundInterface : public CMwNod, public SGameDrovalinkPlayground {
+class CGamePlaygroundInterface : public CMwNod, public SGameDrovalinkPlayerClicks {
     MW_CLASS(CGamePlaygroundInterface, CMwNod)
 
     explicit CGamePlaygroundInterface(CGamePlayground& playground);
@@ -50,7 +50,7 @@ class CGamePlaygroundInterface : public CMwNod, public SGameDrovalinkPlayground 
     // On pages, a click on a player chooses whom the dialog with the players' profiles shows first. A click with the
     // right mouse button chooses the player to watch.
     void OnPlayerSelected(CGamePlayerInfo& player) override;
-    void OnPlayerCommand(CGamePlayerInfo& player) override { Watch(player); }
+    void OnPlayerRightClick(CGamePlayerInfo& player) override { Watch(player); }
 
     CFastBuffer<CMwNodRef<CPlugSound>> NoticeSounds; // indexed by EUISound; empty unless the kind of game fills it
 
@@ -72,7 +72,7 @@ private:
     void UpdateScores(const CGamePlaygroundUIConfig& config);
     void UpdatePodium(const SGameUIValues& ui);
     void ReportShownSequence(const SGameUIValues& ui) const;
-    void UpdateBalance();
+    void UpdateSoundBalance();
     void ShowQueuedNotices();
 
     CGameCtnApp* GetApp() const;
@@ -93,7 +93,7 @@ private:
     std::unique_ptr<CScopedAudioBalance> m_Balance;
     CTeamEmblems m_Emblems;
 
-    enum EDisplay : u32 { kHidden, kShown, kHalfShown, kDisplayCount } m_Display = kShown;
+    enum EDisplay : u32 { kHidden, kShown, kOnlyNames, kDisplayCount } m_Display = kShown;
     bool m_IsBegun = false;
     bool m_AreScoresShown = false, m_IsAltMenuShown = false;
 };

@@ -72,7 +72,7 @@ void CGameScriptHandlerPlaygroundInterface::BeforeScriptRun()
 {
     const CGamePlayerInfo* const player = GetLocalPlayerInfo();
     m_FormerTeam = player ? player->PlaygroundTeamRequested : 0;
-    m_WasSpectator = GetUI() && GetUI()->GetValues().ForceSpectator;
+    m_WasForcedToWatch = GetUI() && GetUI()->GetValues().ForceSpectator;
 }
 
 void CGameScriptHandlerPlaygroundInterface::AfterScriptRun()
@@ -80,7 +80,7 @@ void CGameScriptHandlerPlaygroundInterface::AfterScriptRun()
     CGamePlayerInfo* const player = GetLocalPlayerInfo();
     CGamePlaygroundUIConfig* const ui = GetUI();
     const bool isOfOtherTeam = player && player->PlaygroundTeamRequested != m_FormerTeam;
-    const bool isTakenOut = ui && ui->GetValues().ForceSpectator && !m_WasSpectator;
+    const bool isTakenOut = ui && ui->GetValues().ForceSpectator && !m_WasForcedToWatch;
     if (!isOfOtherTeam && !isTakenOut) return;
     const bool isWanted = TakeClick();
     if (isOfOtherTeam && isWanted) player->MarkChanged(); // so that the new team is sent

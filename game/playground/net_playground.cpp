@@ -40,7 +40,7 @@ void CNetPlayground::FollowPlayer(u8 id, u16 camera)
 
 u8 CNetPlayground::GetFollowedPlayer() const { return u8(m_Playground.GetWatchedPlayerNumber()); }
 
-CMwNodRef<CGameCtnReplayRecord> CNetPlayground::MakeReplay(bool ofPreviousRace)
+CMwNodRef<CGameCtnReplayRecord> CNetPlayground::GetReplay(bool ofPreviousRace)
 {
     return ofPreviousRace ? m_Playground.PrevReplayRecord : m_Playground.ReplayRecord;
 }

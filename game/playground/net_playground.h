@@ -16,7 +16,7 @@ public:
     void ShowVote(const CFastStringInt& line, bool isOver) override;
     void FollowPlayer(u8 id, u16 camera) override;
     u8 GetFollowedPlayer() const override;
-    CMwNodRef<CGameCtnReplayRecord> MakeReplay(bool ofPreviousRace) override;
+    CMwNodRef<CGameCtnReplayRecord> GetReplay(bool ofPreviousRace) override;
     bool TakeMenuRequest() override { return m_Playground.TakeQuitRequest(); }
 
 private:

@@ -46,7 +46,7 @@ TEST_F(NetPlaygrounds, ShowVotes)
     EXPECT_FALSE(Vote->GetIsVisible());
     EXPECT_EQ(static_cast<CControlLabel*>(Find("LabelMessage"))->Label, u"$0F0Vote passed.");
 
-    EXPECT_EQ(Session.NetPlayground->MakeReplay(false), running.ReplayRecord);
+    EXPECT_EQ(Session.NetPlayground->GetReplay(false), running.ReplayRecord);
     Game->Switcher->SwitchModule(CGameSwitcher::EMode::None);
     EXPECT_EQ(Session.NetPlayground, nullptr);
 }
@@ -71,8 +71,8 @@ TEST_F(NetPlaygrounds, RecordWhoComesLater)
     }
 }
 
-// A player who has lost the line may come back before the former connection has ended. The player's record in the session
-// is the same one then, but has another id.
+// A player who has lost the line may come back before the former connection has ended. The player's record in the
+// session is the same one then, but has another id.
 TEST_F(NetPlaygrounds, RecordWhoComesBackAtOnce)
 {
     const CTestPlayground& running = Play();
@@ -101,7 +101,7 @@ TEST_F(NetPlaygrounds, RecordAllRunsOfAPlayerWhoWatchesForAWhile)
     for (const bool watches : { true, false }) {
         Player->WishSpectator = watches;
         Frames(20); // a recorded run ends only with the player's next sample
-        ASSERT_EQ(Session.NetPlayground->MakeReplay(false), replay);
+        ASSERT_EQ(Session.NetPlayground->GetReplay(false), replay);
         const CGameCtnGhost* const found = replay->FindGhostByLogin("ann");
         EXPECT_EQ(found == finished.Get(), watches);
         EXPECT_EQ(found->GetIsRecording(), !watches);

@@ -58,7 +58,7 @@ struct OnlinePlayground : testing::Test, SPlayedGame<> {
     static CGamePlaygroundUILayer* ShowLayer(CGameNetwork& host)
     {
         CGamePlaygroundUILayer* layer = nullptr;
-        SetUIServer(host, true);
+        SetModeRulesUI(host, true);
         host.UIConfigMgr->UILayerCreate(layer);
         layer->SetPage("<label text=\"Go!\"/>");
         host.UIConfigMgr->GetUIAll().AddLayer(layer);
@@ -405,7 +405,7 @@ TEST_F(OnlinePlayground, WhoWatchesSeesWhomHeWants)
     CGamePlayer* const second = join(eve);
     ASSERT_TRUE(second);
     // What a right click on a player's name calls: the camera then follows that player.
-    running.GetInterface()->OnPlayerCommand(*second->GetUser());
+    running.GetInterface()->OnPlayerRightClick(*second->GetUser());
     EXPECT_TRUE(isSeen(*second));
     const CHmsListener& ear = Game->GameCamera->SceneCamera->Listener->GetHmsListener();
     EXPECT_NE(ear.AudioGroupIdOfInterrest, CHmsSoundSource::kNone);

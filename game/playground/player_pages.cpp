@@ -61,7 +61,7 @@ bool CPlayerPages::Update(const CMwNodRef<CGameDrovalinkPage>& page, CPageBudget
     // keeps the budget alive, because a script may end the game
     const std::shared_ptr<CPageBudget> share = m_Params.Share;
     if (!page) return true;
-    if (!page->MustBegin() && !share->HasTurn(author)) return false;
+    if (!page->AwaitsFirstUpdate() && !share->HasTurn(author)) return false;
     share->Spend([held = page, isVisible] { held->Update(isVisible); });
     return true;
 }

@@ -104,7 +104,7 @@ template <class F> void ShowPages(benchmark::State& state, u32 layerCount, const
         auto next = std::chrono::steady_clock::now();
         for (u32 frame = 0; frame < 300; ++frame) {
             change(screen.Layers, frame);
-            times.push_back(ProcessorTime([&] { screen.Frame(); }) * 1000);
+            times.push_back(MeasureProcessorTime([&] { screen.Frame(); }) * 1000);
             most = std::max(most, ReadMegabytes());
             next = std::max(next + std::chrono::microseconds(16'667), std::chrono::steady_clock::now());
             std::this_thread::sleep_until(next);

@@ -67,8 +67,8 @@ void CGamePlayground::Begin(const SStart& start)
     SyncPlayersWithSession();
     // Sound designers may have changed the file with the sound parameters since the last game.
     if (App->AudioPort) App->AudioPort->LoadExternalSoundParam();
-    if (s_IsAnalyzerShown) ShowAnalyzer();
-    m_Online = std::make_unique<CNetPlayground>(*this);
+    if (s_BeginsWithAnalyzer) ShowAnalyzer();
+    m_NetPlayground = std::make_unique<CNetPlayground>(*this);
 }
 
 // Gives each player at this machine a screen, but for those who only watch. If there is but one screen for all, it
@@ -165,7 +165,7 @@ void CGamePlayground::SyncPlayersWithSession()
 
 void CGamePlayground::End()
 {
-    m_Online = nullptr;
+    m_NetPlayground = nullptr;
     if (ReplayRecord) ReplayRecord->StopRecord();
     m_IsRunning = m_IsAltHeld = false;
     m_FrameRateWatch.Reset();
@@ -176,7 +176,7 @@ void CGamePlayground::End()
 
 void CGamePlayground::Clear()
 {
-    m_Online = nullptr;
+    m_NetPlayground = nullptr;
     HideAnalyzer();
     SetReplayRecord(nullptr);
     PrevReplayRecord = {};
@@ -239,7 +239,7 @@ void CGamePlayground::Update()
         network->UIConfigMgr->UpdateCompletion(core.GetGameTime());
     }
     for (const auto& screen : GameTerminals)
-        screen->IgnoreInputs(IsOccupied() || !(screen->IsFreeCamFlown || GetTarget(*screen).IsWatched()));
+        screen->IgnoreInputs(IsOccupied() || !(screen->IsFreeCamFlown || GetTarget(*screen).IsForSpectator()));
     SyncPlayersWithSession();
     RenewFullReplay();
     UpdateSpectatedPlayer();

@@ -79,7 +79,7 @@ class CGamePlayground : public CGamePlaygroundModule {
     // Which player a screen shows, and with which kind of camera.
     struct STarget {
         static constexpr u32 kForcedFollow = 14, kOwnChoice = 15;
-        bool IsWatched() const { return CameraType != kOwnChoice; }
+        bool IsForSpectator() const { return CameraType != kOwnChoice; }
 
         u32 CameraType; // kOwnChoice if the screen's player plays, kForcedFollow, or an ESpectatorCameraType
         CGamePlayer* Player = nullptr;
@@ -141,8 +141,9 @@ private:
 
     SStart m_Start; // where all players start
     CMwNodRef<CGameAnalyzer> Analyzer;
-    std::unique_ptr<CNetPlayground> m_Online;     // exists from Begin to End, also if nobody plays at another machine
-    static inline bool s_IsAnalyzerShown = false; // static: if true, the next game begins with the analyzer
+    std::unique_ptr<CNetPlayground>
+        m_NetPlayground; // exists from Begin to End, also if nobody plays at another machine
+    static inline bool s_BeginsWithAnalyzer = false; // static: if true, the next game begins with the analyzer
     bool m_IsRunning = false, m_IsSuspended = false, m_IsPausedByPlayer = false, m_IsAltHeld = false;
     SFrameRateWatch m_FrameRateWatch;
 };

@@ -128,7 +128,7 @@ void CGamePlaygroundBasic::Begin(const SStart& start)
         if (screen->ControlledPlayer ? bool(screen->ControlledPlayer->Mobil) : IsSpectating(*screen))
             AddCameras(*screen);
     if (IsOnline() || !Players.empty()) Record();
-    m_Frames = std::make_unique<CPlaygroundFrames>(*this);
+    m_Frames = std::make_unique<CPlaygroundSceneLoop>(*this);
     ApplyPause();
 }
 
@@ -150,8 +150,8 @@ void CGamePlaygroundBasic::AddCameras(CGameTerminal& screen)
     const CMwNodRef<CGameControlCameraFree> free = new CGameControlCameraFree;
     free->Id = kCameraFree;
     free->UseSmoothMotion();
-    free->Actions.Up = PlayAction("CameraUp");
-    free->Actions.Down = PlayAction("CameraDown");
+    free->Actions.Up = GetPlayAction("CameraUp");
+    free->Actions.Down = GetPlayAction("CameraDown");
     free->Actions.SpeedUp = Input("_NumpadAdd");
     free->Actions.SpeedDown = Input("_NumpadSubstract");
     free->Actions.Drag = Input("_LShift");
@@ -254,7 +254,7 @@ void CGamePlaygroundBasic::ProcessInputs()
     const CMwNodRef<CInputPort> port = App->InputPort.Get();
     if (!UpdateActionMap()) return;
     SInputEventIterator events = port->GetFrameEvents();
-    for (SInputEvent event; App && m_InputCommand->IsQueued() && events.Next(&event);) {
+    for (SInputEvent event; App && m_InputCommand->IsStarted() && events.Next(&event);) {
         const SInputDesc* const own = std::exchange(event.Input, CommonInput(event.Input));
         // Any player at this machine may use the keys of the game. Those for cameras change only the player's own part
         // of the screen.
@@ -269,7 +269,7 @@ void CGamePlaygroundBasic::ChooseCamera(const SInputDesc* own, const SInputValue
     for (u32 player = 0; player < GameTerminals.size(); ++player) {
         if (InputOfPlayer(player, event.Input) != own) continue;
         const CMwNodRef<CGameTerminal> screen = GameTerminals[player];
-        screen->OnInputEvent(GetTarget(*screen).IsWatched() ? CGameTerminal::kWatching : CGameTerminal::kPlaying,
+        screen->OnInputEvent(GetTarget(*screen).IsForSpectator() ? CGameTerminal::kWatching : CGameTerminal::kPlaying,
                              { own, event.Value });
         return;
     }

@@ -3,7 +3,7 @@
 #include "game/playground/playground.h"
 
 class CMwCmdFastCall;
-class CPlaygroundFrames;
+class CPlaygroundSceneLoop;
 class SInputActionMap;
 
 // The playground as the application makes it: it runs by itself in the engine's frames, shows its interface, has the
@@ -52,5 +52,5 @@ private:
     CMwNodRef<CGamePlaygroundInterface> m_Interface;
     SInputActionMap *m_ActionMap = nullptr, *m_TypingMap = nullptr;
     const CMwNodRef<CMwCmdFastCall> m_UpdateCommand, m_InputCommand;
-    std::unique_ptr<CPlaygroundFrames> m_Frames; // exists from Begin to End
+    std::unique_ptr<CPlaygroundSceneLoop> m_Frames; // exists from Begin to End
 };

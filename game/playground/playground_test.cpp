@@ -69,7 +69,7 @@ struct Playground : testing::Test, SPlayedGame<> {
     // Clicks a control, as if the renderer had found it under the pointer.
     void Click(CControlBase& control)
     {
-        CHmsPicker::SResult& found = CSceneEngine::FindPickerManager()->Picker->Result;
+        CHmsPicker::SPick& found = CSceneEngine::FindPickerManager()->Picker->Result;
         found.Corpus = control.Item->GetCorpora()[0];
         found.Tree = control.GetDisplayTree();
         SDL_Event event = {};
@@ -277,7 +277,7 @@ TEST_F(Playground, AGameControllerMayComeLater)
     const auto countBound = [&] {
         u32 count = 0;
         const auto* const map = Input->CurrentActionMap;
-        for (const auto& [input, object] : map->Bindings.back()) count += input == PlayAction("Menu");
+        for (const auto& [input, object] : map->Bindings.back()) count += input == GetPlayAction("Menu");
         return map->Bindings.size() * 10 + count;
     };
     Frames(2);
@@ -534,7 +534,7 @@ TEST_F(Playground, ThePlayerPausesAndQuits)
 TEST_F(Playground, ThePagesOfTheModeAreShown)
 {
     CGameNetwork& session = *Game->Network;
-    SetUIServer(session, true);
+    SetModeRulesUI(session, true);
     CGamePlaygroundUIConfigMgr& manager = *session.UIConfigMgr;
     CGamePlaygroundUILayer* layer = nullptr;
     ASSERT_EQ(manager.UILayerCreate(layer), kParamDone);
@@ -595,7 +595,7 @@ TEST_F(Playground, ThePagesOfTheModeAreShown)
 
 TEST_F(Playground, PagesCountTheTimeOfTheGame)
 {
-    SetUIServer(*Game->Network, true);
+    SetModeRulesUI(*Game->Network, true);
     CGamePlaygroundUIConfigMgr& manager = *Game->Network->UIConfigMgr;
     CGamePlaygroundUILayer* layer = nullptr;
     ASSERT_EQ(manager.UILayerCreate(layer), kParamDone);
@@ -615,7 +615,7 @@ TEST_F(Playground, PagesCountTheTimeOfTheGame)
 
 TEST_F(Playground, PagesTakeNobodyOutOfHisRace)
 {
-    SetUIServer(*Game->Network, true);
+    SetModeRulesUI(*Game->Network, true);
     CGamePlaygroundUIConfigMgr& manager = *Game->Network->UIConfigMgr;
     CGamePlaygroundUILayer* layer = nullptr;
     ASSERT_EQ(manager.UILayerCreate(layer), kParamDone);
@@ -647,7 +647,7 @@ TEST_F(Playground, ThePodiumIsSeenAsItsMapWants)
     camera->OnCreate();
     for (auto& key : camera->Keys.Keys) key.View.Location.Transl = { 0, 500, 0 };
     Map->ClipPodium = MakeClip(*camera);
-    SetUIServer(*Game->Network, true);
+    SetModeRulesUI(*Game->Network, true);
     CGamePlaygroundUIConfig& ui = Game->Network->UIConfigMgr->GetUIAll();
     const auto getHeight = [&] { return Game->GameCamera->SceneCamera->GetLocation().Transl.y; };
     Press(SDL_SCANCODE_2); // the view through the player's eyes, in which the player's own car is hidden
@@ -813,7 +813,7 @@ TEST_F(Playground, APadEndsTheLineThatItHasBegun)
     Frames(5);
     const CInputDevice& device = *Input->FindDeviceByKind(EInputDeviceKind::Pad, 0).Device;
     const auto keys = Profile->GetInputBindings("PlaygroundCommon", false);
-    keys->Bind(PlayAction("Chat"), device, 0, device.FindObject(EInputObjectKind::Button, 4));
+    keys->Bind(GetPlayAction("Chat"), device, 0, device.FindObject(EInputObjectKind::Button, 4));
     Running.OnInputSettingsChanged();
     Frames(20); // the game takes some frames until it listens to the pad
     const auto press = [&](int button) {
@@ -907,7 +907,7 @@ TEST_F(Playground, NamesStayHiddenInTheNextGame)
         Press(SDL_SCANCODE_KP_MULTIPLY);
         EXPECT_EQ(areShown(), isShown);
     }
-    SetUIServer(*Game->Network, true);
+    SetModeRulesUI(*Game->Network, true);
     WriteMember(Game->Network->UIConfigMgr->GetUIAll(), "OverlayHideOpponentsInfo", true);
     Frames(30);
     EXPECT_FALSE(areShown()) << "as the mode wants it";
@@ -1022,10 +1022,10 @@ TEST(PlayScreens, ShowLessOfLargeMaps)
     CSystemConfigDisplay display;
     display.ZClip = 1;
     display.ZClipAuto = 1;
-    EXPECT_EQ(GetViewDistance(display, 10000), std::nullopt);
-    EXPECT_EQ(GetViewDistance(display, 50000), 21);
-    EXPECT_EQ(GetViewDistance(display, 100000), 12);
+    EXPECT_EQ(GetViewDistanceInSquares(display, 10000), std::nullopt);
+    EXPECT_EQ(GetViewDistanceInSquares(display, 50000), 21);
+    EXPECT_EQ(GetViewDistanceInSquares(display, 100000), 12);
     display.ZClip = 2;
     display.ZClipNbBlock = 7;
-    EXPECT_EQ(GetViewDistance(display, 0), 7);
+    EXPECT_EQ(GetViewDistanceInSquares(display, 0), 7);
 }

@@ -29,23 +29,23 @@ void CGamePodium::SetClip(CGameCtnMediaClip& clip, u32 ownMobilId)
     m_Clip = m_App ? CloneNodViaArchive(clip) : nullptr;
     if (!m_Clip) return;
     m_OwnMobilId = ownMobilId;
-    m_Player = new CGameCtnMediaClipPlayer;
-    m_Player->SetMediaContext(CreateMediaContext(*m_App).Get());
+    m_ClipPlayer = new CGameCtnMediaClipPlayer;
+    m_ClipPlayer->SetMediaContext(CreateMediaContext(*m_App).Get());
 }
 
 void CGamePodium::UpdateClip(u32 stepMs)
 {
-    if (!m_Player->IsStarted()) m_Player->Show(m_Clip.Get(), 1, m_OwnMobilId);
-    m_Player->Update(float(stepMs) / 1000);
-    m_Player->UpdateGhosts();
+    if (!m_ClipPlayer->IsStarted()) m_ClipPlayer->Show(m_Clip.Get(), 1, m_OwnMobilId);
+    m_ClipPlayer->Update(float(stepMs) / 1000);
+    m_ClipPlayer->UpdateGhosts();
 }
 
 void CGamePodium::ApplyClip()
 {
-    if (m_Player) m_Player->ApplyRest();
+    if (m_ClipPlayer) m_ClipPlayer->ApplyRest();
 }
 
-bool CGamePodium::ChangeView(SGameCameraState* view) const { return m_Player && m_Player->ChangeView(view); }
+bool CGamePodium::ChangeView(SGameCameraState* view) const { return m_ClipPlayer && m_ClipPlayer->ChangeView(view); }
 
 void CGamePodium::Update(u32 nowMs)
 {
@@ -53,18 +53,19 @@ void CGamePodium::Update(u32 nowMs)
     const s32 step = std::max(s32(nowMs - m_LastTime.value_or(nowMs)), 0); // the clock of a guest may be set back
     m_LastTime = nowMs;
     const u32 elapsed = m_Elapsed += u32(step);
-    if (m_Player) UpdateClip(u32(step));
+    if (m_ClipPlayer) UpdateClip(u32(step));
     if (elapsed > kCelebration && !std::exchange(HasCelebrated, true))
         for (const auto& mobil : Mobils) Celebrate(*mobil, nowMs);
     constexpr u32 kEndOfRace = 35;
-    if (elapsed >= kSound && !std::exchange(HasSounded, true) && m_App) m_App->Sounds->PlayInterfaceSound(kEndOfRace);
+    if (elapsed >= kSoundTime && !std::exchange(HasSounded, true) && m_App)
+        m_App->Sounds->PlayInterfaceSound(kEndOfRace);
 }
 
 bool CGamePodium::IsOver() const
 {
     if (!PodiumCamera || !PodiumCamera->Scene) return true;
-    if (!HasSounded || !m_Player) return HasSounded;
-    return m_Player->GetBlockContext().StandsStill() || m_Player->GetTime() >= m_Clip->GetDuration();
+    if (!HasSounded || !m_ClipPlayer) return HasSounded;
+    return m_ClipPlayer->GetBlockContext().StandsStill() || m_ClipPlayer->GetTime() >= m_Clip->GetDuration();
 }
 
 // Characters taunt, and vehicles sound their horns.

@@ -27,7 +27,7 @@ class CGamePodium : public CMwNod {
     CFastBuffer<CMwNodRef<CSceneMobil>> Mobils; // the mobils that celebrate
 
     // in ms after the beginning: when the mobils celebrate, and when the last sound is heard
-    static constexpr u32 kCelebration = 3000, kSound = 4000;
+    static constexpr u32 kCelebration = 3000, kSoundTime = 4000;
     bool HasCelebrated = false, HasSounded = false;
 
 private:
@@ -39,5 +39,5 @@ private:
     u32 m_Elapsed = 0;             // how long the podium has been shown, in ms
     u32 m_OwnMobilId = 0;
     CMwNodRef<CGameCtnMediaClip> m_Clip;
-    CMwNodRef<CGameCtnMediaClipPlayer> m_Player;
+    CMwNodRef<CGameCtnMediaClipPlayer> m_ClipPlayer;
 };

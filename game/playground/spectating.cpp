@@ -39,7 +39,7 @@ SInputValue CGamePlayground::GetInputState(const CGamePlayer& player, const SInp
     const CGamePlayerInfo* const user = player.GetUser();
     if (!port || IsOccupied() || (user && user->PlayerType == CGameNetPlayerInfo::EPlayerType::Net)) return { input };
     for (const auto& screen : GameTerminals)
-        if (screen->ControlledPlayer.Get() == &player && screen->IsFlying()) return { input };
+        if (screen->ControlledPlayer.Get() == &player && screen->IsFlyingFreeCamera()) return { input };
     const auto& sharing = App->Flow->SplitScreen.Players;
     const auto found = std::ranges::find(sharing, user, [](const auto& each) { return each.User.Get(); });
     const u32 seat = found == sharing.end() ? 0 : u32(found - sharing.begin());

@@ -13,7 +13,7 @@
 #include "scene/scene3d.h"
 #include "system/config/config.h"
 
-std::optional<float> GetViewDistance(const CSystemConfigDisplay& display, u32 vertexCount)
+std::optional<float> GetViewDistanceInSquares(const CSystemConfigDisplay& display, u32 vertexCount)
 {
     enum { Off, Automatic };
     if (display.ZClip == Off) return {};
@@ -33,7 +33,7 @@ static void ApplyViewDistance(const CGameCtnApp& app, CHmsCamera& camera)
 {
     const CGameCtnChallenge* const map = app.GetChallenge();
     if (!map || !app.Config || !map->Collection) return;
-    const auto squares = GetViewDistance(app.Config->ActiveDisplay(), map->VertexCount);
+    const auto squares = GetViewDistanceInSquares(app.Config->ActiveDisplay(), map->VertexCount);
     camera.ZClipEnable = squares.has_value();
     if (squares) camera.ZClipValue = *squares * map->Collection->SquareSize;
 }

@@ -15,7 +15,7 @@ void DestroyGameTerminals(CGamePlayground& playground);
 
 // Returns how far players see on a map with this number of vertices, in its squares, as the user has chosen. Returns
 // nothing if there is no limit.
-std::optional<float> GetViewDistance(const CSystemConfigDisplay& display, u32 vertexCount);
+std::optional<float> GetViewDistanceInSquares(const CSystemConfigDisplay& display, u32 vertexCount);
 
 // What a player who watches has last chosen on the first screen, or the server for this player. It also holds in the
 // next game.

@@ -49,7 +49,7 @@ void CGamePlayerProfileChunk::SetFromMasterServer(const CFastString& checksum, u
     TimeStamp = timeStamp;
     IsSynchronizedFromMS = IsLoaded = true;
     IsModified = false;
-    SentMarks = 0;
+    UnansweredChecksumParts = 0;
 }
 
 static u32 MarkOf(std::string_view checksum)
@@ -62,13 +62,13 @@ static u32 MarkOf(std::string_view checksum)
 void CGamePlayerProfileChunk::NoteSent()
 {
     const u32 mark = MarkOf(Checksum);
-    if ((SentMarks & 0xFFFF) != mark) SentMarks = SentMarks << 16 | mark;
+    if ((UnansweredChecksumParts & 0xFFFF) != mark) UnansweredChecksumParts = UnansweredChecksumParts << 16 | mark;
 }
 
 bool CGamePlayerProfileChunk::HasSent(std::string_view checksum) const
 {
     const u32 mark = MarkOf(checksum);
-    return mark != 0 && (mark == (SentMarks & 0xFFFF) || mark == SentMarks >> 16);
+    return mark != 0 && (mark == (UnansweredChecksumParts & 0xFFFF) || mark == UnansweredChecksumParts >> 16);
 }
 
 bool CGamePlayerProfileChunk::ArchiveVersioned(CClassicArchive& archive, EProfileForm form, bool inOldForm)
@@ -82,7 +82,7 @@ bool CGamePlayerProfileChunk::ArchiveVersioned(CClassicArchive& archive, EProfil
     const CScopedValue scope(m_Form, form);
     if (version < kFirstWithChunks) return ArchiveLegacy(archive);
     Archive(archive);
-    return !archive.IsOutOfStep;
+    return !archive.HasStoppedInChunk;
 }
 
 bool CGamePlayerProfileChunk::WriteBuffer(EProfileForm form)
@@ -104,7 +104,7 @@ bool CGamePlayerProfileChunk::ReadBuffer(const CGamePlayerProfileChunk& from, bo
     } catch (const CClassicBufferException&) {
         return false;
     }
-    *isIncomplete = archive.IsIncomplete;
+    *isIncomplete = archive.HoldsMoreThanRead;
     return true;
 }
 

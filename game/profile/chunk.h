@@ -39,7 +39,7 @@ class CGamePlayerProfileChunk : public CMwNod {
     CFastString Checksum;  // the SHA-256 of the online form, in 64 hexadecimal digits
     u32 TitleStamp = 0, TimeStamp = 0;
     // The last two contents that were sent, but got no answer: 16 bits of the checksum of each.
-    u32 SentMarks = 0;
+    u32 UnansweredChecksumParts = 0;
     std::vector<u8> Buffer;
     bool IsSynchronizedFromMS = true;
     bool IsModified = false; // whether it is to be uploaded; UpdateChecksum looks for changes

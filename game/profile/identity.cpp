@@ -12,19 +12,22 @@
 static CMwNodLink<CGamePlayerProfile> s_SignedIn;
 
 void SetSignedInProfile(CGamePlayerProfile* profile) { s_SignedIn = profile; }
-CGamePlayerProfile* GetSignedInProfile() { return s_SignedIn ? s_SignedIn.Get() : CurrentGame().Profile.Get(); }
-
-bool IsSignedInPlayersTurn() { return GetSignedInProfile() == CurrentGame().Profile.Get(); }
-
-CGamePlayerProfileChunk_AccountSettings* GetSignedInAccount()
+CGamePlayerProfile* GetSignedInOrCurrentProfile()
 {
-    CGamePlayerProfile* const profile = GetSignedInProfile();
+    return s_SignedIn ? s_SignedIn.Get() : CurrentGame().Profile.Get();
+}
+
+bool IsSignedInPlayersTurn() { return GetSignedInOrCurrentProfile() == CurrentGame().Profile.Get(); }
+
+CGamePlayerProfileChunk_AccountSettings* GetSignedInOrCurrentAccount()
+{
+    CGamePlayerProfile* const profile = GetSignedInOrCurrentProfile();
     return profile ? &profile->EnsureAccountSettings() : nullptr;
 }
 
-CGamePlayerProfileChunk_GameScores* GetSignedInScores()
+CGamePlayerProfileChunk_GameScores* GetSignedInOrCurrentScores()
 {
-    const CGamePlayerProfile* const profile = GetSignedInProfile();
+    const CGamePlayerProfile* const profile = GetSignedInOrCurrentProfile();
     return profile ? profile->GameScores.Get() : nullptr;
 }
 
@@ -36,17 +39,17 @@ static std::vector<CFastStringInt> WithOutermostZones(std::vector<CFastStringInt
     return zones;
 }
 
-std::vector<CFastStringInt> GetPlayerZones()
+std::vector<CFastStringInt> GetZonesForScores()
 {
-    const auto* const account = GetSignedInAccount();
+    const auto* const account = GetSignedInOrCurrentAccount();
     return WithOutermostZones(account ? ZonePathPrefixes(account->OnlinePath) : std::vector<CFastStringInt>());
 }
 
 void RefreshPlayerScoresIdentity(CGamePlayerOfficialScores& record)
 {
-    if (const auto* const account = GetSignedInAccount()) {
+    if (const auto* const account = GetSignedInOrCurrentAccount()) {
         record.Login = account->OnlineLogin;
         record.NickName = account->NickName;
     }
-    for (const CFastStringInt& zone : GetPlayerZones()) record.EnsureZone(zone);
+    for (const CFastStringInt& zone : GetZonesForScores()) record.EnsureZone(zone);
 }

@@ -11,18 +11,18 @@ class CGamePlayerProfileChunk_GameScores;
 
 // Returns the profile of the player who has signed in, or else of the current player. Mail, friends, money and official
 // results belong to it, also while others take their turns at this machine.
-CGamePlayerProfile* GetSignedInProfile();
-bool IsSignedInPlayersTurn(); // whether GetSignedInProfile() is the current profile; maps then show its medals
+CGamePlayerProfile* GetSignedInOrCurrentProfile();
+bool IsSignedInPlayersTurn(); // whether GetSignedInOrCurrentProfile() is the current profile; maps then show its medals
 void SetSignedInProfile(CGamePlayerProfile* profile); // null: nobody is signed in
 
-// Parts of the profile that GetSignedInProfile returns. Null without a profile. The scores are also null without a
-// title.
-CGamePlayerProfileChunk_AccountSettings* GetSignedInAccount();
-CGamePlayerProfileChunk_GameScores* GetSignedInScores();
+// Parts of the profile that GetSignedInOrCurrentProfile returns. Null without a profile. The scores are also null
+// without a title.
+CGamePlayerProfileChunk_AccountSettings* GetSignedInOrCurrentAccount();
+CGamePlayerProfileChunk_GameScores* GetSignedInOrCurrentScores();
 
 // Returns the paths of zones, such as "World|Europe": first those that the player belongs to, from the outermost one
 // inwards, and then all other outermost ones.
-std::vector<CFastStringInt> GetPlayerZones();
+std::vector<CFastStringInt> GetZonesForScores();
 
-// Copies login and name of the signed-in player into `record`, and adds the zones of GetPlayerZones that it lacks.
+// Copies login and name of the signed-in player into `record`, and adds the zones of GetZonesForScores that it lacks.
 void RefreshPlayerScoresIdentity(CGamePlayerOfficialScores& record);

@@ -22,7 +22,7 @@ s32 CGamePlayerProfile::IndexOfCampaign(const CGameCtnCampaign& campaign) const
     return -1;
 }
 
-bool CGamePlayerProfile::HoldsMap(const CGameCtnChallengeInfo& map) const
+bool CGamePlayerProfile::IsInOwnCampaign(const CGameCtnChallengeInfo& map) const
 {
     for (const auto& campaign : ListCampaigns())
         if (campaign->FindGroupOfMap(&map) >= 0) return true;

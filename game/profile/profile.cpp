@@ -56,7 +56,7 @@ void CGamePlayerProfile::Init()
         GetChunk(classId);
     LinkChunks();
     ScriptPersistentTraits_NoTitle = new CScriptTraitsPersistent;
-    ScriptPersistentTraits_NoTitle->Limit = kPersistentTraitsLimit;
+    ScriptPersistentTraits_NoTitle->Limit = kTraitsContainerLimit;
 }
 
 void CGamePlayerProfile::OnArchiveRead()
@@ -136,7 +136,7 @@ void CGamePlayerProfile::SStoredChunk::Archive(CClassicArchive& archive)
                 (chunk->IsOnlineSave ? kIsOnlineSave : 0);
     u32 size = u32(chunk->Buffer.size());
     DoFields(archive, chunk->ChunkName, chunk->GameName, chunk->Checksum, chunk->TitleStamp, chunk->TimeStamp, marks,
-             chunk->SentMarks, size);
+             chunk->UnansweredChecksumParts, size);
     if (archive.IsWriting) return archive.DoData(chunk->Buffer.data(), size);
     chunk->Buffer = archive.ReadBlock(size);
     chunk->IsSynchronizedFromMS = marks & kIsSynchronized;
@@ -326,7 +326,7 @@ void CGamePlayerProfile::RefreshScoresAndStats()
 void CGamePlayerProfile::MergeScoreRecords(std::span<const SGamePlayerMapScore> records)
 {
     if (!GameScores) return;
-    GameScores->MergeScoreRecords(records);
+    GameScores->QueueScoreRecords(records);
     GameScores->Refresh();
 }
 
@@ -337,7 +337,7 @@ void CGamePlayerProfile::AddPlayStatistics(const SPlayed& played)
     SGamePlayTimes times{ .InEditChallenge = played.EditTime };
     if (played.LocalGameKind == kLocalSplitScreen)
         times.InSplitScreen = played.PlayTime;
-    else if (played.LocalGameKind == kLocalPlaylist)
+    else if (played.LocalGameKind == kLocalHotSeat)
         times.InHotSeat = played.PlayTime;
     else
         times.InSolo = (played.IsRace ? times.InSoloRace : times.InSoloScript) = played.PlayTime;

@@ -79,7 +79,7 @@ class CGamePlayerProfile : public CMwNod {
     // GetOwnCampaign makes one with five groups if the player has none for this environment.
     CMwNodRef<CGameCtnCampaign> GetOwnCampaign(CMwId collection);
     s32 IndexOfCampaign(const CGameCtnCampaign& campaign) const;
-    bool HoldsMap(const CGameCtnChallengeInfo& map) const;
+    bool IsInOwnCampaign(const CGameCtnChallengeInfo& map) const;
     void RemoveMap(CGameCtnChallengeInfo& map); // removes the map from all campaigns that the player has put together
     void RelinkCampaigns();                     // links the player's own campaigns with the maps that exist now
 

@@ -20,7 +20,7 @@ static double FindMaps(u32 count)
         CSystemArchiveNod(file, CClassicArchive::Writes).DoRoot(profile);
     }
     file.SetPosition(0);
-    return ProcessorTime([&] {
+    return MeasureProcessorTime([&] {
         CGamePlayerProfile profile;
         CSystemArchiveNod(file, CClassicArchive::Reads).DoRoot(profile);
         profile.BindTitle("T");

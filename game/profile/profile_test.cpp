@@ -348,7 +348,7 @@ TEST(Profile, CountsOnceWhatBothSidesKnow)
     maps.MarkSent();
     play(20);
     for (const bool isDamaged : { true, false }) {
-        stats.AddUnsentStats(maps);
+        stats.TakeUnsentStats(maps);
         maps.Buffer = online;
         if (isDamaged) maps.Buffer.resize(20);
         maps.IsOnlineSave = true;
@@ -456,7 +456,7 @@ TEST(Profile, MergesRecordsOfMaps)
     // Merged records stay, even if the online copy of the scores is loaded afterwards.
     CGamePlayerProfileChunk_GameScores& scores = *profile.GameScores;
     ASSERT_TRUE(scores.UpdateChecksum());
-    scores.MergeScoreRecords(std::vector<SGamePlayerMapScore>{ { .Map = Map("C"), .BestTime = 700 } });
+    scores.QueueScoreRecords(std::vector<SGamePlayerMapScore>{ { .Map = Map("C"), .BestTime = 700 } });
     ASSERT_TRUE(scores.LoadFromBuffer(true));
     scores.Refresh();
     EXPECT_TRUE(scores.Maps.Find(CMwId("C")));

@@ -17,8 +17,8 @@ constexpr u32 kRecordingBuffer = 133; // commands in this buffer run at the slow
 static void DoCompressed(CClassicArchive& archive, SGhostSamples& samples, u32 version)
 {
     constexpr int kUsualLevel = -1;
-    DoCompressedBlock(archive, kUsualLevel, SGhostSamples::kMaxStored,
-                      [&](CClassicArchive& inner) { samples.Archive(inner, version); });
+    DoZlibBlock(archive, kUsualLevel, SGhostSamples::kMaxStored,
+                [&](CClassicArchive& inner) { samples.Archive(inner, version); });
 }
 
 // clang-format off

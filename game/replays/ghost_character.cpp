@@ -19,7 +19,7 @@ CGhostCharacter::CGhostCharacter(const CGameGhost& ghost)
     }
 }
 
-constexpr u32 kDisplayMode = 7u << 28, kBodyMode = 2u << 28;
+constexpr u32 kDisplayMode = 7u << 28, kDimmedMode = 2u << 28;
 
 void CGhostCharacter::Hide(const CSceneToyCharacter& toy)
 {
@@ -28,7 +28,7 @@ void CGhostCharacter::Hide(const CSceneToyCharacter& toy)
 
 // Matches the kinds of bullets in the recording with those of the scene by their names, because the scene may number
 // them differently.
-void CGhostCharacter::KnowModels(std::span<const CMwId> bulletModels)
+void CGhostCharacter::MatchBulletModels(std::span<const CMwId> bulletModels)
 {
     if (std::ranges::equal(m_BulletModels, bulletModels)) return;
     m_BulletModels.assign(bulletModels.begin(), bulletModels.end());
@@ -71,7 +71,7 @@ bool CGhostCharacter::Show(CSceneToyCharacter& toy, const SGhostSamples& samples
     auto* const manager = toy.Scene ? toy.Scene->GetManager<CSceneMgrCharVis>() : nullptr;
     if (!instance || !manager) return false;
     auto* const bullets = toy.Scene->GetManager<CSceneMgrBulletVis>();
-    if (bullets) KnowModels(bullets->GetModelIds());
+    if (bullets) MatchBulletModels(bullets->GetModelIds());
     m_Frame.SampleAt(samples, m_Format, nowNs, &m_LastNs);
     if (m_Frame.Characters.empty()) return false;
     m_Frame.SetPlayer(look.Player);
@@ -83,9 +83,9 @@ bool CGhostCharacter::Show(CSceneToyCharacter& toy, const SGhostSamples& samples
 
     SSceneCharVisState& state = m_Frame.Characters[0];
     const bool isShown = state.VisFlags & kDisplayMode;
-    if (isShown && look.ShowsBody) state.VisFlags = (state.VisFlags & ~kDisplayMode) | kBodyMode;
+    if (isShown && look.IsDimmed) state.VisFlags = (state.VisFlags & ~kDisplayMode) | kDimmedMode;
     instance->State = state;
-    instance->IsLookSuppressed = look.NoLight;
+    instance->HidesGlowAndShield = look.NoLight;
     const auto& events = m_Frame.CharacterEvents.Events;
     manager->Events.Events.insert(manager->Events.Events.end(), events.begin(), events.end());
     if (bullets) ShowShots(m_Frame, instance->Slot, *bullets);

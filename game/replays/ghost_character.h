@@ -10,8 +10,8 @@ public:
     explicit CGhostCharacter(const CGameGhost& ghost);
 
     struct SLook {
-        u8 Player = 255;        // the id of the shown player, which nobody else in the scene has
-        bool ShowsBody = false; // shows the character dimmed
+        u8 Player = 255;       // the id of the shown player, which nobody else in the scene has
+        bool IsDimmed = false; // shows the character dimmed
         bool NoLight = false;
         const GmColor* TeamColor = nullptr; // null: as recorded
     };
@@ -20,7 +20,7 @@ public:
     static void Hide(const CSceneToyCharacter& toy); // also silences the character
 
 private:
-    void KnowModels(std::span<const CMwId> bulletModels);
+    void MatchBulletModels(std::span<const CMwId> bulletModels);
 
     SGameGhostRecordFormat m_Format;
     std::vector<CMwId> m_BulletModels; // the bullet models for which m_Format was prepared

@@ -147,7 +147,7 @@ void SGhostSamples::ArchiveOffsets(CClassicArchive& archive)
         for (u32 i = 2; i < count; ++i)
             if (Offsets[i] - Offsets[i - 1] != step) step = kVaries;
     DoFields(archive, step);
-    if (!archive.IsWriting && step == kVaries) archive.CheckRoomFor(u64(count - 1) * sizeof(u32));
+    if (!archive.IsWriting && step == kVaries) archive.CheckBytesLeft(u64(count - 1) * sizeof(u32));
     for (u32 i = 1; i < count; ++i) {
         u32 difference = archive.IsWriting ? Offsets[i] - Offsets[i - 1] : step;
         if (step == kVaries) DoFields(archive, difference);
@@ -177,7 +177,7 @@ void SGhostSamples::ArchiveTimes(CClassicArchive& archive, u32 version)
 }
 
 // Returns true if the times are in order, and last a day at most. One damaged time would make the ghost last for weeks.
-bool SGhostSamples::HasSoundTimes() const
+bool SGhostSamples::HasValidTimes() const
 {
     constexpr s64 kLongest = 24 * 3600 * 1000;
     if (Offsets.empty()) return true;
@@ -199,7 +199,7 @@ void SGhostSamples::Check(const CClassicArchive& archive)
         Times.clear(); // older programs kept one time in a ghost without samples
     else if (Times.size() != Offsets.size())
         archive.ThrowCorrupted("The numbers of samples and times of a ghost differ");
-    if (!HasSoundTimes()) archive.ThrowCorrupted("The times of a ghost's samples are out of order, or too long");
+    if (!HasValidTimes()) archive.ThrowCorrupted("The times of a ghost's samples are out of order, or too long");
 }
 
 void SGhostSamples::ReadPairs(CClassicArchive& archive)

@@ -57,7 +57,7 @@ struct SGhostSamples {
 private:
     u32 GetMaxCount() const;
     bool HasRoomFor(size_t size) const;
-    bool HasSoundTimes() const;
+    bool HasValidTimes() const;
     void GiveOwnTimes();
     void ArchiveOffsets(CClassicArchive& archive);
     void ArchiveTimes(CClassicArchive& archive, u32 version);

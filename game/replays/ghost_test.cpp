@@ -20,7 +20,7 @@ std::vector<u32> StoredWords(CGameGhost& ghost)
     CClassicBufferMemory file(Save(ghost));
     file.SetPosition(8); // steps over the chunk's id and version
     CClassicArchive archive(file, CClassicArchive::Reads);
-    const std::vector<u8> bytes = ReadCompressedBlock(archive, 1000);
+    const std::vector<u8> bytes = ReadZlibBlock(archive, 1000);
     std::vector<u32> words(bytes.size() / 4);
     std::memcpy(words.data(), bytes.data(), words.size() * 4);
     return words;
@@ -35,7 +35,7 @@ std::vector<u8> FileOf(std::vector<SWord> words, u32 chunk = 0x0303F006)
     archive.DoNat32(&chunk);
     u32 version = 1, end = 0xFACADE01;
     if (chunk == 0x0303F006) archive.DoNat32(&version);
-    WriteCompressedBlock(archive, -1, block);
+    WriteZlibBlock(archive, -1, block);
     archive.DoNat32(&end);
     return std::move(file.Bytes);
 }
@@ -86,13 +86,13 @@ TEST(Ghost, FormerFilesAreRead)
         u32 Format = 0;
     } cases[] = {
         // three pairs of offset and time; the last two times give the period
-        { ChunkOf(k, { 4, 0, 3, 0, 5, 1, 25, 2, 75 }), { 0, 50, 100 } },
-        { ChunkOf(k, { 4, 0, 2, 0, 0, 2, 20 }), { 0, 20 } },
-        { ChunkOf(k, { 4, 0, 1, 0, 7 }), { 0 } },
-        { ChunkOf(k | 1, { 4, 0, 2, 0, 2, 30 }), { 0, 30 } },
-        { ChunkOf(k | 2, { 4, 0, 2, 0, 2, 30, 9 }), { 0, 30 }, 9 },
-        { ChunkOf(k | 3, { 4, 0, 2, 0, 2, 2, 7, 9, 0, 30, 9 }), { 7, 9 }, 9 },
-        { ChunkOf(k | 3, { 4, 0, 2, 0, 2, 1, 7, 1, 30, 9 }), { 7, 37 }, 9 },
+        { MakeStoredObject(k, { 4, 0, 3, 0, 5, 1, 25, 2, 75 }), { 0, 50, 100 } },
+        { MakeStoredObject(k, { 4, 0, 2, 0, 0, 2, 20 }), { 0, 20 } },
+        { MakeStoredObject(k, { 4, 0, 1, 0, 7 }), { 0 } },
+        { MakeStoredObject(k | 1, { 4, 0, 2, 0, 2, 30 }), { 0, 30 } },
+        { MakeStoredObject(k | 2, { 4, 0, 2, 0, 2, 30, 9 }), { 0, 30 }, 9 },
+        { MakeStoredObject(k | 3, { 4, 0, 2, 0, 2, 2, 7, 9, 0, 30, 9 }), { 7, 9 }, 9 },
+        { MakeStoredObject(k | 3, { 4, 0, 2, 0, 2, 1, 7, 1, 30, 9 }), { 7, 37 }, 9 },
         { FileOf({ 5, kFixed, 0, 30, 9, 4, 0, 2, 0, 2 }, k | 5), { 0, 30 }, 9 },
         { FileOf({ 5, kOwnTimes, 0, 30, 9, 4, 0, 2, 0, 2, 2, 7, 9 }, k | 5), { 7, 9 }, 9 },
     };
@@ -104,7 +104,7 @@ TEST(Ghost, FormerFilesAreRead)
         EXPECT_EQ(ghost->GetSamples().Format, format);
     }
     const CMwNodRef<CGameGhost> ghost = new CGameGhost;
-    ASSERT_TRUE(Load(*ghost, ChunkOf(k | 4, { 0x0A401000 })));
+    ASSERT_TRUE(Load(*ghost, MakeStoredObject(k | 4, { 0x0A401000 })));
     EXPECT_EQ(ghost->GetSamples().ClassId, 0x0A401000u);
     EXPECT_TRUE(Load(*ghost, FileOf({ 5, kOwnTimes, 0, 30, 9, 0, 0, 1, 0 }))) << "emptied ghosts kept a time";
 }

@@ -7,6 +7,6 @@ inline void SkipOldRecords(CClassicArchive& archive, u32 size)
 {
     u32 count = 0;
     archive.DoNat32(&count);
-    archive.CheckRoomFor(u64(count) * size);
+    archive.CheckBytesLeft(u64(count) * size);
     archive.SkipData(count * size);
 }

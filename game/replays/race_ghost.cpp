@@ -172,7 +172,7 @@ void CGameCtnGhost::OnArchiveRead()
     if (!HasGhostFormat) GhostFormat = kFormatBeforeFormats;
 
     if (!Driver.MobilId.IsAssigned() && !Driver.Login.empty()) Driver.MobilId = CMwId(Driver.Login);
-    if (Driver.Login.empty()) Driver.Login = ToNarrow(Driver.Nickname);
+    if (Driver.Login.empty()) Driver.Login = ToLatin1(Driver.Nickname);
     constexpr struct {
         std::u16string_view Nickname;
         const char* Login;

@@ -51,21 +51,21 @@ TEST(RaceGhost, FormerFilesAreRead)
         std::vector<u8> File;
         const char* Members;
     } cases[] = {
-        { ChunkOf(k, { 5 }), "RaceTime=4294967295" },
-        { ChunkOf(k | 1, { 5 }), "" },
-        { ChunkOf(k | 2, { 3, 12, 26, kNone, 0 }), "VehicleName=12 VehicleCollection=26" },
-        { ChunkOf(k | 3, { 3, 12, 26, kNone, 0, 0 }), "VehicleName=12" },
-        { ChunkOf(k | 6, { 3, 12, 26, kNone, 0, 9, 0 }), "VehicleName=12" },
-        { ChunkOf(k | 7, { 0.25f, 0.5f, 1.f }), "LightTrailColor.g=0.5" },
-        { ChunkOf(k | 0x0D, { 3, 12, 26, kNone, 0, 1, 2, 3, 4, 0 }), "VehicleName=12" },
-        { ChunkOf(k | 0x11, { 0 }), "EventsDuration=0" },
-        { ChunkOf(k | 0x11, { 700, 0, 0, 0, 0, 0, 5, 6, 7, 0 }),
+        { MakeStoredObject(k, { 5 }), "RaceTime=4294967295" },
+        { MakeStoredObject(k | 1, { 5 }), "" },
+        { MakeStoredObject(k | 2, { 3, 12, 26, kNone, 0 }), "VehicleName=12 VehicleCollection=26" },
+        { MakeStoredObject(k | 3, { 3, 12, 26, kNone, 0, 0 }), "VehicleName=12" },
+        { MakeStoredObject(k | 6, { 3, 12, 26, kNone, 0, 9, 0 }), "VehicleName=12" },
+        { MakeStoredObject(k | 7, { 0.25f, 0.5f, 1.f }), "LightTrailColor.g=0.5" },
+        { MakeStoredObject(k | 0x0D, { 3, 12, 26, kNone, 0, 1, 2, 3, 4, 0 }), "VehicleName=12" },
+        { MakeStoredObject(k | 0x11, { 0 }), "EventsDuration=0" },
+        { MakeStoredObject(k | 0x11, { 700, 0, 0, 0, 0, 0, 5, 6, 7, 0 }),
           "EventsDuration=700 Validate_ExeChecksum=5 Validate_OsKind=6 Validate_CpuKind=7" },
-        { ChunkOf(k | 0x12, { 1, 2, 3, 4, 5 }), "" },
-        { ChunkOf(k | 0x0A, { kSkip, 4, kNone }), "StuntsScore=0" },
-        { ChunkOf(k | 0x16, { kSkip, 28, 0, 1, 2, 3, 4, 0, 0 }), "" },
-        { ChunkOf(k | 0x1B, { kSkip, 24, 0, 500, 6, 7, 1, 500 }), "RaceTime=500 StuntsScore=6 NbRespawns=7" },
-        { ChunkOf(k | 0x1D, { kSkip, 44, 1, 1, 1, 2, 3, 4, 5, 6, 7, 8, 9 }), "" },
+        { MakeStoredObject(k | 0x12, { 1, 2, 3, 4, 5 }), "" },
+        { MakeStoredObject(k | 0x0A, { kSkip, 4, kNone }), "StuntsScore=0" },
+        { MakeStoredObject(k | 0x16, { kSkip, 28, 0, 1, 2, 3, 4, 0, 0 }), "" },
+        { MakeStoredObject(k | 0x1B, { kSkip, 24, 0, 500, 6, 7, 1, 500 }), "RaceTime=500 StuntsScore=6 NbRespawns=7" },
+        { MakeStoredObject(k | 0x1D, { kSkip, 44, 1, 1, 1, 2, 3, 4, 5, 6, 7, 8, 9 }), "" },
     };
     for (const auto& [file, members] : cases) {
         SCOPED_TRACE(ToHex(file));
@@ -81,8 +81,8 @@ TEST(RaceGhost, CheckpointsEndWithTheRace)
     for (const u32 last : { 20000u, 45230u })
         for (const u32 chunk : { 0x04u, 0x0Bu }) {
             const CGhostRef ghost = new CGameCtnGhost;
-            std::vector<u8> file = ChunkOf(k | chunk, { kSkip, 20, 2, last, 0, 10000, 0 });
-            const std::vector<u8> result = ChunkOf(k | 5, { kSkip, 4, 45230 });
+            std::vector<u8> file = MakeStoredObject(k | chunk, { kSkip, 20, 2, last, 0, 10000, 0 });
+            const std::vector<u8> result = MakeStoredObject(k | 5, { kSkip, 4, 45230 });
             file.resize(file.size() - 4);
             file.insert(file.end(), result.begin(), result.end());
             ASSERT_TRUE(Load(*ghost, file));
@@ -278,7 +278,7 @@ TEST_F(GhostBlock, SaysWhatTheVehicleIsFor)
     EXPECT_EQ(usage(), 4);
     Owner->IsEditing = true;
     EXPECT_EQ(usage(), 8);
-    Owner->IsShooting = Owner->IsBench = true;
+    Owner->IsShooting = Owner->IsBenchmark = true;
     EXPECT_EQ(usage(), 9);
     Ghost->Driver.Nickname = u"*Bench_LocalPlayer*";
     EXPECT_EQ(usage(), 1);

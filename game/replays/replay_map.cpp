@@ -21,9 +21,9 @@ CMwNodRef<CGameCtnChallenge> CReplayMap::Load() const
 
 CGameCtnChallenge* CReplayMap::Get() const
 {
-    if (!m_Map && !m_Image.empty() && !m_IsNoMap) {
+    if (!m_Map && !m_Image.empty() && !m_HasLoadFailed) {
         m_Map = Load();
-        m_IsNoMap = !m_Map;
+        m_HasLoadFailed = !m_Map;
     }
     return m_Map.Get();
 }
@@ -33,17 +33,17 @@ void CReplayMap::Set(CGameCtnChallenge* map)
     m_Map = map;
     m_Image = {};
     m_ImageSummary = {};
-    m_IsNoMap = false;
+    m_HasLoadFailed = false;
 }
 
 void CReplayMap::Archive(CClassicArchive& archive, bool withoutClips)
 {
     if (!archive.IsWriting) Set(nullptr);
     if (!archive.IsWriting || !m_Map || (m_Map->IsIncomplete() && !m_Image.empty())) {
-        CMapContentsRecorder::Archive(archive, m_MadeWith);
+        CUsedFilesRecorder::Archive(archive, m_MadeWith);
         return archive.DoArray(&m_Image);
     }
-    std::optional<CMapsWithoutClips> leavesClipsOut;
+    std::optional<CWhileOmittingMapClips> leavesClipsOut;
     if (withoutClips) leavesClipsOut.emplace();
     CClassicBufferMemory image;
     if (!CSystemArchiveNod::SaveNodToBuffer(image, *m_Map)) archive.HasWriteFailed = true;

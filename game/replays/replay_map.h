@@ -28,5 +28,5 @@ private:
     mutable std::vector<u8> m_Image; // the map's file, as it was read
     std::vector<CMwNodRef<CSystemPackDesc>> m_MadeWith;
     mutable std::optional<SSummary> m_ImageSummary;
-    mutable bool m_IsNoMap = false; // the image cannot be loaded as a map
+    mutable bool m_HasLoadFailed = false; // the image cannot be loaded as a map
 };

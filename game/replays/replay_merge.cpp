@@ -11,7 +11,7 @@
 static CMwNodRef<CGameCtnReplayRecord> LoadReplay(CSystemFid& fid)
 {
     CSystemPackManager* const packs = CSystemPackManager::s_Instance;
-    const CAuthorFiles files(&fid, false, packs ? packs->FindContentsOfFile(fid, false) : CAuthorFiles::FContents());
+    const CAuthorFiles files(&fid, false, packs ? packs->FindFilesUsedBy(fid, false) : CAuthorFiles::FContents());
     const auto file = fid.OpenForReading();
     const CMwNodRef<CMwNod> nod = file ? CSystemArchiveNod::LoadNodFromBuffer(*file) : nullptr;
     return NodAs<CGameCtnReplayRecord>(nod.Get());

@@ -56,7 +56,7 @@ static CFastString MakeXmlSummary(const CGameCtnReplayRecord& replay)
 static void DoGhosts(CClassicArchive& archive, CFastBuffer<CMwNodRef<CGameCtnGhost>>& ghosts)
 {
     constexpr u32 kPair = 8;
-    DoLiveNods(archive, ghosts);
+    DoNodListWithoutNulls(archive, ghosts);
     if (!archive.IsWriting) DropRepeated(ghosts);
     DoFields(archive, u32());
     archive.IsWriting ? DoFields(archive, u32()) : SkipOldRecords(archive, kPair);

@@ -69,10 +69,10 @@ TEST(ReplayRecord, FormerFilesAreRead)
         std::vector<u8> File;
         u32 Format;
     } cases[] = {
-        { ChunkOf(k | 1, { ONE_GHOST, 5, 1, 2, 3 }), 0 },
-        { ChunkOf(k | 4, { 5, ONE_GHOST, 5, 0 }), 5 },
-        { ChunkOf(k | 0x14, { ONE_GHOST, 5, 1, 2, 3 }), 6 },
-        { ChunkOf(k | 0x14, { 10, 3, 1, kGhost, kEnd, 1, 1, 0, 0 }), 6 }, // the same ghost three times
+        { MakeStoredObject(k | 1, { ONE_GHOST, 5, 1, 2, 3 }), 0 },
+        { MakeStoredObject(k | 4, { 5, ONE_GHOST, 5, 0 }), 5 },
+        { MakeStoredObject(k | 0x14, { ONE_GHOST, 5, 1, 2, 3 }), 6 },
+        { MakeStoredObject(k | 0x14, { 10, 3, 1, kGhost, kEnd, 1, 1, 0, 0 }), 6 }, // the same ghost three times
     };
     for (const auto& [file, format] : cases) {
         const CReplayRef replay = new CGameCtnReplayRecord;
@@ -85,7 +85,7 @@ TEST(ReplayRecord, FormerFilesAreRead)
     // ghost.
     std::vector<u8> file;
     const auto add = [&](u32 chunk, std::vector<SWord> words) {
-        const std::vector<u8> bytes = ChunkOf(k | chunk, std::move(words));
+        const std::vector<u8> bytes = MakeStoredObject(k | chunk, std::move(words));
         file.insert(file.end(), bytes.begin(), bytes.end() - 4);
     };
     add(0x14, { ONE_GHOST, 0, 0 });
@@ -122,7 +122,7 @@ TEST(ReplayRecord, FormerClipsGetTheGhosts)
     const CReplayRef replay = new CGameCtnReplayRecord;
     AddGhost(*replay, 500, 5);
     std::vector<u8> file = Save(*replay);
-    const std::vector<u8> clip = ChunkOf(0x0309300C, { 9, 0x03079000, 0xFACADE01 });
+    const std::vector<u8> clip = MakeStoredObject(0x0309300C, { 9, 0x03079000, 0xFACADE01 });
     file.resize(file.size() - 4);
     file.insert(file.end(), clip.begin(), clip.end());
     const CReplayRef loaded = new CGameCtnReplayRecord;
@@ -208,7 +208,7 @@ TEST(ReplayRecord, MapsStayAsTheyWereRead)
     const CReplayRef inner = new CGameCtnReplayRecord, loaded = new CGameCtnReplayRecord;
     const std::vector<u8> map = SaveFile(*NewMap()), other = SaveFile(*inner), nothing = { 1, 2, 3 };
     for (const auto& image : { map, other, nothing }) {
-        std::vector<u8> file = ChunkOf(0x03093002, { u32(image.size()) });
+        std::vector<u8> file = MakeStoredObject(0x03093002, { u32(image.size()) });
         file.insert(file.end() - 4, image.begin(), image.end());
         ASSERT_TRUE(Load(*loaded, file));
         const auto isKept = [&] {

@@ -20,14 +20,14 @@ static SGhostSamples MakeLongRun()
 {
     SGhostSamples samples;
     samples.ClassId = ClassIdOf<CSceneVehicleCar>;
-    samples.Format = u32(ECarSample::Full);
+    samples.Format = u32(ECarSampleFormat::Full);
     samples.Period = 100;
     for (u32 i = 0; i < 36000; ++i) {
         const float angle = float(i) * 0.001f;
         SVehicleState place;
         place.Position = { 2000 + 1800 * std::sin(angle), 100, 2000 + 1500 * std::cos(angle * 3) };
         CClassicBufferMemory state;
-        WriteCarSample(state, ECarSample::Full, place, {}, {}, {});
+        WriteCarSample(state, ECarSampleFormat::Full, place, {}, {}, {});
         samples.Add(state.Bytes);
     }
     return samples;
@@ -49,10 +49,11 @@ static void TriggerHitsOfAGhost(benchmark::State& state)
     for (u32 i = 0; i < 40000; ++i)
         group->Triggers[i % 100].Coords.push_back({ u32(random() % 128), u32(random() % 32), u32(random() % 128) });
     for (auto _ : state) {
-        const double reading = ProcessorTime([&] {
+        const double reading = MeasureProcessorTime([&] {
             for (u32 i = 0; i < samples.GetCount(); ++i) benchmark::DoNotOptimize(samples.GetPosition(i));
         });
-        const double hits = ProcessorTime([&] { benchmark::DoNotOptimize(FindTriggerHits(*group, samples, grid)); });
+        const double hits =
+            MeasureProcessorTime([&] { benchmark::DoNotOptimize(FindTriggerHits(*group, samples, grid)); });
         state.SetIterationTime(hits);
         state.counters["toReading"] = hits / reading;
     }
@@ -83,7 +84,7 @@ static double Convert(u32 frameCount)
         infos.push_back(players[i].Get());
     }
     const CMwNodRef<CGameCtnReplayRecord> replay = new CGameCtnReplayRecord;
-    return ProcessorTime([&] { ConvertReplayToGhosts(recording, infos, {}, {}, 0, *replay); });
+    return MeasureProcessorTime([&] { ConvertReplayToGhosts(recording, infos, {}, {}, 0, *replay); });
 }
 
 // "growth" is how many times as long 72,000 frames take as 7,200.

@@ -30,10 +30,10 @@ CGameEnvironmentManager::~CGameEnvironmentManager() = default;
 
 void CGameEnvironmentManager::Reset() { m_Heard.clear(); }
 
-const SGameSceneEntry* FindSceneEntry(std::span<const SGameSceneEntry> entries, const CSceneCamera& camera)
+const SScreenView* FindViewOfCamera(std::span<const SScreenView> entries, const CSceneCamera& camera)
 {
-    const auto found = std::ranges::find_if(
-        entries, [&](const SGameSceneEntry& each) { return !each.Camera || each.Camera == &camera; });
+    const auto found =
+        std::ranges::find_if(entries, [&](const SScreenView& each) { return !each.Camera || each.Camera == &camera; });
     return found == entries.end() ? nullptr : &*found;
 }
 
@@ -44,7 +44,7 @@ static CSceneMobil* FindHeardVehicle(const CGameScene& scene, u32 id)
 }
 
 // Only vehicles that a camera follows, or has just left, are looked at, because nobody hears the rooms of the others.
-void CGameEnvironmentManager::Update(CGameScene& scene, std::span<const SGameSceneEntry> entries)
+void CGameEnvironmentManager::Update(CGameScene& scene, std::span<const SScreenView> entries)
 {
     const CGameCtnChallenge* const map = scene.Stage ? &scene.Stage->GetMap() : nullptr;
     const CHmsCollZone* const zone = scene.GetMgrCollision();
@@ -52,9 +52,9 @@ void CGameEnvironmentManager::Update(CGameScene& scene, std::span<const SGameSce
     const CGameCtnDecorationAudio& audio = map->Decoration->DecoAudio ? *map->Decoration->DecoAudio : *m_UsualAudio;
 
     const auto isFollowed = [&](u32 id) {
-        return std::ranges::find(entries, id, &SGameSceneEntry::FollowedMobilId) != entries.end();
+        return std::ranges::find(entries, id, &SScreenView::FollowedMobilId) != entries.end();
     };
-    for (const u32 id : entries | std::views::transform(&SGameSceneEntry::FollowedMobilId))
+    for (const u32 id : entries | std::views::transform(&SScreenView::FollowedMobilId))
         if (FindHeardVehicle(scene, id) && !m_Heard.contains(id))
             m_Heard[id] = std::make_unique<CVehicleAcoustics>(m_Heard.empty() ? std::make_shared<CAirSounds>()
                                                                               : m_Heard.begin()->second->AirSounds);
@@ -75,7 +75,7 @@ void CGameEnvironmentManager::Update(CGameScene& scene, std::span<const SGameSce
     float enclosure = 0;
     for (const CMwNodRef<CSceneCamera>& camera : scene.GetScene()->Cameras) {
         if (!camera->Listener) continue;
-        const SGameSceneEntry* const entry = FindSceneEntry(entries, *camera);
+        const SScreenView* const entry = FindViewOfCamera(entries, *camera);
         const auto near = entry ? m_Heard.find(entry->FollowedMobilId) : m_Heard.end();
         const bool isNear = near != m_Heard.end();
         camera->Listener->GetHmsListener().AudioEnvironment = isNear ? near->second->GetRoom() : nullptr;

@@ -8,17 +8,17 @@ class CGameScene;
 class CVehicleAcoustics;
 
 // What one screen shows. A game scene is told this in each frame, and decides by it who is hidden and what is heard.
-struct SGameSceneEntry {
+struct SScreenView {
     static constexpr u8 kNobody = 0xFF;
 
-    u8 FirstPersonOwner = kNobody;        // the player through whose eyes the camera looks
+    u8 FirstPersonPlayerId = kNobody;     // the player through whose eyes the camera looks
     u32 FollowedMobilId = 0xFFFFFFFF;     // the mobil that the camera follows and hears from close
     const CSceneCamera* Camera = nullptr; // the camera for which the entry counts; null: all cameras
     u32 FirstPersonMobilId = 0xFFFFFFFF;  // the mobil out of which the camera looks
 };
 
 // Returns the entry of the screen that `camera` serves, or null if there is none.
-const SGameSceneEntry* FindSceneEntry(std::span<const SGameSceneEntry> entries, const CSceneCamera& camera);
+const SScreenView* FindViewOfCamera(std::span<const SScreenView> entries, const CSceneCamera& camera);
 
 // How the surroundings of vehicles sound. Each camera hears the room of the vehicle that it follows.
 class CGameEnvironmentManager : public CMwNod {
@@ -27,8 +27,8 @@ class CGameEnvironmentManager : public CMwNod {
     CGameEnvironmentManager();
     ~CGameEnvironmentManager() override;
 
-    void Update(CGameScene& scene, std::span<const SGameSceneEntry> entries); // called each frame
-    void Reset(); // forgets how vehicles have sounded until now
+    void Update(CGameScene& scene, std::span<const SScreenView> entries); // called each frame
+    void Reset();                                                         // forgets how vehicles have sounded until now
 
 private:
     const CMwNodRef<CGameCtnDecorationAudio> m_UsualAudio; // for decorations without sound settings of their own

@@ -112,10 +112,10 @@ void CGameScene::UpdateManagers()
 
 // Tells each camera's listener whose sounds to prefer: those of the mobil that the camera follows. If it follows none,
 // all sounds count alike.
-static void TellEars(const CGameScene& game, std::span<const SGameSceneEntry> entries)
+static void TellEars(const CGameScene& game, std::span<const SScreenView> entries)
 {
     for (const CMwNodRef<CSceneCamera>& camera : game.GetScene()->Cameras) {
-        const SGameSceneEntry* const entry = FindSceneEntry(entries, *camera);
+        const SScreenView* const entry = FindViewOfCamera(entries, *camera);
         if (camera->Listener)
             camera->Listener->GetHmsListener().AudioGroupIdOfInterrest =
                 GetAudioGroup(entry ? game.FindSceneMobil(entry->FollowedMobilId) : nullptr);
@@ -124,7 +124,7 @@ static void TellEars(const CGameScene& game, std::span<const SGameSceneEntry> en
 
 // Hides the mobil out of which the only screen looks. With several screens nothing is hidden, because the others show
 // the same scene and need to see the mobil.
-static void HideSeer(const CGameScene& game, std::span<const SGameSceneEntry> entries)
+static void HideSeer(const CGameScene& game, std::span<const SScreenView> entries)
 {
     const CGameMobil* const seer = entries.size() == 1 ? game.FindGameMobil(entries[0].FirstPersonMobilId) : nullptr;
     for (const CMwNodRef<CGameMobil>& mobil : game.GetGameMobils())
@@ -132,16 +132,16 @@ static void HideSeer(const CGameScene& game, std::span<const SGameSceneEntry> en
             flags->HoldsCamera = mobil.Get() == seer;
 }
 
-void CGameScene::UpdateVisuals(std::span<const SGameSceneEntry> entries)
+void CGameScene::UpdateVisuals(std::span<const SScreenView> entries)
 {
     if (!Scene) return;
     if (Stage) Stage->UpdateChallengeBlockMobils();
     if (EnvironmentManager) EnvironmentManager->Update(*this, entries);
     TellEars(*this, entries);
     HideSeer(*this, entries);
-    for (const SGameSceneEntry& entry : entries)
-        if (entry.FirstPersonOwner != SGameSceneEntry::kNobody && GetManager<CSceneMgrBulletVis>())
-            Scene->FirstPersonOwners.push_back(entry.FirstPersonOwner);
+    for (const SScreenView& entry : entries)
+        if (entry.FirstPersonPlayerId != SScreenView::kNobody && GetManager<CSceneMgrBulletVis>())
+            Scene->FirstPersonOwners.push_back(entry.FirstPersonPlayerId);
     Scene->UpdateVis();
 }
 

@@ -39,7 +39,7 @@ class CGameScene : public CMwNod {
     void BeginFrame(u32 timeMs, float period); // also gives each base of the map its colour again
     void UpdateManagers(); // lets the managers of the scene move what they show; the physics runs apart from this
     // updates what is seen and heard, and shows the changes of the map's blocks since the last call
-    void UpdateVisuals(std::span<const SGameSceneEntry> entries = {});
+    void UpdateVisuals(std::span<const SScreenView> entries = {});
 
     void UpdateMapColoringBases(u32 baseCount, std::span<CSceneMobil* const> capturables);
 

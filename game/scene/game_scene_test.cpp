@@ -72,7 +72,7 @@ TEST(GameScene, WithoutSceneNothingHappens)
     EXPECT_FALSE(game->GetZone());
     game->BeginFrame(1000, 0.1f);
     game->UpdateManagers();
-    const SGameSceneEntry entries[] = { { 3 } };
+    const SScreenView entries[] = { { 3 } };
     game->UpdateVisuals(entries);
     game->UpdateMapColoringBases(2, {});
     game->RemoveGameMobil(*mobil);
@@ -94,7 +94,7 @@ TEST(GameScene, PolesAreNobodysUntilTheyAreTaken)
 
 TEST(GameScene, FirstPersonOwnersAreForBullets)
 {
-    const SGameSceneEntry entries[] = { { 3 }, {}, { 7 } };
+    const SScreenView entries[] = { { 3 }, {}, { 7 } };
     for (const bool hasBullets : { false, true }) {
         const CMwNodRef<CGameScene> game = new CGameScene;
         const CMwNodRef<CScene3d> scene = new CScene3d;
@@ -130,7 +130,7 @@ TEST(GameScene, WhoSeesWithSomebodysEyesDoesNotSeeHim)
         mobil->SceneMobil = shown;
         game->AddGameMobil(*mobil, {});
     }
-    const auto see = [&](std::vector<SGameSceneEntry> entries) {
+    const auto see = [&](std::vector<SScreenView> entries) {
         game->BeginFrame(1000, 0.1f);
         game->UpdateManagers();
         game->UpdateVisuals(entries);
@@ -139,7 +139,7 @@ TEST(GameScene, WhoSeesWithSomebodysEyesDoesNotSeeHim)
             seen += (item->Groups.IsVisible ? "seen " : "- ") + std::to_string(item->Flags.CountShadowTexCasted) + " ";
         return seen;
     };
-    const SGameSceneEntry ofCar{ .FirstPersonMobilId = 0 }, ofRunner{ .FirstPersonMobilId = 1 };
+    const SScreenView ofCar{ .FirstPersonMobilId = 0 }, ofRunner{ .FirstPersonMobilId = 1 };
     EXPECT_EQ(see({ ofCar }), "- 0 seen 1 ");
     EXPECT_EQ(see({ ofRunner }), "seen 1 - 1 ");
     EXPECT_EQ(see({ ofCar, ofRunner }), "seen 1 seen 1 ") << "each is on the other's screen";

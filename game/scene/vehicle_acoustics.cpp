@@ -25,7 +25,7 @@ static bool IsUnderground(const CMapGrid& grid, const GmNat3& cell)
 
 float EstimateUndergroundRatio(const CMapGrid& grid, const GmVec3& position)
 {
-    const SGameCtnGrid& cells = grid.GetCells();
+    const SGameCtnGrid& cells = grid.GetCellGeometry();
     const float x = cells.SquareSize / 2, y = cells.SquareHeight / 2;
     const GmVec3 offsets[] = { {}, { x, 0, 0 }, { -x, 0, 0 }, { 0, y, 0 }, { 0, -y, 0 }, { 0, 0, x }, { 0, 0, -x } };
     float underground = 0, all = 0;
@@ -45,21 +45,21 @@ float EstimateUndergroundRatio(const CMapGrid& grid, const GmVec3& position)
 void CVehicleAcoustics::Restart()
 {
     m_Probes.clear();
-    m_Closeness = m_Speed = m_Gain = m_Enclosure = m_Woosh = 0;
+    m_FollowFade = m_Speed = m_Gain = m_Enclosure = m_Woosh = 0;
 }
 
-void CVehicleAcoustics::Update(const SPlace& place, const GmIso4& location, const GmVec3& velocity, bool isClose,
+void CVehicleAcoustics::Update(const SPlace& place, const GmIso4& location, const GmVec3& velocity, bool isFollowed,
                                float seconds)
 {
     const CGameCtnDecorationAudio& audio = place.Audio;
-    const float block = place.Grid.GetCells().SquareSize;
+    const float block = place.Grid.GetCellGeometry().SquareSize;
     if (Length(location.Transl - m_Position) > block) Restart();
     m_Position = location.Transl;
 
     const auto follow = [](float* value, float target, float rest) { *value = target + (*value - target) * rest; };
     const float slow = std::pow(0.02f, seconds / 3.5f), fast = std::pow(0.02f, seconds * 0.5f);
-    follow(&m_Closeness, isClose, slow);
-    follow(&m_Speed, Length(velocity) * m_Closeness, fast);
+    follow(&m_FollowFade, isFollowed, slow);
+    follow(&m_Speed, Length(velocity) * m_FollowFade, fast);
     m_Underground = EstimateUndergroundRatio(place.Grid, location.Transl);
 
     const float farBlocks = std::clamp(audio.ReverbMaxBlockDist, 0.1f, 8.f);
@@ -130,5 +130,5 @@ void CVehicleAcoustics::UpdateRoom(const CGameCtnDecorationAudio& audio)
 
 CAirSounds::SHeard CVehicleAcoustics::GetAir() const
 {
-    return { m_Closeness, m_Speed, m_Woosh * m_Closeness, m_IsWooshing };
+    return { m_FollowFade, m_Speed, m_Woosh * m_FollowFade, m_IsWooshing };
 }

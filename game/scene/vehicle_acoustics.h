@@ -27,13 +27,13 @@ public:
         const CHmsCollZone& Zone;
         const CGameCtnDecorationAudio& Audio;
     };
-    void Update(const SPlace& place, const GmIso4& location, const GmVec3& velocity, bool isClose, float seconds);
+    void Update(const SPlace& place, const GmIso4& location, const GmVec3& velocity, bool isFollowed, float seconds);
 
     CPlugAudioEnvironment* GetRoom() const { return m_Room.Get(); }
     float GetEnclosure() const { return m_Enclosure; } // from 0 to 1
     CAirSounds::SHeard GetAir() const;
     size_t GetProbeCount() const { return m_Probes.size(); }
-    bool IsHeard() const { return m_Closeness > 0.01f; } // also for a while after the camera has left the vehicle
+    bool IsHeard() const { return m_FollowFade > 0.01f; } // also for a while after the camera has left the vehicle
 
     // shared by all vehicles that are heard, and deleted with the last of them
     const std::shared_ptr<CAirSounds> AirSounds;
@@ -55,7 +55,7 @@ private:
     CFastRingBuffer<SProbe> m_Probes{ 32 };
     GmVec3 m_Position;
     // all but m_Underground change gradually
-    float m_Closeness = 0, m_Speed = 0, m_Gain = 0, m_Enclosure = 0, m_Underground = 0;
+    float m_FollowFade = 0, m_Speed = 0, m_Gain = 0, m_Enclosure = 0, m_Underground = 0;
     float m_Woosh = 0;
     bool m_IsWooshing = false;
     const CMwNodRef<CPlugAudioEnvironment> m_Room = new CPlugAudioEnvironment;

@@ -32,7 +32,7 @@ bool SGameFetchState::NeedsUpdate(const SGameScoreRequest& request)
     FailureTime = 0;
     if (IsPackedTimeZero(request.ServerDate) || request.Kinds == 0) return false;
     if (IsPackedTimeZero(ServerDate) || Kinds == 0 || (request.Kinds & ~Kinds) != 0) return true;
-    if (ToFileTime(ServerDate) + request.Grace * kSecond < ToFileTime(request.ServerDate)) return true;
+    if (ToFileTime(ServerDate) + request.DateTolerance * kSecond < ToFileTime(request.ServerDate)) return true;
     const u64 now = GetFileTimeNow(), fetched = ToFileTime(FetchDate);
     return now < fetched || now - fetched > request.RefreshAge * kSecond;
 }

@@ -13,7 +13,7 @@
 MW_CLASS_TABLE(CGameHighScore) = {
     .ClassId = 0x03047000,
     .Factory = MwNew<CGameHighScore>,
-    .MemberTags = kReadByScripts | kUserText,
+    .MemberTags = kReadOnlyForScripts | kUserText,
     .Members = {
         FIELD(Name, SET(SetName)),
         FIELD(Time),
@@ -50,7 +50,7 @@ void CGameHighScore::OnArchiveRead()
 
 void CGameHighScore::ReadFromXml(const TiXmlElement& entry)
 {
-    const CXmlFields fields(entry);
+    const CXmlShortNameFields fields(entry);
     Login = NormalizeLogin(fields.Text("l"), false);
     Time = fields.Number("t");
     Score = fields.TextInt("s");

@@ -10,7 +10,7 @@
 MW_CLASS_TABLE(CGameLeague) = {
     .ClassId = 0x0308E000,
     .Factory = MwNew<CGameLeague>,
-    .MemberTags = kReadByScripts | kUserText,
+    .MemberTags = kReadOnlyForScripts | kUserText,
     .Members = {
         FIELD(Path, .Access = kRead),
         FIELD(Name, .Access = kRead),
@@ -55,7 +55,7 @@ void CGameLeague::CopyFrom(const CGameLeague& other)
 
 bool CGameLeague::ReadFromXml(const TiXmlElement& zone)
 {
-    const CXmlFields fields(zone);
+    const CXmlShortNameFields fields(zone);
     if (fields.TextInt("n").empty()) return false;
     Path = fields.TextInt("p");
     Name = fields.TextInt("n");

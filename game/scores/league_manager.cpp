@@ -70,7 +70,7 @@ CGameLeague& CGameLeagueManager::AddOrUpdateLeague(CMwNodRef<CGameLeague> league
 void CGameLeagueManager::AddLeague(CMwNodRef<CGameLeague> league)
 {
     CGameLeague& kept = AddOrUpdateLeague(std::move(league));
-    if (m_IsUpdating && m_IsPending.insert(&kept).second) m_Pending.emplace_back(&kept);
+    if (m_IsUpdating && m_PendingSet.insert(&kept).second) m_Pending.emplace_back(&kept);
 }
 
 bool CGameLeagueManager::AddLeagueFromXml(const TiXmlElement& zone)
@@ -86,7 +86,7 @@ void CGameLeagueManager::EndUpdate()
     if (!std::exchange(m_IsUpdating, false)) return;
     Leagues.assign(m_Pending.begin(), m_Pending.end());
     m_Pending.clear();
-    m_IsPending.clear();
+    m_PendingSet.clear();
     BuildIndex();
     TouchUpdateTime();
 }

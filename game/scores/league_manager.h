@@ -47,7 +47,7 @@ private:
     CFastBuffer<CMwNodRef<CGameLeague>> Leagues;
     bool m_IsUpdating = false;
     FLeagues m_Pending;
-    std::unordered_set<const CGameLeague*> m_IsPending;
+    std::unordered_set<const CGameLeague*> m_PendingSet;
     std::unordered_map<CFastStringInt, CGameLeague*> m_ByKey;
     mutable std::unordered_map<CFastString, CGameLeague*> m_ByLogin; // the first league of each login; filled on demand
 };

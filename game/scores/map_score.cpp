@@ -8,7 +8,7 @@ void SGamePlayerMapScore::Archive(CClassicArchive& archive)
 {
     DoFields(archive, Map, BestTime, Medal, OfficialRankingDate, OfficialRecordDate, OfficialRank, OfficialRankCount,
              OfficialSecondRankCount, OfficialSecondRank, OfficialMedal, OfficialRecordExtra, OfficialPrevBestRecord,
-             OfficialBestRecord, IsPending);
+             OfficialBestRecord, IsUnsent);
 }
 
 void SGamePlayerMapScore::Merge(const SGamePlayerMapScore& other)
@@ -20,6 +20,6 @@ void SGamePlayerMapScore::Merge(const SGamePlayerMapScore& other)
     merged.Map = Map;
     merged.BestTime = std::min(BestTime, other.BestTime); // a missing time is the highest number
     merged.Medal = std::max(Medal, other.Medal);
-    merged.IsPending = IsPending || other.IsPending;
+    merged.IsUnsent = IsUnsent || other.IsUnsent;
     *this = merged;
 }

@@ -18,7 +18,7 @@ void SGameScoreValue::Set(u32 value)
     IsPending = true;
 }
 
-void SGameScoreValue::Adopt()
+void SGameScoreValue::AdoptServerScore()
 {
     if (!IsNone(Server)) Set(Server);
 }

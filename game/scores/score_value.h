@@ -7,7 +7,7 @@ class CClassicArchive;
 // A score that is counted here, and can be replaced by the master server's. Changes take effect with `Commit`.
 struct SGameScoreValue {
     void Set(u32 value);
-    void Adopt(); // sets the score to the master server's, if that is known
+    void AdoptServerScore(); // sets the score to the master server's, if that is known
     void Add(u32 amount);
     void Subtract(u32 amount); // does not go below 0
     void Commit();

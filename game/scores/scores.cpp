@@ -40,7 +40,7 @@ MW_CLASS_TABLE(CGameLadderScores) = {
 MW_CLASS_TABLE(CGameChallengeScores) = {
     .ClassId = 0x03064000,
     .Factory = MwNew<CGameChallengeScores>,
-    .MemberTags = kReadByScripts,
+    .MemberTags = kReadOnlyForScripts,
     .Members = {
         FIELD(ChallengeId, .Access = kRead),
     },
@@ -77,7 +77,7 @@ bool CGameLadderScores::SetZoneRanking(std::u16string_view zone, u32 rank, float
 void CGameChallengeScores::SZone::Archive(CClassicArchive& archive)
 {
     DoFields(archive, Key, PlayersCount);
-    archive.DoNodRefs(&Scores);
+    archive.DoUnversionedNodList(&Scores);
     std::erase(Scores, CMwNodRef<CGameHighScore>());
 }
 
@@ -125,10 +125,10 @@ CGameCampaignsScoresManager::CGameCampaignsScoresManager()
 void CGameCampaignsScoresManager::ArchiveScores(CClassicArchive& archive)
 {
     DoFields(archive, Name, General, SkillComputer);
-    archive.DoNodRefs(&m_Campaigns);
+    archive.DoUnversionedNodList(&m_Campaigns);
     std::vector<CMwNodRef<CGameChallengeScores>> maps;
     for (const auto& [uid, map] : m_Maps) maps.push_back(map);
-    archive.DoNodRefs(&maps);
+    archive.DoUnversionedNodList(&maps);
     if (archive.IsWriting) return;
     m_Maps.clear();
     for (const auto& map : maps)

@@ -12,7 +12,7 @@ void SGameZoneScores::Archive(CClassicArchive& archive)
 {
     DoFields(archive, Key, Fetch, PlayersCount);
     DoList(archive, Curves, 8);
-    archive.DoNodRefs(&BestPlayers);
+    archive.DoUnversionedNodList(&BestPlayers);
     std::erase(BestPlayers, CMwNodRef<CGameHighScore>());
 }
 
@@ -38,9 +38,9 @@ void CGameZoneScoresList::Archive(CClassicArchive& archive) { DoList(archive, Zo
 
 namespace {
 
-template <class List> void ReadCount(CClassicArchive& archive, List* list, u32 most, u32 smallestElement)
+template <class List> void ReadCount(CClassicArchive& archive, List* list, u32 most, u32 minElementSize)
 {
-    archive.DoCount(list, smallestElement);
+    archive.DoCount(list, minElementSize);
     if (list->size() > most) archive.ThrowCorrupted("A list of scores is too long");
 }
 

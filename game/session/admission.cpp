@@ -24,7 +24,7 @@ static const CFastString& GetPassword(const CGameNetServerInfo& server, EGameRol
                                           : server.GetRefereePassword();
 }
 
-bool HasPassword(const CGameNetwork& session, EGameRole role)
+bool IsPasswordNeeded(const CGameNetwork& session, EGameRole role)
 {
     return !GetPassword(*session.ServerInfo, role).empty();
 }
@@ -46,11 +46,11 @@ static bool IsFirstOf(const CGameNetwork& session, const CFastString& guest, con
     return first == session.PlayerInfos.end() || EqualsNoCase((*first)->GetLogin(), login);
 }
 
-bool CountsAsGuest(const CGameNetwork& session, const CFastString& login, EGameRole role)
+bool TakesNoPlace(const CGameNetwork& session, const CFastString& login, EGameRole role)
 {
     const CGameLoginFile& guests = session.Lists->Guests;
     if (guests.Has(login)) return true;
-    const bool mayBeOther = !IsPlayingOnInternet(session) && HasPassword(session, role);
+    const bool mayBeOther = !IsPlayingOnInternet(session) && IsPasswordNeeded(session, role);
     const CFastString guest = login.substr(0, login.rfind(kOtherLogin));
     return mayBeOther && guests.Has(guest) && IsFirstOf(session, guest, login);
 }

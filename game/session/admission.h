@@ -14,12 +14,12 @@ enum class EGameRole : u8;
 // everybody can learn their logins, a login counts only from an address that it belongs to.
 bool IsGuestOfServer(const CGameNetwork& session, const CFastString& login, const SSockAddr& address);
 
-bool HasPassword(const CGameNetwork& session, EGameRole role); // whether players who are no guests need a password
+bool IsPasswordNeeded(const CGameNetwork& session, EGameRole role); // whether players who are no guests need a password
 
 // Returns true if the player takes no place from others. That holds for guests of the server. Outside of the Internet,
 // if the server needs a password, it also holds for one player per guest who plays from another address, under a login
 // that MakeOtherLogin has made.
-bool CountsAsGuest(const CGameNetwork& session, const CFastString& login, EGameRole role);
+bool TakesNoPlace(const CGameNetwork& session, const CFastString& login, EGameRole role);
 
 // A player whose own login is taken on a server plays there as `login.word`.
 CFastString MakeOtherLogin(const CFastString& own, const CFastString& word);

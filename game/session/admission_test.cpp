@@ -416,7 +416,7 @@ TEST(GameAdmission, MapsMustNotTakePlayersTooLong)
         const std::string name = std::to_string(size);
         program.Disk.Write("user/" + name, std::string(size, 'x'));
         CSystemFid* const file = program->GetFidByPath(u":user:\\" + WidenLatin1(name));
-        EXPECT_EQ(host->CheckMap(file), size > g_GameNetTuning.MaxMapSize ? "Map size exceeds the limit." : "");
+        EXPECT_EQ(host->CheckMapSize(file), size > g_GameNetTuning.MaxMapSize ? "Map size exceeds the limit." : "");
     }
 }
 

@@ -34,7 +34,7 @@ CMwRoutine CGameServerBrowser::FindServers(SSockAddr destination)
     ForgetServerToJoin();
     m_SearchStart = BrowserNow();
     const u32 first = m_Session.Config.UdpPort;
-    const u32 last = std::min(first + m_Session.Settings.BroadcastLength, 0xFFFFu);
+    const u32 last = std::min(first + m_Session.Settings.FurtherSearchPorts, 0xFFFFu);
     std::vector<u32> places{ destination.Ip };
     if (destination.Ip == kBroadcastAddress) {
         places = ListBroadcastAddresses(); // kBroadcastAddress alone reaches only the network of the default route
@@ -154,7 +154,7 @@ bool CGameServerBrowser::OnQueryAnswered(CNetConnection& connection, u32 time, s
     const SSockAddr address = server->Address; // the address at which the server was reached
     const CFastString listedName = IsPlayingOnInternet(m_Session) ? server->NetHostName : "";
     CClassicBufferMemory buffer(std::move(record));
-    buffer.IsFromPeer = true;
+    buffer.MayBeFromPeer = true;
     CClassicArchive archive(buffer, CClassicArchive::Reads);
     try {
         server->Archive(archive);
@@ -267,7 +267,7 @@ static std::vector<u8> ToBytes(const CFastString& text) { return { text.begin(),
 bool CGameServerBrowser::JoinServer(CGameNetServerInfo& server, EGameRole role, const CFastString& password)
 {
     if (server.TitleIdName != GetCurrentTitleId()) {
-        m_Session.IsJoinRefused = true;
+        m_Session.IsConnectionGone = true;
         m_Session.ErrorText = u"Wrong title.";
         return false;
     }
@@ -294,7 +294,7 @@ bool CGameServerBrowser::JoinServer(CGameNetServerInfo& server, EGameRole role, 
         request->KeyId = masterServer->CertificateKeyId;
     }
     request->PlayerUid = MakePlayerUid(++m_JoinCount, masterServer);
-    local.HasSeat = role == EGameRole::Player;
+    local.HasPlayerPlace = role == EGameRole::Player;
     local.WishSpectator = role != EGameRole::Player;
     local.IsReferee = role == EGameRole::Referee;
     m_Session.Client->Connect(*server.ServerInfo, request, { .TestUdp = m_Session.Config.UseUdp, .IsMain = true });

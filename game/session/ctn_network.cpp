@@ -116,7 +116,7 @@ void CGameCtnNetwork::InitNetwork(CSystemFids* cacheFolder, u64 cacheBytes)
     CGameNetwork::InitNetwork(cacheFolder, cacheBytes);
     CacheFolder = cacheFolder;
     GetCtnServerInfo().Maps = Maps.get();
-    GetCtnServerInfo().HasDetails = true;
+    GetCtnServerInfo().WritesDetails = true;
 }
 
 void CGameCtnNetwork::ShutdownNetwork()
@@ -176,8 +176,8 @@ void CGameCtnNetwork::ResetForMenus()
     };
     server.SetMaxCounts(choose("SetMaxPlayers", server.NextMaxPlayerCount),
                         choose("SetMaxSpectators", server.NextMaxSpectatorCount));
-    server.SettingsName.clear();
-    server.SettingsValue.clear();
+    server.ModeName.clear();
+    server.ModeVersion.clear();
     server.IsFavourite = false;
     server.MapUid = {};
     server.UpgradeInfoLevel(EServerInfoUpdate::Settings);
@@ -209,12 +209,12 @@ void CGameCtnNetwork::ResetForMenus()
 
 const SGameCtnMapOverrides* CGameCtnNetwork::GetMapOverrides() const
 {
-    return IsHosting ? ForcedContent.get() : ServerOverrides.get();
+    return IsHosting ? OwnMapOverrides.get() : ServerOverrides.get();
 }
 
-const std::vector<CMwNodRef<CSystemPackDesc>>* CGameCtnNetwork::GetAnnouncedContents() const
+const std::vector<CMwNodRef<CSystemPackDesc>>* CGameCtnNetwork::GetFilesOfMap() const
 {
-    return MapContent->GetTold();
+    return MapContent->GetAnnouncedFiles();
 }
 
 void CGameCtnNetwork::OnRoundStarted()
@@ -226,7 +226,7 @@ void CGameCtnNetwork::OnRoundStarted()
 void CGameCtnNetwork::OnRoundEnded()
 {
     AutoSaveReplay(*this);
-    const auto race = NetPlayground ? NetPlayground->MakeReplay(false) : nullptr;
+    const auto race = NetPlayground ? NetPlayground->GetReplay(false) : nullptr;
     if (race && !(LastRaceReplay && race->IsNothingToSave()))
         LastRaceReplay = race; // a race in which nobody drove for long does not replace the last one
     const CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
@@ -299,7 +299,8 @@ void CGameCtnNetwork::Tick()
     if (!IsHosting) return;
     Maps->NotifyListener();
     const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs;
-    if (IsServerStateIn(*this, kNetInPlay) && Maps->NextTime > MapContent->PrepareTime && now - Maps->NextTime > kQuiet)
+    if (IsServerStateIn(*this, kNetInPlay) && Maps->NextChosenTime > MapContent->LastPrepareTime &&
+        now - Maps->NextChosenTime > kQuiet)
         MapContent->Prepare(true);
 }
 
@@ -349,7 +350,7 @@ void CGameCtnNetwork::ShowVoteLine()
 
 // Functions that tools and the application call
 
-u32 CGameCtnNetwork::GetNextChallengeIndex() const { return Maps->GetNext(); }
+u32 CGameCtnNetwork::GetNextChallengeIndex() const { return Maps->GetNextIndex(); }
 bool CGameCtnNetwork::IsSpectator() const { return !LocalPlayer || LocalPlayer->WishSpectator; }
 void CGameCtnNetwork::GetDrovaNetResource_OnCancel()
 {

@@ -74,7 +74,7 @@ class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
     std::unique_ptr<CGameInputRelay> InputRelay; // kinds of games may have their own: play/input_relay.h
 
     CMwNodRef<CGamePlaygroundScript> ModeScript; // the script that rules the game; null unless it runs on this machine
-    CFastStringInt SettingsMode;                 // title and name of the mode that the server's script settings are for
+    CFastStringInt ModeOfScriptSettings;         // title and name of the mode that the server's script settings are for
     // The mode that ended the last game with an error. It is kept, because its author may look for the error.
     CMwNodRef<CGamePlaygroundScript> FailedMode;
     const std::unique_ptr<CGameModeServices> OwnModeServices;
@@ -92,7 +92,8 @@ class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
     // Who may join, and with which maps
     CFastString CheckJoinRequest(const CNetClientInfo& client, const SGameRequestData& request) const override;
     CFastString CheckPlayer(const CGameNetPlayerInfo& player) const override;
-    CFastString CheckMap(const CSystemFid* file) const; // returns why players could not fetch the map; empty: they can
+    CFastString
+    CheckMapSize(const CSystemFid* file) const; // returns why players could not fetch the map; empty: they can
     // returns why no map fits the server's settings; always empty, because no kind of game checks this
     virtual CFastString CheckPlaylist() const { return {}; }
 
@@ -143,10 +144,10 @@ class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
     // Returns what replaces the mods and the music of maps: null or empty if nothing does. If this machine hosts the
     // game, its tools have set it, else the server has told it.
     const SGameCtnMapOverrides* GetMapOverrides() const override;
-    const std::vector<CMwNodRef<CSystemPackDesc>>* GetAnnouncedContents() const override;
-    // what replaces the maps' mods and music: `ForcedContent` while this machine hosts the game, else
+    const std::vector<CMwNodRef<CSystemPackDesc>>* GetFilesOfMap() const override;
+    // what replaces the maps' mods and music: `OwnMapOverrides` while this machine hosts the game, else
     // `ServerOverrides`. Null: nothing is replaced
-    std::shared_ptr<const SGameCtnMapOverrides> ForcedContent, ServerOverrides;
+    std::shared_ptr<const SGameCtnMapOverrides> OwnMapOverrides, ServerOverrides;
     const std::unique_ptr<CGameMapExchange> MapFile;
     const std::unique_ptr<CGameMapContent> MapContent;
     const std::unique_ptr<SGameSeatRequest> SeatRequest;

@@ -76,12 +76,12 @@ CFastString CGameCtnNetwork::CheckJoinRequest(const CNetClientInfo& client, cons
     const bool passesOn = IsServer && !IsHosting;
     if (IsServerStateIn(*this, kNetMenus) || (passesOn && !IsRelayReady(*this))) return "Server not ready.";
     if (passesOn && request.Role != EGameRole::Spectator) return "Only spectators are accepted on this server.";
-    if (!CountsAsGuest(*this, request.Login, request.Role)) {
+    if (!TakesNoPlace(*this, request.Login, request.Role)) {
         const CGameCtnNetServerInfo::SPlaces& places = GetCtnServerInfo().Places;
         const bool isPlayer = request.Role == EGameRole::Player;
         const CGameNetPlayerInfo* const former = FindReturningPlayer(*this, request.Login, client.Remote);
         // 1 if the player comes back while the former connection still takes a place, which becomes free then
-        const u32 own = former && former->HasSeat == isPlayer;
+        const u32 own = former && former->HasPlayerPlace == isPlayer;
         if (isPlayer && places.Players >= places.MaxPlayers + own) return "There are too many players.";
         if (!isPlayer && places.Spectators >= places.MaxSpectators + own) return "There are too many spectators.";
     }
@@ -100,7 +100,7 @@ CFastString CGameCtnNetwork::CheckPlayer(const CGameNetPlayerInfo& player) const
                : "";
 }
 
-CFastString CGameCtnNetwork::CheckMap(const CSystemFid* file) const
+CFastString CGameCtnNetwork::CheckMapSize(const CSystemFid* file) const
 {
     const u32 most = std::min(g_GameNetTuning.MaxMapSize, CGameCtnNetForm::kMaxMapFile);
     // Maps in packs may have any size, because they are not sent: all players have the packs of their title.
@@ -125,10 +125,10 @@ static void FindZone(CGamePlayerInfo& player)
 
 static bool IsGuest(const CGameNetwork& session, const CGameNetPlayerInfo& player)
 {
-    const EGameRole role = player.IsReferee ? EGameRole::Referee
-                           : player.HasSeat ? EGameRole::Player
-                                            : EGameRole::Spectator;
-    return CountsAsGuest(session, player.GetLogin(), role);
+    const EGameRole role = player.IsReferee        ? EGameRole::Referee
+                           : player.HasPlayerPlace ? EGameRole::Player
+                                                   : EGameRole::Spectator;
+    return TakesNoPlace(session, player.GetLogin(), role);
 }
 
 // Places are checked again here, because several players may have been accepted for the last one.
@@ -143,8 +143,8 @@ bool CGameCtnNetwork::AdmitPlayer(CGameNetPlayerInfo& player)
     CountSpectators();
     if (!IsServer || &player == LocalPlayer.Get()) return true;
     const CGameCtnNetServerInfo::SPlaces& places = GetCtnServerInfo().Places;
-    const bool hasPlace = IsGuest(*this, player) || (player.HasSeat ? places.Players <= places.MaxPlayers
-                                                                    : places.Spectators <= places.MaxSpectators);
+    const bool hasPlace = IsGuest(*this, player) || (player.HasPlayerPlace ? places.Players <= places.MaxPlayers
+                                                                           : places.Spectators <= places.MaxSpectators);
     if (hasPlace) TellCounts(*this);
     return hasPlace;
 }
@@ -157,15 +157,15 @@ void CGameCtnNetwork::UpdatePlayerCounts()
     if (!ServerInfo || (IsInNetworkGame && !IsServer)) return;
     CGameCtnNetServerInfo::SPlaces& places = GetCtnServerInfo().Places;
     const bool passesOn = IsServer && !IsHosting;
-    if (!passesOn) places.Players = places.PlayerOffset = 0;
-    places.Spectators = places.SpectatorOffset = 0;
+    if (!passesOn) places.Players = places.GuestPlayers = 0;
+    places.Spectators = places.GuestSpectators = 0;
     for (const auto& player : PlayerInfos) {
         if (CurrentGame().IsDedicatedServer && player == LocalPlayer) continue;
         const bool isGuest = IsGuest(*this, *player);
-        if (player->HasSeat && !passesOn)
-            ++(isGuest ? places.PlayerOffset : places.Players);
+        if (player->HasPlayerPlace && !passesOn)
+            ++(isGuest ? places.GuestPlayers : places.Players);
         else
-            ++(isGuest ? places.SpectatorOffset : places.Spectators);
+            ++(isGuest ? places.GuestSpectators : places.Spectators);
     }
     ComputeLadderLevels(*this);
 }
@@ -214,7 +214,7 @@ void CGameCtnNetwork::OnPlayerDisconnected(CGameNetPlayerInfo& player)
 void CGameCtnNetwork::OnPlayerLeft(CGameNetPlayerInfo& player)
 {
     InputRelay->ForgetPlayer(player.GetPlayerId());
-    if (player.HasSeat)
+    if (player.HasPlayerPlace)
         FormerTeams[player.GetLogin()] = static_cast<const CGamePlayerInfo&>(player).PlaygroundTeamRequested;
     UpdatePlayerCounts();
     MapContent->OnNeedsChanged();
@@ -265,11 +265,11 @@ void CGameCtnNetwork::OnPlayerOnlineInfos(const SGamePlayerOnlineInfos& infos)
     player->ZonePath = infos.ZonePath;
     player->Ladder.LadderRank = infos.LadderRank;
     player->Ladder.LadderScore = float(infos.LadderPoints);
-    if (player == LocalPlayer.Get() && App) App->Scores->OnLadderRankingsReceived();
+    if (player == LocalPlayer.Get() && App) App->Scores->RefreshLadderRank();
     if (IsServer && player != LocalPlayer.Get()) {
         // The points now come from the master server. Until now, the server knew only what the player has claimed, so
         // the limits are checked here. A player who loses points later may stay.
-        const bool isNew = !std::exchange(player->Ladder.IsConfirmed, true);
+        const bool isNew = !std::exchange(player->Ladder.IsFromMasterServer, true);
         // The name of the account is taken only from the first answer: later, another name may be the player's own
         // change.
         if (isNew && !infos.Name.empty() && infos.Name != player->Name) {
@@ -312,7 +312,7 @@ void CGameCtnNetwork::LoadReceivedTags()
         const bool isOwn = &player == LocalPlayer.Get();
         player.LoadTags(MasterServer ? MasterServer->FindKey(player.TagsSignatureIndex) : nullptr, isOwn);
         if (!isOwn) continue;
-        if (const auto* const account = GetSignedInAccount())
+        if (const auto* const account = GetSignedInOrCurrentAccount())
             ApplyTagSelection(account->TagSelection, player.TagSelection);
         player.NetLevel = kPlayerAll;
         player.MarkChanged();

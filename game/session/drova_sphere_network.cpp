@@ -102,7 +102,7 @@ static void ForgetRepeatedLinks(CGameCtnApp& app)
 CMwRoutine CGameDrovaSphereNetwork::MainLoop_Clean()
 {
     m_Rules = nullptr;
-    m_HasAdvised = false;
+    m_HasShownTips = false;
     if (TitleModule) co_await TitleModule->Clean();
     InputRelay->Stop();
     InputRelay->Reset();
@@ -113,10 +113,10 @@ CMwRoutine CGameDrovaSphereNetwork::MainLoop_Clean()
 CMwRoutine CGameDrovaSphereNetwork::StartRoundPlayground()
 {
     InputRelay->Reset();
-    if (m_Rules) m_Rules->RenewTime();
+    if (m_Rules) m_Rules->RestartClockIfLate();
     if (!App) co_return;
     using enum CGameCtnLoadProgress::ETips;
-    co_await StartChallengeToPlay(*App, MapFile->Map, false, std::exchange(m_HasAdvised, true) ? None : Multi);
+    co_await StartChallengeToPlay(*App, MapFile->Map, false, std::exchange(m_HasShownTips, true) ? None : Multi);
     if (!App->GetChallenge()) {
         ErrorText = Translated(u"Could not load map!");
         co_return;
@@ -132,11 +132,11 @@ CMwRoutineOf<CGameNetwork::ENext> CGameDrovaSphereNetwork::EndRoundPlayground()
     co_return IsQuitting ? ENext::Leave : ENext::GoOn;
 }
 
-void CGameDrovaSphereNetwork::OnScreenAdded(CGameNetPlayerInfo& player)
+void CGameDrovaSphereNetwork::OnParticipantAdded(CGameNetPlayerInfo& player)
 {
     if (TitleModule) TitleModule->OnPlayerAdded(player);
 }
-void CGameDrovaSphereNetwork::OnScreenRemoved(CGameNetPlayerInfo& player)
+void CGameDrovaSphereNetwork::OnParticipantRemoved(CGameNetPlayerInfo& player)
 {
     if (TitleModule) TitleModule->OnPlayerRemoved(player);
 }

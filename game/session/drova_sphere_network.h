@@ -19,8 +19,8 @@ class CGameDrovaSphereNetwork : public CGameCtnNetwork {
     CMwRoutine StartRoundPlayground() override;
     CMwRoutineOf<ENext> EndRoundPlayground() override;
 
-    void OnScreenAdded(CGameNetPlayerInfo& player) override;
-    void OnScreenRemoved(CGameNetPlayerInfo& player) override;
+    void OnParticipantAdded(CGameNetPlayerInfo& player) override;
+    void OnParticipantRemoved(CGameNetPlayerInfo& player) override;
     bool OnGameFormReceived(CGameNetForm& form) override;
 
     SGameTitleModule* TitleModule = nullptr; // null if the title has none
@@ -28,5 +28,5 @@ class CGameDrovaSphereNetwork : public CGameCtnNetwork {
 private:
     class CRelay;
     std::unique_ptr<CModeRules> m_Rules; // the rules of the hosted game; null if there is a TitleModule
-    bool m_HasAdvised = false;           // whether this game has shown its tips for players
+    bool m_HasShownTips = false;         // whether this game has shown its tips for players
 };

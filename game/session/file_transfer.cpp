@@ -25,7 +25,7 @@ bool CGameNetFileTransfer::IsSessionConnection(const CNetConnection& connection)
            (m_Session.Server && std::ranges::any_of(m_Session.Server->Players, isIt));
 }
 
-bool CGameNetFileTransfer::IsInPrivateNetwork() const { return IsServerPrivate(m_Session); }
+bool CGameNetFileTransfer::HasJoinedPrivateServer() const { return IsServerInLocalNetwork(m_Session); }
 
 void CGameNetFileTransfer::ForgetPlayer(u8 playerId)
 {
@@ -50,11 +50,11 @@ u32 CGameNetFileTransfer::LimitForGame(u32 upload)
     if (ping >= 0 && (m_BestPing < 0 || ping < m_BestPing)) m_BestPing = ping;
     const s32 delay = ping - m_BestPing;
     if (delay >= 80) {
-        m_PauseStart = GetNow();
-        m_Pause = delay >= 200 ? 60'000 : 15'000;
+        m_SlowStart = GetNow();
+        m_SlowTime = delay >= 200 ? 60'000 : 15'000;
     }
-    if (GetNow() - m_PauseStart >= m_Pause) m_Pause = 0;
-    return m_Pause == 0 ? upload : std::max(upload / kShare, kLeast);
+    if (GetNow() - m_SlowStart >= m_SlowTime) m_SlowTime = 0;
+    return m_SlowTime == 0 ? upload : std::max(upload / kShare, kLeast);
 }
 
 // Returns whether the line of this machine is full, so that whatever its client sends, or messages to every player,
@@ -67,7 +67,7 @@ static bool IsLineFull(const CGameNetwork& session)
     return session.Client->GetWaiting().Bytes != 0 || (!players.empty() && std::ranges::all_of(players, isWaiting));
 }
 
-void CGameNetFileTransfer::UpdateBudget()
+void CGameNetFileTransfer::RunTransfers()
 {
     const CGameNetServer& server = *m_Session.Server;
     const CGameNetClient& client = *m_Session.Client;

@@ -10,19 +10,19 @@ class CGameNetFileTransfer : public CNetFileTransfer {
 
     explicit CGameNetFileTransfer(CGameNetwork& session);
     bool IsSessionConnection(const CNetConnection& connection) const override;
-    bool IsInPrivateNetwork() const override;
+    bool HasJoinedPrivateServer() const override;
 
     void ForgetPlayer(u8 playerId);
 
     // Runs the transfers. To be called each frame. During a game, they get at most what the game leaves of the player's
     // rates.
-    void UpdateBudget();
+    void RunTransfers();
 
 private:
     u32 LimitForGame(u32 upload);
 
     CGameNetwork& m_Session;
     // in ms: when the ping was last bad, and for how long only little is sent after that
-    u32 m_PauseStart = 0, m_Pause = 0;
+    u32 m_SlowStart = 0, m_SlowTime = 0;
     s32 m_BestPing = -1; // ms: the shortest ping since the player has joined; -1: none yet
 };

@@ -75,7 +75,7 @@ TEST_F(GameTransfers, WhatThePlayersLackComesByItself)
 
     for (int i = 0; i < 20000 && !wanted.GetFid(); ++i) Run(1);
     ASSERT_TRUE(wanted.GetFid());
-    EXPECT_TRUE(Guest.Files.Disk.Read("user/Cache/" + ToNarrow(wanted.GetFid()->FileName)) == content);
+    EXPECT_TRUE(Guest.Files.Disk.Read("user/Cache/" + ToLatin1(wanted.GetFid()->FileName)) == content);
 }
 
 // A player with a bad ping still sends skins, because nobody else has them: slowly, so that the game's messages come
@@ -170,7 +170,7 @@ TEST_F(GameTransfers, SlowLinesAreLeftToTheGame)
 {
     g_NetTransferParams.CapBandwidthByRates = false;
     Host.Machine->LocalPlayer->SetRates(6272, 3584);
-    Host.Machine.Do([&] { Host.Machine->FileTransfer->UpdateBudget(); });
+    Host.Machine.Do([&] { Host.Machine->FileTransfer->RunTransfers(); });
     EXPECT_LE(Host.Machine->FileTransfer->Receive.BandwidthLimit, 6272u);
     EXPECT_LE(Host.Machine->FileTransfer->Send.BandwidthLimit, 3584u);
 }

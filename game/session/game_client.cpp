@@ -70,8 +70,7 @@ void CGameNetClient::OnConnectionAccepted(CNetConnection& connection, const CNet
     if (answer.Kind != SGameRequestData::kKind || &connection != GetMainConnection())
         return CNetClient::OnConnectionAccepted(connection, answer);
     const auto& game = static_cast<const SGameAnswerData&>(answer);
-    if (IsOlderBuild(game.ExeBuild, kOldestServerVersion) ||
-        IsOlderBuild(game.ExeBuild, g_GameNetTuning.MinServerBuild))
+    if (IsOlderBuild(game.ExeBuild, kOldestServerBuild) || IsOlderBuild(game.ExeBuild, g_GameNetTuning.MinServerBuild))
         return Disconnect(&connection, true, "This server has not been upgraded to the current version.");
     connection.ConnectionId = game.Token;
     m_Session.OnAnswer(game);
@@ -81,13 +80,13 @@ void CGameNetClient::OnConnectionAccepted(CNetConnection& connection, const CNet
 void CGameNetClient::OnChallenge(CNetConnection& connection, const CNetConnectChallengeData* challenge)
 {
     if (!challenge || challenge->Kind != SGameChallengeData::kKind || &connection != GetMainConnection()) return;
-    if (m_Signed.Get() == &connection) return;
+    if (m_SignedConnection.Get() == &connection) return;
     const auto& asked = static_cast<const SGameChallengeData&>(*challenge);
     const std::vector<u8>& bytes = asked.Challenge;
     if (bytes.size() != SGameChallengeData::kSize) return; // else a server could get a signature for any other text
     if (!asked.MayBeOf(connection.ServerInfo->HostName))
         return Disconnect(&connection, true, "This server pretends to be another one.");
-    m_Signed = &connection;
+    m_SignedConnection = &connection;
     if (m_Session.Visit) m_Session.Visit->IsLoginProven = true;
     const auto response = std::make_shared<SGameResponseData>();
     CFastString cipher;

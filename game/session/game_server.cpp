@@ -57,7 +57,7 @@ void CGameNetServer::SendToAll(CNetNod& form, const SNetServerConnection* except
     if (!others.empty()) SendForm(others, form);
 }
 
-bool CGameNetServer::AnswerAtLength(SNetServerConnection& client, CGameNetForm& form)
+bool CGameNetServer::SendLongAnswer(SNetServerConnection& client, CGameNetForm& form)
 {
     SGameConnectionInfo& info = InfoOf(client);
     if (!info.LongAnswer.expired()) return false;
@@ -115,7 +115,7 @@ bool CGameNetServer::CheckRequest(CNetConnection& connection, const CNetRequestD
     const auto& player = static_cast<const SGameRequestData&>(request);
     if (player.NetVersion != m_Session.GameVersion)
         *answer = GetVersionText(m_Session.GameVersion, player.NetVersion);
-    else if (IsOlderBuild(player.ExeBuild, kOldestClientVersion) ||
+    else if (IsOlderBuild(player.ExeBuild, kOldestClientBuild) ||
              IsOlderBuild(player.ExeBuild, g_GameNetTuning.MinClientBuild))
         *answer = "Please upgrade: your exe version does not match the server version.";
     else if (!IsLoginOfPlayer(player.Login)) // in the player's record, such a login would name somebody else
@@ -336,7 +336,7 @@ void CGameNetServer::OnFormReceived(CNetNod& form, u32 bytes, ENetChannel channe
 // the time back, so that the program can measure the round trip.
 void CGameNetServer::AnswerInfoRequest(u32 time, SNetServerConnection& client)
 {
-    CNetFormConnectionAdmin answer(ENetAdmin::ValueAndPayload);
+    CNetFormConnectionAdmin answer(ENetAdmin::ServerDetails);
     answer.Value = 0xFFFFFFFF;
     if (m_Session.IsServer) {
         CClassicBufferMemory record;

@@ -52,7 +52,7 @@ public:
     SNetServerConnectionRef FindPlayer(u8 playerId) const; // null: nobody with that id is connected
     void SendToAll(CNetNod& form, const SNetServerConnection* except = nullptr);
     // Sends a long answer to a player. Returns false if the player is still getting another one.
-    bool AnswerAtLength(SNetServerConnection& client, CGameNetForm& form);
+    bool SendLongAnswer(SNetServerConnection& client, CGameNetForm& form);
     // tries to send what still waits, then ends the connection
     void Dismiss(SNetServerConnection& client, const CFastString& reason);
 

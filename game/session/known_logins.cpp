@@ -8,7 +8,7 @@
 #include "game/session/server_lists.h"
 #include "net/master/account_rules.h"
 
-const CKnownLogins::SLogin* CKnownLogins::FindOther(const CFastString& login, const SSockAddr& address) const
+const CKnownLogins::SLogin* CKnownLogins::FindOtherOwner(const CFastString& login, const SSockAddr& address) const
 {
     if (IsPlayingOnInternet(m_Session)) return nullptr;
     const auto known = m_Logins.find(NormalizeLogin(login, false));
@@ -18,14 +18,14 @@ const CKnownLogins::SLogin* CKnownLogins::FindOther(const CFastString& login, co
 
 bool CKnownLogins::BelongsTo(const CFastString& login, const SSockAddr& address) const
 {
-    return !FindOther(login, address);
+    return !FindOtherOwner(login, address);
 }
 
 bool CKnownLogins::MayPlayBy(const SNetServerConnection& player, u32 transferKey) const
 {
     constexpr u32 kHalfDay = 12 * 3600 * 1000;
     const SGameConnectionInfo& info = InfoOf(player);
-    const SLogin* const other = FindOther(info.Login, player.Peer);
+    const SLogin* const other = FindOtherOwner(info.Login, player.Peer);
     if (const CGameNetPlayerInfo* const here = FindPlayerInfoByLogin(m_Session, info.Login)) {
         // A player with this login is here already. It may be the same one, who comes back after the connection was
         // lost. A copy of the whole computer has the same login, but another transfer key. So has a player who has

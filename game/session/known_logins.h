@@ -36,7 +36,7 @@ private:
     };
     // Returns the owner of a login if that has another address than `address`, otherwise null. On the Internet it is
     // always null, because players prove their logins there.
-    const SLogin* FindOther(const CFastString& login, const SSockAddr& address) const;
+    const SLogin* FindOtherOwner(const CFastString& login, const SSockAddr& address) const;
 
     const CGameNetwork& m_Session;
     std::map<CFastString, SLogin> m_Logins;

@@ -73,7 +73,7 @@ private:
 void ReturnToMenus(CGameNetwork& session)
 {
     SetGameState(session, kNetMenus, true);
-    session.IsRoundRunning = session.IsInSession = false;
+    session.IsRoundRunning = session.HasGameBegun = false;
     CMwCmdBufferCore::s_Instance->SetSimulationTimeFactor(1);
     if (session.IsServer) {
         DisconnectAllPlayers(session);
@@ -104,13 +104,13 @@ CMwRoutine Host(CGameNetwork& session)
     SetHosting(session, true);
     session.IsInNetworkGame = true;
     session.LocalPlayer->WishSpectator = CurrentGame().IsDedicatedServer;
-    session.LocalPlayer->HasSeat = !CurrentGame().IsDedicatedServer;
+    session.LocalPlayer->HasPlayerPlace = !CurrentGame().IsDedicatedServer;
     session.LocalPlayer->IsReferee = false; // the player may have been a referee on the last server
     EnterSession(session, *session.LocalPlayer, CurrentGame().Profile.Get());
     if (s_IsWarned || !SockAddrIsPrivate(session.Server->Info->LocalTcp) || !IsPlayingOnInternet(session)) co_return;
-    co_await AskToConfirm(session,
-                          u" - Warning! - \nYou seem to be on a private network.\nUnless you have configured your "
-                          u"NAT,\nother players on internet will not be\nable to join in...");
+    co_await ShowMessageAndWait(
+        session, u" - Warning! - \nYou seem to be on a private network.\nUnless you have configured your "
+                 u"NAT,\nother players on internet will not be\nable to join in...");
     s_IsWarned = true;
 }
 
@@ -123,7 +123,7 @@ CMwRoutine Join(CGameNetwork& session, CGameNetwork::SMenuChoice choice)
     session.Visit = std::make_unique<CGameVisit>(session, *choice.Server);
     const auto ask = [&] {
         session.ErrorText.clear();
-        session.IsJoinRefused = false;
+        session.IsConnectionGone = false;
         session.Browser->JoinServer(*choice.Server, choice.Role, choice.Password);
     };
     ask();
@@ -133,18 +133,18 @@ CMwRoutine Join(CGameNetwork& session, CGameNetwork::SMenuChoice choice)
     bool hasStoodStill = false;
     for (u32 last = Now(); !isThere() && !isCancelled(); co_await NextFrame()) {
         hasStoodStill |= Now() - std::exchange(last, Now()) >= g_NetSettings.HandshakeTimeout;
-        if (!session.IsJoinRefused) continue;
+        if (!session.IsConnectionGone) continue;
         if (!std::exchange(hasStoodStill, false) && !session.Visit->TakeAnotherLogin()) break;
         ask();
     }
     if (isCancelled())
         LeaveServer(session);
-    else if (session.IsJoinRefused && session.ErrorText.empty())
+    else if (session.IsConnectionGone && session.ErrorText.empty())
         session.ErrorText = u"Could not connect.";
     if (!IsInGame(session)) co_return;
     if (!session.IsServer) {
         session.ServerInfo->CopyFromServerInfo(*choice.Server->ServerInfo);
-        session.Visit->SendToMasterServer();
+        session.Visit->TellWherePlayerIs();
     }
     session.OnJoinedServer(*session.ServerInfo);
 }
@@ -198,7 +198,7 @@ CMwRoutineOf<bool> StartRound(CGameNetwork& session)
     } else if (!co_await WaitForServer(session, [&] { return number() > local.ChallengeSequenceNumber; }))
         co_return false;
     local.ChallengeSequenceNumber = number();
-    SetGameState(session, kNetPreparing, !session.IsHosting);
+    SetGameState(session, kNetRoundStart, !session.IsHosting);
     MemberOf(session, local).IsPending = true;
     const auto isReady = [&] {
         return MemberOf(session, local).Sync == SGameNetMember::Synchronised ||
@@ -261,7 +261,7 @@ CMwRoutine PlayGame(CGameNetwork& session, CGameNetwork::SMenuChoice choice, CEn
     std::optional<CShownDialog> udpMessage;
     CHmsViewport* const viewport = session.App ? session.App->Viewport.Get() : nullptr;
     if (!session.IsHosting) session.Browser->CancelServerQueries();
-    session.IsInSession = true;
+    session.HasGameBegun = true;
     const CGameNetwork::SSetUp setUp = co_await session.MainLoop_SetUp();
     if (setUp.IsCancelled || !IsInGame(session)) co_return;
     if (!session.IsHosting) {
@@ -305,8 +305,8 @@ CMwRoutine PlayGames(CGameNetwork& session, CEnding<void>& gameEnd, CEnding<ENex
     for (;;) {
         ReturnToMenus(session);
         co_await NextFrame();
-        if (!session.ErrorText.empty()) co_await AskToConfirm(session, std::exchange(session.ErrorText, {}));
-        session.IsJoinRefused = false;
+        if (!session.ErrorText.empty()) co_await ShowMessageAndWait(session, std::exchange(session.ErrorText, {}));
+        session.IsConnectionGone = false;
         if (session.IsQuitting) co_return;
 
         const bool isRemembered = session.PendingJoin.has_value();
@@ -363,6 +363,6 @@ CMwRoutine CGameNetwork::MainLoop()
         PublishServerAddress(*this); // the ports may be others now, and the player may have signed in meanwhile
         co_await PlayGames(*this, gameEnd, roundEnd);
     } else
-        co_await AskToConfirm(*this, u"Could not initialize the network.");
+        co_await ShowMessageAndWait(*this, u"Could not initialize the network.");
     roundEnd.SetDue(false); // no round has to be ended here: that is only for a loop that is destroyed while it runs
 }

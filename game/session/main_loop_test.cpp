@@ -85,7 +85,7 @@ TEST(GameMainLoop, EndsWhatItHasBegun)
             hasHosted |= player->IsHosting;
         }
         player.Do([&] { loop = {}; });
-        const auto rounds = std::ranges::count(states, u32(kNetPreparing));
+        const auto rounds = std::ranges::count(states, u32(kNetRoundStart));
         EXPECT_EQ(player->RoundEnds, isOver ? rounds : std::max<long>(rounds, 1));
         EXPECT_EQ(player->Cleans, int(hasHosted));
         if (!isOver) continue;
@@ -152,7 +152,7 @@ TEST(GameMainLoop, ServersStartWithoutTheRemoteBlackList)
     player->Choices = { { .Action = CGameNetwork::EMenuAction::Host } };
     CMwRoutine loop = player.Do([&] { return player->MainLoop(); });
     u32 seconds = 0;
-    for (; player->LocalPlayer->State != kNetPreparing; ++seconds) {
+    for (; player->LocalPlayer->State != kNetRoundStart; ++seconds) {
         ASSERT_LT(seconds, 100u);
         player.Frame(1000);
         player.Do([&] { loop.Resume(); });
@@ -430,7 +430,7 @@ TEST(GameMainLoop, WhoseDatagramsAreLostPlaysAllTheSame)
     CTestMenuContext context;
     const CMwNodRef<CGameDialogs> dialogs(new CGameDialogs);
     dialogs->MenuContext = &context;
-    ShowMessages(*dialogs);
+    AddMessageFrame(*dialogs);
     SHostAndGuest game;
     game.Guest.Game.Dialogs = dialogs.Get();
     game.Host->Server->Config.UseUdp = false; // the server receives no datagrams

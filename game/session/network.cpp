@@ -120,8 +120,8 @@ struct SGameMasterServerSide final : CGameMasterServerSession {
     // The master server sends each letter only once. So the profile is saved before the player hears of new ones.
     void OnNewMessages() override
     {
-        if (CGamePlayerProfile* const profile = GetSignedInProfile()) SavePlayerProfile(*profile);
-        if (Session.App) Session.App->SystemOverlay->SetToolBarForced(true, CGameSystemOverlay::kNewMessages);
+        if (CGamePlayerProfile* const profile = GetSignedInOrCurrentProfile()) SavePlayerProfile(*profile);
+        if (Session.App) Session.App->SystemOverlay->SetToolBarForced(true, CGameSystemOverlay::kForcedByNewMessages);
     }
     void OnSignInRefused(const CFastStringInt& reason) override
     {
@@ -166,7 +166,7 @@ void CGameNetwork::ApplySystemConfig(const CSystemConfig& config)
     Settings = { .AreApplied = true,
                  .DownloadRate = std::max(config.NetworkDownloadRate, kSlowestDownload),
                  .UploadRate = std::max(config.NetworkUploadRate, kSlowestUpload),
-                 .BroadcastLength = config.NetworkServerBroadcastLength,
+                 .FurtherSearchPorts = config.NetworkServerBroadcastLength,
                  .UsesUPnP = config.NetworkUseNatUPnP,
                  .ForcesLocalAddress = config.NetworkForceUseLocalAddress,
                  .ForcedAddress = config.NetworkForceServerAddress,
@@ -190,7 +190,7 @@ void CGameNetwork::InitNetwork(CSystemFids* cacheFolder, u64 cacheBytes)
         PackManager->RescanCache();
         FileTransfer->AttachPackManager(*PackManager, cacheFolder, kFirstBandwidth);
     }
-    m_LastPlayerInfos = m_LastServerInfo = 0;
+    m_PlayerInfosTime = m_ServerInfoTime = 0;
     Lists->Black.LoadDefault();
     Lists->Guests.LoadDefault();
     m_HasLists = true;
@@ -247,7 +247,7 @@ void CGameNetwork::OnConnectFailed(const CFastString& reason)
 {
     const std::u16string_view text = CClassicI18n::s_Instance.Translate(u"Could not connect: \n%1");
     ErrorText = FormatArgs(text, { CClassicI18n::s_Instance.Translate(FromUtf8(reason)) });
-    IsJoinRefused = true;
+    IsConnectionGone = true;
 }
 
 void CGameNetwork::OnAnswer(const SGameAnswerData& answer)

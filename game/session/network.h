@@ -127,8 +127,9 @@ class CGameNetwork : public CMwNod {
     virtual void OnPlayerBanned(CGameNetPlayerInfo&) {}
     virtual void OnPlayerOnlineInfos(const SGamePlayerOnlineInfos&) {}
     virtual void UpdatePlayingPlayers(CGameNetPlayerInfo& player);
-    virtual void OnScreenAdded(CGameNetPlayerInfo&) {} // the player now takes part in the game; may be called again
-    virtual void OnScreenRemoved(CGameNetPlayerInfo&) {}
+    virtual void OnParticipantAdded(CGameNetPlayerInfo&) {
+    } // the player now takes part in the game; may be called again
+    virtual void OnParticipantRemoved(CGameNetPlayerInfo&) {}
 
     // Servers
     virtual void OnServerInfoUpdated(CGameNetServerInfo&, bool /*isNew*/) {}
@@ -163,14 +164,14 @@ class CGameNetwork : public CMwNod {
     CMwNodLink<CGameCtnApp> App;
     CGameRemoteControlListener* Listener = nullptr;
     std::unique_ptr<CSystemFile> ServerLog; // null unless a program that runs a server has opened it: server_log.h
-    CFastStringInt MapsFolder; // the folder in which tools may write files, ended by '\\'; empty: they may not
+    CFastStringInt ToolFilesFolder; // the folder in which tools may write files, ended by '\\'; empty: they may not
     // only programs with the same name and version can play together
     CFastString GameName = "TavokGame", GameVersion = "0.0";
     SNetSessionConfig Config;
     struct SSettings {
         bool AreApplied = false;                           // true: the user's settings; false: the defaults below
         u32 DownloadRate = 0x100000, UploadRate = 0x10000; // bytes a second
-        u32 BroadcastLength = 20; // so many ports after the first one are also searched for servers
+        u32 FurtherSearchPorts = 20; // so many ports after the first one are also searched for servers
         bool UsesUPnP = false, ForcesLocalAddress = false;
         CFastString ForcedAddress, BlackListUrl;
         bool AllowsUpload = true, AllowsDownload = true;
@@ -187,7 +188,7 @@ class CGameNetwork : public CMwNod {
         CNetAddressLookup Lookup;
         SSockAddr Address; // what a lookup has last found
     } ForcedAddress;
-    u32 LineTime = 0; // in ms: when UpdateReachability last looked whether this machine has another address
+    u32 LastAddressCheck = 0; // in ms: when UpdateReachability last looked whether this machine has another address
     const CMwNodRef<CMwCmdContainer> Commands; // run while networking is enabled
 
     // Players and servers
@@ -214,9 +215,9 @@ class CGameNetwork : public CMwNod {
         CFastBuffer<u32> Keys;
         CFastStringInt Draft; // a line that the player was typing when the entry lost the keyboard, to go on with later
         u32 DraftCursor = 0;
-        const SRpcUser* Router = nullptr; // the tool that decides who sees what players write
-        // true: what the server's own player writes goes to the others without a decision of the `Router`
-        bool PassesServerLines = false;
+        const SRpcUser* RoutingTool = nullptr; // the tool that decides who sees what players write
+        // true: what the server's own player writes goes to the others without a decision of the `RoutingTool`
+        bool PassesHostLines = false;
     } Chat;
 
     // The present state
@@ -224,13 +225,13 @@ class CGameNetwork : public CMwNod {
     bool IsHosting = false;       // hosts a networked game, and does not relay one
     bool IsRelay = false;         // relays a game, or is going to
     bool IsInNetworkGame = false; // hosts a networked game, is in one, or is joining one
-    bool IsInSession = false;     // from the set-up of a game until the player is back in the menus
+    bool HasGameBegun = false;    // from the set-up of a game until the player is back in the menus
     bool IsRoundRunning = false;
-    bool MayPlay = false;       // another server has let the player take part, even if only to watch
-    bool IsJoinRefused = false; // the player could not join, or the connection has ended
-    bool IsQuitting = false;    // the application is ending, so the menus do not come back
-    bool IsLedByTool = false;   // a tool has started or joined this game, so there may be no player at this machine
-    CFastStringInt ErrorText;   // shown when the player is back in the menus
+    bool MayPlay = false;          // another server has let the player take part, even if only to watch
+    bool IsConnectionGone = false; // the player could not join, or the connection has ended
+    bool IsQuitting = false;       // the application is ending, so the menus do not come back
+    bool IsLedByTool = false;      // a tool has started or joined this game, so there may be no player at this machine
+    CFastStringInt ErrorText;      // shown when the player is back in the menus
 
     struct SStatistics {
         u32 Start = 0; // when SetIsServer last changed `IsServer`, in ms
@@ -285,7 +286,7 @@ private:
     u32 RecvNetRate = 0, SendNetRate = 0;                        // always 0, but tools can still read them
     bool m_HasLists = false;
     // in ms: when Tick last looked for changed players, and when it last sent the server's record
-    u32 m_LastPlayerInfos = 0, m_LastServerInfo = 0;
+    u32 m_PlayerInfosTime = 0, m_ServerInfoTime = 0;
     CMwNodRef<CMwCmdFiber> m_Search;
     const std::unique_ptr<SGameMasterServerSide> m_MasterServerSide;
 };

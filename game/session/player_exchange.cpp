@@ -74,8 +74,8 @@ bool FollowPlayer(CGameNetwork& session, CGameNetPlayerInfo& player, bool wasSyn
 void ApplyRole(CGameNetPlayerInfo& player, const SGameConnectionInfo& info)
 {
     player.IsReferee = info.Role == EGameRole::Referee;
-    player.HasSeat = info.Role == EGameRole::Player; // true also for players who only watch for a while
-    player.WishSpectator |= !player.HasSeat;
+    player.HasPlayerPlace = info.Role == EGameRole::Player; // true also for players who only watch for a while
+    player.WishSpectator |= !player.HasPlayerPlace;
     player.IsRelay = player.IsServer = false; // else a player could hide as a server
 }
 

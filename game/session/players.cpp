@@ -52,7 +52,7 @@ static void Synchronise(CGameNetwork& session, CGameNetPlayerInfo& player)
 {
     MemberOf(session, player).Sync = SGameNetMember::Synchronised;
     session.UIConfigMgr->AddPlayer(player);
-    session.OnScreenAdded(player);
+    session.OnParticipantAdded(player);
 }
 
 void EnterSession(CGameNetwork& session, CGameNetPlayerInfo& player, CGamePlayerProfile* profile)
@@ -172,7 +172,7 @@ void CGameNetwork::OnPlayerDisconnected(CGameNetPlayerInfo& player)
     SGameNetMember& member = MemberOf(*this, player);
     member.IsPending = false;
     member.Sync = SGameNetMember::Admitted;
-    OnScreenRemoved(player);
+    OnParticipantRemoved(player);
     UIConfigMgr->RemovePlayer(player);
     SetPlayerReferee(*this, player, false);
     if (FileTransfer && &player != LocalPlayer.Get()) FileTransfer->ForgetPlayer(player.GetPlayerId());
@@ -180,7 +180,7 @@ void CGameNetwork::OnPlayerDisconnected(CGameNetPlayerInfo& player)
 
 void ProcessPendingPlayers(CGameNetwork& session)
 {
-    if (!IsSynchronised(session)) return;
+    if (!IsInRoundOfServer(session)) return;
     for (const auto& player : session.PlayerInfos) {
         SGameNetMember& member = MemberOf(session, *player);
         if (std::exchange(member.IsPending, false) && member.Sync != SGameNetMember::Unknown)

@@ -126,7 +126,7 @@ bool OnFormFromServer(CGameNetwork& session, CNetNod& form, CNetConnection& conn
 {
     LearnOwnAddress(session, connection);
     if (auto* const answer = NodAs<CNetFormConnectionAdmin>(&form))
-        return answer->Type == ENetAdmin::ValueAndPayload &&
+        return answer->Type == ENetAdmin::ServerDetails &&
                session.Browser->OnQueryAnswered(connection, answer->Value, std::move(answer->Payload));
     if (auto* const transfer = NodAs<CNetFileTransferForm>(&form))
         return session.FileTransfer->OnFormReceived(*transfer, connection), true;
@@ -159,7 +159,7 @@ void TakeServerInfo(CGameNetwork& session, CClassicArchive& archive)
 {
     u8 number = 0;
     DoFields(archive, number);
-    const auto level = EServerInfoUpdate(SwapInfoLevel(number));
+    const auto level = EServerInfoUpdate(ConvertInfoLevel(number));
     if (!session.IsRelay) return session.ServerInfo->ArchiveState(archive, level);
     session.ReadServerInfoKeepingLocal(archive, level);
     session.ServerInfo->RefreshKind();

@@ -246,7 +246,7 @@ void CGameNetwork::OnDisconnected(const CFastString& reason)
     Bills->OnServerLost();
     CancelCallVote(*this);
     if (ErrorText.empty()) ErrorText = WidenLatin1(reason);
-    IsJoinRefused = true;
+    IsConnectionGone = true;
     for (const auto& player : std::vector(PlayerInfos.begin(), PlayerInfos.end()))
         if (player->PlayerType != CGameNetPlayerInfo::EPlayerType::Human) RemovePlayer(*this, *player);
     RefereeIds.clear(); // the local player may be listed, too, and is not removed above
@@ -354,8 +354,8 @@ void UpdateReachability(CGameNetwork& session)
     if (!session.Client) return;
     const bool hasLine = session.Config.BindAddress.Ip != 0 || !SockAddrIsLoopback(session.Server->Info->LocalTcp);
     const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs;
-    if (now - session.LineTime >= (hasLine ? kRenewal : kRetry)) {
-        session.LineTime = now;
+    if (now - session.LastAddressCheck >= (hasLine ? kRenewal : kRetry)) {
+        session.LastAddressCheck = now;
         // if the address has changed, the router gets new entries instead of renewing the old ones
         const bool isRenewal = !TakeNewAddress(session);
         if (session.IsServer) MapPorts(session, true, isRenewal);
@@ -369,14 +369,14 @@ void UpdateReachability(CGameNetwork& session)
 
 // The state of the game
 
-void SetGameState(CGameNetwork& session, u32 state, bool isRunning)
+void SetGameState(CGameNetwork& session, u32 state, bool isRoundRunning)
 {
     session.LocalPlayer->State = state;
     session.LocalPlayer->StateTime = CMwCmdBufferCore::s_Instance->Timer.NowMs;
     session.LocalPlayer->MarkChanged();
     if (session.IsHosting) {
         session.ServerInfo->State = state;
-        session.IsRoundRunning = isRunning;
+        session.IsRoundRunning = isRoundRunning;
         session.ServerInfo->UpgradeInfoLevel(EServerInfoUpdate::State);
         SendServerInfo(session);
     }
@@ -394,7 +394,7 @@ bool IsSyncState(u32 state)
            (kStateLocalEnd <= state && state <= kStateModeScript) || state & kNetBeyondMenus;
 }
 
-bool IsSynchronised(const CGameNetwork& session)
+bool IsInRoundOfServer(const CGameNetwork& session)
 {
     const CGameNetPlayerInfo* const local = session.LocalPlayer.Get();
     return local && IsSyncState(local->State) &&
@@ -415,7 +415,7 @@ bool IsLanMode(const CGameNetwork& session)
     return session.App && session.App->CommandLine.GetOptionBool("/lan", false);
 }
 
-bool IsServerPrivate(const CGameNetwork& session)
+bool IsServerInLocalNetwork(const CGameNetwork& session)
 {
     const CNetConnection* const server =
         session.Client && !session.IsHosting ? session.Client->GetMainConnection() : nullptr;

@@ -26,10 +26,10 @@ void PublishServerAddress(CGameNetwork& session);
 void UpdateReachability(CGameNetwork& session);
 
 // Sets the state of the local player. On a host, this is also the state of the game. Tells the other machines.
-void SetGameState(CGameNetwork& session, u32 state, bool isRunning);
+void SetGameState(CGameNetwork& session, u32 state, bool isRoundRunning);
 bool IsServerStateIn(const CGameNetwork& session, u32 mask);
 bool IsSyncState(u32 state); // whether this state counts as being on a map or in a game
-bool IsSynchronised(const CGameNetwork& session);
+bool IsInRoundOfServer(const CGameNetwork& session);
 
 bool IsInGame(const CGameNetwork& session);  // this machine hosts a networked game, or is connected to one
 bool IsPlaying(const CGameNetwork& session); // this machine hosts a game, or is in one where `MayPlay` is true
@@ -38,7 +38,7 @@ bool IsPlaying(const CGameNetwork& session); // this machine hosts a game, or is
 CFastString GetCurrentTitleId();
 bool IsLanMode(const CGameNetwork& session);
 // Returns whether the player is on a server in the local network. Such a server may name addresses there.
-bool IsServerPrivate(const CGameNetwork& session);
+bool IsServerInLocalNetwork(const CGameNetwork& session);
 // Returns whether the session is for the internet, and not for the local network. Players then have to prove that their
 // logins are theirs.
 bool IsPlayingOnInternet(const CGameNetwork& session);

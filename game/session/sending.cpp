@@ -97,7 +97,7 @@ bool SendAdminMessage(CGameNetwork& session, const CFastString& text, const CFas
     // The receiver refuses texts of more than 1024 bytes. A text that is not plain ASCII begins with a mark of 3 bytes.
     constexpr size_t kLongestText = 1021;
     const CFastString told = ToUtf8(detail);
-    form.Payload.Write(text, FromUtf8(told.substr(0, GetFittingUtf8(told, kLongestText))));
+    form.Payload.Write(text, FromUtf8(told.substr(0, GetFittingUtf8Size(told, kLongestText))));
     session.Server->SendForm(*client, form);
     session.Server->Dismiss(*client, text);
     return true;
@@ -207,11 +207,11 @@ void SendServerInfo(CGameNetwork& session, SNetServerConnection* client)
     const auto makeForm = [&](EServerInfoUpdate level) {
         const CMwNodRef<CGameNetFormAdmin> form(new CGameNetFormAdmin(CGameNetFormAdmin::ServerInfo));
         CClassicArchive archive(form->Payload, CClassicArchive::Writes);
-        DoFields(archive, SwapInfoLevel(u8(level)));
+        DoFields(archive, ConvertInfoLevel(u8(level)));
         server.ArchiveState(archive, level);
         return form;
     };
     if (client) session.Server->SendForm(*client, *makeForm(EServerInfoUpdate::All));
-    const EServerInfoUpdate pending = std::exchange(server.UpdateLevel, EServerInfoUpdate::None);
+    const EServerInfoUpdate pending = std::exchange(server.LevelToSend, EServerInfoUpdate::None);
     if (pending != EServerInfoUpdate::None) session.Server->SendToAll(*makeForm(pending), client);
 }

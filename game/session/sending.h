@@ -29,4 +29,4 @@ void SendChangedPlayerInfos(CGameNetwork& session); // called on a server: tells
 // `client`: gets the whole record; all others only get what has changed in it
 void SendServerInfo(CGameNetwork& session, SNetServerConnection* client = nullptr);
 // Converts a level to the number that messages have for it, and back.
-constexpr u8 SwapInfoLevel(u8 level) { return level == 2 || level == 3 ? u8(5 - level) : level; }
+constexpr u8 ConvertInfoLevel(u8 level) { return level == 2 || level == 3 ? u8(5 - level) : level; }

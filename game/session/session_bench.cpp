@@ -14,7 +14,7 @@ static double NotifyListener(u32 playerCount)
     host.Host();
     for (u32 i = 0; i < playerCount; ++i) host.AddSilentPlayer("player" + std::to_string(i), u8(i + 1));
     return host.Do([&] {
-        const double time = ProcessorTime([&] { SendChangedPlayerInfos(*host); });
+        const double time = MeasureProcessorTime([&] { SendChangedPlayerInfos(*host); });
         host->Server->Players.clear();
         return time;
     });
@@ -35,7 +35,7 @@ static double ReadLogins(u32 count)
     for (u32 i = 0; i < count; ++i) text += "<player><login>player" + std::to_string(i) + "</login></player>";
     text += "</blacklist>";
     SGameServerLists lists;
-    return ProcessorTime([&] { lists.Black.AddFromXml(text); });
+    return MeasureProcessorTime([&] { lists.Black.AddFromXml(text); });
 }
 static void ReadBlackList(benchmark::State& state)
 {
@@ -52,7 +52,7 @@ static double FindKeptPlayers(u32 count)
     CNetMachine<> host("host");
     return host.Do([&] {
         for (u32 i = 0; i < count; ++i) host->GetKeptPlayerInfo("player" + std::to_string(i), true);
-        return ProcessorTime([&] {
+        return MeasureProcessorTime([&] {
             for (u32 i = 0; i < 100000; ++i)
                 benchmark::DoNotOptimize(host->GetKeptPlayerInfo("player" + std::to_string(i % count), false));
         });

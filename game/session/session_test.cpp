@@ -153,14 +153,14 @@ TEST_F(GameSession, SpectatorsStaySpectators)
     CMachine& ada = Join("ada", EGameRole::Spectator);
     Run(60);
     ada.Do([&] {
-        ada->LocalPlayer->HasSeat = ada->LocalPlayer->IsReferee = true;
+        ada->LocalPlayer->HasPlayerPlace = ada->LocalPlayer->IsReferee = true;
         ada->LocalPlayer->WishSpectator = false;
         SendLocalPlayerInfo(*ada, kPlayerAll);
     });
     Run(60);
     CGameNetPlayerInfo* const player = OnHost(ada);
     ASSERT_TRUE(player);
-    EXPECT_FALSE(player->HasSeat);
+    EXPECT_FALSE(player->HasPlayerPlace);
     EXPECT_TRUE(player->WishSpectator);
     CLogCapture log;
     Host.Do([&] { EXPECT_TRUE(BanPlayer(*Host, *player, u"Rude")); });

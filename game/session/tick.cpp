@@ -23,17 +23,17 @@ void CGameNetwork::Tick()
     Bills->Update();
     UIConfigMgr->SyncToPlayers(now);
     UIConfigMgr->UpdateCompletion(CMwCmdBufferCore::s_Instance->GetGameTime());
-    FileTransfer->UpdateBudget();
+    FileTransfer->RunTransfers();
     UpdateReachability(*this);
     if (!IsInGame(*this)) return;
 
-    const bool isServerChanged = ServerInfo->UpdateLevel != EServerInfoUpdate::None;
-    if (IsServer && isServerChanged && HasPassed(m_LastServerInfo, kServerInfoInterval, now)) {
-        m_LastServerInfo = now;
+    const bool isServerChanged = ServerInfo->LevelToSend != EServerInfoUpdate::None;
+    if (IsServer && isServerChanged && HasPassed(m_ServerInfoTime, kServerInfoInterval, now)) {
+        m_ServerInfoTime = now;
         SendServerInfo(*this);
     }
-    if (HasPassed(m_LastPlayerInfos, kPlayerInfosInterval, now)) {
-        m_LastPlayerInfos = now;
+    if (HasPassed(m_PlayerInfosTime, kPlayerInfosInterval, now)) {
+        m_PlayerInfosTime = now;
         const bool isLocalChanged = LocalPlayer->Changed;
         const u32 level = LocalPlayer->NetLevel;
         if (IsServer) SendChangedPlayerInfos(*this);

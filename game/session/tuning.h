@@ -12,9 +12,9 @@ struct SGameNetTuning {
     u32 TimeSyncInterval = 300; // ms
     u32 SearchInterval = 10;    // ms, between the ports of a search
     // in ms: how long a barrier waits at most, and how long for players who are in the game already or watch
-    u32 BarrierTimeOut = 15000, BarrierGracePeriod = 4000;
+    u32 BarrierTimeOut = 15000, ShortBarrierTimeOut = 4000;
     u32 MaxMapSize = 0x100000; // in bytes; each player has to fetch the map
-    u32 MapWait = 75000;       // in ms: after so long without progress, players no longer wait for the map's files
+    u32 MapStallTime = 75000;  // in ms: after so long without progress, players no longer wait for the map's files
     CFastString MinClientBuild, MinServerBuild;
 
     // Settings for everything that the program does on the network.
@@ -23,7 +23,7 @@ struct SGameNetTuning {
     u32 WebTimeout = 30000; // in ms: an answer from the web fails if no new data come for so long
     // players wait in line while the master server is busy: those who sign in, and those who make an account
     bool HasQueue = true, HasQueueToRegister = true;
-    bool HasQueueOnce = true; // players who have waited once need not wait again to sign in
+    bool QueuesOnlyOnce = true; // players who have waited once need not wait again to sign in
 };
 inline SGameNetTuning g_GameNetTuning;
 

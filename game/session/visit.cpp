@@ -22,12 +22,12 @@ CGameVisit::CGameVisit(CGameNetwork& session, const CGameNetServerInfo& server)
     CClassicBufferMemory own;
     CClassicArchive archive(own, CClassicArchive::Writes);
     session.ServerInfo->ArchiveState(archive, EServerInfoUpdate::All); // saves all that another server can overwrite
-    m_Own = std::move(own.Bytes);
+    m_OwnServerState = std::move(own.Bytes);
 }
 
 CGameVisit::~CGameVisit()
 {
-    CClassicBufferMemory own(std::move(m_Own));
+    CClassicBufferMemory own(std::move(m_OwnServerState));
     CClassicArchive archive(own, CClassicArchive::Reads);
     m_Session.ServerInfo->ArchiveState(archive, EServerInfoUpdate::All);
     // takes back the id that the server has given to the player
@@ -45,7 +45,7 @@ void CGameVisit::OnSentAway(const CFastString& reason)
 {
     m_IsLoginTaken = reason == kAlreadyConnected;
     if (const CNetConnection* const server = m_Session.Client ? m_Session.Client->GetMainConnection() : nullptr)
-        server->Tcp.Host().GetLocalAddress(&m_Place);
+        server->Tcp.Host().GetLocalAddress(&m_LocalAddress);
 }
 
 bool CGameVisit::TakeAnotherLogin()
@@ -60,7 +60,7 @@ bool CGameVisit::TakeAnotherLogin()
     // The other login is computed from the player's own one and the address of this machine, so that servers know a
     // player who comes back. Behind a router, a server may see another address than last time, and refuse this login.
     // Then the next one is random.
-    SSha256 word = HmacSha256(account.Logins->Key, m_OwnLogin + '\n' + SockAddrToString(m_Place, false));
+    SSha256 word = HmacSha256(account.Logins->Key, m_OwnLogin + '\n' + SockAddrToString(m_LocalAddress, false));
     if (++m_OtherLogins > 1) RandomBytes(word);
     player.SetLogin(MakeOtherLogin(m_OwnLogin, BytesToHex({ reinterpret_cast<const char*>(word.data()), kWordSize })));
     m_LoginThere = player.GetLogin();
@@ -68,7 +68,7 @@ bool CGameVisit::TakeAnotherLogin()
     return true;
 }
 
-void CGameVisit::SendToMasterServer()
+void CGameVisit::TellWherePlayerIs()
 {
     if (!IsPlayingOnInternet(m_Session)) return;
     m_Session.ServerInfo->SetServerHostName(Server);

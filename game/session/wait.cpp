@@ -7,7 +7,7 @@
 #include "game/session/role.h"
 #include "game/session/rounds/dialogs.h"
 
-CMwRoutine AskToConfirm(const CGameNetwork& session, CFastStringInt text)
+CMwRoutine ShowMessageAndWait(const CGameNetwork& session, CFastStringInt text)
 {
     const CMwNodRef<CGameDialogs> dialogs = GetDialogs();
     if (CurrentGame().IsDedicatedServer || !CurrentGame().Dialogs || session.IsLedByTool)

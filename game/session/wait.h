@@ -41,7 +41,7 @@ CMwRoutineOf<bool> WaitForServer(CGameNetwork& session, std::function<bool()> is
 
 // Shows a message and waits until the player has confirmed it. On a dedicated server, or if a tool leads the game, it
 // logs the message, too, and does not wait.
-CMwRoutine AskToConfirm(const CGameNetwork& session, CFastStringInt text);
+CMwRoutine ShowMessageAndWait(const CGameNetwork& session, CFastStringInt text);
 
 // Tells when something has made no progress for so long that nobody should wait for it any more.
 class CStallTimer {

@@ -27,7 +27,7 @@ static CMwNodRef<CPlugFileFidContainer> Open(CSystemFid& file)
     if (IsClassIdKindOf(classId, ClassIdOf<CPlugFilePack>)) container = new CPlugFilePack;
     if (IsClassIdKindOf(classId, ClassIdOf<CPlugFileZip>)) container = new CPlugFileZip;
     if (!container || !container->LoadFromFid(file)) return {};
-    file.GetUnusedAlias().AttachNod(*container);
+    file.GetOrCreateUnusedFid().AttachNod(*container);
     return container;
 }
 
@@ -123,7 +123,7 @@ CGamePacks::FPack CGamePacks::Read(CSystemFid& file)
     return isPack && !IsOfData(*pack) ? pack : nullptr;
 }
 
-bool IsFromStorage(const CSystemFid& file, const CPlugFilePack& pack)
+bool IsFromOnlineStorage(const CSystemFid& file, const CPlugFilePack& pack)
 {
     const std::string_view checksum(reinterpret_cast<const char*>(pack.Checksum.data()), pack.Checksum.size());
     return EqualsNoCase(file.FileName, Widen(BytesToHex(checksum)) + u".Pack.Kvz");
@@ -138,7 +138,7 @@ static void DeleteFormerVersions(CGamePacks& packs, const CSystemFid& last, cons
     for (CSystemFid* const file : ListPackFiles()) {
         const CGamePacks::FPack pack = &file->GetMaster() == &last ? nullptr : CGamePacks::Read(*file);
         if (!pack || pack->Header.TitleId != header.TitleId || pack->Header.AuthorLogin != header.AuthorLogin ||
-            !IsFromStorage(*file, *pack))
+            !IsFromOnlineStorage(*file, *pack))
             continue;
         packs.Uninstall(*file);
         file->DeleteOnDisk(true);
@@ -147,10 +147,11 @@ static void DeleteFormerVersions(CGamePacks& packs, const CSystemFid& last, cons
 
 CPlugFilePack* CGamePacks::Install(CSystemFid& file, FPack pack)
 {
-    file.GetUnusedAlias().AttachNod(*pack);
+    file.GetOrCreateUnusedFid().AttachNod(*pack);
     Uninstall(file);
     CPlugFilePack* const installed = Add(std::move(pack));
-    if (installed && IsFromStorage(file, *installed)) DeleteFormerVersions(*this, file.GetMaster(), installed->Header);
+    if (installed && IsFromOnlineStorage(file, *installed))
+        DeleteFormerVersions(*this, file.GetMaster(), installed->Header);
     return installed;
 }
 
@@ -172,7 +173,7 @@ bool CGamePacks::Uninstall(const CSystemFid& file)
 {
     // If `file` is the open title's own pack, closes the title. If it is only the pack of a title on which the open one
     // is based, it stays open until the open title is closed.
-    if (!m_OpenTitle.empty() && IsOf(file)(m_OpenTitle.front())) CloseTitle();
+    if (!m_OpenTitlePacks.empty() && IsOf(file)(m_OpenTitlePacks.front())) CloseTitle();
     return std::erase_if(m_Packs, IsOf(file)) != 0;
 }
 
@@ -182,12 +183,12 @@ void CGamePacks::UninstallAll()
     m_Packs.clear();
 }
 
-bool CGamePacks::OpenTitle(std::span<CSystemFid* const> files, const FIsUser& isUser)
+bool CGamePacks::OpenTitle(std::span<CSystemFid* const> files, const FIsOwnLogin& isUser)
 {
     CloseTitle();
     for (CSystemFid* const file : files) {
         FPack pack = OpenPack(*file);
-        const CPlugFilePack* const own = m_OpenTitle.empty() ? pack.Get() : m_OpenTitle.front().Get();
+        const CPlugFilePack* const own = m_OpenTitlePacks.empty() ? pack.Get() : m_OpenTitlePacks.front().Get();
         const bool isAuthor = own && isUser && isUser(own->Header.AuthorLogin);
         const auto mayHide = [&](const CSystemFid& file) {
             return file.IsInContainer() ? FindPackOf(file) != nullptr : !isAuthor && IsOpenToPacks(file);
@@ -196,7 +197,7 @@ bool CGamePacks::OpenTitle(std::span<CSystemFid* const> files, const FIsUser& is
             CloseTitle();
             return false;
         }
-        m_OpenTitle.push_back(std::move(pack));
+        m_OpenTitlePacks.push_back(std::move(pack));
     }
     return true;
 }
@@ -204,14 +205,14 @@ bool CGamePacks::OpenTitle(std::span<CSystemFid* const> files, const FIsUser& is
 std::vector<CSystemFid*> CGamePacks::GetTitleFiles() const
 {
     std::vector<CSystemFid*> files;
-    for (const FPack& pack : m_OpenTitle) std::ranges::copy(pack->ListFids(), std::back_inserter(files));
+    for (const FPack& pack : m_OpenTitlePacks) std::ranges::copy(pack->ListFids(), std::back_inserter(files));
     return files;
 }
 
-std::vector<CSystemFid*> CGamePacks::GetHiddenFiles() const
+std::vector<CSystemFid*> CGamePacks::GetFilesHiddenByTitle() const
 {
     std::vector<CSystemFid*> files;
-    for (const FPack& pack : m_OpenTitle)
+    for (const FPack& pack : m_OpenTitlePacks)
         for (const auto& file : pack->GetHiddenFids()) files.push_back(file.Get());
     return files;
 }

@@ -27,26 +27,26 @@ public:
     void UninstallAll();
     const std::vector<FPack>& Get() const { return m_Packs; } // the last one installed comes last
 
-    using FIsUser = std::function<bool(const CFastString& login)>;
+    using FIsOwnLogin = std::function<bool(const CFastString& login)>;
     // Opens a title and closes the former one. `files` are the title's own pack, then those of the titles that it is
     // based on: if several hold a file of one name, the first pack counts. Returns false if one of them cannot be read,
     // and then no title is open. Files of the user at the same places, except for settings, are hidden meanwhile,
     // unless `isUser` tells that the user is the title's author, who is at work on them.
-    bool OpenTitle(std::span<CSystemFid* const> files, const FIsUser& isUser = {});
-    void CloseTitle() { m_OpenTitle.clear(); }
+    bool OpenTitle(std::span<CSystemFid* const> files, const FIsOwnLogin& isUser = {});
+    void CloseTitle() { m_OpenTitlePacks.clear(); }
     std::vector<CSystemFid*> GetTitleFiles() const;
-    std::vector<CSystemFid*> GetHiddenFiles() const;
+    std::vector<CSystemFid*> GetFilesHiddenByTitle() const;
 
 private:
     CPlugFilePack* Add(FPack pack);
     const CPlugFilePack* FindPackOf(const CSystemFid& file) const;
 
     std::vector<FPack> m_Packs;
-    std::vector<FPack> m_OpenTitle;
+    std::vector<FPack> m_OpenTitlePacks;
 };
 bool IsTitlePack(const CPlugFilePack& pack);
 // Returns whether a pack comes from the online storage. Packs from there are named after their content.
-bool IsFromStorage(const CSystemFid& file, const CPlugFilePack& pack);
+bool IsFromOnlineStorage(const CSystemFid& file, const CPlugFilePack& pack);
 
 // Further data of a title: packs and archives that are found by their names. Takes the level of detail that the user
 // wants, and the latest of several files of one name.

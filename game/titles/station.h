@@ -17,7 +17,7 @@ class CGameStation : public CGameNod {
     std::shared_ptr<SGameStationDesc> Desc;
     // true if the newer pack of the title did not come, or the player has cancelled it: next time, the title is played
     // as it is here
-    bool PrefersOwnPack = false;
+    bool PlaysLocalPackNextTime = false;
     u32 EventsUnread = 0;
     u32 TotalInstalls = 0, TotalCurrentPlayers = 0, CurMedals = 0, TotalMedals = 0;
 };

@@ -25,7 +25,7 @@ class CGameDrovaTitle : public CGameNod {
         CMwNodRef<CSystemFid> Fid = {};
         SGameCtnAuthorInfo Author = {};
         SSha256 Checksum = {};
-        bool IsImpostor = false; // the title's content is not here: its pack only shows the title, or is missing
+        bool IsWithoutContent = false; // the title's content is not here: its pack only shows the title, or is missing
     };
     // `known`: the titles that this one may be based on.
     void SetupFromDesc(const SDrovaTitleDesc& desc, SPack pack, CSystemFids* folder, List known);

@@ -16,7 +16,7 @@ constexpr char kTitleRoot[] = "drovasphere_title", kPackRoot[] = "drovaspherepac
 CFastStringInt ReadPath(const TiXmlElement* element, const char* attribute, u32 flags)
 {
     const char* const text = element ? element->Attribute(attribute) : nullptr;
-    return text && *text ? PathSanitize(FromForeignText(text), flags | kPathSeparators) : CFastStringInt();
+    return text && *text ? PathSanitize(FromUtf8OrLatin1(text), flags | kPathSeparators) : CFastStringInt();
 }
 
 // An element whose children hold fields. The same calls read or write them, so that one list of fields serves for both.

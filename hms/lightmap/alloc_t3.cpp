@@ -158,10 +158,10 @@ CMwRoutine CHmsLightMapAllocT3::AllocateBlocks(std::vector<SHmsLightMapBlock> bl
               .WantedTexelByMeter = request.WantedTexelByMeter };
     if (blocks.empty()) co_return;
     for (const SHmsLightMapBlock& block : blocks)
-        if (block.PreLight) TimeWriteMostRecentSolid = std::max(TimeWriteMostRecentSolid, block.WriteTime);
+        if (block.PreLight) TimeWriteMostRecentSolid = std::max(TimeWriteMostRecentSolid, block.SolidImportTime);
 
     CFastRadixSort sorter = SortByPosition(blocks);
-    if (request.Mode == EMode::FixedBlocks)
+    if (request.Mode == EMode::FixedBlockSizes)
         AllocateFixedBlocks(blocks, sorter);
     else
         co_await AllocateWithScale(blocks, sorter, request, slice);

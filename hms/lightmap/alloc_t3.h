@@ -7,8 +7,8 @@
 
 // A receiver that asks for a rectangle of an atlas.
 struct SHmsLightMapBlock : SHmsLightMapReceiver {
-    u8 Density = 255;  // the block gets `Density` / 255 of the atlas's texels per metre
-    u64 WriteTime = 0; // when its solid was imported
+    u8 Density = 255;        // the block gets `Density` / 255 of the atlas's texels per metre
+    u64 SolidImportTime = 0; // when its solid was imported
 };
 
 // Packs blocks of different sizes into one atlas, and writes the place of each into its `Constants`. The order in which
@@ -19,7 +19,7 @@ public:
         FixedAtlas, // packs the surfaces into an atlas of `MapSize`, as finely as they fit
         // packs the surfaces by their second set of coordinates, into an atlas that is sized for `WantedTexelByMeter`
         WantedDensity,
-        FixedBlocks, // packs sprites, whose size is that of their solid's `PreLight`; the atlas grows until all fit
+        FixedBlockSizes, // packs sprites, whose size is that of their solid's `PreLight`; the atlas grows until all fit
     };
     struct SRequest {
         EMode Mode = EMode::FixedAtlas;

@@ -19,7 +19,7 @@ static double Allocate(u32 count)
         blocks.push_back({ { &constants[i], &lights[i], { float(i), 0, 0 } } });
     }
     CHmsLightMapAllocT3 alloc;
-    return ProcessorTime([&] { alloc.AllocateBlocksSync(blocks, { .Quality = EHmsLightMapQuality::High }); });
+    return MeasureProcessorTime([&] { alloc.AllocateBlocksSync(blocks, { .Quality = EHmsLightMapQuality::High }); });
 }
 
 // "growth" is how many times as long all surfaces take as 5,000 of them.

@@ -147,7 +147,7 @@ TEST(LightMapAtlas, IsTheSameInAnyOrderAndOverSeveralFrames)
     SScene scene, shuffled;
     for (SScene* each : { &scene, &shuffled }) {
         each->AddRandom(300);
-        each->Blocks[7].WriteTime = 1ull << 63;
+        each->Blocks[7].SolidImportTime = 1ull << 63;
     }
     const CHmsLightMapAllocT3::SRequest request = { FixedAtlas, Ultra, 256 };
     ASSERT_TRUE(scene.Alloc.AllocateBlocksSync(scene.Blocks, request));
@@ -247,7 +247,7 @@ TEST(LightMapAtlas, EndsOnOddSurfacesAndWhenFull)
 TEST(LightMapAtlas, GrowsAroundSprites)
 {
     SScene scene;
-    const auto allocate = [&] { return scene.Alloc.AllocateBlocksSync(scene.Blocks, { FixedBlocks }); };
+    const auto allocate = [&] { return scene.Alloc.AllocateBlocksSync(scene.Blocks, { FixedBlockSizes }); };
     scene.AddSprites(100, 100);
     ASSERT_TRUE(allocate());
     EXPECT_EQ(scene.Alloc.Size, (SHmsAtlasSize{ 102, 102 }));
@@ -264,6 +264,6 @@ TEST(LightMapAtlas, GrowsAroundSprites)
     EXPECT_FALSE(allocate());
     SScene tower;
     tower.AddSprites(1, 5000);
-    ASSERT_TRUE(tower.Alloc.AllocateBlocksSync(tower.Blocks, { FixedBlocks }));
+    ASSERT_TRUE(tower.Alloc.AllocateBlocksSync(tower.Blocks, { FixedBlockSizes }));
     EXPECT_EQ(tower.Alloc.Size, (SHmsAtlasSize{ 5000, 5000 }));
 }

@@ -65,7 +65,7 @@ CHmsLightMap::SDisplayCaps CHmsLightMap::GetDisplayCaps(bool isWanted)
     constexpr u32 kHighQuality = 3;
     return { .IsEnabled = isWanted && s_Display && s_Display->LightMapQuality != 0,
              .HasLightIndex = s_Display && s_Display->LightMapLightIndex,
-             .IsOldGraphics = !IsDeviceRecent() || SPlugDeviceLevel::GetCurrent().Quality < kHighQuality };
+             .IsLowQuality = !IsDeviceRecent() || SPlugDeviceLevel::GetCurrent().Quality < kHighQuality };
 }
 
 void CHmsLightMap::ApplyDisplayLoadParameters(CSystemFidParameters& parameters, const SHmsLightMapCacheKey& key)
@@ -76,7 +76,7 @@ void CHmsLightMap::ApplyDisplayLoadParameters(CSystemFidParameters& parameters, 
     };
     if (const SDisplayCaps caps = GetDisplayCaps(key.ChallengeJointId != 0); caps.IsEnabled) {
         set("Skip_LightIndex", !caps.HasLightIndex);
-        set("Skip_PreLightGenTyTz", caps.IsOldGraphics);
+        set("Skip_PreLightGenTyTz", caps.IsLowQuality);
     } else {
         set("Skip_PreLightGen", true);
         set("Skip_LightFromMap", true);
@@ -139,8 +139,8 @@ void CHmsLightMap::AddReceiver(CHmsCorpus& corpus)
 
     const u32 blockCount = CountBlocks(solid);
     if (blockCount == 0) return;
-    receiver.IsWarp = blockCount == 1 && UsesWarpMaterial(*root);
-    receiver.Kind = receiver.IsWarp ? kWarpBlockCount : blockCount;
+    receiver.IsOuterGround = blockCount == 1 && UsesWarpMaterial(*root);
+    receiver.Kind = receiver.IsOuterGround ? kWarpBlockCount : blockCount;
     Receivers.Add(receiver);
     if (PassBitmaps.ShTargets && !box.IsEmpty()) ReceiversFlagged.Add(receiver);
 }
@@ -168,11 +168,11 @@ std::optional<u32> CHmsLightMap::SampleImage(GmVec2 uv) const
     return image->GetPixel(texelAt(uv.x, image->Layout().Width), image->IsTopFirst ? height - 1 - y : y);
 }
 
-u64 CHmsLightMap::GetMostRecentSolidTime(bool isEnabled) const
+u64 CHmsLightMap::GetMostRecentSolidTime(bool checksSolids) const
 {
     u64 time = 0;
-    if (isEnabled)
-        for (const auto& receiver : Receivers) time = std::max(time, receiver.WriteTime);
+    if (checksSolids)
+        for (const auto& receiver : Receivers) time = std::max(time, receiver.SolidImportTime);
     return time;
 }
 
@@ -188,7 +188,7 @@ float CHmsLightMap::GetTexelDensity() const { return Param.AllocT3 ? Param.Alloc
 
 CHmsLightMap::SCacheSize CHmsLightMap::GetCacheByteSize() const
 {
-    if (CacheMode == ECacheMode::Full) return { .Total = CacheRootByteSize };
+    if (CacheMode == ECacheMode::Full) return { .Total = ContainerByteSize };
     SCacheSize size;
     if (const auto small = SmallCacheData.lock()) {
         size.Diffuse = u32(small->Diffuse.size());

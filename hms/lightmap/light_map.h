@@ -29,7 +29,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
         Untracked,
     };
     struct SPassBitmaps {
-        BitmapRef Lighting, ExtraLighting;
+        BitmapRef Lighting, PeeledLighting;
         CMwNodRef<CPlugBitmapArray> ShTargets;
         BitmapRef Sprite, SpritePeel, SpritePositions, SpriteDirections;
     };
@@ -42,7 +42,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
         CFastString Label, Formats, Size;
     };
     struct SDisplayCaps {
-        bool IsEnabled, HasLightIndex, IsOldGraphics;
+        bool IsEnabled, HasLightIndex, IsLowQuality;
     };
     // In which images the light is kept.
     enum class EForm : u32 {
@@ -86,9 +86,9 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     void AddReceiver(CHmsCorpus& corpus) override;
     void RemoveReceiver(CHmsCorpus& corpus) override;
     bool HasPlaceFor(const CHmsCorpus& corpus) const override;
-    void SetUpLayer(CPlugTree&, const GmIso4&, u32) override {} // does nothing, because the node gets no baked light
+    void OnUnlitNode(CPlugTree&, const GmIso4&, u32) override {} // does nothing, because the node gets no baked light
     std::optional<u32> SampleImage(GmVec2 uv) const override;
-    u64 GetMostRecentSolidTime(bool isEnabled) const;
+    u64 GetMostRecentSolidTime(bool checksSolids) const;
 
     // Places the receivers in the atlas: as in the stored result `cache`, or anew if that is null or holds no places.
     // `result` becomes false if there is no renderer, nothing to place or no room, or if a receiver is new or has moved
@@ -110,7 +110,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     bool SaveCacheIfReady(); // stores the shown light under `MapKey` if nothing is stored there yet
     bool LoadCache(bool checksSolids);
     // Updates ScratchImage and the values for renderers after a computation, as SaveCache does unless it fails.
-    void ShowComputed();
+    void UpdateScratchImage();
     static CFastString GetCacheFileName(u32 index, bool isCompact);
 
     struct SComputeOut {
@@ -167,7 +167,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
         };
         std::vector<SLight> Suns, Spots, Balls; // at most one sun
     };
-    SLightDirect GetLocalLights(GmBoxAligned* receiverBox, CHmsCorpusLight::ERadius radius);
+    SLightDirect PrepareLights(GmBoxAligned* receiverBox, CHmsCorpusLight::ERadius radius);
     std::vector<GmVec3> Directions, SunDiscDirections, AreaSamples;
     SHmsLightMapProgress Progress;
     void PrepareLightIndexMaps(); // fills `LightIndexMaps` for a scene without lamps
@@ -184,7 +184,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     // Where the results are kept.
     SHmsLightMapCacheKey MapKey;
     CMwNodRef<CSystemFids> CacheRoot, CompactCacheRoot;
-    u32 CacheRootByteSize = 0;
+    u32 ContainerByteSize = 0;
     // the renderer's viewport; without it, IsReadyToCompute() returns false
     CMwNod* CacheProvider = nullptr;
     ECacheMode CacheMode = ECacheMode::Full;
@@ -241,7 +241,7 @@ private:
 
     std::shared_ptr<CHmsLightMapContainer> m_Container, m_ShContainer; // the files that are stored under `MapKey`
     // The images with all light, kept here while ShowBounce shows others in their place.
-    std::vector<std::pair<BitmapRef, CMwNodRef<CPlugFileImg>>> m_ComputedImages;
+    std::vector<std::pair<BitmapRef, CMwNodRef<CPlugFileImg>>> m_ReplacedImages;
     std::optional<u32> m_ShownBounce;
     CMwNodRef<CHmsLightMapCache> m_ShownCache; // describes the shown light; its key may differ from `MapKey`
 };

@@ -64,8 +64,8 @@ CMwNodRef<CSystemFids> GetShFolder() { return GetUserFolder(u"CacheLightMapSH\\"
 
 CFastStringInt GetBounceName(const SHmsLightMapCacheKey& key, u32 bounce)
 {
-    return CHmsLightMapContainer::AddToName(CHmsLightMapContainer::MakeName(key),
-                                            FromUtf8(Format("Bounce%02u", bounce)));
+    return CHmsLightMapContainer::MakeNameOfPart(CHmsLightMapContainer::MakeNameWithoutChecksum(key),
+                                                 FromUtf8(Format("Bounce%02u", bounce)));
 }
 
 constexpr u32 kSmoothFilter = 2; // the texture filter of light maps that are shown; it is off while they are computed
@@ -128,7 +128,7 @@ void CHmsLightMap::ForgetCacheEntry()
     m_Container = m_ShContainer = nullptr;
     LoadedCache = nullptr;
     LoadedCacheSH = nullptr;
-    CacheRootByteSize = 0;
+    ContainerByteSize = 0;
 }
 
 void CHmsLightMap::DropCacheLink()
@@ -145,7 +145,7 @@ void CHmsLightMap::FindCacheEntry()
         CacheRoot && IsUsable(MapKey) ? CHmsLightMapContainer::Find(*CacheRoot, MapKey) : nullptr;
     if (file) OpenCacheEntry(*file);
     if (const auto shFolder = m_Container && PassBitmaps.ShTargets ? GetShFolder() : nullptr)
-        if (CSystemFid* const sh = shFolder->GetFidByPath(CHmsLightMapContainer::AddToName(file->FileName, u"SH")))
+        if (CSystemFid* const sh = shFolder->GetFidByPath(CHmsLightMapContainer::MakeNameOfPart(file->FileName, u"SH")))
             OpenShEntry(*sh);
 }
 
@@ -156,7 +156,7 @@ bool CHmsLightMap::OpenCacheEntry(const CSystemFid& file)
     if (!description) return false;
     m_Container = container;
     LoadedCache = description;
-    CacheRootByteSize = u32(std::min<u64>(file.GetSize(), 0xFFFFFFFF));
+    ContainerByteSize = u32(std::min<u64>(file.GetSize(), 0xFFFFFFFF));
     return true;
 }
 
@@ -209,8 +209,8 @@ CMwNodRef<CPlugFileImg> CHmsLightMap::LoadStoredSprites() const
     if (!image || !Param.AllocT3Sprite) return image;
     const SPlugImgLayout& layout = image->Layout();
     const SHmsAtlasSize size = Param.AllocT3Sprite->Size;
-    const bool isOfThese = layout.Width == kSpriteOversampling * size.Width &&
-                           layout.Height == kSpriteOversampling * size.Height && layout.Shape == SPlugImgLayout::Plane;
+    const bool isOfThese = layout.Width == kSpriteCellsPerSide * size.Width &&
+                           layout.Height == kSpriteCellsPerSide * size.Height && layout.Shape == SPlugImgLayout::Plane;
     return isOfThese ? image : nullptr;
 }
 
@@ -262,7 +262,7 @@ bool CHmsLightMap::SaveHarmonics()
         writer.AddImage(GetShName(i++), image);
     }
     const CFastStringInt name = CHmsLightMapContainer::MakeFileName(*LoadedCache);
-    CSystemFid* const file = folder->GetOrCreateFidByPath(CHmsLightMapContainer::AddToName(name, u"SH"));
+    CSystemFid* const file = folder->GetOrCreateFidByPath(CHmsLightMapContainer::MakeNameOfPart(name, u"SH"));
     return file && writer.Close(*file) && OpenShEntry(*file) && LoadCachedSH();
 }
 
@@ -315,7 +315,7 @@ bool CHmsLightMap::LoadCachedImages(bool checksSolids)
     return true;
 }
 
-void CHmsLightMap::ShowComputed()
+void CHmsLightMap::UpdateScratchImage()
 {
     const bool isSingle = GetForm() == EForm::Single || !DirTargets;
     const CPlugFileImg* const light = isSingle          ? ImageOf(LightMap)
@@ -337,7 +337,7 @@ void CHmsLightMap::ShowSprites(const CMwNodRef<CPlugFileImg>& image)
 // knows only the mean light of each sprite.
 void CHmsLightMap::OnImagesShown(CMwNodRef<CPlugFileImg> scratch, bool isSingle, float saturation, bool isSmall)
 {
-    m_ComputedImages.clear();
+    m_ReplacedImages.clear();
     m_ShownBounce.reset();
     ScratchImage = std::move(scratch);
     s_IsSingleImage = isSingle;
@@ -444,7 +444,7 @@ void CHmsLightMap::SaveBounce(u32 bounce, std::span<const CMwNodRef<CPlugFileImg
 void CHmsLightMap::ShowBounce(std::optional<u32> bounce)
 {
     if (bounce == m_ShownBounce) return;
-    for (const auto& [target, image] : std::exchange(m_ComputedImages, {})) ShowImage(*target, image);
+    for (const auto& [target, image] : std::exchange(m_ReplacedImages, {})) ShowImage(*target, image);
     m_ShownBounce.reset();
     const auto folder = bounce ? GetUserFolder(u"CacheDebugBounce\\") : nullptr;
     const CSystemFid* const file = folder ? folder->GetFidByPath(GetBounceName(MapKey, *bounce)) : nullptr;
@@ -462,7 +462,7 @@ void CHmsLightMap::ShowBounce(std::optional<u32> bounce)
     const auto isMissing = [](const auto& reference) { return !reference; };
     if (std::ranges::any_of(targets, isMissing) || std::ranges::any_of(images, isMissing)) return;
     for (size_t i = 0; i < targets.size(); ++i) {
-        m_ComputedImages.emplace_back(targets[i], targets[i]->Image);
+        m_ReplacedImages.emplace_back(targets[i], targets[i]->Image);
         ShowImage(*targets[i], images[i]);
     }
     m_ShownBounce = bounce;

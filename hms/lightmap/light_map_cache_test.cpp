@@ -123,10 +123,10 @@ TEST(LightMapContainers, AreNamedAfterTheirMap)
         { { 2, kyrel, day, true, 1 }, "0000000000000002_Kyrel_Day.BumpIntens.LightMap.zip" },
         { { 2, CMwId(), day, false, 1 }, "0000000000000002_???_Day.LightMap.zip" },
     };
-    for (const auto& [key, name] : cases) EXPECT_EQ(ToUtf8(CHmsLightMapContainer::MakeName(key)), name);
-    EXPECT_EQ(CHmsLightMapContainer::AddToName(u"x.Bump.LightMap.zip", u"SH"), u"x.Bump.SH.LightMap.zip");
-    EXPECT_EQ(CHmsLightMapContainer::AddToName(u"x.LightMap.zip", u"SH"), u"x.SH.LightMap.zip");
-    EXPECT_EQ(CHmsLightMapContainer::AddToName(u"x.Bump.y.LightMap.zip", u"SH"), u"x.Bump.SH.y.LightMap.zip");
+    for (const auto& [key, name] : cases) EXPECT_EQ(ToUtf8(CHmsLightMapContainer::MakeNameWithoutChecksum(key)), name);
+    EXPECT_EQ(CHmsLightMapContainer::MakeNameOfPart(u"x.Bump.LightMap.zip", u"SH"), u"x.Bump.SH.LightMap.zip");
+    EXPECT_EQ(CHmsLightMapContainer::MakeNameOfPart(u"x.LightMap.zip", u"SH"), u"x.SH.LightMap.zip");
+    EXPECT_EQ(CHmsLightMapContainer::MakeNameOfPart(u"x.Bump.y.LightMap.zip", u"SH"), u"x.Bump.SH.y.LightMap.zip");
     EXPECT_EQ(CHmsLightMap::GetCacheFileName(1, true), "LightMap0_Intens.jpg");
     EXPECT_EQ(CHmsLightMap::GetCacheFileName(2, false), "LightMap0_TgtZ.dds");
 }

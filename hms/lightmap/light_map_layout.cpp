@@ -44,7 +44,7 @@ void CHmsLightMap::PlaceSprites()
     if (ReceiversSecond.empty()) return;
     auto allocator = std::make_unique<CHmsLightMapAllocT3>();
     if (!allocator->AllocateBlocksSync(ReceiversSecond.GetBlocks<SHmsLightMapBlock>(),
-                                       { .Mode = CHmsLightMapAllocT3::EMode::FixedBlocks, .Quality = Quality }))
+                                       { .Mode = CHmsLightMapAllocT3::EMode::FixedBlockSizes, .Quality = Quality }))
         return;
     Param.AllocT3Sprite = std::move(allocator);
     if (PassBitmaps.SpritePositions && PassBitmaps.SpriteDirections)

@@ -159,7 +159,7 @@ TEST_F(LightMapLayout, EachSpriteHasATexelWhereItStands)
 
 TEST_F(LightMapLayout, PeeledLightTakesTheProbesAndAFineQuality)
 {
-    Map->PassBitmaps.Lighting = Map->PassBitmaps.ExtraLighting = Map->ColorPeeled = new CPlugBitmap;
+    Map->PassBitmaps.Lighting = Map->PassBitmaps.PeeledLighting = Map->ColorPeeled = new CPlugBitmap;
     EXPECT_TRUE(Map->UsePeeledIndirect());
     Map->TileCountX = 2;
     EXPECT_FALSE(Map->UsePeeledIndirect());
@@ -205,7 +205,7 @@ TEST_F(LightMapLayout, TheWorkIsEstimatedByTheLights)
     NewSolid(Square(1));
     PlaceAll();
     GmBoxAligned box;
-    const auto direct = Map->GetLocalLights(&box, CHmsCorpusLight::kDiffuse);
+    const auto direct = Map->PrepareLights(&box, CHmsCorpusLight::kDiffuse);
     EXPECT_EQ(direct.Suns.at(0).Light.Get(), sun);
     EXPECT_EQ(Map->SunDiscDirections.size(), 77u);
     EXPECT_EQ(Map->Progress[SHmsLightMapProgress::Directional].Total, 333u);
@@ -215,8 +215,8 @@ TEST_F(LightMapLayout, TheWorkIsEstimatedByTheLights)
     lamp->EmittingRadius = 0.5f;
     const auto nearby = addLight(lamp, { 20, 0, 0 }), far = addLight(new GxLightBall, { -60, 0, 0 });
     Map->Progress = {};
-    EXPECT_EQ(Map->GetLocalLights(&box, CHmsCorpusLight::kDiffuse).Balls.size(), 1u);
+    EXPECT_EQ(Map->PrepareLights(&box, CHmsCorpusLight::kDiffuse).Balls.size(), 1u);
     EXPECT_EQ(Map->Progress[SHmsLightMapProgress::Balls].Total, 25u);
     Map->Param.AmbDirOccAsRedGreen = true;
-    EXPECT_TRUE(Map->GetLocalLights(&box, CHmsCorpusLight::kDiffuse).Balls.empty());
+    EXPECT_TRUE(Map->PrepareLights(&box, CHmsCorpusLight::kDiffuse).Balls.empty());
 }

@@ -40,7 +40,7 @@ void DoVariants(CHmsLightMap& map, CClassicArchive& archive, u32 kindCount)
 
 void DoLightingTargets(CHmsLightMap& map, CClassicArchive& archive, u32 unusedWordCount)
 {
-    DoFields(archive, map.ColorPeeled, map.PassBitmaps.Lighting, map.PassBitmaps.ExtraLighting);
+    DoFields(archive, map.ColorPeeled, map.PassBitmaps.Lighting, map.PassBitmaps.PeeledLighting);
     while (unusedWordCount--) DoFields(archive, u32());
 }
 

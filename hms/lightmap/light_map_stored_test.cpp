@@ -37,13 +37,13 @@ Names NameReferences(const CHmsLightMap& map)
         owner.field.Nod(), #field                                                                                      \
     }
     const auto& pass = map.PassBitmaps;
-    names.insert({ NAME(map, LightMap),       NAME(map, DirTargets),       NAME(map, ShadowMap),
-                   NAME(map, ShadowMap2),     NAME(map, ExtraTarget),      NAME(map, ColorPeeled),
-                   NAME(map, IndirectFile),   NAME(map, SharedFile0),      NAME(map, SharedFile1),
-                   NAME(map, PassResource0),  NAME(map, PassResource1),    NAME(map, PassResource2),
-                   NAME(map, PointsInSphere), NAME(map.Param, Mood),       NAME(pass, Lighting),
-                   NAME(pass, ExtraLighting), NAME(pass, ShTargets),       NAME(pass, Sprite),
-                   NAME(pass, SpritePeel),    NAME(pass, SpritePositions), NAME(pass, SpriteDirections) });
+    names.insert({ NAME(map, LightMap),        NAME(map, DirTargets),       NAME(map, ShadowMap),
+                   NAME(map, ShadowMap2),      NAME(map, ExtraTarget),      NAME(map, ColorPeeled),
+                   NAME(map, IndirectFile),    NAME(map, SharedFile0),      NAME(map, SharedFile1),
+                   NAME(map, PassResource0),   NAME(map, PassResource1),    NAME(map, PassResource2),
+                   NAME(map, PointsInSphere),  NAME(map.Param, Mood),       NAME(pass, Lighting),
+                   NAME(pass, PeeledLighting), NAME(pass, ShTargets),       NAME(pass, Sprite),
+                   NAME(pass, SpritePeel),     NAME(pass, SpritePositions), NAME(pass, SpriteDirections) });
     return names;
 }
 
@@ -69,7 +69,7 @@ struct SListingArchive : CClassicArchive {
 CMwNodRef<CHmsLightMap> LoadChunk(u32 chunk, std::vector<SWord> words)
 {
     const CMwNodRef<CHmsLightMap> map = new CHmsLightMap;
-    EXPECT_TRUE(Load(*map, ChunkOf(kFirstChunk + chunk, std::move(words))));
+    EXPECT_TRUE(Load(*map, MakeStoredObject(kFirstChunk + chunk, std::move(words))));
     return map;
 }
 
@@ -91,7 +91,7 @@ TEST(LightMapFile, ANewOneSavesItsDefaults)
 TEST(LightMapFile, EachReferenceReachesItsField)
 {
     const std::string head = "LightMap PassResource0 V0 W0 V1 W1 V2 W2 V3 W3 ", tail = "Source0 Source1 PassResource1";
-    const std::string shaders = "S0 S1 S2 S3 S4", targets = "ColorPeeled Lighting ExtraLighting";
+    const std::string shaders = "S0 S1 S2 S3 S4", targets = "ColorPeeled Lighting PeeledLighting";
     const struct {
         u32 Chunk;
         std::string Fields; // "-" stands for a reference that is read and dropped
@@ -134,7 +134,7 @@ TEST(LightMapFile, EachReferenceReachesItsField)
     for (const auto& [chunk, fields, otherWords] : cases) {
         SCOPED_TRACE(chunk);
         const size_t wordCount = 1 + std::ranges::count(fields, ' ') + otherWords;
-        CClassicBufferMemory buffer(ChunkOf(kFirstChunk + chunk, std::vector<SWord>(wordCount, 0)));
+        CClassicBufferMemory buffer(MakeStoredObject(kFirstChunk + chunk, std::vector<SWord>(wordCount, 0)));
         SListingArchive archive(buffer);
         CHmsLightMap map;
         map.Archive(archive);
@@ -170,7 +170,7 @@ TEST(LightMapFile, CompressionGoesWithHdr)
         { 0x17, { 1, 0, 3 }, 0 }, { 0x17, { 1, 1, 1 }, 3 }, { 0x17, { 1, 1, 2 }, 3 }, { 0x17, { 1, 1, 4 }, 4 },
     };
     for (const auto& [chunk, words, mode] : cases) {
-        SCOPED_TRACE(ToHex(ChunkOf(chunk, words)));
+        SCOPED_TRACE(ToHex(MakeStoredObject(chunk, words)));
         const auto map = LoadChunk(chunk, words);
         EXPECT_EQ(map->Param.CompressMode, mode);
         EXPECT_EQ(map->GetLevel(), 2 + words[0].Bits);
@@ -183,7 +183,7 @@ TEST(LightMapFile, IncompleteOnes)
     EXPECT_FALSE(map->DirTargets);
     EXPECT_TRUE(map->Param.Mood);
 
-    EXPECT_FALSE(Load(*map, ChunkOf(kFirstChunk + 0x29, { 1, -1 }))) << "a newer version";
+    EXPECT_FALSE(Load(*map, MakeStoredObject(kFirstChunk + 0x29, { 1, -1 }))) << "a newer version";
 }
 
 TEST(LightMapFile, ItsTargetsDecideWhatALoadComputes)

@@ -65,7 +65,7 @@ TEST_F(LightMapInZone, ReceiversKeepTheirOrderWhileManyComeAndGo)
             ASSERT_EQ(list->size(), present.size());
             for (auto expected = present.begin(); const auto& receiver : *list) {
                 const u32 number = *expected++;
-                EXPECT_EQ(receiver.WriteTime, number + 1);
+                EXPECT_EQ(receiver.SolidImportTime, number + 1);
                 EXPECT_EQ(receiver.Density, 200 - number);
                 EXPECT_NEARLY(receiver.Position,
                               (Items[number]->GetTree()->BBox.Center + GmVec3{ float(number), 0, 0 }));
@@ -246,7 +246,7 @@ TEST(LightMap, DescribesTheCacheInUse)
     small.ByteSize = 3100;
     CHmsLightMap map;
     map.MapKey.ChallengeJointId = 0x1'0000'002A;
-    map.CacheRootByteSize = 5000;
+    map.ContainerByteSize = 5000;
     map.SmallCacheData = smallCache;
     const auto describe = [&] { return map.DescribeCache().Formats + ", " + map.DescribeCache().Size; };
     EXPECT_EQ(map.DescribeCache().Label, "Lightmap: 000000010000002A");

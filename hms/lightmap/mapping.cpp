@@ -246,7 +246,7 @@ template <class... Field>
 void DoColumns(CClassicArchive& archive, std::vector<SEntry>& entries, u32 count, const Field&... fields)
 {
     const u64 size = u64(count) * (sizeof(fields(entries[0])) + ...);
-    std::vector<u8> block = archive.IsWriting ? std::vector<u8>(size) : ReadCompressedBlock(archive, size);
+    std::vector<u8> block = archive.IsWriting ? std::vector<u8>(size) : ReadZlibBlock(archive, size);
     if (block.size() != size) archive.ThrowCorrupted("Light-map block of a wrong size");
     entries.resize(count);
     u8* at = block.data();
@@ -258,7 +258,7 @@ void DoColumns(CClassicArchive& archive, std::vector<SEntry>& entries, u32 count
         }
     };
     (copyColumn(fields), ...);
-    if (archive.IsWriting) WriteCompressedBlock(archive, kCompressionLevel, block);
+    if (archive.IsWriting) WriteZlibBlock(archive, kCompressionLevel, block);
 }
 
 } // namespace
@@ -336,6 +336,5 @@ void SHmsLightMapMapping::Archive(CClassicArchive& archive)
     DoColumns(archive, Entries, count, std::mem_fn(&SEntry::RectPosition));
     DoColumns(archive, Entries, count, std::mem_fn(&SEntry::RectSize));
     if (Version >= kVersionWithBytes)
-        DoCompressedBlock(archive, kCompressionLevel, kMaxBlockSize,
-                          [&](CClassicArchive& block) { block.DoArray(&Bytes); });
+        DoZlibBlock(archive, kCompressionLevel, kMaxBlockSize, [&](CClassicArchive& block) { block.DoArray(&Bytes); });
 }

@@ -57,7 +57,7 @@ std::vector<u8> File(u32 version, u32 count, std::initializer_list<const char*> 
     CClassicBufferMemory buffer;
     CClassicArchive archive(buffer, CClassicArchive::Writes);
     DoFields(archive, version, 1024u, 512u, GmVec3(), GmVec3{ 8, 0, 0 }, count);
-    for (const char* block : blocks) WriteCompressedBlock(archive, 9, Hex(block));
+    for (const char* block : blocks) WriteZlibBlock(archive, 9, Hex(block));
     return buffer.Bytes;
 }
 
@@ -111,7 +111,7 @@ TEST(LightMapMapping, MoreBlocksThanAnAtlasHoldsAreRefused)
         CClassicBufferMemory file;
         CClassicArchive archive(file, CClassicArchive::Writes);
         DoFields(archive, 0u, 4096u, 4096u, GmVec3(), GmVec3(), count);
-        for (const u32 size : { 6, 4, 4 }) WriteCompressedBlock(archive, 9, std::vector<u8>(size_t(count) * size));
+        for (const u32 size : { 6, 4, 4 }) WriteZlibBlock(archive, 9, std::vector<u8>(size_t(count) * size));
         if (count == kMax)
             EXPECT_EQ(Loaded(file.Bytes).Entries.size(), count);
         else

@@ -10,8 +10,8 @@ namespace {
 
 using SLevel = CHmsLightProbePartition::SLevel;
 
-constexpr u32 kEmptyCell = CHmsLightProbePartition::kMarker | CHmsLightProbePartition::kEmpty;
-constexpr u32 kOpenCell = CHmsLightProbePartition::kMarker | CHmsLightProbePartition::kOpen;
+constexpr u32 kEmptyCell = CHmsLightProbePartition::kHoldsKind | CHmsLightProbePartition::kNoProbe;
+constexpr u32 kOpenCell = CHmsLightProbePartition::kHoldsKind | CHmsLightProbePartition::kOpen;
 constexpr u32 kMaxCells = 255; // along an axis, because a probe holds its corner and its size in one byte each
 constexpr u32 kAllFaces = 0x3F;
 
@@ -75,7 +75,7 @@ bool CHmsLightProbePartition::BuildProbes(std::span<const u8> occupancy)
 {
     if (Levels.empty() || occupancy.size() != Levels[0].Cells.size()) return false;
     Probes.clear();
-    std::ranges::transform(occupancy, Levels[0].Cells.begin(), [](u8 kind) { return kMarker | kind; });
+    std::ranges::transform(occupancy, Levels[0].Cells.begin(), [](u8 kind) { return kHoldsKind | kind; });
     for (size_t i = 1; i < Levels.size(); ++i) MergeOpenCells(Levels[i - 1], Levels[i]);
 
     PlaceProbes(Levels.back());
@@ -91,8 +91,8 @@ bool CHmsLightProbePartition::BuildProbes(std::span<const u8> occupancy)
 void CHmsLightProbePartition::PlaceProbes(SLevel& level)
 {
     ForEachCell(level, [&](u32& cell, GmNat3 at) {
-        if (!(cell & kMarker) || cell == kEmptyCell) return;
-        const bool isRaised = cell == (kMarker | kRaised);
+        if (!(cell & kHoldsKind) || cell == kEmptyCell) return;
+        const bool isRaised = cell == (kHoldsKind | kRaised);
         cell = AddProbe(level, ToReals(at) + GmVec3{ 0.5f, isRaised ? 0.75f : 0.5f, 0.5f },
                         isRaised ? GetFace(1, 1) : 0, Scaled(at, level.Span), level.Span);
     });

@@ -7,7 +7,7 @@
 
 class CHmsZone;
 
-// Spreads light probes over a zone. Each cell of a grid gets one, unless its kind is kEmpty. Open cells that fill a
+// Spreads light probes over a zone. Each cell of a grid gets one, unless its kind is kNoProbe. Open cells that fill a
 // cell of a coarser level share one.
 class CHmsLightProbePartition : public CMwNod {
     MW_CLASS(CHmsLightProbePartition, CMwNod)
@@ -18,9 +18,9 @@ class CHmsLightProbePartition : public CMwNod {
     };
     // The kinds of cells. The probe of a raised cell lies above the middle of the cell. A cell with any number beyond
     // these gets a probe of its own, in its middle.
-    enum EKind : u8 { kEmpty, kOpen, kRaised };
+    enum EKind : u8 { kNoProbe, kOpen, kRaised };
     // A cell holds the index of its probe or, as long as it has none, the marker and its kind.
-    static constexpr u32 kMarker = 0x80000000;
+    static constexpr u32 kHoldsKind = 0x80000000;
 
     struct SLevel {
         u32& At(GmNat3 cell) { return Cells[(cell.z * Counts.y + cell.y) * Counts.x + cell.x]; }

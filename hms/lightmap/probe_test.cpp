@@ -9,7 +9,7 @@ namespace {
 
 class LightProbes : public testing::Test {
 protected:
-    static constexpr u32 kNone = CHmsLightProbePartition::kMarker;
+    static constexpr u32 kNone = CHmsLightProbePartition::kHoldsKind;
     static u32 Flags(u32 faces, u32 x, u32 y, u32 z) { return faces | x << 6 | y << 14 | z << 22; }
 
     void ExpectProbe(u32 index, GmVec3 position, u32 flags, std::array<u8, 3> corner) const
@@ -37,19 +37,19 @@ TEST(LightProbeGrid, OldProbesAreSavedInTheNewForm)
     for (u32 i = 0; i < 54; ++i)
         for (auto* words : { &old, &saved }) words->push_back(float(i) / 4);
 
-    for (const std::vector<u8>& file : { ChunkOf(0x06027000, old), ChunkOf(0x06027001, saved) }) {
+    for (const std::vector<u8>& file : { MakeStoredObject(0x06027000, old), MakeStoredObject(0x06027001, saved) }) {
         CHmsLightProbeGrid grid;
         grid.ShOrder = grid.FloatsPerProbe = 1;
         ASSERT_TRUE(Load(grid, file));
-        EXPECT_EQ(ToHex(Save(grid)), ToHex(ChunkOf(0x06027001, saved)));
+        EXPECT_EQ(ToHex(Save(grid)), ToHex(MakeStoredObject(0x06027001, saved)));
     }
     old[15] = 0x10000001;
     CHmsLightProbeGrid grid;
-    EXPECT_FALSE(Load(grid, ChunkOf(0x06027000, old)));
+    EXPECT_FALSE(Load(grid, MakeStoredObject(0x06027000, old)));
     saved.erase(saved.begin() + 19, saved.end());
     saved[17] = 1000;
     saved[18] = 0;
-    EXPECT_FALSE(Load(grid, ChunkOf(0x06027001, saved))) << "a thousand probes without values";
+    EXPECT_FALSE(Load(grid, MakeStoredObject(0x06027001, saved))) << "a thousand probes without values";
 }
 
 TEST_F(LightProbes, LevelsHalveDownToOneCell)

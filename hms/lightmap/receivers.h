@@ -14,7 +14,7 @@ public:
         CMwNodRef<CPlugSolid> Solid;
         GmBoxAligned Box; // the bounds in the world
         u32 Kind = 0;     // for how many blocks the receiver counts; no code uses it
-        bool IsWarp = false;
+        bool IsOuterGround = false;
         bool IsPlaced = false; // UpdateMapping has given the receiver a place in the atlas
     };
 

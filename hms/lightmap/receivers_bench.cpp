@@ -22,7 +22,7 @@ static double Empty(u32 listCount, u32 receiversEach)
         list.Add(std::move(receiver));
     }
     std::ranges::shuffle(leaving, std::mt19937(1));
-    return ProcessorTime([&] {
+    return MeasureProcessorTime([&] {
                for (const auto& [list, corpus] : leaving) list->Remove(*corpus);
            }) /
            listCount;

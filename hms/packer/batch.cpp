@@ -18,7 +18,7 @@ public:
         if (settings) this->CopyFromByArchive(*settings);
         this->SetIsGeometryStatic(true);
         this->SetIsIndexationStatic(true);
-        this->m_Flags.StorageMode = 1;
+        this->m_Flags.IndexMode = 1;
     }
     CMwId* GetIdPtr() override { return &m_Name; }
 
@@ -59,7 +59,7 @@ u32 GetSplitStamp(const CHmsCorpus& corpus)
 } // namespace
 
 SHmsVPackerBatch::SHmsVPackerBatch(const SHmsVPackerObject& model)
-    : HasLightMapCoords(model.HasLightMapCoords), m_IsSplit(model.Shader->HasGpuParam("VSplitIndex"))
+    : HasLightMapCoords(model.HasLightMapCoords), m_HasSplitIndex(model.Shader->HasGpuParam("VSplitIndex"))
 {
     if (model.GetVertexSpace() == model.kPlaneY && GmIso4(model.Location).InvertAffine()) m_Location = model.Location;
     m_Tree->Name = CMwId("HmsPackedTree");
@@ -70,7 +70,7 @@ SHmsVPackerBatch::SHmsVPackerBatch(const SHmsVPackerObject& model)
 
 void SHmsVPackerBatch::SetShader(CPlugShader& shader)
 {
-    m_Tree->Shader = m_IsSplit ? LoadSplitVariant(shader) : &shader;
+    m_Tree->Shader = m_HasSplitIndex ? LoadSplitVariant(shader) : &shader;
     MarkChanged();
 }
 
@@ -119,8 +119,8 @@ void SHmsVPackerBatch::WriteMesh()
         entry.Visual = static_cast<CPlugVisual3D*>(object->Visual.Get());
         entry.Location.SetMult(object->Location, toBatch);
         entry.Shader = object->Shader.Get();
-        entry.LightMapUv = GetPlaceOfLight(*object->Corpus, *object->Shader);
-        if (m_IsSplit) entry.Stamp = GetSplitStamp(*object->Corpus);
+        entry.LightMapPlace = GetPlaceOfLight(*object->Corpus, *object->Shader);
+        if (m_HasSplitIndex) entry.Stamp = GetSplitStamp(*object->Corpus);
     }
     m_IsWritten = static_cast<CPlugVisual3D&>(*m_Tree->Visual).MergeVisuals(entries);
     m_Tree->UpdateBBox();

@@ -57,8 +57,8 @@ void CHmsVPackerCell::Unpack(SHmsVPackerObject& object)
 
 void CHmsVPackerCell::AddLodNode(SHmsVPackerLodNode& node)
 {
-    if (std::ranges::count(node.Places, Key)) return;
-    node.Places.push_back(Key);
+    if (std::ranges::count(node.OctreeKeys, Key)) return;
+    node.OctreeKeys.push_back(Key);
     LodNodes.push_back(&node);
     LargestLodDistance = std::max(LargestLodDistance, node.Tree->GetFarZs().end()[-2]);
 }

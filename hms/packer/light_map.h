@@ -16,7 +16,7 @@ public:
     virtual bool HasPlaceFor(const CHmsCorpus& corpus) const = 0;
     // Is called for a node whose corpus has no place in the light map, but whose shader would read it at the texture
     // coordinates of layer `layer`.
-    virtual void SetUpLayer(CPlugTree& node, const GmIso4& location, u32 layer) = 0;
+    virtual void OnUnlitNode(CPlugTree& node, const GmIso4& location, u32 layer) = 0;
     // While light is computed, the zone's clock stands still. Then returns true, and sets `ms` to the time that the
     // clock shows.
     virtual bool GetComputeTime(u32* /*ms*/) const { return false; }
@@ -25,5 +25,5 @@ public:
 
     CHmsZoneVPacker* ZoneVPacker = nullptr;
     // Applied to the colours that GetLightMapColorAt() reads from the image.
-    static inline float s_Saturation = 32, s_Scale = 1;
+    static inline float s_Saturation = 32, s_Brightness = 1;
 };

@@ -13,7 +13,7 @@ struct SHmsVPackerLodNode {
     CHmsCorpus* Corpus = nullptr;
     GmIso4 Location;
     GmBoxAligned Box = {}, CoarsestBox = {};
-    std::vector<GmOctreeKey> Places = {}; // the cells that list this node: those of Box and of CoarsestBox
+    std::vector<GmOctreeKey> OctreeKeys = {}; // the cells that list this node: those of Box and of CoarsestBox
     bool IsVisible = true;
     bool IsMoving = false;
 };

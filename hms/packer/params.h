@@ -16,7 +16,7 @@ struct SHmsVPackerParams {
 
     // The packer stores these values, but does not use them.
     GmNat3 CellSize = {};
-    GmBoxAligned SecondBox = {};
+    GmBoxAligned MapBox = {};
     bool Flag = false;
 };
 

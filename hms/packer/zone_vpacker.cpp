@@ -22,10 +22,10 @@ void CHmsZoneVPacker::SetZone(CHmsZone& zone)
 {
     if (m_Zone == &zone) return;
     m_Zone = &zone;
-    m_Item = new CHmsItem;
-    m_Item->CreateDefaultSolid();
-    m_Item->SetIsVisible(false);
-    zone.AddItem(*m_Item, {});
+    m_BatchItem = new CHmsItem;
+    m_BatchItem->CreateDefaultSolid();
+    m_BatchItem->SetIsVisible(false);
+    zone.AddItem(*m_BatchItem, {});
 }
 
 void CHmsZoneVPacker::SetParams(const SHmsVPackerParams& params)
@@ -100,7 +100,7 @@ void CHmsZoneVPacker::AddCorpus(CHmsCorpus& corpus)
 void CHmsZoneVPacker::AddCorpusObjects(SPackedCorpus& packed)
 {
     if (packed.Objects.empty()) return;
-    for (const auto& node : packed.LodNodes) node->Places.clear();
+    for (const auto& node : packed.LodNodes) node->OctreeKeys.clear();
     bool isInGrid = true;
     for (SHmsVPackerObject& object : packed.Objects) isInGrid &= Insert(object).Key.IsInGrid();
     for (const auto& node : packed.LodNodes) {
@@ -136,7 +136,7 @@ void CHmsZoneVPacker::RemoveCorpus(CHmsCorpus& corpus)
     const auto removed = m_Corpora.extract(&corpus);
     for (SHmsVPackerObject& object : removed.mapped().Objects) RemoveObject(object);
     for (const auto& node : removed.mapped().LodNodes)
-        for (GmOctreeKey place : node->Places) {
+        for (GmOctreeKey place : node->OctreeKeys) {
             std::erase(CellAt(place).LodNodes, node.get());
             DeleteCellIfUnused(place);
         }
@@ -221,7 +221,8 @@ SHmsVPackerUsage CHmsZoneVPacker::GetUsage() const
     u32 slotCount = 0;
     for (u32 level = 0; level < GetLevelCount(); ++level) {
         const auto cellsAlong = [&](u32 power) { return std::max(1u << power >> level, 1u); };
-        slotCount += cellsAlong(GetPowers().x) * cellsAlong(GetPowers().y) * cellsAlong(GetPowers().z);
+        slotCount += cellsAlong(GetCellCountExponents().x) * cellsAlong(GetCellCountExponents().y) *
+                     cellsAlong(GetCellCountExponents().z);
     }
     const auto ratio = [](u32 a, u32 b) { return b ? float(a) / float(b) : 0; };
     usage.PercentCellUsed = 100 * ratio(GetCellCount(), slotCount);

@@ -77,8 +77,8 @@ public:
     void UpdateLightMapUVs(const CPlugSolid* solid = nullptr);
     void FillObjectIndexStream(const CPlugSolid* solid = nullptr);
     // Sets the shader parameter ProbeSH_Order, which tells how the baked light of sprites is read: 1 if only its mean
-    // is known (`isFirst`), else 0.
-    void SetProbeShOrder(bool isFirst);
+    // is known (`hasOnlyMeanLight`), else 0.
+    void SetProbeShOrder(bool hasOnlyMeanLight);
 
     // The queries add trees to `output`, and make `bounds` larger by them. QueryAll() clears both first, the others
     // only do so if `clearsOutput` is set. `filter` applies to the shaders.
@@ -150,7 +150,7 @@ private:
 
     SHmsVPackerParams m_Params;
     CHmsZone* m_Zone = nullptr;
-    CMwNodRef<CHmsItem> m_Item; // queries return the corpus of this item when they find a batch
+    CMwNodRef<CHmsItem> m_BatchItem; // queries return the corpus of this item when they find a batch
     CMwNodRef<CHmsVPackerLightMap> m_LightMap;
     std::unordered_map<const CHmsCorpus*, SPackedCorpus> m_Corpora;
     std::vector<std::pair<CHmsCorpus*, const SPackedCorpus*>> m_MovingCorpora; // the corpora with parts that move

@@ -29,7 +29,7 @@ struct SMap {
     // Packs the scenery, and queries it once, because the meshes are only written then.
     double Pack()
     {
-        return ProcessorTime([&] {
+        return MeasureProcessorTime([&] {
             Zone.SetupVertexPacker({ { 4, 0, 4 }, { {}, { 512, 32, 512 } } });
             CHmsVPackerOutput output;
             Zone.GetVertexPacker()->QueryAll(output, kNoFilter);
@@ -40,7 +40,7 @@ struct SMap {
     {
         // The list is filled before the time is taken, because the system's work on new pages must not count.
         std::vector<SPlugVisual3DVertex> copies(Items.size() * 100);
-        const double time = ProcessorTime([&] {
+        const double time = MeasureProcessorTime([&] {
             SPlugVisual3DVertex* copy = copies.data();
             for (const CMwNodRef<CHmsItem>& item : Items) {
                 const GmIso4& location = *item->GetLocation();
@@ -56,7 +56,7 @@ struct SMap {
     {
         std::mt19937 random(1);
         CHmsVPackerOutput output;
-        const double time = ProcessorTime([&] {
+        const double time = MeasureProcessorTime([&] {
             for (u32 i = 0; i < boxCount; ++i)
                 Zone.GetVertexPacker()->QueryBox(false, output, { RandomPoint(random, 512), { 32, 600, 32 } },
                                                  kNoFilter);

@@ -153,7 +153,7 @@ void CHmsZoneVPacker::CCollector::DoWithoutLightMap(CPlugTree& node, const GmIso
     const std::optional<u32> sampled = GetLightMapLayer(node.GetShader());
     if (m_LightMap)
         if (const std::optional<u32> layer = sampled ? sampled : GetSkippedLightMapLayer(*node.GetShader()))
-            m_LightMap->SetUpLayer(node, location, *layer);
+            m_LightMap->OnUnlitNode(node, location, *layer);
     if (!sampled) return;
     const CMwId skipped[] = { CMwId("PreLightGen") };
     if (const auto variant = node.GetShader()->LoadVariantSkippingSamplers(skipped, true)) node.Shader = variant;

@@ -75,7 +75,7 @@ struct CHmsZoneVPacker::SQuery {
     const GmCone* Cone = nullptr;
 };
 
-CHmsCorpus* CHmsZoneVPacker::GetBatchCorpus() const { return m_Item ? m_Item->FindCorpus(m_Zone) : nullptr; }
+CHmsCorpus* CHmsZoneVPacker::GetBatchCorpus() const { return m_BatchItem ? m_BatchItem->FindCorpus(m_Zone) : nullptr; }
 
 void CHmsZoneVPacker::QueryAll(CHmsVPackerOutput& output, SHmsVIdFilter filter, GmBoxAligned* bounds)
 {
@@ -222,7 +222,7 @@ bool CHmsZoneVPacker::GetLightMapColorAt(GmColor* color, const GmVec3& point, fl
     const float grey = r * kThird + g * kThird + b * kThird;
     const float saturation = ClampReal(CHmsVPackerLightMap::s_Saturation * grey, 0, 1);
     const auto shown = [&](float c) {
-        return (grey + saturation * (c - grey) + kDarkest) * CHmsVPackerLightMap::s_Scale;
+        return (grey + saturation * (c - grey) + kDarkest) * CHmsVPackerLightMap::s_Brightness;
     };
     *color = { shown(r), shown(g), shown(b) };
     return true;

@@ -416,7 +416,7 @@ TEST_F(ZoneVPacker, ANewGridKeepsEverything)
     ASSERT_EQ(before.second, 20u);
 
     Write("VPackerPowerX", u"5");
-    EXPECT_EQ(Packer().GetPowers(), (GmNat3{ 5, 3, 3 }));
+    EXPECT_EQ(Packer().GetCellCountExponents(), (GmNat3{ 5, 3, 3 }));
     EXPECT_NE(Packer().GetUsage().AverageObjectPerCell, usage.AverageObjectPerCell);
     EXPECT_EQ(state(), before);
     Write("VPackerPowerX", u"3");

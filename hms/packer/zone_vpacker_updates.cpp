@@ -13,7 +13,7 @@ void CHmsZoneVPacker::UpdateLightMapUVs(const CPlugSolid* solid)
 
 void CHmsZoneVPacker::FillObjectIndexStream(const CPlugSolid* solid)
 {
-    MarkBatchesChanged(solid, [](const SHmsVPackerBatch& batch) { return batch.IsSplit(); });
+    MarkBatchesChanged(solid, [](const SHmsVPackerBatch& batch) { return batch.HasSplitIndex(); });
 }
 
 template <class IsAffected> void CHmsZoneVPacker::MarkBatchesChanged(const CPlugSolid* solid, IsAffected isAffected)
@@ -24,7 +24,7 @@ template <class IsAffected> void CHmsZoneVPacker::MarkBatchesChanged(const CPlug
                 if (object.Batch && isAffected(*object.Batch)) object.Batch->MarkChanged();
 }
 
-void CHmsZoneVPacker::SetProbeShOrder(bool isFirst)
+void CHmsZoneVPacker::SetProbeShOrder(bool hasOnlyMeanLight)
 {
     using SParam_Id = CSystemFidParameters::SParam_Id;
     const CMwId name("ProbeSH_Order");
@@ -33,9 +33,9 @@ void CHmsZoneVPacker::SetProbeShOrder(bool isFirst)
         if (!shader.Fid || !shader.FindSampler("PreLightGenSprite")) return shader;
         const auto [known, isNew] = variants.try_emplace(&shader, &shader);
         const SParam_Id* const order = isNew ? shader.Fid->Parameters.GetParam<SParam_Id>(name.Value) : nullptr;
-        if (order && order->Value != s32(isFirst)) {
+        if (order && order->Value != s32(hasOnlyMeanLight)) {
             CSystemFidParameters parameters(true);
-            parameters.SetParam(SParam_Id(name, isFirst));
+            parameters.SetParam(SParam_Id(name, hasOnlyMeanLight));
             if (const auto variant = ReloadShaderWithParams(shader, parameters)) known->second = variant;
         }
         return *known->second;

@@ -43,7 +43,7 @@ struct SHmsCollContactInfo {
 // A surface at a place in a collision zone, which owns the item.
 struct SHmsCollItem {
     // Queries that lie wholly inside the zone's WarpExclusionBox do not find items of this kind.
-    static constexpr u32 kSpecialKind = 19;
+    static constexpr u32 kSurroundingsKind = 19;
 
     SHmsCollItem() = default;
     SHmsCollItem(const SHmsCollItem&) = delete;

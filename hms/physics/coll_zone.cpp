@@ -15,15 +15,15 @@ template <bool withReserves> u32 CHmsCollZone::CountBytes() const
     return u32(bytes);
 }
 
-std::vector<SHmsCollZoneStatistics> CHmsCollZone::GetStatistics() const
+std::vector<SHmsCollZonePartSize> CHmsCollZone::GetStatistics() const
 {
     const auto rowOf = [](const char* name, const auto& list) {
-        return SHmsCollZoneStatistics{ name, list.size(), list.size() * sizeof list[0],
-                                       list.capacity() * sizeof list[0] };
+        return SHmsCollZonePartSize{ name, list.size(), list.size() * sizeof list[0],
+                                     list.capacity() * sizeof list[0] };
     };
     const auto& [standing, continuous, discrete, special] = m_Lists;
     const size_t count = standing.Items.size() + continuous.Items.size() + discrete.Items.size() + special.Items.size();
-    SHmsCollZoneStatistics tree = rowOf("SurfacesStaticAABBTree", standing.Tree.Nodes);
+    SHmsCollZonePartSize tree = rowOf("SurfacesStaticAABBTree", standing.Tree.Nodes);
     tree.Count = 1;
     return { { "CollItems", count, count * sizeof(SHmsCollItem), count * sizeof(SHmsCollItem) },
              rowOf("ItemsStatic", standing.Items),
@@ -73,7 +73,7 @@ void CHmsCollZone::Init(u32 staticCapacity, u32 continuousCapacity, u32 discrete
 
 CHmsCollZone::EList CHmsCollZone::ListOf(const SHmsCollItem& item)
 {
-    return item.m_Kind == SHmsCollItem::kSpecialKind ? kSpecial : EList(item.m_Category);
+    return item.m_Kind == SHmsCollItem::kSurroundingsKind ? kSurroundings : EList(item.m_Category);
 }
 
 SHmsCollItem* CHmsCollZone::AddItem(std::shared_ptr<const GmSurf> surface, u32 kind, void* userData,
@@ -86,7 +86,7 @@ SHmsCollItem* CHmsCollZone::AddItem(std::shared_ptr<const GmSurf> surface, u32 k
     item->m_Kind = kind;
     item->m_Group = group;
     item->m_Category = category;
-    if (ListOf(*item) == kSpecial) m_SpecialItem = item.get();
+    if (ListOf(*item) == kSurroundings) m_SurroundingsItem = item.get();
     auto& items = m_Lists[ListOf(*item)].Items;
     item->m_Index = u32(items.size());
     return items.emplace_back(std::move(item)).get();
@@ -95,7 +95,7 @@ SHmsCollItem* CHmsCollZone::AddItem(std::shared_ptr<const GmSurf> surface, u32 k
 void CHmsCollZone::RemoveItem(SHmsCollItem* item)
 {
     if (!item) return;
-    if (item == m_SpecialItem) m_SpecialItem = nullptr;
+    if (item == m_SurroundingsItem) m_SurroundingsItem = nullptr;
     auto& [items, leaves, tree] = m_Lists[ListOf(*item)];
     for (SHmsCollLeaf& leaf : std::span(leaves).subspan(item->m_FirstLeaf, item->m_LeafCount)) leaf = {};
     const auto changePlaces = [&items](SHmsCollItem& a, SHmsCollItem& b) {
@@ -136,7 +136,7 @@ void CHmsCollZone::AddLeaves(EList list, SHmsCollItem& item)
 {
     std::vector<SHmsCollLeaf>& leaves = m_Lists[list].Leaves;
     item.m_FirstLeaf = u32(leaves.size());
-    const bool hasLeaves = list == kSpecial ? &item == m_SpecialItem : list == kStatic || item.GetGroupMask();
+    const bool hasLeaves = list == kSurroundings ? &item == m_SurroundingsItem : list == kStatic || item.GetGroupMask();
     const auto add = [&](const SGmSurfPlaced& placed, u32 partId) {
         leaves.push_back({ placed, &item, partId, {}, BoxOf(placed) });
     };
@@ -199,7 +199,7 @@ static constexpr u32 kStaticLeavesPerNode = 2;
 void CHmsCollZone::UpdateStatic()
 {
     BuildLeaves(kStatic);
-    BuildLeaves(kSpecial);
+    BuildLeaves(kSurroundings);
     std::vector<GmBoxTreeItem> boxes = GetStaticBoxes(0);
     m_Lists[kStatic].Tree.Build(boxes, kStaticLeavesPerNode);
     m_KnownStaticCount = m_Lists[kStatic].Items.size();
@@ -214,7 +214,7 @@ void CHmsCollZone::UpdateNewStatic()
     auto& [items, leaves, tree] = m_Lists[kStatic];
     const size_t newCount = items.size() - m_KnownStaticCount, firstLeaf = leaves.size();
     if (newCount > m_KnownStaticCount / 8 || ++m_StaticAdditions > kMaxAdditions) return UpdateStatic();
-    BuildLeaves(kSpecial);
+    BuildLeaves(kSurroundings);
     for (; m_KnownStaticCount < items.size(); ++m_KnownStaticCount) AddLeaves(kStatic, *items[m_KnownStaticCount]);
     std::vector<GmBoxTreeItem> boxes = GetStaticBoxes(firstLeaf);
     GmBoxTree added; // holds only the new leaves; its nodes are added behind those of the present tree

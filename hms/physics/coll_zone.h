@@ -21,7 +21,7 @@ struct SHmsCollFilter {
 };
 
 // How large one part of a zone is, such as the list of its static items.
-struct SHmsCollZoneStatistics {
+struct SHmsCollZonePartSize {
     const char* Name;
     size_t Count, UsedBytes, ReservedBytes;
 };
@@ -60,7 +60,7 @@ class CHmsCollZone : public CMwNod {
     SHmsCollItem* AddItem(std::shared_ptr<const GmSurf> surface, u32 kind, void* userData, EHmsCollCategory category,
                           u32 group, const GmIso4& location);
     void RemoveItem(SHmsCollItem* item); // destroys the item, so queries no longer find it
-    const SHmsCollItem* GetSpecialItem() const { return m_SpecialItem; }
+    const SHmsCollItem* GetSurroundingsItem() const { return m_SurroundingsItem; }
 
     void UpdateStatic();
     void UpdateNewStatic(); // like UpdateStatic(), but faster if few items are new; the others must not have moved
@@ -71,7 +71,7 @@ class CHmsCollZone : public CMwNod {
     std::span<const SHmsCollLeaf> GetLeaves(EHmsCollCategory category) const { return m_Lists[u32(category)].Leaves; }
 
     const GmBoxTree& GetStaticTree() const { return m_Lists[kStatic].Tree; }
-    std::vector<SHmsCollZoneStatistics> GetStatistics() const;
+    std::vector<SHmsCollZonePartSize> GetStatistics() const;
 
     // The queries return the leaves that may be met: static, special, continuous and discrete ones, in this order.
     Leaves QueryBox(const GmBoxAligned& box, const SHmsCollFilter& filter) const;
@@ -103,7 +103,7 @@ class CHmsCollZone : public CMwNod {
     SByteGrid2d WaterGrid; // the kind of water in each cell: 0 none, 1 deep, 2 shallow
     float WaterTop = 0, WaterBottomDeep = 0, WaterBottomShallow = 0;
     // Below this height, IsInWater() finds water everywhere in the grid.
-    float WaterFloor = std::numeric_limits<float>::lowest();
+    float AlwaysWaterBelow = std::numeric_limits<float>::lowest();
     // If there are planes, IsInWater() takes the top of the water from WaterPlanes[kind - 1], not from WaterTop. A kind
     // without a plane is no water then.
     std::vector<GmPlane> WaterPlanes;
@@ -111,7 +111,7 @@ class CHmsCollZone : public CMwNod {
 
 private:
     // One list for each category, and one for items of the special kind.
-    enum EList { kStatic, kContinuous, kDiscrete, kSpecial, kListCount };
+    enum EList { kStatic, kContinuous, kDiscrete, kSurroundings, kListCount };
     struct SList {
         std::vector<std::unique_ptr<SHmsCollItem>> Items;
         std::vector<SHmsCollLeaf> Leaves; // grouped by item
@@ -136,8 +136,8 @@ private:
     template <bool withReserves> u32 CountBytes() const;
 
     SList m_Lists[kListCount];
-    // The item that was added to the list kSpecial last; only this one has leaves.
-    SHmsCollItem* m_SpecialItem = nullptr;
+    // The item that was added to the list kSurroundings last; only this one has leaves.
+    SHmsCollItem* m_SurroundingsItem = nullptr;
     size_t m_KnownStaticCount = 0; // so many static items are in the list of leaves; those after them were added later
     u32 m_StaticAdditions = 0;     // calls of UpdateNewStatic() since the tree was built
 };

@@ -38,7 +38,7 @@ void CHmsCollZone::ForEachCandidate(const GmBoxAligned& box, const GmVec3& displ
         for (GmBoxTreeBoxQuery query(m_Lists[kStatic].Tree, bounds); query.Next();)
             if (const SHmsCollLeaf& leaf = m_Lists[kStatic].Leaves[query.Current]; Passes(leaf, filter)) use(leaf);
         if (!bounds.IsInside({ WarpExclusionBoxCenter, WarpExclusionBoxHalf }))
-            for (const SHmsCollLeaf& leaf : m_Lists[kSpecial].Leaves)
+            for (const SHmsCollLeaf& leaf : m_Lists[kSurroundings].Leaves)
                 if (leaf.Box.Intersects(bounds) && Passes(leaf, filter)) use(leaf);
     }
     const auto useIfOnTheWay = [&](const SHmsCollLeaf& leaf) {
@@ -135,8 +135,8 @@ static void DropEdgesBesideFaces(CHmsCollZone::Contacts& contacts, size_t first,
     const size_t faceCount = contacts.size() - first;
     for (const SGmSurfContact& edge : edges) {
         const auto isBesideIt = [&](const SGmSurfContact& face) {
-            const bool isSamePlane = feelsSlightEdges ? edge.SecondNormal.IsNearlyEqual(face.SecondNormal)
-                                                      : Dot(edge.SecondNormal, face.SecondNormal) > kCos10Degrees;
+            const bool isSamePlane = feelsSlightEdges ? edge.TriangleNormal.IsNearlyEqual(face.TriangleNormal)
+                                                      : Dot(edge.TriangleNormal, face.TriangleNormal) > kCos10Degrees;
             return isSamePlane || Dot(edge.Normal, face.Normal) > kCos30Degrees;
         };
         if (std::ranges::none_of(std::span(contacts).subspan(first, faceCount), isBesideIt)) contacts.push_back(edge);
@@ -166,7 +166,7 @@ std::vector<SHmsCollProximity> CHmsCollZone::SweepContinuous(const SHmsCollFilte
     if (!(filter.Categories & SHmsCollFilter::kContinuous)) return found;
     for (const SHmsCollLeaf& leaf : m_Lists[kContinuous].Leaves)
         if (float distance = 0;
-            Passes(leaf, filter) && GmSurfFindDistance(filter.Surfaces, segment, maxDistance, leaf, &distance))
+            Passes(leaf, filter) && GmSurfFindSphereDistance(filter.Surfaces, segment, maxDistance, leaf, &distance))
             found.push_back({ distance, &leaf });
     return found;
 }

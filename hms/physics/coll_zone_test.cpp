@@ -141,11 +141,11 @@ TEST_F(CollZone, CompoundsAreFlattened)
 
 TEST_F(CollZone, TheSpecialItemIsIgnoredInsideItsBox)
 {
-    SHmsCollItem* first = Add(Ball(9), {}, Static, 4, SHmsCollItem::kSpecialKind);
-    SHmsCollItem* second = Add(Ball(9), {}, Static, 4, SHmsCollItem::kSpecialKind);
+    SHmsCollItem* first = Add(Ball(9), {}, Static, 4, SHmsCollItem::kSurroundingsKind);
+    SHmsCollItem* second = Add(Ball(9), {}, Static, 4, SHmsCollItem::kSurroundingsKind);
     Zone.UpdateStatic();
     Zone.RemoveItem(first);
-    EXPECT_EQ(Zone.GetSpecialItem(), second);
+    EXPECT_EQ(Zone.GetSurroundingsItem(), second);
     EXPECT_EQ(Zone.QueryBox({ {}, { 0.4f, 0.4f, 0.4f } }, {}).size(), 0u);
     EXPECT_EQ(Zone.QueryBox({ {}, { 0.4f, 0.6f, 0.4f } }, {}).size(), 1u);
     EXPECT_EQ(Member<u32>(Zone, "cItemStatic"), 0u);
@@ -214,7 +214,7 @@ TEST_F(CollZone, KnowsWhereWaterIs)
 {
     EXPECT_EQ(Zone.GetWaterDepth({}), 0);
     Zone.WaterGrid = { { 10, 10 }, {}, 2, 2, 0, { 1, 2, 0, 9 } };
-    Zone.WaterTop = 8, Zone.WaterBottomDeep = 0, Zone.WaterBottomShallow = 6, Zone.WaterFloor = -50;
+    Zone.WaterTop = 8, Zone.WaterBottomDeep = 0, Zone.WaterBottomShallow = 6, Zone.AlwaysWaterBelow = -50;
     const struct {
         GmVec3 Point;
         float Depth;

@@ -18,7 +18,7 @@ bool CHmsCollZone::IsInWater(const GmVec3& point, float radius, float* top) cons
     const bool isBelowTop = kind != 0 && point.y - radius < level;
     if (!WaterGrid.Contains({ point.x, point.z })) return isBelowTop; // the open sea has no bottom
     const float bottom = hasPlane ? level - (WaterTop - GetWaterBottom(kind)) : GetWaterBottom(kind);
-    return (isBelowTop && bottom < point.y + radius) || point.y < WaterFloor;
+    return (isBelowTop && bottom < point.y + radius) || point.y < AlwaysWaterBelow;
 }
 
 float CHmsCollZone::GetWaterDepth(const GmVec3& point, float* top) const

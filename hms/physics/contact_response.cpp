@@ -173,7 +173,7 @@ GmVec3 ComputeContactStop(const GmVec3& velocity, const GmVec3& normal, float fr
     return -(across + along);
 }
 
-u32 GetCollidingGroupMask(u32 group)
+u32 GetContactGroupMask(u32 group)
 {
     u32 mask = 0;
     for (const SGroupRule& rule : kGroupRules) {

@@ -5,7 +5,7 @@
 // What happens when a body touches something. The groups of the two items decide whose callback is called, and whether
 // the bodies may bounce.
 
-u32 GetCollidingGroupMask(u32 group); // the groups that have a rule with `group`
+u32 GetContactGroupMask(u32 group); // the groups that have a rule with `group`
 
 // How two surfaces rub against each other and bounce, by their surface ids.
 struct SHmsContactMaterial {

@@ -96,7 +96,7 @@ void CHmsDynaZone::Collide(SHmsDynaItem& body, u64 timeNs, float dt)
     for (SHmsCollItem* item : { body.CollItem1, body.CollItem2 }) {
         if (!item) continue;
         PlaceItem(body, *item);
-        m_CollZone->CollideDiscreteItem(*item, GetCollidingGroupMask(item->GetGroup()), &m_Contacts);
+        m_CollZone->CollideDiscreteItem(*item, GetContactGroupMask(item->GetGroup()), &m_Contacts);
     }
     const GmVec3 push = ResolveContacts(m_Contacts, timeNs, dt);
     if (const float depth = Length(push); depth > std::max(ReplacementEpsilon, 0.0f))

@@ -30,7 +30,7 @@ static double DriveCars(u32 count)
     }
     coll.UpdateStatic();
 
-    return ProcessorTime([&] {
+    return MeasureProcessorTime([&] {
         for (u32 time = 0; time < 1000; time += 10) {
             coll.UpdateDiscrete();
             dyna.Step(time, 0.01f);

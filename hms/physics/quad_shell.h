@@ -9,7 +9,7 @@ struct SHmsQuadShell {
     static constexpr u32 kMaxDrawnQuads = 8192;
     struct SQuad {
         GmBoxAligned Box;
-        u32 IndexOffset; // where the indices of the quad's box begin, counted in pairs
+        u32 FirstIndexPair; // where the indices of the quad's box begin, counted in pairs
         u32 FirstVertex;
     };
     struct SAxis {

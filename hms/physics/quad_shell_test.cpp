@@ -20,7 +20,7 @@ TEST(QuadShell, GivesEachQuadABox)
     const auto& [visual, records] = shell.Axes[1];
     ASSERT_EQ(records.size(), 2u);
     EXPECT_EQ(records[0].Box, (GmBoxAligned{ { 0, -3.5f, 0 }, { 1, 2.5f, 3 } }));
-    EXPECT_EQ(std::pair(records[1].IndexOffset, records[1].FirstVertex), std::pair(18u, 8u));
+    EXPECT_EQ(std::pair(records[1].FirstIndexPair, records[1].FirstVertex), std::pair(18u, 8u));
     EXPECT_EQ(visual->GetIndexCount(), 72u);
     const auto positions = visual->FindVertexData<GmVec3>(EPlugVertexUsage::Position);
     EXPECT_EQ(positions[12], (top[0].Pos + GmVec3{ 3, 4, 0 }));

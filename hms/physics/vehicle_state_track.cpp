@@ -42,7 +42,7 @@ bool SVehicleStateTrack::AddState(CClassicBufferMemory& buffer, u32 time, EVehic
         if (m_Mode == EMode::Blending) m_Mode = EMode::Following;
         return true;
     }
-    ComputeRates();
+    ComputeVelocity();
     if (m_Mode == EMode::Extrapolating || m_Mode == EMode::Blending) StartBlending();
     return true;
 }
@@ -75,15 +75,15 @@ bool SVehicleStateTrack::IsNewestAJump() const
 
 // Computes the velocity at the newest state: from the line through the two newest states, or from the parabola through
 // three where a coordinate turns back.
-void SVehicleStateTrack::ComputeRates()
+void SVehicleStateTrack::ComputeVelocity()
 {
     STimed& newest = m_States[0];
     const STimed& previous = m_States[1];
     const float t2 = Seconds(Between(previous.Time, newest.Time));
     const GmVec3 step = newest.Position - previous.Position;
     newest.Velocity = step / t2;
-    newest.HasRates = true;
-    if (m_States.size() == 2 || !previous.HasRates) return;
+    newest.HasVelocity = true;
+    if (m_States.size() == 2 || !previous.HasVelocity) return;
 
     const float t1 = Seconds(Between(m_States[2].Time, previous.Time));
     const GmVec3 stepBefore = previous.Position - m_States[2].Position;
@@ -152,7 +152,7 @@ std::optional<SVehicleStateTrack::SShown> SVehicleStateTrack::GetState(u32 time)
         m_Mode = EMode::Following;
         const auto older = std::find_if(m_States.begin() + 1, m_States.end() - 1,
                                         [&](const STimed& state) { return Between(state.Time, time) >= 0; });
-        m_Shown = older->HasRates ? Interpolate(*older, older[-1], time) : *older;
+        m_Shown = older->HasVelocity ? Interpolate(*older, older[-1], time) : *older;
     } else {
         m_Mode = ahead > kLongestGuess ? EMode::Capped : EMode::Extrapolating;
         m_ExtrapolationStart = m_States[0].Time;

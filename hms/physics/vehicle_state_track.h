@@ -27,15 +27,15 @@ public:
 private:
     struct STimed : SShown {
         GmVec3 Acceleration = {};
-        bool IsJump = false;   // the state does not continue the motion of those before it
-        bool HasRates = false; // false: the vehicle is shown at this state until the next one
+        bool IsJump = false;      // the state does not continue the motion of those before it
+        bool HasVelocity = false; // false: the vehicle is shown at this state until the next one
         std::array<bool, 3> IsCurved = {};
     };
     enum class EMode { Following, Extrapolating, Capped, Blending };
 
     void Prune(u32 now);
     bool IsNewestAJump() const;
-    void ComputeRates();
+    void ComputeVelocity();
     void StartBlending();
     SShown Extrapolate(u32 time) const;
     static SShown Interpolate(const SShown& from, const STimed& to, u32 time);

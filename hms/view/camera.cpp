@@ -253,7 +253,8 @@ SHmsCameraLodInfo CHmsCamera::GetLodInfo() const
 
 float SHmsCameraLodInfo::GetScreenSize(const GmVec3& position, float size) const
 {
-    return PixelScale < 1e-15f ? 4096 : size * 0.5f / (PixelScale * std::max(Length(position - Position), 0.001f));
+    return HalfPixelSlope < 1e-15f ? 4096
+                                   : size * 0.5f / (HalfPixelSlope * std::max(Length(position - Position), 0.001f));
 }
 
 CHmsPrecalcRender* CHmsCamera::GetPrecalcRender() const

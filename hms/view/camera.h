@@ -13,7 +13,7 @@ struct SHmsExposure {
     float Static = 0;        // only counts while IsAutomatic is off
     float Dynamic = 0;       // counts in any case, whether or not IsAutomatic is set
     bool IsAutomatic = true; // the exposure follows the brightness of what is seen
-    u32 Epoch = 0;           // a change of this number lets the automatic exposure adapt at once
+    u32 RestartCount = 0;    // a change of this number lets the automatic exposure adapt at once
 };
 
 // Tells how large things are on the screen, so that levels of detail can be chosen.
@@ -21,9 +21,9 @@ struct SHmsCameraLodInfo {
     float GetScreenSize(const GmVec3& position, float size) const; // in pixels
 
     GmVec3 Position;
-    // HalfSlope is half the height of the view at the distance 1, and PixelScale is half the height of one pixel there.
-    // Both are 0 in an orthographic view.
-    float PixelScale = 0, HalfSlope = 0;
+    // HalfSlope is half the height of the view at the distance 1, and HalfPixelSlope is half the height of one pixel
+    // there. Both are 0 in an orthographic view.
+    float HalfPixelSlope = 0, HalfSlope = 0;
 };
 
 struct SHmsStereoView {

@@ -52,7 +52,7 @@ template <> inline constexpr SMwEnum EnumOf<SHmsDeviceSettings::ETnL> = { "", { 
 struct SHmsDeviceState {
     enum ECap : u32 {
         kDrawsFloats = 0x4,
-        kDrawsSeveral = 0x8, // can draw into several bitmaps at once
+        kDrawsSeveralBitmaps = 0x8, // can draw into several bitmaps at once
         kBlendsFloats = 0x200,
         kBlendsFloats32 = 0x400,
         kHdrScene = 0x40000,

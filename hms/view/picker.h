@@ -9,7 +9,7 @@ class CHmsPicker : public CMwNod {
 
     // What the scene asks, and what the renderer answers. PickPos and PickNormal are given in the space of the view (V)
     // and in that of the zone (Z).
-    struct SResult {
+    struct SPick {
         bool IsEnable = false;
         GmVec2 InputPos{ -1, -1 }; // where the pointer is; the screen reaches from -1 to 1
         GmRect Window{ -1, -1, 1, 1 };
@@ -26,7 +26,7 @@ class CHmsPicker : public CMwNod {
 
     void CopyResult(const CHmsPicker& other) { Result = other.Result; }
 
-    SResult Result;
+    SPick Result;
     u32 In3dQuadIndex = 0xFFFFFFFF; // the quad of an overlay that was hit
     u32 VisDynaHandle = 0xFFFFFFFF; // the moving model that was hit
 };

@@ -18,11 +18,11 @@ TEST(HmsPortal, KeepsItsSettings)
     ExpectMembersSurviveFile(CHmsPortal::ClassInfo, { "IsActive" });
     ExpectMembersSurviveFile(CHmsPortalProperty::ClassInfo);
     CHmsPortal portal;
-    ASSERT_TRUE(Load(portal, ChunkOf(0x06006000, { 1, 0, 0, 1, 0 })));
+    ASSERT_TRUE(Load(portal, MakeStoredObject(0x06006000, { 1, 0, 0, 1, 0 })));
     ExpectMembers(portal, "NeedClipping2D=1 IsVisualVisible=0 IsPickingPossible=1 CanSeeThrough=0");
-    ASSERT_TRUE(Load(portal, ChunkOf(0x06006001, { 0, 1, 2, 3.f, 4.f, 5, 6.f, 7.f, 8, 9.f })));
+    ASSERT_TRUE(Load(portal, MakeStoredObject(0x06006001, { 0, 1, 2, 3.f, 4.f, 5, 6.f, 7.f, 8, 9.f })));
     ExpectMembers(portal, "IsDirectPathSet=1 DirectOcclusionRatio=4 IndirectOcclusion=5 IndirectObstruction=8");
-    ASSERT_TRUE(Load(portal, ChunkOf(0x06006002, { 0, 1, 1, .25f, 1, 0, 1 })));
+    ASSERT_TRUE(Load(portal, MakeStoredObject(0x06006002, { 0, 1, 1, .25f, 1, 0, 1 })));
     ExpectMembers(portal, "NeedClipping3D=1 SeeThroughOpacity=0.25 IsPickingPossible=0 CanPassThrough=1");
 }
 

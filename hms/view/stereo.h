@@ -19,9 +19,9 @@ public:
     void ForceStereo(float strength, float convergence)
     {
         m_ForcedStrength = std::clamp(strength, 0.f, 1.f);
-        m_Convergence = std::max(convergence, 1e-7f);
+        m_ForcedConvergence = std::max(convergence, 1e-7f);
     }
-    void ResetStereo() { m_ForcedStrength = m_Convergence = -1; }
+    void ResetStereo() { m_ForcedStrength = m_ForcedConvergence = -1; }
 
     float GetStereoStrength() const { return m_ForcedStrength >= 0 ? m_ForcedStrength : m_Strength; }
     float GetStereoSeparation() const
@@ -30,7 +30,7 @@ public:
     }
     float GetStereoConvergence(const CHmsCamera& camera) const
     {
-        if (m_Convergence > 0) return m_Convergence;
+        if (m_ForcedConvergence > 0) return m_ForcedConvergence;
         return camera.StereoScreenDist >= 0 ? camera.StereoScreenDist : m_ScreenDistance;
     }
 
@@ -51,5 +51,5 @@ private:
     }
 
     float m_Strength = 1, m_ScreenDistance = 8;
-    float m_ForcedScale = -1, m_ForcedStrength = -1, m_Convergence = -1; // negative: not given
+    float m_ForcedScale = -1, m_ForcedStrength = -1, m_ForcedConvergence = -1; // negative: not given
 };

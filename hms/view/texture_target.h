@@ -10,7 +10,7 @@
 enum class EHmsEye : u32 { Left, Right, Both };
 
 // How the picture of the scene is to be drawn.
-struct SHmsCopyParams {
+struct SHmsDrawParams {
     static constexpr u32 kFlipped = 1, kClears = 0x1C;
     static constexpr u32 kWritesRed = 0x08000000, kWritesGreen = 0x10000000, kWritesBlue = 0x20000000,
                          kWritesAlpha = 0x40000000, kWritesAll = 0x78000000;
@@ -65,13 +65,13 @@ public:
     virtual ~CHmsTextureTarget() = default;
     virtual void Render() = 0;
 
-    void CopyScene(CPlugBitmap* out, const SHmsCopyParams& params)
+    void CopyScene(CPlugBitmap* out, const SHmsDrawParams& params)
     {
         DrawScene(out, params);
         BitmapRequests.clear();
     }
     virtual void DrawFullScreen(CPlugBitmap* out, CPlugShader& shader, u32 flags) = 0;
-    virtual void DrawTrees(CPlugBitmap* out, std::span<CPlugTree* const> trees, const SHmsCopyParams& params) = 0;
+    virtual void DrawTrees(CPlugBitmap* out, std::span<CPlugTree* const> trees, const SHmsDrawParams& params) = 0;
     virtual void CopyBitmap(CPlugBitmap& out, CPlugBitmap& in, float scale) = 0;
     // `factor` is 2 or 4; pixels are averaged.
     virtual void Downsample(CPlugBitmap& out, CPlugBitmap& in, u32 factor, float scale) = 0;
@@ -83,7 +83,7 @@ public:
 
     // Set by the viewport for each pass.
     GmFrustum Projection;
-    SHmsPixelRect Pixels;
+    SHmsPixelRect PixelRect;
     SHmsNat2 ViewportSize;
     EHmsEye StereoEye = EHmsEye::Both;
     bool IsPicking = false, IsTiled = false;
@@ -96,7 +96,7 @@ public:
     // Given by a renderer.
     u32 StereoPassCount = 1;
     CPlugBitmap* DepthBitmap = nullptr;
-    bool HasMotion = true; // false: this picture gets no motion blur
+    bool AllowsMotionBlur = true; // false: this picture gets no motion blur
     // If this is not None, the picture shows the materials themselves, and tone mapping leaves it as it is.
     enum class EMaterialView { None, Values, Colors } MaterialView = {};
 
@@ -110,16 +110,16 @@ public:
     GmVec4 DepthBlur, MotionBlur;
     SHmsOcclusion Occlusion;
     std::vector<SBitmapRequest> BitmapRequests;
-    bool IsContinued = false; // the next picture shows the same moment as this one
-    u32 EyeIndex = 0;
+    bool NextShowsSameMoment = false; // the next picture shows the same moment as this one
+    u32 EyePass = 0;
     std::optional<GmIso4> EyeTransform; // for one eye of a stereoscopic picture: leads from the zone into its view
-    float SampleSpread = 1, InputMax = 0;
+    float LensScale = 1, InputMax = 0;
     bool IsAccumulating = false;
     float LightScale = 1; // in a sample of supersampling, the renderer divides all lights by this factor
 
 protected:
     // Also draws into the bitmaps of BitmapRequests.
-    virtual void DrawScene(CPlugBitmap* out, const SHmsCopyParams& params) = 0;
+    virtual void DrawScene(CPlugBitmap* out, const SHmsDrawParams& params) = 0;
 };
 
 // The effects that a camera's picture goes through.

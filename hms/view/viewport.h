@@ -36,7 +36,7 @@ class CHmsViewport : public CMwNod {
         bool IsPicking = false, IsIntoTexture = false;
         u32 PortalDepth = 0;
         CHmsZone *Zone = nullptr, *OuterZone = nullptr;
-        const STraversal* Carrier = nullptr; // for a ChildZone: the traversal of the zone that its item is in
+        const STraversal* ParentTraversal = nullptr; // for a ChildZone: the traversal of the zone that its item is in
         CHmsCorpus* Corpus = nullptr;
         CPlugTree* Tree = nullptr;
     };
@@ -112,8 +112,8 @@ class CHmsViewport : public CMwNod {
     bool WantsSecondCubeReflect = false;
 
     static inline bool s_IsDrawingDisabled = false;
-    static inline float s_DepthScale = 1; // below 1, models are drawn finer, as if they were nearer
-    static inline float s_Aspect = 1;     // width divided by height, in the last frame
+    static inline float s_LodDistanceScale = 1; // below 1, models are drawn finer, as if they were nearer
+    static inline float s_Aspect = 1;           // width divided by height, in the last frame
 
     SHmsDeviceState Device;
     u32 ResizeLockCount = 0; // while this is above 0, the viewport keeps its size
@@ -123,7 +123,7 @@ class CHmsViewport : public CMwNod {
     SHmsClearDesc ClearDesc{ .IsClearDepthEnable = true, .ClearColor = {} };
     CHmsStereo Stereo;
 
-    bool AreCamerasDrawn = true, AreOverlaysDrawn = true, AreCorporaWalked = true;
+    bool AreCamerasDrawn = true, AreOverlaysDrawn = true, ArePortalCorporaWalked = true;
     u32 MaxSortOrder = 0xFFFFFFFF;            // overlays with a higher sort order are not drawn
     CMwNodLink<CHmsZoneOverlay> ExtraOverlay; // drawn in front of all other overlays, whatever the layer set
     static inline bool s_IsExtraOverlayDrawn = true;
@@ -244,11 +244,11 @@ private:
     bool m_IsDrawing = false;
 
     std::optional<u64> m_PrevTicks;
-    std::array<u64, 20> m_FrameTicks = {}; // how long the last frames took
+    std::array<u64, 20> m_LastFrameDurations = {}; // how long the last frames took
     u32 m_FrameRingIndex = 0;
 
-    // s_DepthScale as it was before SetQualityOverride(); only set while that is on.
-    std::optional<float> m_UsualDepthScale;
+    // s_LodDistanceScale as it was before SetQualityOverride(); only set while that is on.
+    std::optional<float> m_UsualLodDistanceScale;
     std::optional<SHmsDeviceSettings> m_UsualSettings;
 };
 

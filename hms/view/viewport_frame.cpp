@@ -51,18 +51,18 @@ void CHmsViewport::CountFrame(u64 nowTicks)
     FrameTicks = nowTicks;
     const std::optional<u64> before = std::exchange(m_PrevTicks, nowTicks);
     if (!before) return;
-    m_FrameTicks[m_FrameRingIndex] = nowTicks - *before;
-    m_FrameRingIndex = (m_FrameRingIndex + 1) % m_FrameTicks.size();
-    const u64 sum = std::reduce(m_FrameTicks.begin(), m_FrameTicks.end());
-    if (sum > 10) AverageFps = float(m_FrameTicks.size()) / TicksToSeconds(sum);
+    m_LastFrameDurations[m_FrameRingIndex] = nowTicks - *before;
+    m_FrameRingIndex = (m_FrameRingIndex + 1) % m_LastFrameDurations.size();
+    const u64 sum = std::reduce(m_LastFrameDurations.begin(), m_LastFrameDurations.end());
+    if (sum > 10) AverageFps = float(m_LastFrameDurations.size()) / TicksToSeconds(sum);
 }
 
 void CHmsViewport::FollowTargetFps()
 {
     const float ratio = float(TargetFps) / AverageFps;
     if (!(ratio > 0) || !IsRealValid(ratio)) return;
-    const float scale = ((ratio - 1) * TargetFpsSpeed + 1) * s_DepthScale;
-    s_DepthScale = scale < TargetFpsMinScaleZ ? TargetFpsMinScaleZ : std::min(scale, TargetFpsMaxScaleZ);
+    const float scale = ((ratio - 1) * TargetFpsSpeed + 1) * s_LodDistanceScale;
+    s_LodDistanceScale = scale < TargetFpsMinScaleZ ? TargetFpsMinScaleZ : std::min(scale, TargetFpsMaxScaleZ);
 }
 
 bool CHmsViewport::NeedsResize() const
@@ -221,7 +221,7 @@ bool CHmsViewport::DrawIntoTexture(CHmsCamera& camera)
     SetUpView(camera, nullptr);
     CHmsTextureTarget& target = *camera.TextureTarget;
     target.Projection = m_Current.Frustum;
-    target.Pixels = m_Current.CameraRect.ToPixels(m_Size);
+    target.PixelRect = m_Current.CameraRect.ToPixels(m_Size);
     target.ViewportSize = m_Size;
     SetCameraMatrices(target);
     target.Camera = &camera;

@@ -212,7 +212,7 @@ TEST_F(HmsViewport, CamerasDrawIntoTexturesOrFromPictures)
     second.Activate();
     Viewport.AddCamera(second);
     struct : CHmsPostEffects {
-        void RenderEffects(CHmsTextureTarget& target) override { EXPECT_EQ(target.Pixels.Width, 640u); }
+        void RenderEffects(CHmsTextureTarget& target) override { EXPECT_EQ(target.PixelRect.Width, 640u); }
     } effects;
     Camera.PostEffects = &effects;
     const std::string rest = "Matrices Target Overlapping:B Zone:Yard After:Yard Lights:Yard EndCamera End";
@@ -244,7 +244,7 @@ TEST_F(HmsViewport, DetailsFollowTheFrameRate)
     for (u32 frame = 0; frame <= 20; ++frame) Viewport.Frame(kStart + frame * kFrame);
     EXPECT_FLOAT_EQ(Viewport.AverageFps, 50);
     EXPECT_EQ(Camera.ZClipValue, 200);
-    EXPECT_EQ(CHmsViewport::s_DepthScale, 1);
+    EXPECT_EQ(CHmsViewport::s_LodDistanceScale, 1);
 
     Viewport.TargetFps = 100;
     Viewport.TargetFpsSpeed = 1;
@@ -258,7 +258,7 @@ TEST_F(HmsViewport, DetailsFollowTheFrameRate)
 
     for (bool isOn : { true, true, false, false }) {
         Viewport.SetQualityOverride(isOn, true);
-        EXPECT_FLOAT_EQ(CHmsViewport::s_DepthScale, isOn ? 0.5f : 2);
+        EXPECT_FLOAT_EQ(CHmsViewport::s_LodDistanceScale, isOn ? 0.5f : 2);
         ExpectMembers(Viewport, isOn ? "MaxFiltering=3 AnisotropicLevel=16" : "MaxFiltering=2 AnisotropicLevel=1");
     }
 }
@@ -277,10 +277,10 @@ TEST_F(HmsViewport, AsksItsDeviceBeforeItDraws)
     EXPECT_EQ(Viewport.Frame(), "Restore Lost");
 
     const SGraphicsAdapter adapter = GraphicsAdapter;
-    Viewport.Measures = { 1, 2, 2.1f, 9 };
+    Viewport.NextMeasurements = { 1, 2, 2.1f, 9 };
     Viewport.RemeasureDevice(true);
     Viewport.RemeasureDevice(false);
-    EXPECT_EQ(std::exchange(GraphicsAdapter, adapter).Figures[2], 2.1f);
+    EXPECT_EQ(std::exchange(GraphicsAdapter, adapter).Speeds[2], 2.1f);
 
     Camera.SetMemberText("ClearZBuffer", u"1");
     EXPECT_TRUE(Viewport.ClearDesc.IsClearStencilEnable);

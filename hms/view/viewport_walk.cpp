@@ -10,10 +10,10 @@ void CHmsViewport::WalkZone(CHmsZone& zone)
 {
     const CTraversalScope scope(*this);
     m_Current.OuterZone = std::exchange(m_Current.Zone, &zone);
-    if (AreCorporaWalked)
+    if (ArePortalCorporaWalked)
         for (CHmsCorpus* corpus : zone.PortalCorpora) WalkChildZone(*corpus);
     RenderZone(zone);
-    if (AreCorporaWalked && ArePortalsActive && !WalkPortals(zone)) return;
+    if (ArePortalCorporaWalked && ArePortalsActive && !WalkPortals(zone)) return;
     AfterZone(zone);
     AfterZoneLights(zone);
 }
@@ -23,11 +23,11 @@ void CHmsViewport::WalkChildZone(CHmsCorpus& corpus)
 {
     CHmsZone* const child = corpus.Item->ChildZone.Get();
     if (!child) return;
-    for (const STraversal* open = &m_Current; open; open = open->Carrier)
+    for (const STraversal* open = &m_Current; open; open = open->ParentTraversal)
         if (open->Zone == child) return;
 
     const CTraversalScope scope(*this);
-    m_Current.Carrier = &scope.Before;
+    m_Current.ParentTraversal = &scope.Before;
     SHmsViewTransform& transform = m_Current.Transform;
     transform.ViewToLocal = transform.LocalToView.MultRight(corpus.Location);
     transform.ViewToLocal.Invert();
@@ -75,7 +75,7 @@ void CHmsViewport::EnterPortal(CHmsPortal& portal, CHmsZone& beyond, const GmFru
     m_Current.Transform = portal.GoThrough(m_Current.Transform);
     m_Current.Frustum = frustum;
     m_Current.IsPicking = false;
-    m_Current.Carrier = nullptr;
+    m_Current.ParentTraversal = nullptr;
     ++m_Current.PortalDepth;
 
     const auto toScreen =

@@ -32,7 +32,7 @@ constexpr struct {
       [](const SModelFile& file, CFastStringInt* error) { return ReadFbxModel(file.Bytes, file.Path, error); } },
 };
 
-CMwNodRef<CPlugModel> LoadModelByExtension(CSystemFid& fid, bool withMaterials, CFastStringInt* error)
+CMwNodRef<CPlugModel> LoadModelByExtension(CSystemFid& fid, bool with3dsMaterials, CFastStringInt* error)
 {
     const CClassicI18n& texts = CClassicI18n::s_Instance;
     for (const auto& [extension, read] : kReaders) {
@@ -42,7 +42,7 @@ CMwNodRef<CPlugModel> LoadModelByExtension(CSystemFid& fid, bool withMaterials, 
         const CMwNodRef<CPlugModel> model = new CPlugModel;
         CHostMappedFile file;
         const bool isOpen = file.Open(fid.GetFullFileName());
-        if (isOpen) model->ModelTree = read({ file.GetBytes(), path, withMaterials }, &why);
+        if (isOpen) model->ModelTree = read({ file.GetBytes(), path, with3dsMaterials }, &why);
         if (!isOpen)
             why = u"The file cannot be read.";
         else if (file.HasChanged())

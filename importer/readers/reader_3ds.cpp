@@ -338,7 +338,7 @@ std::vector<const S3dsObject*> FindObjects(const std::vector<S3dsNode>& nodes, c
         vertexCount += shown.back()->Vertices.size();
         faceCount += shown.back()->Faces.size();
     }
-    if (std::max(vertexCount, faceCount) > kMaxModelElements) throw CClassicBufferException{};
+    if (std::max(vertexCount, faceCount) > kMaxVerticesOrPolygons) throw CClassicBufferException{};
     return shown;
 }
 

@@ -348,7 +348,7 @@ void CColladaReader::ReadPolygons(const SPrimitives& primitives, CPlugModelMesh&
             }
             if (!std::ranges::all_of(positions, [](const GmVec3& position) { return IsUsable(position); })) continue;
             triangles.clear();
-            SplitPolygonIntoTriangles(positions, &triangles);
+            SplitPolygonWithoutOverlaps(positions, &triangles);
             for (const std::array<u32, 3>& triangle : triangles) {
                 for (u32 i = 0; i < 3; ++i) SetCorner(mesh, *place + i, primitives, &corners[triangle[i] * perCorner]);
                 if (mesh.PolyFormat.IsVertexNormal && !primitives.Normals) SetFlatNormals(mesh, *place);
@@ -475,7 +475,7 @@ CMwNodRef<CPlugModelTree> CColladaReader::ReadNode(const TiXmlElement* element)
         if (geometry != m_Geometries.end()) {
             m_VertexCount += geometry->second->GetVertexCount();
             m_PolyCount += geometry->second->GetPolyCount();
-            if (std::max(m_VertexCount, m_PolyCount) > kMaxModelElements) Fail("Too many polygons");
+            if (std::max(m_VertexCount, m_PolyCount) > kMaxVerticesOrPolygons) Fail("Too many polygons");
             tree->LodMeshes.push_back({ new CPlugModelLodMesh(geometry->second.Get()), {} });
         }
     }

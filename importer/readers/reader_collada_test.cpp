@@ -199,7 +199,7 @@ TEST(ReaderCollada, AnOffsetAloneClaimsNoMemory)
     for (const std::string& part : parts) {
         const CAllocations allocations;
         ReadCollada(MakeFile(kPositions + part));
-        EXPECT_LT(allocations.GetBytes(), 1u << 20);
+        EXPECT_LT(allocations.GetRequestedBytes(), 1u << 20);
     }
 }
 

@@ -119,7 +119,7 @@ CMwNodRef<CPlugModelTree> CFbxModelReader::ReadNode(const SFbxObject& object, co
     if (!IsUsable(location)) location = {};
     if (const CMwNodRef<CPlugModelMesh> mesh = ReadMesh(object)) {
         m_ElementCount += std::max(mesh->GetVertexCount(), mesh->GetPolyCount());
-        if (m_ElementCount > kMaxModelElements) throw CClassicBufferException{ 0, u"Too many polygons" };
+        if (m_ElementCount > kMaxVerticesOrPolygons) throw CClassicBufferException{ 0, u"Too many polygons" };
         tree->LodMeshes.push_back({ new CPlugModelLodMesh(mesh.Get()), location });
         if (IsBent(location))
             Warn("\"" + object.Name +

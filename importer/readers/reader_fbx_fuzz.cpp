@@ -13,7 +13,7 @@ static bool ImportAnimation(const CFbxScene& scene)
     const CFbxTakes takes(scene);
     const auto isLong = [&](const SFbxTake& take) { // whether a take would be imported, but would take long
         const s64 frameCount = (take.Stop - take.Start) / takes.TicksPerFrame;
-        return frameCount > 40 && frameCount <= SPlugAnimTiming::kMaxKeyCount;
+        return frameCount > 40 && frameCount <= SPlugAnimTiming::kMaxNewFrameCount;
     };
     if (takes.List.empty() || std::ranges::any_of(takes.List, isLong)) return false;
     const CMwId first(takes.List.front().Name), last(takes.List.back().Name);

@@ -61,12 +61,12 @@ SFbxTestRecord MakeLayer(const std::vector<std::string>& types)
 
 TEST(ReaderFbx, EveryFormGivesTheSameSolid)
 {
-    CProgram program;
-    const SFbxTestForm forms[] = {
+    CImporterProgram program;
+    const SFbxTestFormat forms[] = {
         { 6100, true }, { 7400, true }, { 7400 }, { 7500 }, { 6100 }, { 7400, false, true }, { 7700, false, true, true }
     };
     std::string first;
-    for (const SFbxTestForm& form : forms) {
+    for (const SFbxTestFormat& form : forms) {
         SCOPED_TRACE(std::to_string(form.Version) + (form.IsText ? " text" : " binary"));
         const std::vector<SFbxTestNode> nodes{ { .Name = "Cube", .Mesh = MakeFbxCube(), .Materials = { "Wood" } } };
         program.Folder.Write("Cube.fbx", WriteFbx(MakeFbxScene(nodes, form.Version), form));

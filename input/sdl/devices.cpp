@@ -187,7 +187,7 @@ bool CInputDeviceDx8Pad::HasAxes() const
 
 // Returns the value of an axis from 1 to -1. A trigger rests at the end of its way, so it only gets half of that range:
 // otherwise it would count as pressed while it rests.
-float CInputDeviceDx8Pad::ReadAxis(int axis, s16 value) const
+float CInputDeviceDx8Pad::ConvertAxisValue(int axis, s16 value) const
 {
     s16 rest = 0;
     const bool isTrigger = m_Sdl.JoystickGetAxisInitialState(m_Joystick, axis, &rest) && rest <= -32767;
@@ -211,8 +211,8 @@ u32 CInputDeviceDx8Pad::GetObjectState(u32 index) const
     case EInputValueKind::Button:
         return isRead && m_Sdl.JoystickGetButton(m_Joystick, object.Number);
     case EInputValueKind::Axis:
-        return std::bit_cast<u32>(isRead ? ReadAxis(object.Number, m_Sdl.JoystickGetAxis(m_Joystick, object.Number))
-                                         : 0.f);
+        return std::bit_cast<u32>(
+            isRead ? ConvertAxisValue(object.Number, m_Sdl.JoystickGetAxis(m_Joystick, object.Number)) : 0.f);
     default:
         return std::bit_cast<u32>(isRead ? DegreesOfHat(m_Sdl.JoystickGetHat(m_Joystick, object.Number)) : kHatCentred);
     }
@@ -249,7 +249,7 @@ u32 CInputDeviceDx8Pad::GetValueOfEvent(const SDL_Event& event, u32 object) cons
 {
     switch (m_Objects[object].Info.ValueKind) {
     case EInputValueKind::Axis:
-        return std::bit_cast<u32>(ReadAxis(event.jaxis.axis, event.jaxis.value));
+        return std::bit_cast<u32>(ConvertAxisValue(event.jaxis.axis, event.jaxis.value));
     case EInputValueKind::Pov:
         return std::bit_cast<u32>(DegreesOfHat(event.jhat.value));
     default:
@@ -292,8 +292,8 @@ bool CInputDeviceDx8Pad::PollHardware(u32 now, bool)
 void CInputDeviceDx8Pad::UpdateRumble(u32 now)
 {
     constexpr u32 kPeriodMs = 50, kLastsMs = 200;
-    if (m_LastRumble + kPeriodMs >= now) return;
-    m_LastRumble = now;
+    if (m_LastRumbleTime + kPeriodMs >= now) return;
+    m_LastRumbleTime = now;
     const auto [magnitude, frequency] = Port.PollingEnabled ? MixRumble(now) : SRumble{};
     const bool isWanted = magnitude >= 0.01f && frequency >= 0.01f;
     if (!isWanted && !m_IsRumbling) return;

@@ -92,11 +92,11 @@ private:
     };
     void ListObjects();
     void UpdateRumble(u32 now);
-    float ReadAxis(int axis, s16 value) const;
+    float ConvertAxisValue(int axis, s16 value) const;
 
     const SSdl& m_Sdl;
     SDL_Joystick* m_Joystick = nullptr; // null while it is unplugged
     std::vector<SObject> m_Objects;
-    u32 m_LastRumble = 0;
+    u32 m_LastRumbleTime = 0;
     bool m_IsRumbling = false;
 };

@@ -48,7 +48,7 @@ bool CInputPortDx8::Init(CInputWindow* window)
     m_Window = window;
     if (const CMwCmdBufferCore* core = CMwCmdBufferCore::s_Instance)
         m_ClockOffset = core->Timer.GetClockTimeMs() - sdl->GetTicks();
-    m_HiddenKeys.resize(kKeyCount);
+    m_DesktopKeys.resize(kKeyCount);
     SetSystemClipboard({
         [] {
             char* const text = GetSdl()->GetClipboardText();
@@ -136,12 +136,12 @@ void CInputPortDx8::SetPollingEnabled(bool enable)
     CInputPort::SetPollingEnabled(enable);
     CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance;
     if (!core) return;
-    const auto call = MwBind<&CInputPortDx8::PollInBackground>(*this);
+    const auto call = MwBind<&CInputPortDx8::PollWithinFrame>(*this);
     core->RemoveHighFreqFastCall(call);
     if (enable) core->AddHighFreqFastCall(call);
 }
 
-void CInputPortDx8::PollInBackground()
+void CInputPortDx8::PollWithinFrame()
 {
     const u32 now = CMwCmdBufferCore::s_Instance->Timer.GetClockTimeMs();
     for (const CMwNodRef<CInputDevice>& device : ConnectedDevices) device->PollHardware(now, false);
@@ -165,7 +165,7 @@ void CInputPortDx8::SetFocused(bool isFocused)
 
 void CInputPortDx8::Update()
 {
-    m_IsFrameOver = false;
+    m_HoldsBackEvents = false;
     CInputPort::Update();
     if (!m_Sdl) return;
     UpdateCursor();
@@ -193,7 +193,7 @@ void CInputPortDx8::MouseMoved(bool isInside, float x, float y)
     if (MouseMoveHook) MouseMoveHook(isInside, x, y);
     if (IsPlayingBack() || !Mouse) return;
     const GmVec2 place = { 1 - 2 * x, 2 * y - 1 };
-    if (!IsReplayActive()) Mouse->PosInViewport = place;
+    if (!IsRecordingOrPlaying()) Mouse->PosInViewport = place;
     if (!Mouse->IsInsideWindow) Mouse->PrevPos = Mouse->PosInViewport;
     Mouse->IsInsideWindow = isInside;
     if (isInside && (std::abs(x - m_LastMouseX) > kMove || std::abs(y - m_LastMouseY) > kMove)) {

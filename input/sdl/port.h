@@ -36,7 +36,7 @@ class CInputPortDx8 : public CInputPort {
 private:
     void SetFocused(bool isFocused);
     void UpdateCursor();
-    void PollInBackground();
+    void PollWithinFrame();
     void AddGameControllers();
     void Report(const char* what, int line);
 
@@ -51,7 +51,7 @@ private:
     CInputDeviceDx8Pad* FindPad(SDL_JoystickID id) const;
     void OnDeviceEvent(u32 device, const SDL_Event& event);
     void OnObject(u32 device, u32 object, u32 value, u32 time);
-    void CaptureObject(u32 device, u32 object, u32 value);
+    void AddConfigEvent(u32 device, u32 object, u32 value);
     SDL_Scancode FindLetter(char letter) const;
     bool OnKey(u32 key, const SDL_KeyboardEvent& event);
     void OnText(const char* text);
@@ -65,19 +65,19 @@ private:
     CInputDevice* m_Keyboard = nullptr;
     u32 m_ClockOffset = 0;           // from SDL's time stamps to the engine's clock
     std::vector<SDL_Event> m_Events; // events that wait for DispatchEvent, in the order in which they happened
-    bool m_IsFrameOver = false;      // the remaining events wait for the next frame
+    bool m_HoldsBackEvents = false;  // the remaining events wait for the next frame
     struct SDispatched {
         SDL_Event Event;
         u32 Frame;
         u64 First; // how many events the store had got before this one
     };
-    std::vector<SDispatched> m_Dispatched;                   // events that the game may still be reading
-    u32 m_LastKey = 0;                                       // the number of the key that was pressed last
-    std::map<std::pair<u32, u32>, SInputDesc> m_UsedObjects; // by device and object, for menus that assign keys
+    std::vector<SDispatched> m_Dispatched;                    // events that the game may still be reading
+    u32 m_LastKey = 0;                                        // the number of the key that was pressed last
+    std::map<std::pair<u32, u32>, SInputDesc> m_ConfigInputs; // by device and object, for menus that assign keys
     bool m_HasOverflowed = false;
     // The map and mode that got the first press of what may become a double click.
     std::pair<const SInputActionMap*, EInputsMode> m_ListenerAtClick;
-    std::vector<bool> m_HiddenKeys; // for each key, whether it was pressed for the desktop, not for the game
+    std::vector<bool> m_DesktopKeys; // for each key, whether it was pressed for the desktop, not for the game
 
     bool m_FreezesUnusedAxes = true, m_EnablesRumble = true;
     bool m_IsHotPlugPending = false, m_IsFocusReleased = false, m_IsCursorShown = true;

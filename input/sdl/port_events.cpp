@@ -36,7 +36,7 @@ void CInputPortDx8::PollSdlEvents()
             if (event.type == SDL_JOYDEVICEREMOVED) m_IsResyncPending = true;
             if (event.type == SDL_MOUSEBUTTONDOWN) m_IsFocusReleased = false;
         }
-    if (Mouse->IsInsideWindow && !m_Window->HasPointer()) Mouse->IsInsideWindow = false;
+    if (Mouse->IsInsideWindow && !m_Window->IsPointerInside()) Mouse->IsInsideWindow = false;
 }
 
 const CInputDevice* CInputPortDx8::DeviceOf(const SDL_Event& event) const
@@ -73,8 +73,8 @@ void CInputPortDx8::PollDevices()
     }
     ForgetReadEvents();
     size_t count = 0;
-    while (count < m_Events.size() && !m_IsFrameOver)
-        if (!(m_IsFrameOver = MustWait(m_Events[count]))) DispatchEvent(m_Events[count++]);
+    while (count < m_Events.size() && !m_HoldsBackEvents)
+        if (!(m_HoldsBackEvents = MustWait(m_Events[count]))) DispatchEvent(m_Events[count++]);
     m_Events.erase(m_Events.begin(), m_Events.begin() + count);
     if (!IsListening()) return;
     if (hasChanged) {
@@ -126,7 +126,7 @@ void CInputPortDx8::ForgetReadEvents()
 void CInputPortDx8::KeepUnreadEvents()
 {
     ForgetReadEvents();
-    const u64 readCount = EventStore.GetReadCount();
+    const u64 readCount = EventStore.GetHandledEventNumber();
     auto rest = std::ranges::find_if(m_Dispatched, [=](const SDispatched& told) { return told.First >= readCount; });
     if (readCount == 0 || rest == m_Dispatched.begin()) return;
     if (std::prev(rest)->Event.type == SDL_KEYDOWN)
@@ -135,7 +135,7 @@ void CInputPortDx8::KeepUnreadEvents()
     for (; rest != m_Dispatched.end(); ++rest) events.push_back(rest->Event);
     m_Events.insert(m_Events.begin(), events.begin(), events.end());
     m_Dispatched.clear();
-    m_IsFrameOver = true;
+    m_HoldsBackEvents = true;
 }
 
 static bool IsModifier(u32 key)
@@ -200,7 +200,7 @@ void CInputPortDx8::OnDeviceEvent(u32 device, const SDL_Event& event)
 
 void CInputPortDx8::OnObject(u32 device, u32 object, u32 value, u32 time)
 {
-    if (InputsMode == EInputsMode::Config) return CaptureObject(device, object, value);
+    if (InputsMode == EInputsMode::Config) return AddConfigEvent(device, object, value);
     const SInputDesc* const input = CurrentActionMap->FindInput(device, object);
     if (!input) return;
     ++StatsNbMappedInputsReceived;
@@ -211,13 +211,13 @@ void CInputPortDx8::OnObject(u32 device, u32 object, u32 value, u32 time)
 
 // Reports the key, button or axis that the player has just used, for menus that assign keys. Each has an input of its
 // own, by which the menus know it.
-void CInputPortDx8::CaptureObject(u32 device, u32 object, u32 value)
+void CInputPortDx8::AddConfigEvent(u32 device, u32 object, u32 value)
 {
     constexpr float kClearMove = 0.5f;
     const EInputValueKind kind = ConnectedDevices[device]->GetObjectInfo(object).ValueKind;
     const bool isAxis = kind == EInputValueKind::Axis || kind == EInputValueKind::RelativeAxis;
     if (isAxis && std::abs(std::bit_cast<float>(value)) < kClearMove) return;
-    SInputDesc& input = m_UsedObjects[{ device, object }];
+    SInputDesc& input = m_ConfigInputs[{ device, object }];
     input = { EInputValueKind::Internal, "Internal", s32(device), s32(object) };
     EventStore.AddEvent({ &input, value }, m_Frame);
 }
@@ -268,8 +268,8 @@ bool CInputPortDx8::OnKey(u32 key, const SDL_KeyboardEvent& event)
     const bool writesLatin = 'a' <= event.keysym.sym && event.keysym.sym <= 'z';
     const bool isDesktops = key == SInputKey("TAB") || key == SInputKey("RETURN") || key == SInputKey("NUMPADENTER");
     if (isPressed) m_LastKey = key;
-    if (isPressed && !event.repeat) m_HiddenKeys[key] = isDesktops && event.keysym.mod & KMOD_ALT;
-    if (m_HiddenKeys[key]) return false;
+    if (isPressed && !event.repeat) m_DesktopKeys[key] = isDesktops && event.keysym.mod & KMOD_ALT;
+    if (m_DesktopKeys[key]) return false;
     if (!isPressed || InputsMode == EInputsMode::Config) return true;
     AddTextChar((key == 0 ? kZero : key) << 16);
     if (event.keysym.mod & KMOD_CTRL)

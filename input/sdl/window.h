@@ -9,7 +9,7 @@ public:
     CInputWindowSdl(const SSdl& sdl, SDL_Window* window) : m_Sdl(sdl), m_Window(window) {}
 
     bool HasFocus() const override { return m_Sdl.GetKeyboardFocus() == m_Window; }
-    bool HasPointer() const override { return m_Sdl.GetMouseFocus() == m_Window; }
+    bool IsPointerInside() const override { return m_Sdl.GetMouseFocus() == m_Window; }
     std::span<const u8> GetHeldKeys() const override
     {
         int count = 0;

@@ -67,16 +67,16 @@ CHmsZone* CMotionManagerLeaves::GetZone() const { return m_Zone.Get(); }
 void CMotionManagerLeaves::SetZone(CHmsZone* zone)
 {
     m_Zone = zone;
-    PlaceMobil();
+    AddOrRemoveMobil();
 }
 
 void CMotionManagerLeaves::SetIsActive(bool isActive)
 {
     IsActive = isActive;
-    PlaceMobil();
+    AddOrRemoveMobil();
 }
 
-void CMotionManagerLeaves::PlaceMobil()
+void CMotionManagerLeaves::AddOrRemoveMobil()
 {
     if (!HasMobilAndScene()) return;
     if (IsActive && m_Zone)
@@ -92,7 +92,7 @@ void CMotionManagerLeaves::SetMobilLeaves(CMwNod* mobil)
     for (CMotionEmitterLeaves* emitter : emitters) RemoveManaged(*emitter);
     if (HasMobilAndScene()) Scene->RemoveManagerObject(*MobilLeaves.Nod());
     MobilLeaves.SetNod(mobil);
-    PlaceMobil();
+    AddOrRemoveMobil();
     for (CMotionEmitterLeaves* emitter : emitters) AddManaged(*emitter);
 }
 

@@ -21,7 +21,7 @@ class CMotionManagerLeaves : public CMotionManager {
 private:
     bool HasMobilAndScene() const { return MobilLeaves && Scene; }
     SMotionLeaves* GetLeaves() const { return HasMobilAndScene() ? Scene->GetMotionLeaves() : nullptr; }
-    void PlaceMobil();
+    void AddOrRemoveMobil();
 
     CMwNodRef<CSceneMobilLeaves> MobilLeaves;
     bool IsActive = true;

@@ -34,7 +34,7 @@ TEST(MotionEmitters, ReadOldChunks)
     };
     for (const auto& [classId, chunk, words, members] : cases) {
         const CMwNodRef<CMwNod> emitter = CreateNodByClassId(classId);
-        ASSERT_TRUE(Load(*emitter, ChunkOf(chunk, words))) << members;
+        ASSERT_TRUE(Load(*emitter, MakeStoredObject(chunk, words))) << members;
         ExpectMembers(*emitter, members);
     }
 }
@@ -48,8 +48,8 @@ TEST(MotionEmitters, LeavesShareTheManagerOfTheirModel)
 
     CTestScene scene;
     CTestMobil tree(scene);
-    CMwNodRef<CMotionEmitterLeaves> first = tree.Carry(new CMotionEmitterLeaves),
-                                    second = tree.Carry(new CMotionEmitterLeaves);
+    CMwNodRef<CMotionEmitterLeaves> first = tree.AddMotion(new CMotionEmitterLeaves),
+                                    second = tree.AddMotion(new CMotionEmitterLeaves);
     EXPECT_FALSE(first->GetManager());
     first->SetManagerModel(model.Get());
     second->SetManagerModel(model.Get());
@@ -72,10 +72,10 @@ TEST(MotionEmitters, AreKnownToTheSceneForAsLongAsBothLive)
 {
     CMwNodRef<CTestScene> scene = new CTestScene;
     CMwNodRef<CTestMobil> mobil = new CTestMobil(*scene);
-    CMwNodRef<CMotionEmitterFlock> birds = mobil->Carry(new CMotionEmitterFlock);
+    CMwNodRef<CMotionEmitterFlock> birds = mobil->AddMotion(new CMotionEmitterFlock);
     birds->UpdateParams();
     EXPECT_EQ(scene->FlockUpdates, 1u);
-    const CMwNodRef<CMotionEmitterParticles> smoke = mobil->Carry(new CMotionEmitterParticles);
+    const CMwNodRef<CMotionEmitterParticles> smoke = mobil->AddMotion(new CMotionEmitterParticles);
     smoke->SetMemberText("EmitIntensity", u"3");
     smoke->SetEmitterModel(new CPlugParticleEmitterModel);
     smoke->SetEmitterModel(new CPlugParticleEmitterModel);

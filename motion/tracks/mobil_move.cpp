@@ -64,7 +64,7 @@ GmIso4 CMotionTrackMobilMove::GetKeyLocation(size_t key) const
 
 void CMotionTrackMobilMove::Start()
 {
-    if (HasKeys()) m_ShownLocation = Evaluate(GetValue(), m_ShownLocation);
+    if (HasKeys()) m_LastWayLocation = Evaluate(GetValue(), m_LastWayLocation);
     m_ShownWrapCount = GetWrapCount();
     CMotionTrack::Start();
 }
@@ -82,11 +82,11 @@ void CMotionTrackMobilMove::Run()
 // stands. When the value wraps, the next copy of the way begins where the last one has ended.
 void CMotionTrackMobilMove::MoveOn(SMotionOwner& owner)
 {
-    const GmIso4 location = Evaluate(GetValue(), m_ShownLocation);
+    const GmIso4 location = Evaluate(GetValue(), m_LastWayLocation);
     GmIso4 step = location;
     if (const s32 wraps = s32(GetWrapCount() - std::exchange(m_ShownWrapCount, GetWrapCount())))
         step.MultLeft(Repeat(GetKeyLocation(0).Invert().MultLeft(GetKeyLocation(KeysTrans->GetKeyCount() - 1)), wraps));
-    step.MultLeftInverse(std::exchange(m_ShownLocation, location));
+    step.MultLeftInverse(std::exchange(m_LastWayLocation, location));
     if (CHmsItem* item = owner.GetItem()) item->ApplyLocalTransform(step);
 }
 

@@ -179,7 +179,7 @@ void CMotionTrackMobilPitchin::Tilt(GmIso4& location, const SWater& water, float
     };
     GmVec3 x = location.GetAxisX(), z = location.GetAxisZ();
     const float pitch = ClampedAsin(-z.y), roll = ClampedAsin(x.y);
-    TurnAboutLevel(z, x, limit(-water.PitchSlope - pitch, Tangage));
-    TurnAboutLevel(x, z, limit(water.RollSlope - roll, Roulis));
+    TurnAboutLevel(z, x, limit(-water.AngleAlongZ - pitch, Tangage));
+    TurnAboutLevel(x, z, limit(water.AngleAlongX - roll, Roulis));
     location.SetFromDirSide(z, x);
 }

@@ -27,8 +27,9 @@ class CMotionTrackMobilPitchin : public CMotionTrack {
 private:
     // The plane that fits the sea best.
     struct SWater {
-        // PitchSlope and RollSlope: the angles at which the water rises along the owner's z axis and along its x axis.
-        float Height, PitchSlope, RollSlope;
+        // AngleAlongZ and AngleAlongX: the angles at which the water rises along the owner's z axis and along its x
+        // axis.
+        float Height, AngleAlongZ, AngleAlongX;
     };
 
     void Run();

@@ -32,7 +32,7 @@ MW_CLASS_TABLE(CMotionTeamAction) = {
         NODE(TeamMates, CMotionTeamActionInfo, .Access = kRead | kRemove),
     },
     .Chunks = {
-        {0x000, kSaved, RUNS(archive.DoNodRefs(&it.TeamMates); std::erase(it.TeamMates, nullptr))},
+        {0x000, kSaved, RUNS(archive.DoUnversionedNodList(&it.TeamMates); std::erase(it.TeamMates, nullptr))},
         {0x001, kSaved, STORES(it.Id)},
     },
 };
@@ -50,14 +50,14 @@ MW_CLASS_TABLE(CMotionTeamManager) = {
     },
     .Chunks = {
         {0x000, kSaved, [](Self& team, CClassicArchive& archive) {
-            archive.DoNodRefs(&team.Actions);
+            archive.DoUnversionedNodList(&team.Actions);
             std::erase(team.Actions, nullptr);
             DoList(archive, team.m_Names->Mates);
         }},
         {0x001, kSaved, RUNS(DoList(archive, it.m_Names->Destinations))},
         {0x002, kReadOnly, [](Self& team, CClassicArchive& archive) {
             std::vector<CMwNodRef<CMwNod>> anims;
-            archive.DoNodRefs(&anims);
+            archive.DoUnversionedNodList(&anims);
             team.SetAnimNames(anims);
         }},
         {0x003, kSaved, RUNS(DoFields(archive, it.WalkAnimIndex); DoList(archive, it.m_Names->Anims))},
@@ -65,7 +65,7 @@ MW_CLASS_TABLE(CMotionTeamManager) = {
 };
 // clang-format on
 
-bool CMotionTeamActionInfo::SChoice::Choose(const CFastArray<CFastString>& names, EPlace place)
+bool CMotionTeamActionInfo::SChoice::Choose(const CFastArray<CFastString>& names, ENameIndex place)
 {
     if (place >= names.size()) return false;
     *this = { place, names[place] };
@@ -74,7 +74,7 @@ bool CMotionTeamActionInfo::SChoice::Choose(const CFastArray<CFastString>& names
 
 void CMotionTeamActionInfo::SChoice::FindIn(const CFastArray<CFastString>& names)
 {
-    if (Name != SChoice().Name) Choose(names, EPlace(std::ranges::find(names, Name) - names.begin()));
+    if (Name != SChoice().Name) Choose(names, ENameIndex(std::ranges::find(names, Name) - names.begin()));
 }
 
 void CMotionTeamActionInfo::SetNames(SMotionTeamNamesRef names)
@@ -86,17 +86,17 @@ void CMotionTeamActionInfo::SetNames(SMotionTeamNamesRef names)
     Anim.FindIn(m_Names->Anims);
 }
 
-void CMotionTeamActionInfo::ChooseMate(EPlace place)
+void CMotionTeamActionInfo::ChooseMate(ENameIndex place)
 {
     if (m_Names && Mate.Choose(m_Names->Mates, place)) SetIdName(Mate.Name);
 }
 
-void CMotionTeamActionInfo::ChooseDestination(EPlace place)
+void CMotionTeamActionInfo::ChooseDestination(ENameIndex place)
 {
     if (m_Names) Destination.Choose(m_Names->Destinations, place);
 }
 
-void CMotionTeamActionInfo::ChooseAnim(EPlace place)
+void CMotionTeamActionInfo::ChooseAnim(ENameIndex place)
 {
     if (m_Names) Anim.Choose(m_Names->Anims, place);
 }

@@ -18,13 +18,13 @@ inline constexpr float kMotionTeamPeriod = 10;
 class CMotionTeamActionInfo : public CMotionTrack {
     MW_CLASS(CMotionTeamActionInfo, CMotionTrack)
 
-    enum EPlace : u32 { kNowhere = 0xFFFFFFFF }; // the index of a name in a list, see SChoice
+    enum ENameIndex : u32 { kNoName = 0xFFFFFFFF }; // the index of a name in a list, see SChoice
     // One of a list of names. Files hold the name itself, tools see its index in the list.
     struct SChoice {
-        EPlace Place = {};
+        ENameIndex Place = {};
         CFastString Name = "None";
 
-        bool Choose(const CFastArray<CFastString>& names, EPlace place);
+        bool Choose(const CFastArray<CFastString>& names, ENameIndex place);
         void FindIn(const CFastArray<CFastString>& names);
     };
 
@@ -33,14 +33,14 @@ class CMotionTeamActionInfo : public CMotionTrack {
     void SetNames(SMotionTeamNamesRef names);
 
     CMwId Id;
-    SChoice Mate, Destination, Anim{ kNowhere };
+    SChoice Mate, Destination, Anim{ kNoName };
     float TeamMateSpeed = 1;
     float AnimAtDestDuration = -1; // in seconds; -1: for ever
 
 private:
-    void ChooseMate(EPlace place);
-    void ChooseDestination(EPlace place);
-    void ChooseAnim(EPlace place);
+    void ChooseMate(ENameIndex place);
+    void ChooseDestination(ENameIndex place);
+    void ChooseAnim(ENameIndex place);
 
     SMotionTeamNamesRef m_Names;
 };

@@ -155,14 +155,14 @@ TEST_F(MotionTracks, FloatOnTheSea)
     track->OffsetHauteur = 0.5f;
     const auto player = Mobil.Play(track);
 
-    Scene.SeaPlane = { 0.1f, 2, 0.2f };
+    Scene.SeaHeightFactors = { 0.1f, 2, 0.2f };
     Scene.Frame(600); // after such a long frame, the mobil is moved to its place at once
     EXPECT_NEARLY(Mobil.GetLocation(), GmIso4({ {}, { 0, 2.5f, 0 } }));
-    Scene.SeaPlane.y = 10;
+    Scene.SeaHeightFactors.y = 10;
     Scene.Frame(50);
     EXPECT_FLOAT_EQ(Mobil.GetLocation().Transl.y, 2.55f);
     EXPECT_NEAR(Mobil.GetLocation().GetAxisZ().y, 0.05f, 1e-3f);
-    Scene.SeaPlane.y = -10;
+    Scene.SeaHeightFactors.y = -10;
     for (u32 i = 0; i < 20; ++i) Scene.Frame(50);
     EXPECT_NEAR(Mobil.GetLocation().Transl.y, -9.5f, 1e-4f);
     GmVec3 normal{ -0.1f, 1, -0.2f };

@@ -13,7 +13,7 @@ class CMotionTrackTree : public CMotionTrack {
 
     void Start() override;
     void SetOwner(SMotionOwner* owner) override;
-    void SetPhysics(bool isPhysics) override { m_Cmd->SelectBuffer(isPhysics ? kMomentPhysicsPlayers : kMomentTrees); }
+    void SetPhysics(bool isPhysics) override { m_Cmd->SelectBuffer(isPhysics ? kMomentPhysicsMotion : kMomentTrees); }
 
     CMwNodRef<CFuncTree> FuncTree;
     CMwId TreeId;

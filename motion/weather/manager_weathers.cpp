@@ -33,8 +33,8 @@ MW_CLASS_TABLE(CMotionManagerWeathers) = {
         FIELD(EnableUpdate),
     },
     .Chunks = {
-        {0x000, kReadOnly, RUNS(archive.DoNodRefs(&it.FuncWeathers))},
-        {0x001, kSaved, RUNS(archive.DoNodRefs(&it.FuncWeathers); archive.DoNodRef(&it.BitmapSpecularDir))},
+        {0x000, kReadOnly, RUNS(archive.DoUnversionedNodList(&it.FuncWeathers))},
+        {0x001, kSaved, RUNS(archive.DoUnversionedNodList(&it.FuncWeathers); archive.DoNodRef(&it.BitmapSpecularDir))},
         {0x002, kSaved, STORES(it.FuncDayTime)},
         {0x003, kSaved, STORES(it.BitmapWaterFog)},
     },
@@ -201,7 +201,7 @@ bool CMotionManagerWeathers::SelectWeather(const CFuncWeather* weather)
 
 void CMotionManagerWeathers::OnWatchedNodEvent(const SEvent& event, CMwNod& weather)
 {
-    if (event.Code == kEventElementWritten && &weather == GetWeather(m_Current)) SetCurrentWeather(m_Current);
+    if (event.Code == kEventElementMemberWritten && &weather == GetWeather(m_Current)) SetCurrentWeather(m_Current);
 }
 
 void CMotionManagerWeathers::ApplyCurrentWeather()
@@ -248,5 +248,5 @@ bool CMotionManagerWeathers::SaveInModelFid()
         ~SGiveBack() { Fid.AttachNod(Nod); }
     } giveBack{ *fid, *Model };
     fid->AttachNod(*this);
-    return CSystemArchiveNod::SaveNodToFid(*fid, *this, kSaveForReading, true);
+    return CSystemArchiveNod::SaveNodToFid(*fid, *this, kSaveWithoutEditorData, true);
 }

@@ -11,21 +11,22 @@ constexpr float kSunRise = 0.25f, kSunSet = 0.75f;
 constexpr float kDaylight = kSunSet - kSunRise, kNight = 1 - kDaylight;
 constexpr float kTransition = 1.f / 24; // dawn takes this share of the daylight, and dusk takes as much again
 
-SMotionTimeOfDay::SMotionTimeOfDay(float dayFraction) : SunArc(ClampReal((dayFraction - kSunRise) / kDaylight, 0, 1))
+SMotionTimeOfDay::SMotionTimeOfDay(float dayFraction)
+    : SunPathFraction(ClampReal((dayFraction - kSunRise) / kDaylight, 0, 1))
 {
     float share; // how much of the period is over
     if (dayFraction < kSunRise || dayFraction > kSunSet) {
         Period = Night;
         share = (dayFraction + (dayFraction < kSunRise) - kSunSet) / kNight;
-    } else if (SunArc < kTransition) {
+    } else if (SunPathFraction < kTransition) {
         Period = Dawn;
-        share = SunArc / kTransition;
-    } else if (SunArc < 1 - kTransition) {
+        share = SunPathFraction / kTransition;
+    } else if (SunPathFraction < 1 - kTransition) {
         Period = Day;
-        share = (SunArc - kTransition) / (1 - 2 * kTransition);
+        share = (SunPathFraction - kTransition) / (1 - 2 * kTransition);
     } else {
         Period = Dusk;
-        share = (SunArc - 1 + kTransition) / kTransition;
+        share = (SunPathFraction - 1 + kTransition) / kTransition;
     }
     TimeRemapped = (float(Period) + share) * 0.25f;
 }

@@ -12,7 +12,7 @@ struct SMotionTimeOfDay {
 
     EMotionDayPeriod Period;
     float TimeRemapped;
-    float SunArc; // 0 until the sun rises, 1 once it has set
+    float SunPathFraction; // 0 until the sun rises, 1 once it has set
 };
 
 float GetDayFraction(float timeRemapped); // the inverse of TimeRemapped, for any finite time

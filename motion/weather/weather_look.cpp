@@ -7,10 +7,10 @@
 
 // Returns the colour of a gradient at `time`: its first row of pixels runs through TimeRemapped. Returns white if there
 // are no pixels.
-static SFuncColor Sample(FidNodRef<CPlugFileImg>& gradient, SMotionTimeOfDay time)
+static SAlphaColor Sample(FidNodRef<CPlugFileImg>& gradient, SMotionTimeOfDay time)
 {
     const CPlugFileImg* const image = gradient.GetOrLoad();
-    return (image ? SampleColorRow(*image, time.TimeRemapped) : std::nullopt).value_or(SFuncColor{ { 1, 1, 1 } });
+    return (image ? SampleColorRow(*image, time.TimeRemapped) : std::nullopt).value_or(SAlphaColor{ { 1, 1, 1 } });
 }
 
 static float Brightness(const GmColor& color) { return SquaredLength({ color.r, color.g, color.b }); }
@@ -35,7 +35,7 @@ void SMotionWeatherLook::SetLight(CFuncWeather& weather, float latitude)
 {
     constexpr GmVec3 kMoonDir{ 0.8f / 1.2f, -0.4f / 1.2f, 0.8f / 1.2f };
     const GmColor sun = Sample(weather.ImageLightDirSun, Time), moon = Sample(weather.ImageLightDirMoon, Time);
-    const float angle = Time.SunArc * kPi;
+    const float angle = Time.SunPathFraction * kPi;
     IsSun = Brightness(sun) > Brightness(moon);
     LightDir = IsSun ? GmVec3{ std::cos(angle), -std::sin(angle), 0 }.MultMat3(GmMat3().RotateX(-latitude * kPi / 180))
                      : kMoonDir;
@@ -79,7 +79,7 @@ void SMotionWeatherLook::SetSea(CFuncWeather& weather)
     ReflecIntensTM = Mix(weather.SeaTwkReflecIntensTMNight, weather.SeaTwkReflecIntensTMDay);
     ReflecIntensTMmid = Mix(weather.SeaTwkReflecIntensTMmidNight, weather.SeaTwkReflecIntensTMmidDay);
     if (!weather.ImageSeaColor) return;
-    const SFuncColor sampled = Sample(weather.ImageSeaColor, Time);
+    const SAlphaColor sampled = Sample(weather.ImageSeaColor, Time);
     WaterColor = sampled;
     ReflecIntens = sampled.a;
 }

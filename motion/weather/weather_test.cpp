@@ -158,8 +158,8 @@ TEST_F(MotionWeather, SkiesLampsAndStarsFollowThePeriod)
 
     auto* const switcher = new CMotionDayTime;
     switcher->MaterialFids[CMotionDayTime::kNight] = lit->Fid;
-    const std::vector<CMwNodRef<CMotion>> motions = { Mobil.Carry<CMotion>(new CMotionWeather),
-                                                      Mobil.Carry<CMotion>(switcher) };
+    const std::vector<CMwNodRef<CMotion>> motions = { Mobil.AddMotion<CMotion>(new CMotionWeather),
+                                                      Mobil.AddMotion<CMotion>(switcher) };
     EXPECT_EQ(dome.Material, day); // a motion sets the material as soon as it joins the manager
     EXPECT_FALSE(window.Flags.IsVisible || lamp.Light->Flags.DoSpecular);
     EXPECT_TRUE(Mobil.Item->VIdFlags & kVIdBackground);
@@ -181,7 +181,7 @@ TEST_F(MotionWeather, CloudsRainAndEffectComeAndGoWithTheirWeather)
         void SetClouds(const SMotionClouds& clouds) override { Solids = clouds.Solids.size(); }
         size_t Solids = 0;
     } ownLayer(Scene);
-    const CMwNodRef<CMotion> motion = ownLayer.Carry<CMotion>(new CMotionWeather);
+    const CMwNodRef<CMotion> motion = ownLayer.AddMotion<CMotion>(new CMotionWeather);
     const CMwNodRef<CFuncWeather> storm = new CFuncWeather;
     storm->FuncClouds->Solids = new CFuncCloudsSolids;
     storm->FuncClouds->Solids->SolidFids.emplace_back().Nod = new CPlugSolid;

@@ -69,7 +69,7 @@ void CMotionManagerMeteo::SetZone(CHmsZone* zone)
 
 CHmsZone* CMotionManagerMeteo::GetZone() const { return m_Zone.Get(); }
 
-void CMotionManagerMeteo::SetClockSource(CMwNod* source, SMwBound<u32> getTimeMs)
+void CMotionManagerMeteo::SetClockSource(CMwNod* source, SMwBoundMethod<u32> getTimeMs)
 {
     m_ClockSource = source;
     m_GetTimeMs = getTimeMs;

@@ -29,7 +29,7 @@ class CMotionManagerMeteo : public CMotionManager {
     SFlow GetStreamAt(GmVec2 point) const;
 
     // Wind and water only change by themselves if there is a clock source.
-    void SetClockSource(CMwNod* source, SMwBound<u32> getTimeMs);
+    void SetClockSource(CMwNod* source, SMwBoundMethod<u32> getTimeMs);
     void SetBaseDirection(float direction) { m_BaseDirection = direction; }
 
     // Without StreamFields[0], there is neither stream nor wind, and the other fields are not used.
@@ -63,6 +63,6 @@ private:
     CFastBuffer<CMotionWindBlocker*> m_Blockers;
     CMwNodLink<CHmsZone> m_Zone;
     CMwNodRef<CMwNod> m_ClockSource;
-    SMwBound<u32> m_GetTimeMs;
+    SMwBoundMethod<u32> m_GetTimeMs;
     CMwCmdContainer m_Commands;
 };

@@ -40,9 +40,9 @@ class CMotionWindBlocker : public CMotionManaged {
 private:
     struct SSituation;
     SSituation Assess(GmVec2 point, float intensity, float direction) const;
-    float GetShadow(const SSituation& at, float direction) const;
-    float GetTurbulence(const SSituation& at) const;
-    float GetWake(const SSituation& at) const;
+    float GetFactorInShadow(const SSituation& at, float direction) const;
+    float GetFactorInTurbulence(const SSituation& at) const;
+    float GetFactorInWake(const SSituation& at) const;
 
     u32 GetManagerClassId() const override { return ClassIdOf<CMotionManagerMeteo>; }
     void ArchiveShape(CClassicArchive& archive, u32 chunk);

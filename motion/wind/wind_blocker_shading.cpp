@@ -111,12 +111,13 @@ float CMotionWindBlocker::ComputeShading(GmVec2 point, float intensity, float di
     const SSituation at = Assess(point, intensity, direction);
     const bool isInLee = at.WindAlong < 0 || at.PointSide * at.WindSide < 0;
     float factor = 1;
-    for (const float value : { isInLee ? GetShadow(at, direction) : GetTurbulence(at), GetWake(at) })
+    for (const float value :
+         { isInLee ? GetFactorInShadow(at, direction) : GetFactorInTurbulence(at), GetFactorInWake(at) })
         if (value < factor) factor = value;
     return factor;
 }
 
-float CMotionWindBlocker::GetShadow(const SSituation& at, float direction) const
+float CMotionWindBlocker::GetFactorInShadow(const SSituation& at, float direction) const
 {
     SFrame frame(at.Ends, at.Point, at.WindAngle);
     const bool isWidened = HasSecondSegment && at.WindAlong < 0;
@@ -135,7 +136,7 @@ float CMotionWindBlocker::GetShadow(const SSituation& at, float direction) const
     return AboveBase(along + Square(y) * rest / Square(width), BlockerBase);
 }
 
-float CMotionWindBlocker::GetTurbulence(const SSituation& at) const
+float CMotionWindBlocker::GetFactorInTurbulence(const SSituation& at) const
 {
     const bool isNew = UseNewWindShadowing;
     if (isNew && std::fabs(at.BowAngle) >= TurbulenceMaxAwa) return 1;
@@ -159,7 +160,7 @@ float CMotionWindBlocker::GetTurbulence(const SSituation& at) const
 }
 
 // The wake begins at the object, and goes on in the direction from Pos1 to Pos0.
-float CMotionWindBlocker::GetWake(const SSituation& at) const
+float CMotionWindBlocker::GetFactorInWake(const SSituation& at) const
 {
     const float along = Dot(at.Point, at.Along), headwind = -Dot(at.Wind, at.Along);
     if (along >= 0 || headwind <= 0) return 1;

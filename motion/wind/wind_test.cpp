@@ -31,7 +31,7 @@ struct MotionWind : testing::Test {
 
     CTestScene Scene;
     CTestMobil Boat{ Scene };
-    const CMwNodRef<CMotionWindBlocker> Blocker = Boat.Carry(new CMotionWindBlocker);
+    const CMwNodRef<CMotionWindBlocker> Blocker = Boat.AddMotion(new CMotionWindBlocker);
     CMotionManagerMeteo& Meteo = static_cast<CMotionManagerMeteo&>(*Blocker->GetManager());
     u32 Time = 0;
 };
@@ -84,7 +84,7 @@ TEST_F(MotionWind, TheStrongestOtherBlockerCounts)
     BlowFromX();
     CMwNodRef<CTestMobil> other = new CTestMobil(Scene);
     other->SetLocation({ {}, { 0, 0, 4 } });
-    const CMwNodRef<CMotionWindBlocker> sail = other->Carry(new CMotionWindBlocker);
+    const CMwNodRef<CMotionWindBlocker> sail = other->AddMotion(new CMotionWindBlocker);
     sail->Height = 10;
     sail->WindDirDevCoef = 1;
     sail->WindDirDevMax = 0.1f;
@@ -164,7 +164,7 @@ TEST_F(MotionWind, BlockersReadOldChunks)
         std::vector<SWord> words;
         while (words.size() < count) words.push_back(float(words.size() + 1));
         CMotionWindBlocker blocker;
-        ASSERT_TRUE(Load(blocker, ChunkOf(chunk, words))) << members;
+        ASSERT_TRUE(Load(blocker, MakeStoredObject(chunk, words))) << members;
         ExpectMembers(blocker, members);
     }
 }

@@ -54,7 +54,7 @@ void CNetXmppSession::SendPresence(const CFastString& show, const CFastStringInt
     OpenStanza("presence", {}, {});
     WriteText("show", ToCleanUtf8(show));
     WriteText("status", ToCleanUtf8(status));
-    m_Writer.EndElement(XmlWriter::Inline);
+    m_Writer.EndElement(XmlWriter::NoInnerBreaks);
 }
 
 void CNetXmppSession::SendMessage(const CFastString& to, const CFastString& type, const CFastStringInt& body)
@@ -62,7 +62,7 @@ void CNetXmppSession::SendMessage(const CFastString& to, const CFastString& type
     if (!IsConnected()) return;
     OpenStanza("message", to, type);
     WriteText("body", ToCleanUtf8(body));
-    m_Writer.EndElement(XmlWriter::Inline);
+    m_Writer.EndElement(XmlWriter::NoInnerBreaks);
 }
 
 void CNetXmppSession::OpenStanza(const char* name, const CFastString& to, const CFastString& type)
@@ -72,14 +72,14 @@ void CNetXmppSession::OpenStanza(const char* name, const CFastString& to, const 
     if (!to.empty()) m_Writer.WriteAttribute("to", ToCleanUtf8(to));
     m_Writer.WriteAttribute("xml:lang", m_Params.Language);
     if (!type.empty()) m_Writer.WriteAttribute("type", ToCleanUtf8(type));
-    m_Writer.CloseStartTag(XmlWriter::Inline);
+    m_Writer.CloseStartTag(XmlWriter::NoInnerBreaks);
 }
 
 void CNetXmppSession::WriteText(const char* name, const CFastString& text)
 {
-    m_Writer.StartElement(name, XmlWriter::Inline);
+    m_Writer.StartElement(name, XmlWriter::NoInnerBreaks);
     m_Writer.WriteEscaped(text);
-    m_Writer.EndElement(XmlWriter::Inline);
+    m_Writer.EndElement(XmlWriter::NoInnerBreaks);
 }
 
 void CNetXmppSession::WriteHeader()
@@ -92,7 +92,7 @@ void CNetXmppSession::WriteHeader()
     m_Writer.WriteAttribute("xmlns", "jabber:client");
     m_Writer.WriteAttribute("xmlns:stream", "http://etherx.jabber.org/streams");
     m_Writer.WriteAttribute("version", "1.0");
-    m_Writer.CloseStartTag(XmlWriter::Inline);
+    m_Writer.CloseStartTag(XmlWriter::NoInnerBreaks);
 }
 
 void CNetXmppSession::WriteLogin()
@@ -100,9 +100,9 @@ void CNetXmppSession::WriteLogin()
     m_Writer.OpenStartTag("auth");
     m_Writer.WriteAttribute("xmlns", "urn:ietf:params:xml:ns:xmpp-sasl");
     m_Writer.WriteAttribute("mechanism", "PLAIN");
-    m_Writer.CloseStartTag(XmlWriter::Inline);
+    m_Writer.CloseStartTag(XmlWriter::NoInnerBreaks);
     m_Writer.WriteEscaped(Base64Encode('\0' + m_Params.User + '\0' + m_Params.Password));
-    m_Writer.EndElement(XmlWriter::Inline);
+    m_Writer.EndElement(XmlWriter::NoInnerBreaks);
 }
 
 void CNetXmppSession::WriteRequest(const char* type, const char* element, const char* xmlns)
@@ -111,12 +111,12 @@ void CNetXmppSession::WriteRequest(const char* type, const char* element, const 
     if (!m_FullJid.empty()) m_Writer.WriteAttribute("from", m_FullJid);
     m_Writer.WriteAttribute("id", std::to_string(++m_RequestId));
     m_Writer.WriteAttribute("type", type);
-    m_Writer.CloseStartTag(XmlWriter::Inline);
+    m_Writer.CloseStartTag(XmlWriter::NoInnerBreaks);
     m_Writer.OpenStartTag(element);
     m_Writer.WriteAttribute("xmlns", xmlns);
-    m_Writer.CloseStartTag(XmlWriter::Inline);
-    m_Writer.EndElement(XmlWriter::Inline);
-    m_Writer.EndElement(XmlWriter::Inline);
+    m_Writer.CloseStartTag(XmlWriter::NoInnerBreaks);
+    m_Writer.EndElement(XmlWriter::NoInnerBreaks);
+    m_Writer.EndElement(XmlWriter::NoInnerBreaks);
 }
 
 void CNetXmppSession::Pump()
@@ -158,7 +158,7 @@ void CNetXmppSession::Step()
         WriteRequest("get", "query", kRosterNamespace);
         break;
     case SendEnd:
-        m_Writer.EndElement(XmlWriter::Inline);
+        m_Writer.EndElement(XmlWriter::NoInnerBreaks);
         m_State = Closed;
         return;
     default:
@@ -289,8 +289,8 @@ void CNetXmppSession::HandleRosterPush(const SNetXmppStanza& stanza)
         m_Writer.WriteAttribute("id", stanza.Id);
         m_Writer.WriteAttribute("from", m_FullJid);
         m_Writer.WriteAttribute("type", "result");
-        m_Writer.CloseStartTag(XmlWriter::Inline);
-        m_Writer.EndElement(XmlWriter::Inline);
+        m_Writer.CloseStartTag(XmlWriter::NoInnerBreaks);
+        m_Writer.EndElement(XmlWriter::NoInnerBreaks);
     }
 }
 

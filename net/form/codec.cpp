@@ -19,7 +19,7 @@ static constexpr SNetFormType kOwnTypes[] = {
     { &CNetFormConnectionAdmin::ClassInfo, MwNew<CNetFormConnectionAdmin>, 3, true, false, false, true },
     { &CNetFormRpcCall::ClassInfo, MwNew<CNetFormRpcCall>, 8, true, true, false },
 };
-constinit const std::span<const SNetFormType> kNetFormTypes = kOwnTypes;
+constinit const std::span<const SNetFormType> kNetBasicFormTypes = kOwnTypes;
 
 namespace {
 
@@ -179,10 +179,10 @@ std::vector<FNetPacket> CNetForm::BuildPackets(const SNetEncodedForm& form, SNet
         if (type->IsSequenced) Append(packet, number);
         if (isSplit) packet.push_back(u8(i));
         const size_t checkAt = packet.size();
-        if (type->IsSigned) Append(packet, u32(0));
+        if (type->HasChecksum) Append(packet, u32(0));
         if (isSplit) Append(packet, u16(part.size()));
         packet.insert(packet.end(), part.begin(), part.end());
-        if (!type->IsSigned) continue;
+        if (!type->HasChecksum) continue;
         const u32 check = ComputeCheck(std::span(packet).subspan(headRoom));
         std::memcpy(packet.data() + checkAt, &check, sizeof check);
     }
@@ -203,7 +203,7 @@ CMwNodRef<CNetNod> CNetForm::DecodePacket(FNetPacket& packet, const SNetSessionC
     if (isPacked && !type->IsPacked) return {};
     const u16 number = type->IsSequenced ? reader.Take<u16>() : 0;
     const u8 partIndex = isSplit ? reader.Take<u8>() : 0;
-    if (type->IsSigned) {
+    if (type->HasChecksum) {
         u8* const place = packet.data() + (packet.size() - reader.Rest.size());
         const u32 check = reader.Take<u32>();
         if (!reader.IsWhole) return {};
@@ -233,7 +233,7 @@ CMwNodRef<CNetNod> CNetForm::DecodePacket(FNetPacket& packet, const SNetSessionC
     CClassicBufferMemory body(std::move(source));
     body.SetPosition(body.GetSize() - u32(reader.Rest.size()));
     const CMwNodRef<CNetNod> form = Read(*type, body);
-    if (form && numbering) numbering->LatestSize = body.GetSize();
+    if (form && numbering) numbering->LatestReceivedSize = body.GetSize();
     if (!form || !type->IsSequenced) return form;
     numbering->Received.Record(number);
     if (config.SequenceWindow != 0)

@@ -38,7 +38,7 @@ extern "C" int LLVMFuzzerTestOneInput(const u8* data, size_t size)
     static const SNetSessionConfig s_Config = TestMessageConfig();
     static const std::vector<SNetFormType> s_UnsignedTypes = [] {
         std::vector<SNetFormType> types(s_Config.FormTypes.begin(), s_Config.FormTypes.end());
-        for (SNetFormType& type : types) type.IsSigned = false;
+        for (SNetFormType& type : types) type.HasChecksum = false;
         return types;
     }();
     if (size == 0) return 0;

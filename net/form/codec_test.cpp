@@ -162,7 +162,7 @@ TEST(NetCodec, PartsOfTheOldestMessagesGoWhenTheyBecomeTooMany)
 TEST(NetCodec, CompressedMessagesKeepTheirBytes)
 {
     SNetMessageState sender(2048), receiver(2048);
-    CNetFormConnectionAdmin form(ENetAdmin::ValueAndPayload);
+    CNetFormConnectionAdmin form(ENetAdmin::ServerDetails);
     form.Value = 42;
     form.Payload.assign(60000, 7);
     const FNetPacket packet = Build(form, sender).at(0);
@@ -176,7 +176,7 @@ TEST(NetCodec, CompressedMessagesKeepTheirBytes)
 // many.
 TEST(NetCodec, NothingIsUnpackedThatNoPeerWouldPack)
 {
-    CNetFormConnectionAdmin form(ENetAdmin::ValueAndPayload);
+    CNetFormConnectionAdmin form(ENetAdmin::ServerDetails);
     form.Payload.assign(60000, 7);
     SNetMessageState sender(2048), receiver(2048);
     FNetPacket packet = Build(form, sender).at(0);

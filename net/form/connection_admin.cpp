@@ -16,8 +16,8 @@ template <class T> void MakeData(std::shared_ptr<T>& data, u8 kind, const SNetFo
 
 void DoRequest(std::shared_ptr<CNetRequestData>& data, u8 kind, SNetFormCursor& fields, u32 version)
 {
-    const u32 oldest = kind == CNetRequestData::kIdentity ? 6 : kind == CNetRequestData::kEmpty ? 8 : 0;
-    if (kind > CNetRequestData::kEmpty || version < oldest) fields.Refuse("an unknown kind of request");
+    const u32 oldest = kind == CNetRequestData::kIdentity ? 6 : kind == CNetRequestData::kAnonymous ? 8 : 0;
+    if (kind > CNetRequestData::kAnonymous || version < oldest) fields.Refuse("an unknown kind of request");
     MakeData(data, kind, fields);
     if (kind != CNetRequestData::kIdentity) return;
     fields.DoText(&data->Client.GameID, 4, 255);
@@ -26,11 +26,11 @@ void DoRequest(std::shared_ptr<CNetRequestData>& data, u8 kind, SNetFormCursor& 
 
 void DoAnswer(std::shared_ptr<CNetAnswerData>& data, u8 kind, SNetFormCursor& fields, u32)
 {
-    if (kind > CNetRequestData::kEmpty) fields.Refuse("an unknown kind of answer");
+    if (kind > CNetRequestData::kAnonymous) fields.Refuse("an unknown kind of answer");
     MakeData(data, kind, fields);
     if (kind == 0) return;
     fields.DoBool32(&data->Accepted);
-    if (kind != CNetRequestData::kEmpty) return;
+    if (kind != CNetRequestData::kAnonymous) return;
     fields.DoText(&data->Message, 0, 65537);
     fields.DoNat32(&data->Token);
 }
@@ -38,13 +38,13 @@ void DoAnswer(std::shared_ptr<CNetAnswerData>& data, u8 kind, SNetFormCursor& fi
 template <class T> void DoNothing(std::shared_ptr<T>&, u8, SNetFormCursor&, u32) {}
 
 template <class T>
-void DoData(std::shared_ptr<T>& data, FNetHandshakeData<T> function, SNetFormCursor& fields, u32 version)
+void DoData(std::shared_ptr<T>& data, FNetHandshakeArchiver<T> function, SNetFormCursor& fields, u32 version)
 {
     u8 kind = data ? data->Kind : 0;
     if (version > 5)
         fields.DoNat8(&kind);
     else if (!fields.IsWriting)
-        kind = CNetRequestData::kEmpty;
+        kind = CNetRequestData::kAnonymous;
     function(data, kind, fields, version);
 }
 
@@ -67,7 +67,7 @@ void CNetFormConnectionAdmin::ArchiveFields(SNetFormCursor& fields)
 {
     fields.DoNat32(&Version);
     u32 type = u32(Type);
-    fields.DoRanged(&type, 0, Version >= 8 ? 0xFF : 0xFFFFFFFF); // before version 8 the type took four bytes
+    fields.DoNatSizedByMax(&type, 0, Version >= 8 ? 0xFF : 0xFFFFFFFF); // before version 8 the type took four bytes
     Type = ENetAdmin(type);
     // An answer is read in any version, because a server of any version may refuse this client.
     const bool isKnown = (Version >= 1 && Version <= kVersion) || Type == ENetAdmin::Answer;
@@ -83,7 +83,7 @@ void CNetFormConnectionAdmin::ArchiveFields(SNetFormCursor& fields)
         return DoTestBytes(fields);
     case ENetAdmin::UdpResult:
         return fields.DoBool32(&IsUdpWorking);
-    case ENetAdmin::ValueAndPayload:
+    case ENetAdmin::ServerDetails:
         fields.DoNat32(&Value);
         return fields.DoBytes(&Payload, 65537);
     case ENetAdmin::Value:

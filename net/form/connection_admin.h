@@ -7,7 +7,7 @@
 struct CNetRequestData {
     virtual ~CNetRequestData() = default;
 
-    static constexpr u8 kIdentity = 1, kEmpty = 2;
+    static constexpr u8 kIdentity = 1, kAnonymous = 2;
     u8 Kind = 0;
     CNetClientInfo Client;
 };
@@ -31,12 +31,12 @@ struct CNetConnectResponseData {
 };
 
 // A function that writes or reads the data of a handshake message. When it reads data, it also creates the object.
-template <class T> using FNetHandshakeData = void (*)(std::shared_ptr<T>&, u8 kind, SNetFormCursor&, u32 version);
+template <class T> using FNetHandshakeArchiver = void (*)(std::shared_ptr<T>&, u8 kind, SNetFormCursor&, u32 version);
 struct SNetHandshake {
-    FNetHandshakeData<CNetRequestData> Request;
-    FNetHandshakeData<CNetAnswerData> Answer;
-    FNetHandshakeData<CNetConnectChallengeData> Challenge;
-    FNetHandshakeData<CNetConnectResponseData> Response;
+    FNetHandshakeArchiver<CNetRequestData> Request;
+    FNetHandshakeArchiver<CNetAnswerData> Answer;
+    FNetHandshakeArchiver<CNetConnectChallengeData> Challenge;
+    FNetHandshakeArchiver<CNetConnectResponseData> Response;
 };
 
 enum class ENetAdmin : u32 {
@@ -45,7 +45,7 @@ enum class ENetAdmin : u32 {
     UdpTest, // a datagram of nearly the greatest length, which shows whether long ones pass
     UdpTestReply,
     UdpResult,
-    ValueAndPayload,
+    ServerDetails,
     Value,
     Connected,
     Challenge,
@@ -62,7 +62,7 @@ class CNetFormConnectionAdmin : public CNetNod {
     explicit CNetFormConnectionAdmin(ENetAdmin type = ENetAdmin::Value) : Type(type) {}
     void ArchiveFields(SNetFormCursor& fields) override;
     bool IsReliable() const override { return Type != ENetAdmin::UdpTest && Type != ENetAdmin::UdpTestReply; }
-    bool IsCompressed() const override { return Type == ENetAdmin::ValueAndPayload; }
+    bool IsCompressed() const override { return Type == ENetAdmin::ServerDetails; }
 
     u32 Version = kVersion;
     ENetAdmin Type;

@@ -62,7 +62,7 @@ void SNetFormCursor::DoBool32(bool* value)
     *value = word != 0;
 }
 
-void SNetFormCursor::DoRanged(u32* value, u32 min, u32 max)
+void SNetFormCursor::DoNatSizedByMax(u32* value, u32 min, u32 max)
 {
     Check(!IsWriting || *value <= max, "too long");
     if (max <= 0xFF) {
@@ -81,7 +81,7 @@ void SNetFormCursor::DoRanged(u32* value, u32 min, u32 max)
 void SNetFormCursor::DoText(CFastString* text, u32 min, u32 max)
 {
     u32 length = u32(std::min<size_t>(text->size(), 0xFFFFFFFF));
-    DoRanged(&length, min, max);
+    DoNatSizedByMax(&length, min, max);
     DoCharacters(text, length);
 }
 
@@ -104,7 +104,7 @@ void SNetFormCursor::DoCharacters(CFastString* text, u32 length)
 void SNetFormCursor::DoBytes(std::vector<u8>* bytes, u32 max)
 {
     u32 size = u32(std::min<size_t>(bytes->size(), 0xFFFFFFFF));
-    DoRanged(&size, 0, max);
+    DoNatSizedByMax(&size, 0, max);
     Need(size);
     bytes->resize(size);
     Archive.DoData(bytes->data(), size);

@@ -16,7 +16,7 @@ public:
     void DoReal(float* value);
     void DoBool8(bool* value);
     void DoBool32(bool* value);
-    void DoRanged(u32* value, u32 min, u32 max);            // takes 1, 2 or 4 bytes, as `max` needs
+    void DoNatSizedByMax(u32* value, u32 min, u32 max);     // takes 1, 2 or 4 bytes, as `max` needs
     void DoText(CFastString* text, u32 min, u32 max);       // refuses control characters other than tab and line ends
     void DoTextInt(CFastStringInt* text, u32 min, u32 max); // as UTF-8; `min` and `max` count its bytes
     void DoBytes(std::vector<u8>* bytes, u32 max);

@@ -11,12 +11,12 @@ struct SNetFormType {
     // Creates a message. Class tables have no function for that, because neither files nor scripts hold messages.
     CMwNod* (*Create)();
     u8 TypeNumber;         // stands for the class in packets
-    bool IsSigned;         // has a checksum, so that damage is noticed
+    bool HasChecksum;      // has a checksum, so that damage is noticed
     bool IsSequenced;      // has a number, so that repeated and late messages are noticed
     bool IsSplittable;     // may be split into several datagrams
     bool IsPacked = false; // whether some of its messages may be packed; otherwise packed ones are refused
 };
-extern const std::span<const SNetFormType> kNetFormTypes; // the types that sessions themselves need
+extern const std::span<const SNetFormType> kNetBasicFormTypes; // the types that sessions themselves need
 
 // The settings of a session. Both ends must use the same Format, and the same TypeNumber for each class.
 struct SNetSessionConfig {
@@ -33,7 +33,7 @@ struct SNetSessionConfig {
     u32 MaxPacketSize = 0x200000;
     // The version of the messages' headers: version 1 has class ids, but no numbers, parts and checksums.
     u32 Format = 3;
-    std::span<const SNetFormType> FormTypes = kNetFormTypes;
+    std::span<const SNetFormType> FormTypes = kNetBasicFormTypes;
 };
 
 // What all sessions of the program share.

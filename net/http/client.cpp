@@ -63,7 +63,7 @@ bool CNetHttpClient::Connect(const CFastString& server, u32 port, ENetHttpContex
     if (server.empty())
         // The code that Windows gives for an invalid URL.
         LastError = "Failed in call to InternetConnect, Error: 12 005";
-    else if (!IsWebAvailable())
+    else if (!HasWebLibrary())
         LastError = "Failed in call to InternetOpen, Error: 126"; // 126: the library for web requests is missing
     else
         m_IsConnected = true;
@@ -271,7 +271,7 @@ bool CNetHttpClient::TakeBody(CNetHttpResult& result)
 
 bool CNetHttpClient::EndBody(CNetHttpResult& result)
 {
-    const bool isShort = result.m_Transfer->IsShort || result.Body.size() < result.ExpectedSize;
+    const bool isShort = result.m_Transfer->IsCutShort || result.Body.size() < result.ExpectedSize;
     result.Status = isShort ? CNetHttpResult::EStatus::Error : CNetHttpResult::EStatus::Done;
     if (isShort || !result.IsEncoded()) return true;
     std::vector<u8> decoded;
@@ -325,7 +325,7 @@ SHttpUrl ParseHttpUrl(std::string_view url)
     return { parts.Host, parts.Path, parts.Port ? parts.Port : isSecure ? 443 : 80, isSecure };
 }
 
-bool NetHttpAttemptConnect() { return IsConnectedToNetwork(); }
+bool NetHttpAttemptConnect() { return HasDefaultRoute(); }
 
 bool NetHttpCheckConnection(const CFastString& url, u32* error)
 {

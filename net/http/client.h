@@ -68,13 +68,13 @@ private:
 };
 
 // Returns the limits for a web address whose author may be anybody: a player, a server, a page or a file. It may only
-// be a private address with `isNeighbour`, which is for authors in the player's own network. Public servers must not
+// be a private address with `mayBePrivate`, which is for authors in the player's own network. Public servers must not
 // redirect to private addresses. With `isOwnHost`, the address is on the author's own host: cookies are sent, and
 // redirects must stay there.
-constexpr SWebLimits GetUntrustedUrlLimits(bool isNeighbour, bool isOwnHost = false)
+constexpr SWebLimits GetUntrustedUrlLimits(bool mayBePrivate, bool isOwnHost = false)
 {
     return {
-        .NoCookies = !isOwnHost, .NoOtherHost = isOwnHost, .NoPrivateAddress = !isNeighbour, .NoPrivateRedirect = true
+        .NoCookies = !isOwnHost, .NoOtherHost = isOwnHost, .NoPrivateAddress = !mayBePrivate, .NoPrivateRedirect = true
     };
 }
 

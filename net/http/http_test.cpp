@@ -190,7 +190,7 @@ TEST_F(NetHttp, AServerThatNobodyVouchesForIsRefused)
     };
     const s32 maker = run("openssl req -x509 -newkey ec -pkeyopt ec_paramgen_curve:prime256v1 -nodes -keyout key -out "
                           "certificate -subj /CN=localhost");
-    while (!GetHostExitCode(maker)) SleepAlertable(10);
+    while (!TakeProgramExitCode(maker)) SleepAlertable(10);
     const u16 port = FindUnusedPort();
     const s32 server = run("openssl s_server -quiet -www -naccept 1 -key key -cert certificate -accept 127.0.0.1:" +
                            std::to_string(port));
@@ -203,7 +203,7 @@ TEST_F(NetHttp, AServerThatNobodyVouchesForIsRefused)
         SleepAlertable(10);
     }
     EXPECT_EQ(client.LastError, "Failed in async operation, Error: 12 045");
-    while (!GetHostExitCode(server)) SleepAlertable(10);
+    while (!TakeProgramExitCode(server)) SleepAlertable(10);
 }
 
 TEST_F(NetHttp, RequestsHaveTheHeadersThatServersExpect)
@@ -304,7 +304,8 @@ TEST_F(NetHttp, AnswersForScriptsCountWhileTheyArrive)
     CNetScriptHttpManager manager;
     manager.Pace = std::make_shared<CRateLimit>(10, 0);
     manager.ReachesPrivateHosts = true;
-    const u64 before = SScriptMemory::s_Used, limit = std::exchange(SScriptMemory::s_Limit, before + 3'000'000);
+    const u64 before = SScriptMemoryCounter::s_Used,
+              limit = std::exchange(SScriptMemoryCounter::s_Limit, before + 3'000'000);
     std::vector<CMwNodRef<CNetScriptHttpRequest>> requests;
     for (const char* path : { "/endless", "/bomb", "/bomb", "/bomb", "/bomb", "/bomb" }) {
         CNetScriptHttpRequest* request = nullptr;
@@ -314,9 +315,9 @@ TEST_F(NetHttp, AnswersForScriptsCountWhileTheyArrive)
     for (size_t i = 1; i < requests.size(); ++i) requests[i]->Client->WaitForRequests(10000);
     EXPECT_EQ(std::ranges::count(requests, 200u, [](const auto& each) { return each->StatusCode; }), 3);
     EXPECT_EQ(std::ranges::count(requests, 12030u, [](const auto& each) { return each->StatusCode; }), 2);
-    EXPECT_EQ(SScriptMemory::s_Used - before, 3'000'000u);
+    EXPECT_EQ(SScriptMemoryCounter::s_Used - before, 3'000'000u);
     requests.clear();
-    SScriptMemory::s_Limit = limit;
+    SScriptMemoryCounter::s_Limit = limit;
 }
 
 TEST(NetUPnP, ARouterIsToldToLeadThePortHere)

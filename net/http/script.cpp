@@ -37,7 +37,7 @@ CNetScriptHttpRequest::~CNetScriptHttpRequest()
 
 // Makes `result` the answer that this request waits for. Packed answers grow when they are unpacked at their end, and
 // many can end in one frame. So each is counted against the script's memory as soon as it ends.
-void CNetScriptHttpRequest::Await(CNetHttpResult* result)
+void CNetScriptHttpRequest::SetHttpResult(CNetHttpResult* result)
 {
     HttpResult = result;
     if (result) result->OnFinished = [this](CNetHttpResult&) { Update(); };
@@ -47,11 +47,11 @@ void CNetScriptHttpRequest::Update()
 {
     constexpr u32 kDone = 200, kBrokenOff = 12030, kTooLong = 12152;
     if (IsCompleted) return;
-    const u64 size = HttpResult ? HttpResult->Body.size() : 0, more = size - std::min(size, m_Held);
-    const bool hasRoom = SScriptMemory::HasRoomFor(more);
+    const u64 size = HttpResult ? HttpResult->Body.size() : 0, more = size - std::min(size, m_CountedBytes);
+    const bool hasRoom = SScriptMemoryCounter::HasRoomFor(more);
     if (hasRoom) {
         m_Memory.Take(more);
-        m_Held += more;
+        m_CountedBytes += more;
         if (HttpResult && !HttpResult->IsFinished()) return;
     }
     IsCompleted = true;
@@ -75,7 +75,10 @@ bool CNetScriptHttpManager::IsValidUrl(const CFastString& url) const
     return EqualsNoCase(scheme, "http://") || EqualsNoCase(scheme, "https://") || EqualsNoCase(scheme, "file://");
 }
 
-u32 CNetScriptHttpManager::GetSlotsAvailable() const { return Pace ? Pace->GetLeft(MwGetTime(EMwClock::Computer)) : 0; }
+u32 CNetScriptHttpManager::GetSlotsAvailable() const
+{
+    return Pace ? Pace->GetRemainingCount(MwGetTime(EMwClock::Computer)) : 0;
+}
 
 bool CNetScriptHttpManager::Reaches(const CFastString& privateHost) const
 {
@@ -103,7 +106,7 @@ EMwParamResult CNetScriptHttpManager::Create(CNetScriptHttpRequest*& request, co
     const SHttpUrl parts = ParseHttpUrl(url);
     auto client = std::make_unique<CNetHttpClient>();
     const u64 size = resource ? resource->size() : 0;
-    if (GetSlotsAvailable() == 0 || !SScriptMemory::HasRoomFor(size) ||
+    if (GetSlotsAvailable() == 0 || !SScriptMemoryCounter::HasRoomFor(size) ||
         !client->Connect(parts.Server, parts.Port, {}, parts.IsSecure)) {
         MwMethodErrorText = "Unable to create the request";
         return kParamFailed;
@@ -115,7 +118,7 @@ EMwParamResult CNetScriptHttpManager::Create(CNetScriptHttpRequest*& request, co
     created->Id = CMwId::FromNumber(m_NextId++);
     created->ReserveMemory(size);
     constexpr u32 kMaxAnswer = 16 << 20;
-    created->Await(resource ? client->RequestPost(parts.Path, *resource) : client->RequestGet(parts.Path));
+    created->SetHttpResult(resource ? client->RequestPost(parts.Path, *resource) : client->RequestGet(parts.Path));
     created->HttpResult->MaxSize = kMaxAnswer;
     created->Client = std::move(client);
     Requests.push_back(created);

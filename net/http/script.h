@@ -13,7 +13,7 @@ class CNetScriptHttpRequest : public CMwNod {
     CMwId* GetIdPtr() override { return &Id; }
     void Update();
     ~CNetScriptHttpRequest() override;
-    void Await(CNetHttpResult* result);
+    void SetHttpResult(CNetHttpResult* result);
     // Counts the body of a request as memory that scripts use.
     void ReserveMemory(u64 size) { m_Memory.Take(size); }
 
@@ -26,8 +26,8 @@ class CNetScriptHttpRequest : public CMwNod {
     CMwNodRef<CNetHttpResult> HttpResult;
 
 private:
-    CScriptMemoryShare m_Memory;
-    u64 m_Held = 0; // bytes of the answer that are counted in m_Memory
+    CScriptMemoryUse m_Memory;
+    u64 m_CountedBytes = 0; // bytes of the answer that are counted in m_Memory
 };
 
 // Makes web requests for scripts. The author of a script may be anybody, so its requests only reach what anybody could

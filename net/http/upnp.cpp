@@ -83,7 +83,7 @@ static const char* ProtocolName(u32 protocol)
 
 bool CNetUPnP::Init()
 {
-    m_IsAvailable = CanFindGateways();
+    m_IsAvailable = HasGatewayLibrary();
     if (m_IsAvailable) m_Worker->Search();
     return m_IsAvailable;
 }

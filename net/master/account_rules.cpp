@@ -2,23 +2,23 @@
 
 #include <algorithm>
 
-u32 GetLongestLogin(bool isStrict)
+u32 GetLongestLogin(bool hasPassword)
 {
     // a login from another service, which has no password here, may have this many characters more
     constexpr u32 kRoomForOthers = 21;
-    return AccountFieldLimits.LoginMaxLength + (isStrict ? 0 : kRoomForOthers);
+    return AccountFieldLimits.LoginMaxLength + (hasPassword ? 0 : kRoomForOthers);
 }
 
-CFastString NormalizeLogin(std::string_view login, bool isStrict)
+CFastString NormalizeLogin(std::string_view login, bool hasPassword)
 {
     CFastString normal(Trim(login));
-    if (isStrict) {
+    if (hasPassword) {
         normal.resize(std::min(normal.find('\0'), normal.size()));
         KeepIdentifierChars(normal, '_');
     }
     for (char& c : normal)
         if (c >= 'A' && c <= 'Z') c |= 0x20;
-    size_t size = std::min<size_t>(normal.size(), GetLongestLogin(isStrict));
+    size_t size = std::min<size_t>(normal.size(), GetLongestLogin(hasPassword));
     // Shortens the login further if its last character would be cut in two.
     while (size != 0 && size < normal.size() && (normal[size] & 0xC0) == 0x80) --size;
     normal.resize(size);

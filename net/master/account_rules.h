@@ -10,10 +10,10 @@ struct SAccountFieldLimits {
 };
 inline SAccountFieldLimits AccountFieldLimits;
 
-// Returns a login as the master server knows it: in lower case, and cut to the greatest length. `isStrict` is for a
+// Returns a login as the master server knows it: in lower case, and cut to the greatest length. `hasPassword` is for a
 // login that goes with a password: characters that such a login cannot have become '_'.
-CFastString NormalizeLogin(std::string_view login, bool isStrict);
-u32 GetLongestLogin(bool isStrict);
+CFastString NormalizeLogin(std::string_view login, bool hasPassword);
+u32 GetLongestLogin(bool hasPassword);
 // Replaces control characters, and those that have a meaning in web pages or in styled texts, by '_'.
 void SanitizeLogin(CFastString& login);
 bool IsLoginLengthValid(std::string_view login);

@@ -9,7 +9,7 @@
 
 static u32 GetClockTime() { return CMwCmdBufferCore::s_Instance->Timer.GetClockTimeMs(); }
 
-u64 GetAnswerTime(const CNetHttpResult& result)
+u64 GetLastChangeTime(const CNetHttpResult& result)
 {
     u64 time = 0;
     if (PackedTimeToFileTime(result.LastModified, &time)) return time;
@@ -120,7 +120,7 @@ bool CNetMasterServerDownload::TakeResult(CNetHttpResult& result)
     if (result.Status != Done && (result.Status != Stopped || RangeStart == 0 || RangeStart != ExpectedSize))
         return false;
     ExpectedSize = RangeStart;
-    if (LastModified == 0) LastModified = GetAnswerTime(result);
+    if (LastModified == 0) LastModified = GetLastChangeTime(result);
     return true;
 }
 

@@ -55,4 +55,4 @@ private:
 // answers for every server, and a seller's page for addresses that were given up.
 bool IsWebPage(std::string_view content);
 // Returns when the file in the answer last changed, or the present time if the server does not tell.
-u64 GetAnswerTime(const CNetHttpResult& result);
+u64 GetLastChangeTime(const CNetHttpResult& result);

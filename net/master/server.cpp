@@ -35,7 +35,7 @@ CNetMasterServer::CNetMasterServer()
     const CSystemEngine* const engine = CSystemEngine::s_Instance;
     if (engine && key.Import(engine->GetSettings().ReadIniString("MasterServerKey"), CRsaKey::PrivateKey))
         AddKey(std::move(key), kNeverExpires, 0);
-    AddRoute("GetConnectionAndGameParams").Port = s_DefaultPort;
+    AddRoute("GetConnectionAndGameParams").Port = s_FirstRequestPort;
 }
 
 CNetMasterServer::~CNetMasterServer() { CNetMasterServer::Shutdown(); }

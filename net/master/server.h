@@ -56,7 +56,7 @@ class CNetMasterServer : public CMwNod {
     u32 GetReceivingRate() const; // bytes a second
 
     // The account
-    void SetCredentials(const CFastString& login, const CFastString& password, CFastString accountText,
+    void SetCredentials(const CFastString& login, const CFastString& password, CFastString validationCode,
                         std::string_view privateKey);
     void SetPassword(CFastString password);
     void SetLogin(const CFastString& login) { Login = m_AccountLogin = login; } // the login as the server knows it
@@ -70,7 +70,7 @@ class CNetMasterServer : public CMwNod {
     bool DecryptToken(const CFastString& token, u8 keyId, SSha256* value) const;
     bool IsTokenUsed(const CFastString& token) const;
     bool AddUsedToken(const CFastString& token);
-    void ClearUsedTokens() { m_UsedTokens.clear(); }
+    void ClearUsedTokens() { m_BannedTokens.clear(); }
 
     // Requests. NewRequest only creates one. The functions that send requests return false or null if nothing was sent:
     // LastError then says why.
@@ -100,7 +100,7 @@ class CNetMasterServer : public CMwNod {
     {
         return m_Downloads.GetWaitingRank(download, minPriority);
     }
-    u32 CountWaitingDownloads(u32 low, u32 high) const { return m_Downloads.CountWaiting(low, high); }
+    u32 CountWaitingDownloads(u32 low, u32 high) const { return m_Downloads.CountRunningAndWaiting(low, high); }
 
     using FCheck = CMwNodRef<CNetMasterServerUptoDateCheck>;
     bool StartUpToDateCheck(FCheck* check, u64 localTime, const CFastString& url, const SNetCheckOptions& options,
@@ -134,14 +134,14 @@ class CNetMasterServer : public CMwNod {
     // The application may set the default server. The master server tells s_MaxDownloads, s_MaxUpToDateChecks and
     // s_UsesSha256 when the game connects.
     static inline CFastString s_DefaultAddress, s_DefaultPath;
-    static inline u32 s_DefaultPort = 80; // only for the first request, GetConnectionAndGameParams
+    static inline u32 s_FirstRequestPort = 80; // only for the first request, GetConnectionAndGameParams
     static inline u32 s_MaxDownloads = 10, s_MaxUpToDateChecks = 10;
     static inline bool s_UsesSha256 = false; // signatures use SHA-256 instead of MD5
 
-    static constexpr u32 kNoPort = 0xFFFFFFFF, kNeverExpires = 0xFFFFFFFF;
+    static constexpr u32 kUsualWebPort = 0xFFFFFFFF, kNeverExpires = 0xFFFFFFFF;
 
     CFastString ServerAddr, ServerPath = "/online_game";
-    u32 ServerSecurePort = kNoPort, ServerNonSecurePort = kNoPort;
+    u32 ServerSecurePort = kUsualWebPort, ServerNonSecurePort = kUsualWebPort;
     s32 LastError = 0;
     CFastString Login, Pass, Session, Title, Network, TitleNetwork;
     CFastString AccountTextCiphered, LoginSignature;
@@ -175,7 +175,7 @@ private:
     u32 m_EnvelopeCounter = 0;
     CFastString m_AccountLogin; // a copy, because tools can change Login
     std::vector<SKey> m_Keys;
-    std::unordered_set<CFastString> m_UsedTokens; // the bytes of the tokens that the master server has banned
+    std::unordered_set<CFastString> m_BannedTokens; // the bytes of the tokens that the master server has banned
     CNetMasterServerRequest::FHandler m_DefaultHandler;
     std::vector<SClient> m_HttpClients;
     CNetMasterTransferQueue m_Downloads{ *this, s_MaxDownloads }, m_Checks{ *this, s_MaxUpToDateChecks };

@@ -7,7 +7,7 @@
 
 #include <algorithm>
 
-void CNetMasterServer::SetCredentials(const CFastString& login, const CFastString& password, CFastString accountText,
+void CNetMasterServer::SetCredentials(const CFastString& login, const CFastString& password, CFastString validationCode,
                                       std::string_view privateKey)
 {
     Login = m_AccountLogin = NormalizeLogin(login, !password.empty());
@@ -16,11 +16,11 @@ void CNetMasterServer::SetCredentials(const CFastString& login, const CFastStrin
     Session = "1";
     m_EnvelopeCounter = 1;
 
-    ReplaceNonAscii(accountText, 0);
-    for (char& c : accountText)
+    ReplaceNonAscii(validationCode, 0);
+    for (char& c : validationCode)
         if (c >= 'a' && c <= 'z') c = char(c - 32);
-    AccountTextCiphered = EncipherStoredString(accountText);
-    WipeText(accountText);
+    AccountTextCiphered = EncipherStoredString(validationCode);
+    WipeText(validationCode);
 
     LoginSignature.clear();
     AccountKey = {};
@@ -66,10 +66,10 @@ static CFastString BytesOfToken(const CFastString& token)
 
 bool CNetMasterServer::IsTokenUsed(const CFastString& token) const
 {
-    return m_UsedTokens.contains(BytesOfToken(token));
+    return m_BannedTokens.contains(BytesOfToken(token));
 }
 
 bool CNetMasterServer::AddUsedToken(const CFastString& token)
 {
-    return m_UsedTokens.insert(BytesOfToken(token)).second;
+    return m_BannedTokens.insert(BytesOfToken(token)).second;
 }

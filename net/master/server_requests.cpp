@@ -220,7 +220,7 @@ void CNetMasterServer::OnHttpResult(CNetMasterServerRequest& request, CNetHttpRe
         if (end != body.npos && document->LoadFromMemory(body.substr(0, end)) && document->FirstChildElement("r") &&
             ReadAttachments(body.substr(end), &request.Attachments)) {
             request.Response = document;
-            request.ResponseTime = GetAnswerTime(result);
+            request.ResponseTime = GetLastChangeTime(result);
         } else
             request.ErrorCode = kNetBadReply;
     }

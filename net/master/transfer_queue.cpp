@@ -63,7 +63,8 @@ void CNetMasterTransferQueue::Pump()
             if (!each->IsRunning()) continue;
             ++running;
             if (!each->IsInterruptible()) continue;
-            if (!last || each->Priority != last->Priority || each->m_Turn > last->m_Turn) last = each.Get();
+            if (!last || each->Priority != last->Priority || each->m_StartNumber > last->m_StartNumber)
+                last = each.Get();
         }
         if (running >= m_MaxRunning) {
             // When the interrupted transfer has stopped, OnResult() calls Pump() again.
@@ -89,7 +90,7 @@ bool CNetMasterTransferQueue::Launch(CNetMasterTransfer& transfer)
         transfer.ErrorCode = kNetNoInternet;
         return false;
     }
-    transfer.m_Turn = ++m_Turns;
+    transfer.m_StartNumber = ++m_StartCount;
     transfer.HttpResult->OnFinished = [this, life = m_Server.GetAliveToken(),
                                        held = CMwNodRef<CNetMasterTransfer>(&transfer)](CNetHttpResult& result) {
         if (!life.expired()) OnResult(*held, result);
@@ -191,7 +192,7 @@ s32 CNetMasterTransferQueue::GetWaitingRank(const CNetMasterTransfer& transfer, 
     return -1;
 }
 
-u32 CNetMasterTransferQueue::CountWaiting(u32 lowPriority, u32 highPriority) const
+u32 CNetMasterTransferQueue::CountRunningAndWaiting(u32 lowPriority, u32 highPriority) const
 {
     return u32(std::ranges::count_if(m_Transfers, [&](const auto& each) {
         return !each->Stopped && each->Priority >= lowPriority && each->Priority <= highPriority;

@@ -36,7 +36,8 @@ protected:
     virtual void NotifyOwner() = 0;
 
 private:
-    u32 m_Turn = 0; // a number that grows with each start; of equally urgent transfers, the latest is interrupted first
+    u32 m_StartNumber =
+        0; // a number that grows with each start; of equally urgent transfers, the latest is interrupted first
     bool m_IsInterrupted = false;
 };
 
@@ -61,7 +62,7 @@ public:
     // Returns how many running and waiting transfers stand before this one, or -1 if it is not in this queue. Counts
     // only those whose Priority is at least `minPriority`, or all if that is 0xFFFFFFFF.
     s32 GetWaitingRank(const CNetMasterTransfer& transfer, u32 minPriority) const;
-    u32 CountWaiting(u32 lowPriority, u32 highPriority) const;
+    u32 CountRunningAndWaiting(u32 lowPriority, u32 highPriority) const;
 
 private:
     using FTransfers = std::vector<CMwNodRef<CNetMasterTransfer>>;
@@ -78,5 +79,5 @@ private:
     CNetMasterServer& m_Server;
     const u32& m_MaxRunning;
     FTransfers m_Transfers; // waiting, running and stopped, by priority
-    u32 m_Turns = 0;
+    u32 m_StartCount = 0;
 };

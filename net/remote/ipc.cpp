@@ -137,7 +137,7 @@ void CNetIPC::Handle(CRemoteConnection& connection, u32 handle, CFastString text
     constexpr u32 kCallOfTool = 0x80000000;
     RemoveControlChars(text);
     if (!(handle & kCallOfTool)) {
-        if (handle == connection.AskedHandle) RpcDeliverAnswer(handle, true, text);
+        if (handle == connection.LastSentHandle) RpcDeliverAnswer(handle, true, text);
         return;
     }
     connection.Calls.push_back({ handle, std::move(text) });
@@ -174,7 +174,7 @@ bool CNetIPC::RemoteSend(u32 handle, std::string_view target, const CFastString&
     for (const FConnection& connection : std::vector(m_Connections))
         if (connection->Auth.CallbacksEnabled && versions >> connection->Auth.ApiIndex & 1)
             Try(connection, [&](CRemoteConnection& each) {
-                each.AskedHandle = handle;
+                each.LastSentHandle = handle;
                 each.Send(handle, text);
                 isSent = true;
             });

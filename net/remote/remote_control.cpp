@@ -74,7 +74,7 @@ xmlrpc_value* Dispatch(xmlrpc_env* fault, xmlrpc_value* parameters, void* handle
         (*static_cast<FRpcHandler*>(handler))(fault, parameters, *static_cast<SRpcUser*>(caller));
     if (fault->fault_occurred || !answer) return answer;
     size_t size = 0;
-    if (!RpcCountPart(fault, answer, &size)) return xmlrpc_DECREF(answer), nullptr;
+    if (!RpcAddPartSize(fault, answer, &size)) return xmlrpc_DECREF(answer), nullptr;
     CRpcRequest::s_Current->Take(size);
     return answer;
 }
@@ -161,7 +161,7 @@ void RpcInit(bool hasIntrospection)
         if (!hasIntrospection) xmlrpc_registry_disable_introspection(registry);
         xmlrpc_registry_set_preinvoke_method(fault, registry, CRpcRequest::Count, nullptr);
     }
-    const SRpcPasswords& given = g_RpcDefaultPasswords;
+    const SRpcPasswords& given = g_RpcOwnersPasswords;
     s_Server->Users = { { { "SuperAdmin", given.SuperAdmin, kRpcSuperAdmin },
                           { "Admin", given.Admin, kRpcAdmin },
                           { "User", given.User, kRpcUser } } };
@@ -231,7 +231,7 @@ bool RpcMustWait(const CFastString& request, const SRpcUser& caller)
     return s_Server && request.find("Authenticate") != request.npos && g_PasswordThrottle.MustWait(caller.Origin);
 }
 
-bool RpcCountPart(xmlrpc_env* fault, xmlrpc_value* part, size_t* size)
+bool RpcAddPartSize(xmlrpc_env* fault, xmlrpc_value* part, size_t* size)
 {
     CRpcRequest* const request = CRpcRequest::s_Current;
     if (!request) return true;

@@ -33,7 +33,7 @@ inline constexpr const char* kRpcOpenPassword = "User";
 struct SRpcPasswords {
     CFastString SuperAdmin, Admin, User = kRpcOpenPassword;
 };
-inline SRpcPasswords g_RpcDefaultPasswords;
+inline SRpcPasswords g_RpcOwnersPasswords;
 
 // Set by an application that calls tools, or has several versions of its methods.
 struct SRpcHooks {
@@ -63,7 +63,7 @@ bool RpcRequireLevel(const SRpcUser& caller, xmlrpc_env* fault, u32 level);
 void RpcSetFault(xmlrpc_env* fault, const CFastString& message);
 // Adds the size of `part` to that of an answer. Returns false, and sets a fault, if the answer gets longer than the
 // request allows.
-bool RpcCountPart(xmlrpc_env* fault, xmlrpc_value* part, size_t* size);
+bool RpcAddPartSize(xmlrpc_env* fault, xmlrpc_value* part, size_t* size);
 CFastString RpcFaultResponse(int code, std::string_view message);
 
 SRpcUser* RpcFindUser(std::string_view login);

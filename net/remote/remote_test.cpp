@@ -108,7 +108,7 @@ protected:
     {
         Core->IsEnabled = true;
         Core->SetFixedStep(true, 10);
-        g_RpcDefaultPasswords = { "root", "secret" };
+        g_RpcOwnersPasswords = { "root", "secret" };
         RpcInit();
         EXPECT_TRUE(Ipc.Listen({}, 0, { kLoopbackAddress }));
     }

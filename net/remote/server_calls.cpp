@@ -228,8 +228,8 @@ CMwRoutine RpcCallTwoStrings(CFastString method, CFastString text1, CFastString 
     return CallWithTexts(std::move(method), std::move(texts), result, fault);
 }
 
-void RpcDeliverAnswer(u32 handle, bool isSuccess, const CFastString& text)
+void RpcDeliverAnswer(u32 handle, bool isAnswered, const CFastString& text)
 {
     CPendingCall* const call = CPendingCall::s_Instance;
-    if (call && call->IsWaiting() && call->GetHandle() == handle) call->Complete(isSuccess, text);
+    if (call && call->IsWaiting() && call->GetHandle() == handle) call->Complete(isAnswered, text);
 }

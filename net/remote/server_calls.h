@@ -33,6 +33,6 @@ CMwRoutine RpcCallTwoStrings(std::string method, std::string text1, std::string 
                              std::string* fault);
 // An FRpcSend that runs the request in this program, with the rights of "SuperAdmin".
 bool RpcRunHere(u32 handle, const std::string& target, const std::string& request);
-void RpcDeliverAnswer(u32 handle, bool isSuccess, const std::string& text);
+void RpcDeliverAnswer(u32 handle, bool isAnswered, const std::string& text);
 // Reads an answer, which holds a result or a fault. If `text` is no answer, returns false, and `fault` says why.
 bool RpcReadAnswer(const std::string& text, CRpcValue* result, std::string* fault);

@@ -78,7 +78,7 @@ CNetConnection& CNetClient::Connect(CNetServerInfo& server, std::shared_ptr<CNet
         connection->RequestData = std::move(request);
     }
     connection->WantsUdpTest = use.TestUdp;
-    m_NewConnections.push_back(GetNow());
+    m_NewConnectionTimes.push_back(GetNow());
     Connections.push_back(connection);
     if (use.IsMain) {
         if (m_Main) Disconnect(m_Main.Get(), false, {}, true);
@@ -129,9 +129,9 @@ void CNetClient::ReceiveAndDispatch()
     Receive();
     m_IsTicking = false;
     HandleQueue(m_Queue, [this](const SQueued& message) { OnForm(*message.Form, *message.Connection); });
-    while (!m_Unconnected.empty()) {
-        const auto [form, sender] = std::move(m_Unconnected.front());
-        m_Unconnected.pop_front();
+    while (!m_UnconnectedForms.empty()) {
+        const auto [form, sender] = std::move(m_UnconnectedForms.front());
+        m_UnconnectedForms.pop_front();
         OnUnconnectedForm(*form, sender);
     }
 }
@@ -163,9 +163,9 @@ void CNetClient::ReceiveDatagram(FNetPacket& datagram, const SSockAddr& sender)
         return;
     }
     OnPacketReceived(u32(datagram.size()), ENetChannel::Udp);
-    if (m_Unconnected.size() >= kMaxUnconnected) return;
+    if (m_UnconnectedForms.size() >= kMaxUnconnected) return;
     if (CMwNodRef<CNetNod> form = CNetForm::DecodePacket(datagram, Config, nullptr, false))
-        m_Unconnected.emplace_back(std::move(form), sender);
+        m_UnconnectedForms.emplace_back(std::move(form), sender);
 }
 
 void CNetClient::ReceiveForm(CNetNod& form, CNetConnection& connection, ENetChannel channel)
@@ -176,9 +176,8 @@ void CNetClient::ReceiveForm(CNetNod& form, CNetConnection& connection, ENetChan
         TimeSync.AddSample(*timed, isTcp, CNetServer::IsAnyServing(connection.Tcp));
     if (auto* const ping = NodAs<CNetFormPing>(&form)) ping->ViaTcp = isTcp;
     if (const auto* const admin = NodAs<CNetFormConnectionAdmin>(&form))
-        if (admin->Type != ENetAdmin::ValueAndPayload && admin->Type != ENetAdmin::Value)
-            return OnForm(form, connection);
-    m_Queue.push_back({ &form, &connection, connection.CountQueued() });
+        if (admin->Type != ENetAdmin::ServerDetails && admin->Type != ENetAdmin::Value) return OnForm(form, connection);
+    m_Queue.push_back({ &form, &connection, connection.AddToQueuedBytes() });
 }
 
 bool CNetClient::Send(CNetNod& form, CNetConnection* connection)
@@ -268,7 +267,7 @@ void CNetClient::Disconnect(CNetConnection* connection, bool notify, const CFast
     if (held == m_Main) m_Main = nullptr;
 }
 
-void CNetClient::EndPending(CNetConnection& connection)
+void CNetClient::EndMarkedConnection(CNetConnection& connection)
 {
     // Messages that came before the end are handled first, because they may say why.
     const auto isOfIt = [&](const SQueued& message) { return message.Connection.Get() == &connection; };

@@ -74,7 +74,7 @@ private:
     void ResetTimeSync() { TimeSync.Reset(); }
     std::vector<CMwNodRef<CNetConnection>> GetConnections() const override { return Connections; }
     void OnNetworkError(CNetConnection& connection, const CNetSystemError& error) override;
-    void EndPending(CNetConnection& connection) override;
+    void EndMarkedConnection(CNetConnection& connection) override;
     void ForgetConnection(u32 place) override { Connections.erase(Connections.begin() + place); }
 
     CFastBuffer<CMwNodRef<CNetConnection>> Connections;
@@ -86,7 +86,7 @@ private:
         CNetConnection& GetConnection() const { return *Connection; }
     };
     std::deque<SQueued> m_Queue; // messages that ReceiveAndDispatch will handle
-    std::deque<std::pair<CMwNodRef<CNetNod>, SSockAddr>> m_Unconnected;
+    std::deque<std::pair<CMwNodRef<CNetNod>, SSockAddr>> m_UnconnectedForms;
     std::vector<u32> m_PendingCalls;
     CMwNodRef<CMwCmdFastCall> m_JumpCommand;
     u16 m_TcpPort = 0; // where the search for a free port begins

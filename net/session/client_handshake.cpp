@@ -47,7 +47,7 @@ void CNetClient::OnTcpConnected(CNetConnection& connection)
 
 void CNetClient::OnConnectionAccepted(CNetConnection& connection, const CNetAnswerData& answer)
 {
-    if (answer.Kind == CNetRequestData::kEmpty) connection.ConnectionId = answer.Token;
+    if (answer.Kind == CNetRequestData::kAnonymous) connection.ConnectionId = answer.Token;
     if (!connection.WantsUdpTest) return Establish(connection);
     connection.State = CNetConnection::TestingUdp;
     connection.DisconnectDeadline = 0; // 0: the UDP test has not begun, and nothing limits the time until then

@@ -131,7 +131,7 @@ bool CNetConnection::TcpSend(u32* budget)
 
 // Returns how many received bytes may wait. A client that is not admitted yet only has to say who it is, so it gets
 // little room.
-u32 CNetConnection::GetMaxWaiting() const
+u32 CNetConnection::GetMaxQueuedBytes() const
 {
     constexpr u32 kOfStrangers = 0x10000;
     return ClientInfo && GetStateClass() == SettingUp ? kOfStrangers : kMaxQueuedBytes;
@@ -142,7 +142,7 @@ CMwNodRef<CNetNod> CNetConnection::TcpReceive(u32* budget)
     // After the handshake, so many messages may be unreadable within a minute, because a newer program may send some
     // that are unknown here.
     constexpr u32 kMaxUnreadable = 16;
-    while (State & 0xFC && QueuedBytes < GetMaxWaiting() && *budget != 0) {
+    while (State & 0xFC && QueuedBytes < GetMaxQueuedBytes() && *budget != 0) {
         FNetPacket frame;
         const CNetFrameReader::EResult result = m_Frames.Next(&frame);
         if (result == CNetFrameReader::Damaged)
@@ -164,7 +164,7 @@ CMwNodRef<CNetNod> CNetConnection::TcpReceive(u32* budget)
                 throw CNetSystemError{ CNetSystemError::CallFailed, "CNetConnection::TcpReceive(2)", 10001 };
             continue; // the unreadable message is skipped
         }
-        if (m_Frames.GetSize() >= GetMaxWaiting()) break;
+        if (m_Frames.GetSize() >= GetMaxQueuedBytes()) break;
         u8 room[16384];
         const std::span<const u8> received = Tcp.Receive(std::span(room).first(std::min<size_t>(sizeof room, *budget)));
         if (received.empty()) break;
@@ -181,15 +181,15 @@ void CNetConnection::CountUnpacked(u32 bytes)
     if (s_Handled) s_Handled->UnpackedByForms += std::min(bytes, kReceiveBudget);
 }
 
-u32 CNetConnection::CountQueued()
+u32 CNetConnection::AddToQueuedBytes()
 {
     constexpr u32 kOverhead = 256; // bytes for the object that holds the message
-    const u32 size = Numbering.LatestSize + kOverhead;
+    const u32 size = Numbering.LatestReceivedSize + kOverhead;
     QueuedBytes += size;
     return size;
 }
 
-bool CNetConnection::HasPassShare()
+bool CNetConnection::MayUnpackMore()
 {
     if (std::exchange(m_Pass, m_Owner.GetPass()) != m_Owner.GetPass()) m_UnpackedBefore = Numbering.UnpackedBytes;
     return Numbering.UnpackedBytes - m_UnpackedBefore < kReceiveBudget;
@@ -200,7 +200,7 @@ CMwNodRef<CNetNod> CNetConnection::ReadDatagram(FNetPacket& datagram)
     const u32 size = u32(datagram.size());
     LatestNetworkActivity = LatestUDPActivity = m_Owner.GetNow();
     CountReceived(size, ENetChannel::Udp);
-    if (QueuedBytes >= kMaxQueuedBytes || !HasPassShare()) return {};
+    if (QueuedBytes >= kMaxQueuedBytes || !MayUnpackMore()) return {};
     CMwNodRef<CNetNod> form = CNetForm::DecodePacket(datagram, m_Owner.Config, &Numbering, false);
     if (form) CountFormReceived(*form, size, ENetChannel::Udp);
     return form;

@@ -34,7 +34,7 @@ class CNetConnection : public CMwNod {
     // When so many bytes of messages wait to be handled, no more are read. By TCP the rest then waits at the sender.
     static constexpr u32 kMaxQueuedBytes = 0x400000;
     u32 QueuedBytes = 0;
-    u32 CountQueued(); // adds the memory that the latest message takes to QueuedBytes, and returns this size
+    u32 AddToQueuedBytes(); // adds the memory that the latest message takes to QueuedBytes, and returns this size
     // About the most bytes that a pass reads from one peer, and unpacks. So the other peers have their turn, however
     // much one sends.
     static constexpr u32 kReceiveBudget = 0x100000;
@@ -52,7 +52,7 @@ class CNetConnection : public CMwNod {
     };
     CMwNodRef<CNetNod> TcpReceive(u32* budget);
     CMwNodRef<CNetNod> ReadDatagram(FNetPacket& datagram);
-    bool HasUnreadFrames() const { return m_Frames.GetSize() != 0; }
+    bool HasUnreadBytes() const { return m_Frames.GetSize() != 0; }
 
     void Disconnect();
     void CloseSockets();
@@ -94,8 +94,8 @@ private:
     u32 GetUDPPort() const { return State == Closed ? 0 : m_Owner.Udp.GetLocalPort(); }
     u32 GetQueueLength() const { return m_Queue.GetCount(); }
     bool SendUdp(const std::vector<FNetPacket>& packets, const FNetSent& onSent);
-    u32 GetMaxWaiting() const;
-    bool HasPassShare();
+    u32 GetMaxQueuedBytes() const;
+    bool MayUnpackMore();
     void CountSent(u32 bytes, ENetChannel channel, const FNetSent& onSent);
     void CountFormSent(ENetChannel channel);
     void CountReceived(u32 bytes, ENetChannel channel);

@@ -79,7 +79,7 @@ std::vector<CMwNodRef<CNetConnection>> CNetEndpoint::GetReadableConnections() co
     const std::vector<bool> isReadable = FindReadableSockets(sockets);
     size_t index = 0;
     std::erase_if(connections, [&](const CMwNodRef<CNetConnection>& connection) {
-        return !isReadable[index++] && !connection->HasUnreadFrames();
+        return !isReadable[index++] && !connection->HasUnreadBytes();
     });
     return connections;
 }
@@ -144,7 +144,8 @@ void CNetEndpoint::MaintainConnections(u32 doneFrom)
 {
     NbrConnectionsPending = NbrConnectionsDone = NbrConnectionsDisconnecting = 0;
     for (const CMwNodRef<CNetConnection>& connection : GetConnections()) {
-        if (connection->DisconnectPending && connection->State != CNetConnection::Closed) EndPending(*connection);
+        if (connection->DisconnectPending && connection->State != CNetConnection::Closed)
+            EndMarkedConnection(*connection);
         if (connection->State == CNetConnection::Disconnecting &&
             IsTimeReached(GetNow(), connection->DisconnectDeadline))
             connection->CloseSockets();
@@ -168,5 +169,5 @@ void CNetEndpoint::TrimWindows()
     const u32 now = m_Core.Timer.NowMs, oldest = now - std::min(now, kWindow);
     m_Sent.Expire(oldest);
     m_Received.Expire(oldest);
-    while (!m_NewConnections.empty() && m_NewConnections.front() <= oldest) m_NewConnections.pop_front();
+    while (!m_NewConnectionTimes.empty() && m_NewConnectionTimes.front() <= oldest) m_NewConnectionTimes.pop_front();
 }

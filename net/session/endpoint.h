@@ -59,8 +59,8 @@ public:
     u32 GetReceivingRate() const { return m_Received.GetTotal(); }
     template <ENetChannel C> u32 GetSendingRateOf() const { return m_Sent.GetTotal(C); }
     template <ENetChannel C> u32 GetReceivingRateOf() const { return m_Received.GetTotal(C); }
-    u32 GetNewConnectionCount() const { return u32(m_NewConnections.size()); } // the connections of the last second
-    u32 GetNow() const;                                                        // real time, not that of the frame
+    u32 GetNewConnectionCount() const { return u32(m_NewConnectionTimes.size()); } // the connections of the last second
+    u32 GetNow() const;                                                            // real time, not that of the frame
     u32 GetPass() const { return m_Pass; }
 
     SNetSessionConfig Config;
@@ -82,14 +82,14 @@ protected:
     // Called once a frame. Ends the connections that are to end, and removes those that have ended. A connection counts
     // as done from the state `doneFrom` until it is disconnecting.
     void MaintainConnections(u32 doneFrom);
-    virtual void EndPending(CNetConnection& connection) = 0;
+    virtual void EndMarkedConnection(CNetConnection& connection) = 0;
     virtual void ForgetConnection(u32 place) = 0; // `place` is the index in GetConnections()
     void StartTrimming();
     bool IsStarted() const;
 
     CMwCmdBufferCore& m_Core;
     bool m_IsTicking = false; // while true, connections that shall end are only marked; MaintainConnections ends them
-    std::deque<u32> m_NewConnections; // the times when the connections of the last second began
+    std::deque<u32> m_NewConnectionTimes; // the times when the connections of the last second began
 
 private:
     void TrimWindows();

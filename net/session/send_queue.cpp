@@ -4,11 +4,11 @@
 
 void CNetSendQueue::Push(u32 priority, std::vector<u8> bytes, FNetSent onSent, u32 now)
 {
-    ++m_Joined;
+    ++m_JoinCount;
     SEntry entry{ std::move(bytes), std::move(onSent), now };
     m_Bytes += SizeOf(entry);
     if (m_First)
-        m_Others.emplace(m_Joined + priority, std::move(entry));
+        m_Others.emplace(m_JoinCount + priority, std::move(entry));
     else
         m_First = std::move(entry);
 }

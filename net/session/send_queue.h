@@ -38,8 +38,8 @@ private:
     static size_t SizeOf(const SEntry& entry) { return sizeof entry + entry.Bytes.size(); }
 
     std::optional<SEntry> m_First;
-    // sorted by priority plus the value that m_Joined had when the entry was pushed, so that no entry waits for ever
+    // sorted by priority plus the value that m_JoinCount had when the entry was pushed, so that no entry waits for ever
     std::multimap<u64, SEntry> m_Others;
-    u64 m_Joined = 0;
+    u64 m_JoinCount = 0;
     size_t m_Bytes = 0;
 };

@@ -186,7 +186,7 @@ void CNetServer::AddClient(CNetTcpConnectedSocket socket, const SSockAddr& peer)
     // If another client already uses this address for its datagrams, the entry stays with that client.
     if (!known || !known->Connection->IsUsable()) known = client;
     m_Clients.push_back(client);
-    m_NewConnections.push_back(GetNow());
+    m_NewConnectionTimes.push_back(GetNow());
 }
 
 void CNetServer::SetAddress(const SNetServerConnectionRef& client, const SSockAddr& address)
@@ -246,7 +246,7 @@ void CNetServer::ReceiveForm(const SNetServerConnectionRef& client, CNetNod& for
     }
     if (auto* const ping = NodAs<CNetFormPing>(&form)) ping->ViaTcp = isTcp;
     if (form.IsHandledAtOnce()) return HandleFormAtOnce(form, *client);
-    m_Queue.push_back({ &form, client, client->Connection->CountQueued() });
+    m_Queue.push_back({ &form, client, client->Connection->AddToQueuedBytes() });
 }
 
 // Writes the server's times into a message. Returns false if that would not answer a fresh message of the client,
@@ -255,7 +255,7 @@ bool CNetServer::StampTimedForm(CNetFormTimed& form, const SNetServerConnection&
 {
     constexpr u32 kLongest = 5000;
     const u32 now = ToNetTime(m_Core.ScaledTimer.ValueNow());
-    if (client.ReceiveClock <= m_GameTimeChange || GetNow() - client.ReceiveClock >= kLongest ||
+    if (client.ReceiveClock <= m_LastGameTimeJump || GetNow() - client.ReceiveClock >= kLongest ||
         now < client.ReceiveNetTime)
         return false;
     form.OriginTime = client.OriginTime;
@@ -330,7 +330,7 @@ void CNetServer::DisconnectAll()
     NbrConnectionsDone = NbrConnectionsPending = NbrConnectionsDisconnecting = 0;
 }
 
-void CNetServer::EndPending(CNetConnection& connection)
+void CNetServer::EndMarkedConnection(CNetConnection& connection)
 {
     if (const SNetServerConnectionRef client = FindClient(connection))
         DisconnectClient(*client, CFastString(connection.DisconnectReason));
@@ -342,7 +342,7 @@ void CNetServer::ForgetConnection(u32 place)
     m_Clients.erase(m_Clients.begin() + place);
 }
 
-void CNetServer::MarkGameTimeChange() { m_GameTimeChange = GetNow(); }
+void CNetServer::MarkGameTimeChange() { m_LastGameTimeJump = GetNow(); }
 
 std::vector<CMwNodRef<CNetConnection>> CNetServer::GetConnections() const
 {

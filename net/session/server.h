@@ -105,7 +105,7 @@ private:
     void MarkGameTimeChange();
     std::vector<CMwNodRef<CNetConnection>> GetConnections() const override;
     void OnNetworkError(CNetConnection& connection, const CNetSystemError& error) override;
-    void EndPending(CNetConnection& connection) override;
+    void EndMarkedConnection(CNetConnection& connection) override;
     void ForgetConnection(u32 place) override;
     SNetServerConnectionRef FindClient(const CNetConnection& connection) const;
     u32 GetConnectionCount() const { return u32(m_Clients.size()); }
@@ -123,5 +123,5 @@ private:
         CNetConnection& GetConnection() const { return *Client->Connection; }
     };
     std::deque<SQueued> m_Queue; // messages that ReceiveAndDispatch will handle
-    u32 m_GameTimeChange = 0;    // the real time when the game time last jumped
+    u32 m_LastGameTimeJump = 0;  // the real time when the game time last jumped
 };

@@ -37,7 +37,7 @@ void CNetServer::HandleAdmin(CNetFormConnectionAdmin& form, SNetServerConnection
     const bool isWithoutUdp = state == CNetConnection::Connected && !connection.UdpOk;
     if (form.Version != CNetFormConnectionAdmin::kVersion) {
         const auto answer = std::make_shared<CNetAnswerData>();
-        answer->Kind = CNetRequestData::kEmpty;
+        answer->Kind = CNetRequestData::kAnonymous;
         answer->Message = "Please upgrade your application.";
         answer->Token = connection.ConnectionId;
         return SendAnswer(answer, client);
@@ -111,7 +111,7 @@ void CNetServer::OnConnectionRequest(CNetRequestData& request, SNetServerConnect
     if (request.Kind == CNetRequestData::kIdentity) {
         answer->Kind = request.Kind;
         answer->Accepted = CheckIdentityRequest(connection, &answer->Message);
-    } else if (request.Kind == CNetRequestData::kEmpty) {
+    } else if (request.Kind == CNetRequestData::kAnonymous) {
         connection.ConnectionId = NewConnectionId();
         answer->Kind = request.Kind;
         answer->Accepted = CheckRequest(connection, request, &answer->Message);

@@ -124,7 +124,7 @@ protected:
     }
 
     CTestClient& Join(bool useUdp = true, u32 version = CNetFormConnectionAdmin::kVersion,
-                      u8 kind = CNetRequestData::kEmpty)
+                      u8 kind = CNetRequestData::kAnonymous)
     {
         Clients.push_back(std::make_unique<CTestClient>(version));
         CTestClient& client = *Clients.back();

@@ -5,7 +5,7 @@
 
 #include <algorithm>
 
-u32 CNetFileTransfer::SChannels::Grant(u32 limit, u32 tolerance, u32 grace)
+u32 CNetFileTransfer::SChannels::SetLimit(u32 limit, u32 tolerance, u32 grace)
 {
     constexpr u32 kChannel = 1000;
     const u32 now = GetNow(), available = limit / kChannel;
@@ -32,7 +32,7 @@ void CNetFileTransfer::SetSendBandwidthLimit(u32 limit)
 {
     const SNetFileTransferParams& params = g_NetTransferParams;
     if (params.CapBandwidthByRates) limit = std::min(limit, Limits.MaxUploadRateLeft);
-    u32 excess = Send.Grant(limit, params.SendChannelTolerance, params.SendShortageGrace);
+    u32 excess = Send.SetLimit(limit, params.SendChannelTolerance, params.SendShortageGrace);
     if (excess == 0) return;
     // Takes channels from the upload whose turn comes last, then from the one before it.
     for (size_t i = Uploads.size(); i-- != 0 && excess != 0;) {
@@ -51,7 +51,7 @@ void CNetFileTransfer::SetReceiveBandwidthLimit(u32 limit)
 {
     const SNetFileTransferParams& params = g_NetTransferParams;
     if (params.CapBandwidthByRates) limit = std::min(limit, Limits.MaxDownloadRateLeft);
-    u32 excess = Receive.Grant(limit, params.ReceiveChannelTolerance, params.ReceiveShortageGrace);
+    u32 excess = Receive.SetLimit(limit, params.ReceiveChannelTolerance, params.ReceiveShortageGrace);
     if (excess == 0) return;
     for (size_t i = Downloads.size(); i-- != 0 && excess != 0;) {
         CNetSource* const source = Downloads[i]->ActiveSource;

@@ -98,7 +98,7 @@ void CNetFileTransferDownload::AddSourcesFromPeers(std::span<const CMwNodRef<CNe
 }
 
 // The pauses between searches grow, because a file that no player has will most likely never come.
-bool CNetFileTransferDownload::MustSearchAgain()
+bool CNetFileTransferDownload::BeginSearchIfDue()
 {
     const bool isWanted = DownloadState <= EState::ProcessingSources && Checksum != SSha256();
     if (!isWanted || ActiveSource || ActiveUrlSource || Now() - m_SearchTime < m_SearchPause) return false;
@@ -115,7 +115,7 @@ void CNetFileTransferDownload::AddUrlSource(const CFastString& url, bool isFromP
     // A known address that has failed gets another try later, but not if it gave another file, or if a player names it
     // now.
     if (known != UrlSources.end()) {
-        if (isFromPeer || (*known)->HasOtherFile || (*known)->URLSourceState != CNetURLSource::EState::Done) return;
+        if (isFromPeer || (*known)->GivesWrongFile || (*known)->URLSourceState != CNetURLSource::EState::Done) return;
         UrlSources.erase(known);
         m_UrlRestartTime = Now() + kPause;
     }
@@ -334,7 +334,7 @@ void CNetFileTransferDownload::CheckUpToDate()
 
 SWebLimits CNetFileTransferDownload::GetUrlLimits(bool isOwn) const
 {
-    return GetUntrustedUrlLimits((isOwn && PackDesc->MayUrlBePrivate) || Manager.IsInPrivateNetwork());
+    return GetUntrustedUrlLimits((isOwn && PackDesc->MayUrlBePrivate) || Manager.HasJoinedPrivateServer());
 }
 
 void CNetFileTransferDownload::QueueWrite(CFastString data)
@@ -469,7 +469,7 @@ void CNetFileTransferDownload::VerifyAndStore()
     }
     m_WantsOneGiver = true;
     for (const CMwNodRef<CNetURLSource>& source : UrlSources)
-        source->HasOtherFile |= EqualsNoCase(source->Url, LastUrlUsed);
+        source->GivesWrongFile |= EqualsNoCase(source->Url, LastUrlUsed);
     Restart();
 }
 
@@ -514,7 +514,7 @@ static u32 EfficiencyOf(u32 size, u32 from, u32 to, u32 channels)
     return to > from ? u32(u64(size) * 100 / (to - from) / channels) : 100;
 }
 
-void CNetFileTransferDownload::CountBlock(u32 size, u32 timeStamp)
+void CNetFileTransferDownload::MeasureBlockSpeed(u32 size, u32 timeStamp)
 {
     const u32 channels = ActiveSource ? ActiveSource->NbChannelsUsed : 0;
     if (channels == 0) return;
@@ -522,7 +522,7 @@ void CNetFileTransferDownload::CountBlock(u32 size, u32 timeStamp)
     InstantaneousEfficiency = EfficiencyOf(size, std::exchange(LastDataReception, Now()), Now(), channels);
 }
 
-void CNetFileTransferDownload::CountBuffer(u32 size)
+void CNetFileTransferDownload::MeasureBufferSpeed(u32 size)
 {
     const u32 channels = ActiveSource ? ActiveSource->NbChannelsUsed : 0;
     if (channels != 0) AverageEfficiency = EfficiencyOf(size, std::exchange(LastDataWrite, Now()), Now(), channels);

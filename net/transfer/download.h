@@ -28,7 +28,7 @@ class CNetFileTransferDownload : public CNetFileTransferNod {
     void AddSourcesFromPeers(std::span<const CMwNodRef<CNetIPSource>> peers);
     // Returns true if it is time to ask players again who did not have the file, because they may have it by now. If
     // so, the next pause begins, which is twice as long.
-    bool MustSearchAgain();
+    bool BeginSearchIfDue();
     void AddUrlSource(const CFastString& url, bool isFromPeer = false);
     void RemoveSources();
     void RemoveUrlSources();
@@ -65,8 +65,8 @@ class CNetFileTransferDownload : public CNetFileTransferNod {
     void QueueWrite(CFastString data);
     void DiscardTempFile();
     void OnDataComplete();
-    void CountBlock(u32 size, u32 timeStamp);
-    void CountBuffer(u32 size);
+    void MeasureBlockSpeed(u32 size, u32 timeStamp);
+    void MeasureBufferSpeed(u32 size);
 
     const u16 IdDownload;
     EState DownloadState = EState::WaitingSources;

@@ -127,7 +127,7 @@ void CNetFileTransfer::SetNetworkRates(u32 downloadRate, u32 uploadRate)
 void CNetFileTransfer::SetDownloadEnabled(bool enable)
 {
     DownloadEnabled = enable;
-    m_DiskTime = 0;
+    m_DiskPauseEnd = 0;
     for (size_t i = 0; i < Downloads.size() && !enable; ++i) Downloads[i]->RemoveSources();
     if (enable) FindSourcesAnew();
 }
@@ -268,8 +268,9 @@ void CNetFileTransfer::OnConnectionClosed(CNetConnection& connection)
 bool CNetFileTransfer::CanOpenConnection(const CNetIPSource& peer, bool isUpload) const
 {
     return HasPassed(isUpload ? NewConnectionTimeoutForUpload : NewConnectionTimeoutForDownload) && Client &&
-           (peer.IsOwnServer() || (Client->NbrConnectionsDone < g_NetTransferParams.MaxClientConnections &&
-                                   Client->NbrConnectionsPending < g_NetTransferParams.MaxClientConnectionsInProgress));
+           (peer.IsJoinedServer() ||
+            (Client->NbrConnectionsDone < g_NetTransferParams.MaxClientConnections &&
+             Client->NbrConnectionsPending < g_NetTransferParams.MaxClientConnectionsInProgress));
 }
 
 bool CNetFileTransfer::OpenPeerConnection(CNetIPSource& peer, bool isUpload)
@@ -347,7 +348,7 @@ CNetFileTransferDownload* CNetFileTransfer::RequestDownload(CSystemPackDesc& des
         SetDownloadPriority(*download, priority);
         const bool hasNoSource = download->DownloadState == CNetFileTransferDownload::EState::WaitingSources;
         if (hasNoSource) AddOwnUrl(*download, desc);
-        if (download->MustSearchAgain()) download->AddSourcesFromPeers(IPSources);
+        if (download->BeginSearchIfDue()) download->AddSourcesFromPeers(IPSources);
         return download;
     }
     const bool hasRoom =
@@ -440,7 +441,7 @@ void CNetFileTransfer::SetBackgroundPriority(const CSystemPackDesc& desc)
     if (CNetFileTransferDownload* const download = FindDownload(desc)) SetDownloadPriority(*download, kBackground);
 }
 
-bool CNetFileTransfer::PrioritizeDownload(const CSystemPackDesc& desc)
+bool CNetFileTransfer::StartDownloadAtOnce(const CSystemPackDesc& desc)
 {
     CNetFileTransferDownload* const download = FindDownload(desc);
     if (!download) return false;
@@ -650,7 +651,7 @@ void CNetFileTransfer::OnFormReceived(const CNetFileTransferForm& form, CNetConn
 
 // Returns the peer that has sent a request. A stranger is only known by the connection that brings the request. This
 // side never connects to a stranger, who therefore is no source.
-CNetIPSource* CNetFileTransfer::FindSender(const CNetFileTransferForm& request, CNetConnection& connection)
+CNetIPSource* CNetFileTransfer::FindOrAddSender(const CNetFileTransferForm& request, CNetConnection& connection)
 {
     if (!CanBePeer(request.Address, &connection)) return nullptr;
     const auto found =
@@ -676,14 +677,14 @@ void CNetFileTransfer::OnDownloadRequest(const CNetFileTransferForm& form, CNetC
     const auto refuse = [&](EReason reason) { Refuse(connection, form, reason); };
     if (!connection.IsUsable()) return;
     if (form.DestKey != P2PKey) return refuse(EReason::UnknownKey);
-    const CMwNodRef<CNetIPSource> peer(FindSender(form, connection));
+    const CMwNodRef<CNetIPSource> peer(FindOrAddSender(form, connection));
     if (!peer) return refuse(EReason::UnknownKey);
     peer->OnMessage(connection);
     if (IsSessionConnection(connection))
         peer->AllowConnecting();
     else
         peer->CanBeConnectedBy |= !connection.ClientToServer;
-    if (form.Checksum == SSha256() || form.Checksum == CSystemPackDesc::kByUrl ||
+    if (form.Checksum == SSha256() || form.Checksum == CSystemPackDesc::kAdImage ||
         form.Checksum == CSystemPackDesc::kInContainer)
         return refuse(EReason::UnknownPack);
     for (const auto& upload : Uploads)

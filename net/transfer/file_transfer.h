@@ -59,7 +59,7 @@ class CNetFileTransfer : public CMwNod {
     void SetBackgroundPriority(const CSystemPackDesc& desc);
     // Lets a download begin at once, and also asks the server for the file, because the game waits for it. Returns
     // false if there is no such download, or if the server has refused the file and no other source is known.
-    bool PrioritizeDownload(const CSystemPackDesc& desc);
+    bool StartDownloadAtOnce(const CSystemPackDesc& desc);
     void ResetDownloadPriorities();
     void ClearPriorityFlags();
     void RevalidateDownloads();
@@ -73,11 +73,14 @@ class CNetFileTransfer : public CMwNod {
     // Functions that the game can override.
     virtual void OnDownloadTerminated(CNetFileTransferDownload&) {} // a file has come, and is still to be stored
     virtual bool IsSessionConnection(const CNetConnection&) const { return false; }
-    virtual bool IsInPrivateNetwork() const { return false; } // whether a server in a private network has been joined
+    virtual bool HasJoinedPrivateServer() const
+    {
+        return false;
+    } // whether a server in a private network has been joined
 
     // Returns how urgently this machine's game needs a content. More urgent ones have smaller numbers. Uploads are
     // sorted by this.
-    std::function<u32(const SSha256& checksum)> GetDownloadRank = [](const SSha256&) { return 0; };
+    std::function<u32(const SSha256& checksum)> GetUrgencyRank = [](const SSha256&) { return 0; };
 
     // Functions that the transfers use.
     static u32 GetNow();
@@ -121,7 +124,7 @@ class CNetFileTransfer : public CMwNod {
 
         // Sets `limit`, in bytes a second. Returns how many channels must be taken from transfers: 0 until more than
         // `tolerance` channels have been missing for `grace` ms.
-        u32 Grant(u32 limit, u32 tolerance, u32 grace);
+        u32 SetLimit(u32 limit, u32 tolerance, u32 grace);
     };
     SChannels Send, Receive;
     u32 SendBudget = 0; // how many bytes of files may still be sent in this update, to all players together
@@ -159,7 +162,7 @@ private:
     void RemovePeer(CNetIPSource& peer);
     CNetIPSource* FindPeer(const SPeer& info) const;
     CNetIPSource* AddPeer(const SSockAddr& address, u32 key);
-    CNetIPSource* FindSender(const CNetFileTransferForm& request, CNetConnection& connection);
+    CNetIPSource* FindOrAddSender(const CNetFileTransferForm& request, CNetConnection& connection);
     CNetFileTransferUpload* FindUpload(const CNetFileTransferForm& form, const CNetConnection& connection) const;
     void OnDownloadRequest(const CNetFileTransferForm& form, CNetConnection& connection);
     void Refuse(CNetConnection& connection, const CNetFileTransferForm& to, EReason reason);
@@ -181,7 +184,7 @@ private:
     // Times before which no download may send another request through the session, and no upload another offer.
     u32 SendMsgThroughServerTimeoutForDownload = 0, SendMsgThroughServerTimeoutForUpload = 0;
     u32 LastUpdateTime = 0, UpdateDelta = 0;
-    u32 m_DiskTime = 0; // after too many errors of the disk, no files are fetched from players until this time
+    u32 m_DiskPauseEnd = 0; // after too many errors of the disk, no files are fetched from players until this time
     u32 m_SourceMessages = 0, m_QueueAnswers = 0; // sent in this update: messages to sources, answers about queues
     CMwNodLink<CNetServer> Server;
     CMwNodLink<CNetClient> Client;

@@ -74,7 +74,7 @@ void CNetFileTransferForm::ArchiveFields(SNetFormCursor& fields)
         fields.DoNat16(&NbChannels);
         fields.DoNat32(&DataOffset);
         u32 size = u32(Bytes.size());
-        fields.DoRanged(&size, 0, kMaxData);
+        fields.DoNatSizedByMax(&size, 0, kMaxData);
         Bytes.resize(size);
         return fields.DoFixed(Bytes.data(), size);
     }

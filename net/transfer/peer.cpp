@@ -125,7 +125,7 @@ bool CNetIPSource::CanRelay() const
            (!ThroughServerTested || ThroughServerPossible);
 }
 
-bool CNetIPSource::CanBeCalled() const { return HasConnected && CanBeConnectedBy && CanRelay(); }
+bool CNetIPSource::CanBeAskedToReconnect() const { return HasConnected && CanBeConnectedBy && CanRelay(); }
 
 bool CNetIPSource::IsExpired()
 {
@@ -144,7 +144,7 @@ bool CNetIPSource::IsSenderOf(const CNetFileTransferForm& form, const CNetConnec
     if (&connection == ConnectionTo.Get() || &connection == ConnectionFrom.Get()) return true;
     // A new connection counts only if the other side has opened it, names its key, and is not the server that this
     // player has joined. All players know the key, so the address is checked, too.
-    if (connection.ClientToServer || IsOwnServer() || form.SenderKey != P2PKey) return false;
+    if (connection.ClientToServer || IsJoinedServer() || form.SenderKey != P2PKey) return false;
     // Several players can have the same address. An answer comes from the right one, because it names the id of the
     // source that has asked, which nobody else knows. For other messages, the player's first connection counts.
     using enum CNetFileTransferForm::EKind;
@@ -187,7 +187,7 @@ void CNetIPSource::OnConnectFailed()
 {
     ConnectionTested = true;
     IsConnecting = false;
-    if (++ConnectionAttempt >= g_NetTransferParams.MaxConnectionAttempts) ConnectionPossible = IsOwnServer();
+    if (++ConnectionAttempt >= g_NetTransferParams.MaxConnectionAttempts) ConnectionPossible = IsJoinedServer();
 }
 
 // Lets this side connect to a player who has not connected to it, unless an attempt has already failed. A server

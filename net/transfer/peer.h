@@ -46,7 +46,7 @@ class CNetIPSource : public CMwNod {
 
     CNetIPSource(CNetFileTransfer& manager, const SSockAddr& address, u32 key);
 
-    bool IsOwnServer() const { return IsServer && GameConnection && GameConnection->ClientToServer; }
+    bool IsJoinedServer() const { return IsServer && GameConnection && GameConnection->ClientToServer; }
     // True if this program is a server, and the player plays on it.
     bool IsGuest() const { return GameConnection && !GameConnection->ClientToServer; }
     bool IsReachableDirectly() const { return !ConnectionTested || ConnectionPossible; }
@@ -54,7 +54,7 @@ class CNetIPSource : public CMwNod {
     bool CanRelay() const;
     // Returns whether this player has connected to this machine before, and can be asked through the session to do so
     // again.
-    bool CanBeCalled() const;
+    bool CanBeAskedToReconnect() const;
     bool IsExpired();
     // Returns whether a message comes from this player. The key alone proves nothing, because all players know it. So
     // the connection counts, or the player that the server names.
@@ -89,7 +89,7 @@ class CNetIPSource : public CMwNod {
     u32 LastConnectionTime = 0, LastContactTime = 0;
     // When a download last sent this player a message, and an upload last sent an answer about the queue. Refusals, and
     // what went through the session, do not count.
-    u32 LastSourceMessage = 0, LastUploadMessage = 0;
+    u32 LastSourceMessageTime = 0, LastQueueAnswerTime = 0;
     u32 LastServedTime = 0;     // when uploads to this player last had channels
     u32 LastDataTime = 0;       // when this player was last sent data
     u32 DeprioritizedUntil = 0; // until then this player is served last, because it had channels, but took nothing

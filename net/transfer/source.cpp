@@ -107,7 +107,7 @@ bool CNetSource::CanSendAck() const
     if (!Peer->Manager.CanSendSourceMessage()) return false;
     if (Download.IsAwaited) return true;
     const bool isSettled = FirstToConnect || Now() >= Peer->LastConnectionTime + g_NetTransferParams.SourceSettleTime;
-    return isSettled && Now() >= Peer->LastSourceMessage + g_NetTransferParams.SourceMessageInterval;
+    return isSettled && Now() >= Peer->LastSourceMessageTime + g_NetTransferParams.SourceMessageInterval;
 }
 
 bool CNetSource::Send(CNetFileTransferForm& form, CNetConnection* connection)
@@ -118,7 +118,7 @@ bool CNetSource::Send(CNetFileTransferForm& form, CNetConnection* connection)
     form.PriorityLevel = Download.PriorityLevel;
     if (!Peer->Manager.SendTo(*Peer, form, connection)) return false;
     Peer->Manager.CountSourceMessage();
-    if (connection == Connection.Get()) Peer->LastSourceMessage = Now();
+    if (connection == Connection.Get()) Peer->LastSourceMessageTime = Now();
     return true;
 }
 
@@ -144,7 +144,7 @@ void CNetSource::SendRequest(bool isRelayed)
 }
 
 // Goes back to the state before the request.
-void CNetSource::WithdrawRequest()
+void CNetSource::LeaveRequestState()
 {
     SourceState = SourceState == EState::RequestingDownload ? EState::WaitingConnection : EState::OnQueue;
     TimeOut = 0;
@@ -153,7 +153,7 @@ void CNetSource::WithdrawRequest()
 void CNetSource::StepRequesting()
 {
     if (!Download.MayTransfer) {
-        WithdrawRequest();
+        LeaveRequestState();
         DropConnection();
     } else if (IsTimeReached(Now(), TimeOut))
         OnNoAnswer();
@@ -162,7 +162,7 @@ void CNetSource::StepRequesting()
 void CNetSource::OnNoAnswer()
 {
     if (Connection && ++MsgAttempt >= g_NetTransferParams.MaxMessageAttempts) return OnFailure();
-    WithdrawRequest();
+    LeaveRequestState();
     if (Connection) return;
     TestedAtLeastOnce = true;
     Peer->OnRelayFailed();
@@ -215,7 +215,7 @@ void CNetSource::AskAgain()
     if (SourceState == EState::Transfer) MustSendUploadAck = true;
     if (SourceState < EState::RequestingDownload || SourceState > EState::RefreshingDownload) return;
     MustSendRequest = true;
-    if (!IsConnecting) WithdrawRequest();
+    if (!IsConnecting) LeaveRequestState();
 }
 
 void CNetSource::End()
@@ -415,7 +415,7 @@ void CNetSource::OnData(const CNetFileTransferForm& form, CNetConnection& connec
     }
     LastNbChannelsUsedProposition = form.NbChannels;
     if (m_Received.size() + form.Bytes.size() > kBufferSize) {
-        Download.CountBuffer(u32(m_Received.size()));
+        Download.MeasureBufferSpeed(u32(m_Received.size()));
         FlushReceiveBuffer();
     }
     const size_t offset = Download.CurrentOffset + m_Received.size();
@@ -429,12 +429,12 @@ void CNetSource::OnData(const CNetFileTransferForm& form, CNetConnection& connec
     m_MeasuredBytes += u32(form.Bytes.size());
     if (m_Received.empty()) m_Received.reserve(std::min<size_t>(kBufferSize, Download.TotalSize - offset));
     m_Received += form.Bytes;
-    Download.CountBlock(u32(form.Bytes.size()), form.TimeStamp);
-    const u32 lastMessage = std::max(Peer->LastSourceMessage, Peer->LastUploadMessage);
+    Download.MeasureBlockSpeed(u32(form.Bytes.size()), form.TimeStamp);
+    const u32 lastMessage = std::max(Peer->LastSourceMessageTime, Peer->LastQueueAnswerTime);
     MustSendUploadAck |= lastMessage + g_NetTransferParams.KeepAliveInterval < Now();
     TimeOut = Now() + g_NetTransferParams.TransferTimeout;
     if (end != Download.TotalSize) return;
-    Download.CountBuffer(u32(m_Received.size()));
+    Download.MeasureBufferSpeed(u32(m_Received.size()));
     SendCompletion();
 }
 

@@ -60,7 +60,7 @@ private:
     bool DoesHoldUpOthers();
     bool CanSendAck() const;
     void SendRequest(bool isRelayed);
-    void WithdrawRequest();
+    void LeaveRequestState();
     void SendAck();
     void SendCompletion();
     void SendRefusal(CNetConnection* connection, CNetFileTransferForm::EReason reason, u8 priority);

@@ -20,7 +20,7 @@ static double UpdateWith(u32 downloads)
     for (u32 i = 0; i < kPlayers; ++i) transfer.AddIPSource({ .Address = { 0x0A000001 + i, 2350 }, .Key = i + 1 });
     for (u32 i = 0; i < downloads; ++i)
         transfer.RequestDownload(*packs.GetOrCreatePackDesc(ComputeSha256(std::to_string(i)), u"a"), 0);
-    return ProcessorTime([&] {
+    return MeasureProcessorTime([&] {
         for (u32 i = 0; i < kUpdates; ++i) {
             core->Frame();
             transfer.SetReceiveBandwidthLimit(100000);

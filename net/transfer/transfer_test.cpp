@@ -21,7 +21,7 @@ using EDownload = CNetFileTransferDownload::EState;
 const std::vector<SNetFormType>& FormTypes()
 {
     static const std::vector<SNetFormType> s_Types = [] {
-        std::vector<SNetFormType> types(kNetFormTypes.begin(), kNetFormTypes.end());
+        std::vector<SNetFormType> types(kNetBasicFormTypes.begin(), kNetBasicFormTypes.end());
         types.push_back(kNetFileTransferType);
         return types;
     }();
@@ -89,7 +89,7 @@ protected:
 class CPeerTransfer : public CNetFileTransfer {
 public:
     using CNetFileTransfer::CNetFileTransfer;
-    bool IsInPrivateNetwork() const override { return ArePrivate; }
+    bool HasJoinedPrivateServer() const override { return ArePrivate; }
     bool ArePrivate = true; // whether the session's server is in a private network
     bool IsSessionConnection(const CNetConnection& connection) const override { return &connection == Session; }
 
@@ -292,8 +292,8 @@ TEST_F(FileTransfer, AMissingPackComesFromTheOthers)
     CSystemPackDesc& desc = third.Want(content);
     ASSERT_TRUE(RunUntil([&] { return desc.GetFid(); }));
     const CSystemFid& file = *desc.GetFid();
-    EXPECT_TRUE(ToNarrow(file.FileName).starts_with(CSystemPackDesc::ChecksumToText(ComputeSha256(content)).substr(2)));
-    EXPECT_TRUE(third.Files.Disk.Read("user/Cache/" + ToNarrow(file.FileName)) == content);
+    EXPECT_TRUE(ToLatin1(file.FileName).starts_with(CSystemPackDesc::ChecksumToText(ComputeSha256(content)).substr(2)));
+    EXPECT_TRUE(third.Files.Disk.Read("user/Cache/" + ToLatin1(file.FileName)) == content);
     EXPECT_EQ(third.CountCached("p2p"), 0u);
     EXPECT_TRUE(third.Transfer.Downloads.empty());
     EXPECT_TRUE(RunUntil([&] { return first.Transfer.Uploads.empty() && second.Transfer.Uploads.empty(); }));
@@ -394,13 +394,13 @@ TEST_F(FileTransfer, GoesOnWhereTheConnectionBroke)
     EXPECT_GT(written, 600000u);
     ASSERT_TRUE(RunUntil([&] { return desc.GetFid(); }));
     EXPECT_EQ(offsets.at(acknowledged), written);
-    EXPECT_TRUE(player.Files.Disk.Read("user/Cache/" + ToNarrow(desc.GetFid()->FileName)) == Content);
+    EXPECT_TRUE(player.Files.Disk.Read("user/Cache/" + ToLatin1(desc.GetFid()->FileName)) == Content);
 }
 
 TEST_F(FileTransfer, WhatALiarSendsIsNotStored)
 {
     for (const char16_t* name : { u"Skins\\a.tga", u"x.LightMap.zip" }) {
-        SCOPED_TRACE(ToNarrow(name));
+        SCOPED_TRACE(ToLatin1(name));
         Players.clear();
         SPlayer &liar = AddPlayer(), &player = AddPlayer(), &honest = AddPlayer();
         honest.Own(Content);
@@ -422,7 +422,7 @@ TEST_F(FileTransfer, WhatALiarSendsIsNotStored)
         player.Know(honest);
         ASSERT_TRUE(RunUntil([&] { return desc.GetFid(); }));
         EXPECT_EQ(requests, 0u);
-        EXPECT_TRUE(player.Files.Disk.Read("user/Cache/" + ToNarrow(desc.GetFid()->FileName)) == Content);
+        EXPECT_TRUE(player.Files.Disk.Read("user/Cache/" + ToLatin1(desc.GetFid()->FileName)) == Content);
     }
 }
 
@@ -482,7 +482,7 @@ TEST_F(FileTransfer, APeersAddressServesOnce)
     isBad = false;
     download.AddSource(*player.Transfer.IPSources[0]);
     ASSERT_TRUE(RunUntil([&] { return desc.GetFid(); }));
-    EXPECT_TRUE(player.Files.Disk.Read("user/Cache/" + ToNarrow(desc.GetFid()->FileName)) == Content);
+    EXPECT_TRUE(player.Files.Disk.Read("user/Cache/" + ToLatin1(desc.GetFid()->FileName)) == Content);
     EXPECT_EQ(desc.Url, "");
     EXPECT_FALSE(desc.LocatorFid);
     EXPECT_EQ(player.CountCached(".loc"), 0u);
@@ -538,7 +538,7 @@ TEST_F(FileTransfer, StrangersChangeNothing)
     EXPECT_EQ(download.TotalSize, Content.size());
     EXPECT_EQ(owner.Transfer.Uploads[0]->UploadState, CNetFileTransferUpload::EState::Transfer);
     ASSERT_TRUE(RunUntil([&] { return desc.GetFid(); }));
-    EXPECT_TRUE(player.Files.Disk.Read("user/Cache/" + ToNarrow(desc.GetFid()->FileName)) == Content);
+    EXPECT_TRUE(player.Files.Disk.Read("user/Cache/" + ToLatin1(desc.GetFid()->FileName)) == Content);
 }
 
 // Two players behind one router exchange files. This also works in a network without Internet, where one of them states
@@ -1050,7 +1050,7 @@ TEST_F(FileTransfer, WhoIsBehindARouterIsServedAfterALongWait)
     owner.Bandwidth = 30000;
     owner.Own(content);
     owner.Own(small, "small.tga");
-    owner.Transfer.GetDownloadRank = [&](const SSha256& checksum) { return checksum == ComputeSha256(small); };
+    owner.Transfer.GetUrgencyRank = [&](const SSha256& checksum) { return checksum == ComputeSha256(small); };
     owner.Know(first);
     first.Know(owner);
     const CSystemPackDesc& urgent = first.Want(content);
@@ -1075,7 +1075,7 @@ TEST_F(FileTransfer, WhoTakesNothingLosesHisPlace)
     SPlayer &owner = AddPlayer(), &player = AddPlayer(), &hanging = AddPlayer();
     owner.Own(content);
     owner.Own(small, "small.tga");
-    owner.Transfer.GetDownloadRank = [&](const SSha256& checksum) { return checksum == ComputeSha256(small); };
+    owner.Transfer.GetUrgencyRank = [&](const SSha256& checksum) { return checksum == ComputeSha256(small); };
     owner.Know(hanging);
     hanging.Know(owner);
     hanging.Want(content);
@@ -1149,7 +1149,7 @@ TEST_F(FileTransfer, WhatIsOnItsWayIsPassedOn)
     ASSERT_TRUE(RunUntil([&] { return !second.Transfer.Uploads.empty(); }));
     EXPECT_FALSE(second.Transfer.Uploads[0]->File);
     ASSERT_TRUE(RunUntil([&] { return copy.GetFid(); }));
-    EXPECT_TRUE(third.Files.Disk.Read("user/Cache/" + ToNarrow(copy.GetFid()->FileName)) == Content);
+    EXPECT_TRUE(third.Files.Disk.Read("user/Cache/" + ToLatin1(copy.GetFid()->FileName)) == Content);
 }
 
 // Files that the game waits for come within 5 seconds, where others wait for half a minute. This is also so after the
@@ -1164,10 +1164,10 @@ TEST_F(FileTransfer, WhatTheGameWaitsForComesAtOnce)
     for (const std::string name : { "a.tga", "b.tga", "c.tga", "d.tga" }) {
         server.Own(name, name.c_str());
         files.push_back(&player.Want(name, (u"Skins\\" + Widen(name)).c_str()));
-        EXPECT_TRUE(player.Transfer.PrioritizeDownload(*files.back()));
+        EXPECT_TRUE(player.Transfer.StartDownloadAtOnce(*files.back()));
     }
     player.Transfer.WaitForDownload = true; // as if the player had left, and joined again
-    for (const CSystemPackDesc* const file : files) EXPECT_TRUE(player.Transfer.PrioritizeDownload(*file));
+    for (const CSystemPackDesc* const file : files) EXPECT_TRUE(player.Transfer.StartDownloadAtOnce(*file));
     player.Transfer.AddIPSource(
         { .Address = server.Transfer.Address, .Key = server.Transfer.P2PKey, .IsServer = true });
     player.Know(other);
@@ -1201,7 +1201,7 @@ TEST_F(FileTransfer, TheGameDoesNotWaitForWhatTheServerRefuses)
 {
     SPlayer &server = AddPlayer(), &player = AddPlayer();
     const CSystemPackDesc& desc = player.Want(Content);
-    const auto isAwaited = [&] { return player.Transfer.PrioritizeDownload(desc); };
+    const auto isAwaited = [&] { return player.Transfer.StartDownloadAtOnce(desc); };
     EXPECT_TRUE(isAwaited());
     player.Transfer.AddIPSource(
         { .Address = server.Transfer.Address, .Key = server.Transfer.P2PKey, .IsServer = true });

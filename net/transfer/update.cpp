@@ -16,8 +16,8 @@ void CNetFileTransfer::Update()
         Log("Nothing can be written to the disk: no more files are fetched from others for some minutes.");
         SetDownloadEnabled(false);
         WriteOnDiskError = 0;
-        m_DiskTime = GetNow() + kPause;
-    } else if (m_DiskTime != 0 && IsTimeReached(GetNow(), m_DiskTime))
+        m_DiskPauseEnd = GetNow() + kPause;
+    } else if (m_DiskPauseEnd != 0 && IsTimeReached(GetNow(), m_DiskPauseEnd))
         SetDownloadEnabled(true);
     const u32 now = GetNow(), delta = now - LastUpdateTime;
     if (LastUpdateTime != 0 && delta < g_NetTransferParams.MinUpdateInterval) return;

@@ -57,7 +57,7 @@ CNetFileTransferUpload::CNetFileTransferUpload(CNetFileTransfer& manager, CNetIP
       LastMessageTime(request.TimeStamp)
 {
     Checksum = request.Checksum;
-    Urgency = Manager.GetDownloadRank(Checksum);
+    Urgency = Manager.GetUrgencyRank(Checksum);
     PriorityLevel = ComputePriority();
     if (&connection == Peer->ConnectionFrom.Get()) UseConnection(Incoming);
 }
@@ -156,7 +156,7 @@ void CNetFileTransferUpload::StepWaitingConnection()
         if (connection) Peer->OnConnectionClosed(*connection);
     } else if (Connection) {
         if (CanAnswer()) SendAnswer(false);
-    } else if (Peer->IsReachableDirectly() && !(NbChannelsUsed > 0 && Peer->CanBeCalled()))
+    } else if (Peer->IsReachableDirectly() && !(NbChannelsUsed > 0 && Peer->CanBeAskedToReconnect()))
         Connect(true, g_NetTransferParams.UploadConnectTimeout);
     else if (Peer->CanBeConnectedBy) { // the other player may connect to this machine after hearing of the offer
         if (NbChannelsUsed > 0 && Peer->CanRelay()) {
@@ -172,7 +172,7 @@ bool CNetFileTransferUpload::CanAnswer() const
 {
     if (!FirstToConnect && Now() < Peer->LastConnectionTime + g_NetTransferParams.UploadSettleTime) return false;
     return NbChannelsUsed > 0 || (Manager.CanSendQueueAnswer() &&
-                                  Now() >= Peer->LastUploadMessage + g_NetTransferParams.UploadMessageInterval);
+                                  Now() >= Peer->LastQueueAnswerTime + g_NetTransferParams.UploadMessageInterval);
 }
 
 void CNetFileTransferUpload::SendAnswer(bool isRelayed)
@@ -197,7 +197,7 @@ void CNetFileTransferUpload::SendAnswer(bool isRelayed)
         return;
     }
     Manager.CountQueueAnswer();
-    if (!isRelayed) Peer->LastUploadMessage = Now();
+    if (!isRelayed) Peer->LastQueueAnswerTime = Now();
     WaitInQueue();
 }
 
@@ -274,7 +274,7 @@ bool CNetFileTransferUpload::TakeMessage(const CNetFileTransferForm& form, CNetC
     if (form.TimeStamp < LastMessageTime || UploadState == EState::Done) return false;
     LastMessageTime = form.TimeStamp;
     // the urgency changes with time: what was needed for the next map may now be needed for the current one
-    Urgency = Manager.GetDownloadRank(Checksum);
+    Urgency = Manager.GetUrgencyRank(Checksum);
     ValidityTimeOut = Now() + g_NetTransferParams.UploadValidity;
     return true;
 }

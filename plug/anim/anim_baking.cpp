@@ -9,13 +9,13 @@ constexpr float kLeastWeight = 0.00001f;
 
 static float GetFrameTime(u32 frame, u32 periodMs) { return float(double(frame) * periodMs / 1000); }
 
-// Returns the number of baked frames in `duration`, at most kMaxKeyCount. Some tolerance is added, because 0.12 s as a
-// float, for example, is a little less than three frames.
+// Returns the number of baked frames in `duration`, at most kMaxNewFrameCount. Some tolerance is added, because 0.12 s
+// as a float, for example, is a little less than three frames.
 static u32 CountFrames(float duration)
 {
     if (!(duration > 0) || std::isinf(duration)) return 0;
     const double ms = double(duration) * 1000, precision = std::max(0.5, ms * std::numeric_limits<float>::epsilon());
-    return u32(std::min((ms + precision) / kBakedPeriodMs, double(SPlugAnimTiming::kMaxKeyCount)));
+    return u32(std::min((ms + precision) / kBakedPeriodMs, double(SPlugAnimTiming::kMaxNewFrameCount)));
 }
 
 u32 CPlugAnimFile::AddEditionClip(u32 skel)
@@ -89,7 +89,7 @@ void CPlugAnimFile::BakeEditionClip(u32 clip, bool makeRootRelative)
 {
     if (Clips[clip].EditionClip == kNoAnimIndex) return;
     SPlugAnimEditionClip& edition = EditionClips[Clips[clip].EditionClip];
-    edition.IsBaked = true;
+    edition.IsBakingUpToDate = true;
     const u32 group = GetOrAddJointGroup(edition), frameCount = CountFrames(edition.Duration);
     Clips[clip].BakedClip = AddBakedClip({ frameCount, kBakedPeriodMs, edition.Looping }, edition.Params, group);
     SPlugAnimBakedClip& baked = BakedClips.back();
@@ -130,7 +130,7 @@ void CPlugAnimFile::BakeChangedClips()
 {
     bool areThere = false;
     for (SPlugAnimClip& clip : Clips) {
-        if (clip.EditionClip == kNoAnimIndex || EditionClips[clip.EditionClip].IsBaked) continue;
+        if (clip.EditionClip == kNoAnimIndex || EditionClips[clip.EditionClip].IsBakingUpToDate) continue;
         clip.BakedClip = kNoAnimIndex;
         areThere = true;
     }

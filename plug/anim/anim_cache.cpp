@@ -43,7 +43,7 @@ void CPlugAnimNodeSequence::CreateCache(const CPlugAnimFile& file, CFastStringIn
     for (CPlugAnimNodeClip& clip : Clips) clip.CreateCache(file, log);
 }
 
-void SPlugAnimStateNode::CreateCache(const CPlugAnimFile& file, CFastStringInt* log)
+void SPlugAnimStateBase::CreateCache(const CPlugAnimFile& file, CFastStringInt* log)
 {
     for (std::optional<CPlugAnimNode>* node : { &Node, &AimNode })
         if (*node) std::visit([&](auto& known) { known.CreateCache(file, log); }, **node);

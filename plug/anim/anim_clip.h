@@ -32,7 +32,7 @@ struct SPlugAnimFramePos {
 };
 
 struct SPlugAnimTiming {
-    static constexpr u32 kMaxKeyCount = 1'000'000; // the most frames that baking a clip or one FBX import makes
+    static constexpr u32 kMaxNewFrameCount = 1'000'000; // the most frames that baking a clip or one FBX import makes
 
     u32 KeyCount = 0;
     u32 PeriodMs = 100;   // the time from one frame to the next

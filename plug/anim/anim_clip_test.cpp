@@ -36,7 +36,7 @@ TEST(BakedClip, BlendsFramesWithoutAllocating)
     const GmVec4 root = clip.SampleJointsAndRoot(0.15f, joints, some, &counter),
                  lastRoot = clip.GetFrame(99, joints, last);
     SPlugAnimBakedClip().Sample(1, all, &counter);
-    EXPECT_EQ(allocations.GetBytes(), 0u);
+    EXPECT_EQ(allocations.GetRequestedBytes(), 0u);
 
     EXPECT_NEARLY(all[1], (GmTransQuat{ turn, { 1.5f, 1, 0 } }));
     EXPECT_NEARLY(some[0].Trans, (GmVec3{ 0.75f, 2, 0 }));

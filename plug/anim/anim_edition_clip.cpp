@@ -18,7 +18,7 @@ void SPlugAnimEditionClip::CreateCurves(const CPlugSkel& skel)
     RootMotion.CreateCurves({});
     Camera.CreateCurves({});
     Auxiliary.CreateCurves({ {}, { 1, 0, 0 } });
-    for (std::optional<CPlugAnimCurveRealTCB>& curve : CameraReals) curve.emplace();
+    for (std::optional<CPlugAnimCurveRealTCB>& curve : CameraLookRanges) curve.emplace();
 }
 
 void SPlugAnimEditionClip::CopyFrom(const CPlugAnimFile& file, const SPlugAnimEditionClip& other, bool takeSkel)
@@ -38,8 +38,8 @@ GmTransQuat SPlugAnimEditionClip::EvalTrack(const SPlugAnimJointTrack& track, fl
 GmTransQuat SPlugAnimEditionClip::EvalCameraTrack(float time, GmVec2* reals) const
 {
     SKeySpan span;
-    if (CameraReals[0]) reals->x = CameraReals[0]->Eval(time, GetPeriod(), &span);
-    if (CameraReals[1]) reals->y = CameraReals[1]->Eval(time, GetPeriod(), &span);
+    if (CameraLookRanges[0]) reals->x = CameraLookRanges[0]->Eval(time, GetPeriod(), &span);
+    if (CameraLookRanges[1]) reals->y = CameraLookRanges[1]->Eval(time, GetPeriod(), &span);
     return EvalTrack(Camera, time);
 }
 
@@ -96,8 +96,8 @@ void SPlugAnimEditionClip::ApplyEffectors(const CPlugSkel& skel, float time, SPl
 void SPlugAnimEditionClip::AddCameraKey(float time, const GmTransQuat& pose, GmVec2 reals)
 {
     Change(Camera).AddKey(time, pose);
-    if (CameraReals[0]) CameraReals[0]->AddKey(time, reals.x);
-    if (CameraReals[1]) CameraReals[1]->AddKey(time, reals.y);
+    if (CameraLookRanges[0]) CameraLookRanges[0]->AddKey(time, reals.x);
+    if (CameraLookRanges[1]) CameraLookRanges[1]->AddKey(time, reals.y);
 }
 
 u32 SPlugAnimEditionClip::FindChannel(const CPlugSkel& skel, ELayer layer, u32 joint) const
@@ -153,7 +153,7 @@ std::vector<CFastBufferKeyBase*> SPlugAnimEditionClip::CollectCurves(ELayer laye
         break;
     case CameraLayer:
         addTrack(Camera);
-        add(CameraReals[0], CameraReals[1]);
+        add(CameraLookRanges[0], CameraLookRanges[1]);
         break;
     case AuxLayer:
         addTrack(Auxiliary);
@@ -163,13 +163,13 @@ std::vector<CFastBufferKeyBase*> SPlugAnimEditionClip::CollectCurves(ELayer laye
 
 std::vector<CFastBufferKeyBase*> SPlugAnimEditionClip::GetCurves(ELayer layer)
 {
-    IsBaked = false;
+    IsBakingUpToDate = false;
     return CollectCurves(layer, 0, u32((layer == JointLayer ? Joints : Effectors).List.size()));
 }
 
 std::vector<CFastBufferKeyBase*> SPlugAnimEditionClip::GetChannelCurves(ELayer layer, u32 channel)
 {
-    IsBaked = false;
+    IsBakingUpToDate = false;
     return CollectCurves(layer, channel, 1);
 }
 

@@ -45,7 +45,7 @@ struct SPlugAnimEditionClip {
 
     void Archive(CClassicArchive& archive, u32 version, u32 paramsVersion);
     // In some old files every joint has an effector. Keeps only those of the hips, the feet and the hands.
-    void DropOldEffectors();
+    void DropNeedlessEffectors();
 
     u32 Skel = kNoAnimIndex;
     SPlugAnimClipParams Params;
@@ -59,16 +59,16 @@ struct SPlugAnimEditionClip {
     SChannels Joints{ 0, {} };
     SChannels Effectors{ 1, {} }; // move the hips, the feet and the hands by offsets
     SPlugAnimJointTrack RootMotion, Camera, Auxiliary;
-    std::optional<CPlugAnimCurveRealTCB> CameraReals[2];
+    std::optional<CPlugAnimCurveRealTCB> CameraLookRanges[2];
     // Whether the baked clip is known to match the curves. The functions that add or remove keys clear it; code that
     // changes a field directly must clear it too.
-    bool IsBaked = false;
+    bool IsBakingUpToDate = false;
 
 private:
     float GetPeriod() const { return Looping ? Duration : -1; }
     template <class T> T& Change(T& field)
     {
-        IsBaked = false;
+        IsBakingUpToDate = false;
         return field;
     }
     std::vector<SPlugAnimJointChannel>& ChangeChannels(ELayer layer)

@@ -66,12 +66,12 @@ class CPlugAnimFile : public CMwNod {
     // nothing.
     EMwParamResult ImportFromXml(bool& ok, const CFastStringInt& name, CFastStringInt& message);
     EMwParamResult ImportFbx(bool& ok, const CFastStringInt& name, CFastStringInt& message);
-    // Adds a skeleton from the rig of an FBX file, as it stands at time 0 of the take `initPose`. A file without that
+    // Adds a skeleton from the rig of an FBX file, as it stands at time 0 of the take `initTake`. A file without that
     // take adds no skeleton, but this is no failure.
-    bool ImportFbxSkel(std::u16string_view path, const CMwId& initPose, const CMwId& name, CFastStringInt* log);
+    bool ImportFbxSkel(std::u16string_view path, const CMwId& initTake, const CMwId& name, CFastStringInt* log);
     // Fills the clips, pose groups and pose grids of a skeleton from the takes that they name. With `allTakes`, clips
     // are first added for the takes that have none and whose names do not begin with '_'.
-    bool ImportFbxClips(std::u16string_view path, u32 skel, const CMwId& initPose, bool allTakes, CFastStringInt* log);
+    bool ImportFbxClips(std::u16string_view path, u32 skel, const CMwId& initTake, bool allTakes, CFastStringInt* log);
 
     // Copies the parameters of `other`, and its curves if both clips have some. Only with `force` does it copy the
     // curves of a different skeleton.

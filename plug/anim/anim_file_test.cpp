@@ -32,7 +32,7 @@ static CMwNodRef<CPlugAnimFile> MakeFile()
     channel.Local.AddKey(0.5f, { {}, { 0, 1, 0 } });
     channel.Ik.CreateCurves();
     channel.Ik.IkOn->AddKey(1, 1);
-    edition.CameraReals[1].emplace(4.f);
+    edition.CameraLookRanges[1].emplace(4.f);
 
     file->Clips.emplace_back() = { CMwId("Walk"), 0, 0, {} };
     file->Clips.emplace_back().Name.SetName("Wait"); // a clip with nothing to play yet

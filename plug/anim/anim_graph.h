@@ -4,8 +4,8 @@
 
 // The states that a character goes through, and what it plays in each.
 
-struct SPlugAnimStateNode {
-    static constexpr u32 kMaxListCount = 5; // the longest list of Conditions, and of FromStates
+struct SPlugAnimStateBase {
+    static constexpr u32 kMaxListLength = 5; // the longest list of Conditions, and of FromStates
 
     CMwId Name;
     std::optional<CPlugAnimNode> Node, AimNode;
@@ -16,7 +16,7 @@ struct SPlugAnimStateNode {
     void Archive(CClassicArchive& archive, u32 version);
 };
 
-struct SPlugAnimGraphState : SPlugAnimStateNode {
+struct SPlugAnimGraphState : SPlugAnimStateBase {
     enum ECondition : u32 { ActionIs, Action2Is, StateIs, StateIsFinished, StateIsDiffFrom };
     struct SCondition {
         ECondition Kind = ActionIs;
@@ -30,7 +30,7 @@ struct SPlugAnimGraphState : SPlugAnimStateNode {
 };
 
 // A state that is played on the way from one state to another.
-struct SPlugAnimTransitionState : SPlugAnimStateNode {
+struct SPlugAnimTransitionState : SPlugAnimStateBase {
     std::vector<CMwId> FromStates;
     CMwId ToState;
 

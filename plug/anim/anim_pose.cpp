@@ -63,7 +63,7 @@ void SPlugAnimPose::UpdateGlobalsWithIk(const CPlugSkel& skel, SPlugAnimIkState*
         }
         if (const std::optional<SIkLimb> limb = GetLimb(skel, chain, Locals, unsolved))
             ApplyTwoBoneIK(*limb, Globals[chain.EndJoint], Iks[chain.EndJoint].IkRotate,
-                           state && i < state->Solves.size() ? &state->Solves[i] : nullptr);
+                           state && i < state->ChainSolutions.size() ? &state->ChainSolutions[i] : nullptr);
     }
     UpdateGlobals(skel);
 }

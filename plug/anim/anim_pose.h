@@ -10,9 +10,9 @@ struct SPlugAnimJointIk {
 
 // How the IK of a pose was solved: one entry for each chain of the skeleton's set-up.
 struct SPlugAnimIkState {
-    void Init(const CPlugSkel& skel) { Solves.assign(skel.Setup ? skel.Setup->IkChains.size() : 0, {}); }
+    void Init(const CPlugSkel& skel) { ChainSolutions.assign(skel.Setup ? skel.Setup->IkChains.size() : 0, {}); }
 
-    std::vector<SIkSolveInfo> Solves;
+    std::vector<SIkSolveInfo> ChainSolutions;
 };
 
 // All joints of a skeleton at one instant. Without a set-up a skeleton has neither chains nor limits.

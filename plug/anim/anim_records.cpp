@@ -62,10 +62,10 @@ void SPlugAnimEditionClip::Archive(CClassicArchive& archive, u32 version, u32 pa
         archive.DoNat32(&Effectors.Flags);
         return;
     }
-    if (format == 2) DropOldEffectors();
+    if (format == 2) DropNeedlessEffectors();
 }
 
-void SPlugAnimEditionClip::DropOldEffectors()
+void SPlugAnimEditionClip::DropNeedlessEffectors()
 {
     std::vector<SPlugAnimJointChannel>& list = Effectors.List;
     if (list.size() == 42) list = { list[0], list[14], list[28], list[3], list[7] };
@@ -81,7 +81,7 @@ void SPlugAnimEditionClip::ArchiveTracks(CClassicArchive& archive, u32 version)
     };
     doTrack(RootMotion, 5, {});
     doTrack(Camera, 7, {});
-    for (auto& curve : CameraReals)
+    for (auto& curve : CameraLookRanges)
         if (version >= 7)
             DoAnimCurve(archive, &curve);
         else
@@ -106,7 +106,7 @@ void SPlugAnimPoseGrid::Archive(CClassicArchive& archive, u32 version, u32 graph
     else { // in old files every grid has three columns and three rows
         u32 jointCount = 0;
         archive.DoNat32(&jointCount);
-        archive.CheckRoomFor(u64(jointCount) * 9 * sizeof(GmTransQuat));
+        archive.CheckBytesLeft(u64(jointCount) * 9 * sizeof(GmTransQuat));
         Poses.resize(size_t(jointCount) * 9);
         archive.DoData(Poses.data(), u32(Poses.size() * sizeof(GmTransQuat)));
     }
@@ -128,7 +128,7 @@ void SPlugAnimPoseGrid::Archive(CClassicArchive& archive, u32 version, u32 graph
     }
 }
 
-void SPlugAnimStateNode::Archive(CClassicArchive& archive, u32 version)
+void SPlugAnimStateBase::Archive(CClassicArchive& archive, u32 version)
 {
     ArchiveAnimNode(archive, &Node, version);
     ArchiveAnimNode(archive, &AimNode, version);
@@ -138,7 +138,7 @@ void SPlugAnimStateNode::Archive(CClassicArchive& archive, u32 version)
 template <class List> static void DoStateList(CClassicArchive& archive, List* list)
 {
     archive.DoCount(list, sizeof(u32));
-    if (!archive.IsWriting && list->size() > SPlugAnimStateNode::kMaxListCount)
+    if (!archive.IsWriting && list->size() > SPlugAnimStateBase::kMaxListLength)
         archive.ThrowCorrupted("A state has too many conditions");
 }
 
@@ -147,7 +147,7 @@ void SPlugAnimGraphState::Archive(CClassicArchive& archive, u32 version)
     bool unused = false;
     Name.Archive(archive);
     if (version < 2) archive.DoBool(&unused);
-    SPlugAnimStateNode::Archive(archive, version);
+    SPlugAnimStateBase::Archive(archive, version);
     DoStateList(archive, &Conditions);
     for (SCondition& condition : Conditions) {
         archive.DoEnum(&condition.Kind);
@@ -166,7 +166,7 @@ void SPlugAnimGraphState::Archive(CClassicArchive& archive, u32 version)
 void SPlugAnimTransitionState::Archive(CClassicArchive& archive, u32 version)
 {
     Name.Archive(archive);
-    SPlugAnimStateNode::Archive(archive, version);
+    SPlugAnimStateBase::Archive(archive, version);
     if (version >= 4)
         DoStateList(archive, &FromStates);
     else

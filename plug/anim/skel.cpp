@@ -47,7 +47,7 @@ void CPlugSkel::ArchiveJoints(CClassicArchive& archive, u32 version)
     constexpr u32 kSmallestJoint = sizeof(u32) + sizeof(u16) + sizeof(GmTransQuat);
     u16 count = u16(GetJointCount());
     archive.DoNat16(&count);
-    if (!archive.IsWriting) archive.CheckRoomFor(count * kSmallestJoint);
+    if (!archive.IsWriting) archive.CheckBytesLeft(count * kSmallestJoint);
     JointNames.resize(count);
     JointParentIndexs.resize(count);
     RefGlobalJoints.resize(count);
@@ -79,7 +79,7 @@ void CPlugSkel::ArchiveBody(CClassicArchive& archive, u32 version)
         bool hasSetup = bool(Setup);
         archive.DoBool(&hasSetup);
         if (isReading) Setup = hasSetup ? new CPlugSkelSetup : nullptr;
-        if (Setup) Setup->ArchiveIn(*this, archive, version);
+        if (Setup) Setup->ArchiveWithSkel(*this, archive, version);
     }
     if (version >= 6) {
         archive.DoCount(&Sockets, sizeof(u32) + sizeof(u16) + sizeof(GmIso4));

@@ -1,10 +1,10 @@
 #include "plug/anim/skel_nodes.h"
 
-CMwNodRef<CPlugSkel> CreateSkelFromNodes(std::span<const SPlugSkelNode> nodes, CFastStringInt* error)
+CMwNodRef<CPlugSkel> CreateSkelFromNodes(std::span<const SPlugSkelSourceNode> nodes, CFastStringInt* error)
 {
     std::vector<CMwId> names;
     std::vector<u32> parents;
-    for (const SPlugSkelNode& node : nodes) {
+    for (const SPlugSkelSourceNode& node : nodes) {
         names.emplace_back(node.Name);
         parents.push_back(node.Parent);
     }

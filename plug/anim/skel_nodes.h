@@ -3,7 +3,7 @@
 #include "plug/anim/skel.h"
 
 // A node of an artist's scene that may become a joint.
-struct SPlugSkelNode {
+struct SPlugSkelSourceNode {
     CFastString Name;
     u16 Parent = kNoJoint;
     GmIso4 Global;
@@ -12,4 +12,4 @@ struct SPlugSkelNode {
 // Creates a skeleton from the nodes. Those with "_End" in their names are left out, because they only show where a bone
 // ends, and those that begin with '#' become sockets of the joints above them. Returns null unless the other nodes have
 // exactly one root. `error` gets a text if they have none, but not if they have several.
-CMwNodRef<CPlugSkel> CreateSkelFromNodes(std::span<const SPlugSkelNode> nodes, CFastStringInt* error);
+CMwNodRef<CPlugSkel> CreateSkelFromNodes(std::span<const SPlugSkelSourceNode> nodes, CFastStringInt* error);

@@ -45,7 +45,7 @@ void CPlugSkelSetup::SetFootIKSlopeMaxDeg(float degrees)
 CMwNodRef<CPlugSkelSetup> CPlugSkelSetup::Copy() const
 {
     const CMwNodRef<CPlugSkelSetup> copy(new CPlugSkelSetup);
-    static_cast<SPlugSkelSetupJoints&>(*copy) = *this;
+    static_cast<SPlugSkelCopiedSetup&>(*copy) = *this;
     return copy;
 }
 
@@ -176,7 +176,7 @@ static void DoJoint(const CPlugSkel& skel, CClassicArchive& archive, u16* joint,
     if (version < 12) archive.DoNat16(&highHalf);
 }
 
-void CPlugSkelSetup::ArchiveIn(const CPlugSkel& skel, CClassicArchive& archive, u32 version)
+void CPlugSkelSetup::ArchiveWithSkel(const CPlugSkel& skel, CClassicArchive& archive, u32 version)
 {
     u32 unused = 0;
     archive.DoCount(&IkChains, version >= 12 ? 6 : 12);

@@ -92,10 +92,10 @@ struct SPlugSkelBoneRule {
 };
 
 // The part of a skeleton's set-up that its function Copy copies.
-struct SPlugSkelSetupJoints {
+struct SPlugSkelCopiedSetup {
     static constexpr u32 kMaxLookIKJoints = 3, kMaxFeet = 4, kMaxHands = 2;
 
-    SPlugSkelSetupJoints() { StdJoints.fill(kNoJoint); }
+    SPlugSkelCopiedSetup() { StdJoints.fill(kNoJoint); }
 
     std::vector<SPlugSkelIkChain> IkChains;
     std::vector<SPlugSkelJointInfo> JointInfos; // one per joint
@@ -119,13 +119,13 @@ struct SPlugSkelSetupJoints {
 
 // What a skeleton needs beyond its bones to stand on the ground, to look and to reach. Files store a part of it with
 // the skeleton. Feet, hands and the joints that turn when the character looks are found by their names.
-class CPlugSkelSetup : public CMwNod, public SPlugSkelSetupJoints {
+class CPlugSkelSetup : public CMwNod, public SPlugSkelCopiedSetup {
     MW_CLASS(CPlugSkelSetup, CMwNod)
 
     static CMwNodRef<CPlugSkelSetup> CreateStd(const CPlugSkel& skel);
     static CMwNodRef<CPlugSkelSetup> Create3dsMaxBiped(const CPlugSkel& skel);
     CMwNodRef<CPlugSkelSetup> Copy() const;
-    void ArchiveIn(const CPlugSkel& skel, CClassicArchive& archive, u32 skelVersion);
+    void ArchiveWithSkel(const CPlugSkel& skel, CClassicArchive& archive, u32 skelVersion);
     void UpdateBoneLengths(const CPlugSkel& skel);
 
     // Each returns false if the skeleton lacks the joint. AddFoot and AddHand also do so if no IK chain ends there, or

@@ -13,11 +13,11 @@ struct SIkSolveInfo {
     GmCircle Circle; // all places that the middle joint could take
     u32 PointCount = 0;
     GmVec3 Points[2]; // where the middle joint can go if it bends in the wanted plane
-    bool HasInputs = false;
+    bool HasSolvedJoints = false;
     GmVec3 Root, Middle, Target;
     GmVec3 GivenRoot, GivenMiddle, GivenTarget;
 
-    void Clear() { IsSolved = HasInputs = false; }
+    void Clear() { IsSolved = HasSolvedJoints = false; }
     void Transform(const GmIso4& place);
 };
 

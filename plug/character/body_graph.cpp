@@ -106,7 +106,7 @@ void CPlugBodyGraph::RemoveEdge(s32 from, s32 to)
     RemoveHalfEdge(to, from);
 }
 
-void CPlugBodyGraph::ChangeKeys(std::span<const u32> keys)
+void CPlugBodyGraph::RemapKeys(std::span<const u32> keys)
 {
     std::vector<s32> places; // the new place of each vertex, or -1 if it is removed
     s32 count = 0;

@@ -30,7 +30,7 @@ class CPlugBodyGraph : public CMwNod {
     static constexpr u32 kNoKey = 0xFFFFFFFF;
     // Replaces the key of each vertex by `keys[key]`. A vertex that gets kNoKey, or whose key is not in the list, is
     // removed with its edges.
-    void ChangeKeys(std::span<const u32> keys);
+    void RemapKeys(std::span<const u32> keys);
 
     std::span<const SVertex> GetVertices() const { return Vertices; }
     std::span<const SHalfEdge> GetHalfEdges() const { return HalfEdges; }

@@ -55,9 +55,9 @@ TEST(BodyPath, FilesNeedOneAscendingTimeForEachPoint)
 {
     const CLogCapture quiet;
     CPlugBodyPath path;
-    EXPECT_FALSE(Load(path, ChunkOf(0x090F0000, { 0, 2, 1.f, 0, 0, 3.f, 0, 0, 1, 10 })));
-    EXPECT_FALSE(Load(path, ChunkOf(0x090F0000, { 0, 2, 1.f, 0, 0, 3.f, 0, 0, 2, 20, 10 })));
-    ASSERT_TRUE(Load(path, ChunkOf(0x090F0000, { 0, 2, 1.f, 0, 0, 3.f, 0, 0, 2, 10, 20 })));
+    EXPECT_FALSE(Load(path, MakeStoredObject(0x090F0000, { 0, 2, 1.f, 0, 0, 3.f, 0, 0, 1, 10 })));
+    EXPECT_FALSE(Load(path, MakeStoredObject(0x090F0000, { 0, 2, 1.f, 0, 0, 3.f, 0, 0, 2, 20, 10 })));
+    ASSERT_TRUE(Load(path, MakeStoredObject(0x090F0000, { 0, 2, 1.f, 0, 0, 3.f, 0, 0, 2, 10, 20 })));
     EXPECT_EQ(path.GetPositionAt(5, false), A); // 5 lies before the path's first time
 }
 
@@ -103,10 +103,11 @@ TEST(BodyGraph, IndicesOfFilesAreChecked)
     };
     for (const auto& [edgeCount, halfEdge, edge, to, loads] : cases) {
         CPlugBodyGraph graph;
-        const auto chunk = ChunkOf(0x09100000, { 1, 1, 77, edgeCount, halfEdge, 0, 0, 0, 1, edge, to, 0, 10, 1, -1 });
+        const auto chunk =
+            MakeStoredObject(0x09100000, { 1, 1, 77, edgeCount, halfEdge, 0, 0, 0, 1, edge, to, 0, 10, 1, -1 });
         EXPECT_EQ(Load(graph, chunk), loads) << ToHex(chunk);
     }
     CPlugBodyGraph old;
-    EXPECT_TRUE(Load(old, ChunkOf(0x09100000, { 0, 10, 1, -1, 1, 0, 1, 2, 3, 4, 5, 6, 7, 8, 9 })));
+    EXPECT_TRUE(Load(old, MakeStoredObject(0x09100000, { 0, 10, 1, -1, 1, 0, 1, 2, 3, 4, 5, 6, 7, 8, 9 })));
     EXPECT_TRUE(old.GetVertices().empty());
 }

@@ -88,7 +88,7 @@ TEST(CharPhyModel, EachVersionOfTheOldChunkTakesItsBytes)
         if (version == 30) std::fill_n(words.end() - 120, 20, u8(0)); // five empty lists
         words.insert(words.begin(), version);
         CPlugCharPhyModel model;
-        EXPECT_TRUE(Load(model, ChunkOf(0x0A07C00C, words))) << version;
+        EXPECT_TRUE(Load(model, MakeStoredObject(0x0A07C00C, words))) << version;
         ASSERT_TRUE(model.Materials);
     }
 }
@@ -135,13 +135,13 @@ TEST(CharPhyModel, OldChunksAreConverted)
     for (const auto& [chunk, words, members] : cases) {
         SCOPED_TRACE(members);
         CPlugCharPhyModel model;
-        ASSERT_TRUE(Load(model, ChunkOf(0x090C9000 | chunk, words)));
+        ASSERT_TRUE(Load(model, MakeStoredObject(0x090C9000 | chunk, words)));
         ExpectMembers(model, members);
     }
 
     CPlugCharPhyModel model;
-    ASSERT_TRUE(
-        Load(model, ChunkOf(0x090C9012, { 18, N, N, 0, 0, 0, 0, N, N, N, N, N, 0, N, N, N, N, 0, N, 0.5f, N, N, 0 })));
+    ASSERT_TRUE(Load(model, MakeStoredObject(0x090C9012, { 18, N, N, 0, 0, 0, 0, N,    N, N, N, N,
+                                                           0,  N, N, N, N, 0, N, 0.5f, N, N, 0 })));
     EXPECT_EQ(model.WalkSpeedCoefFromImmersionDepth->Track.Keys,
               CFastBuffer<SCurveKey>({ { 0, 1 }, { 0.1f, 0.5f }, { 0.6f, 0.5f }, { 1, 0.3f } }));
 }
@@ -192,8 +192,8 @@ TEST(CharPhyModel, RefusesASoundInThePlaceOfACurve)
 {
     const CLogCapture quiet;
     CPlugCharPhyModel model;
-    EXPECT_TRUE(Load(model, ChunkOf(0x090C9015, { 1, kNone, 1, ClassIdOf<CFuncKeysReal>, kEnd })));
-    EXPECT_FALSE(Load(model, ChunkOf(0x090C9015, { 1, kNone, 1, ClassIdOf<CPlugSound>, kEnd })));
+    EXPECT_TRUE(Load(model, MakeStoredObject(0x090C9015, { 1, kNone, 1, ClassIdOf<CFuncKeysReal>, kEnd })));
+    EXPECT_FALSE(Load(model, MakeStoredObject(0x090C9015, { 1, kNone, 1, ClassIdOf<CPlugSound>, kEnd })));
 }
 
 TEST(CharPhyModel, ItsShapesAreThoseOfAPlayer)
@@ -245,8 +245,8 @@ TEST(CharPhyMaterial, ItsCosinesFollowItsAngles)
 
 TEST(CharPhyMaterial, OldChunksLoad)
 {
-    for (const auto& chunk : { ChunkOf(0x0A024000, { u8(7), kNone, kNone, 0.5f, 0, 0, 0, 0, 1 }),
-                               ChunkOf(0x090CA001, { 2, u8(7), kNone, kNone, 0.5f, 0, 0, 0, 1, 60.f }) }) {
+    for (const auto& chunk : { MakeStoredObject(0x0A024000, { u8(7), kNone, kNone, 0.5f, 0, 0, 0, 0, 1 }),
+                               MakeStoredObject(0x090CA001, { 2, u8(7), kNone, kNone, 0.5f, 0, 0, 0, 1, 60.f }) }) {
         CPlugCharPhyMaterial material;
         ASSERT_TRUE(Load(material, chunk));
         ExpectMembers(material, "MaterialId=7 Blast=0.5 WallJump=0 Grapple=1 MoveSpeedCoef=1");
@@ -256,7 +256,7 @@ TEST(CharPhyMaterial, OldChunksLoad)
 TEST(CharPhySpecialProperty, OldOnesKeepTheUsualJump)
 {
     CPlugCharPhySpecialProperty special;
-    ASSERT_TRUE(Load(special, ChunkOf(0x0A071000, { 1, 2, 9.f, 9.f, 9.f, 1, 10, 2.f, 20, 4.f, 30 })));
+    ASSERT_TRUE(Load(special, MakeStoredObject(0x0A071000, { 1, 2, 9.f, 9.f, 9.f, 1, 10, 2.f, 20, 4.f, 30 })));
     ExpectMembers(special,
                   "SpecialType=2 TurboVal=4 FreeWheelingDuration=30 JumpPadDestinationOffset.y=5 TrajectoryCurve=0.5");
 }

@@ -24,11 +24,11 @@ void DoViewOffsets(CModel& it, CClassicArchive& archive, u32 version)
 {
     if (version < 10) DoFields(archive, u32());
     DoFields(archive, it.WalkViewBobOffsetPos, it.WalkViewBobOffsetRoll);
-    if (version < 9) DoFields(archive, SOldNumber{ it.WalkStepDistFromVel });
+    if (version < 9) DoFields(archive, SCurveFromNumber{ it.WalkStepDistFromVel });
     if (version >= 13) DoFields(archive, it.WalkImpactBodyDelay);
     if (version < 10) DoFields(archive, u32());
     DoFields(archive, it.RunViewBobOffsetPos, it.RunViewBobOffsetRoll);
-    if (version < 9) DoFields(archive, SOldNumber{ it.RunStepDistFromVel });
+    if (version < 9) DoFields(archive, SCurveFromNumber{ it.RunStepDistFromVel });
     if (version >= 1) DoFields(archive, it.ModelId);
     if (version >= 2) DoFields(archive,
         it.JumpViewOffsetPos, it.JumpViewOffsetAngle, it.JumpViewOffsetDuration1, it.JumpViewOffsetDuration2,
@@ -314,7 +314,7 @@ static std::vector<CSystemFids*> CollectFoldersOfBody(std::span<CSystemFids* con
     return folders;
 }
 
-CMwNodRef<CPlugCharVisModel> CPlugCharVisModel::Instantiate(std::span<CSystemFids* const> worn) const
+CMwNodRef<CPlugCharVisModel> CPlugCharVisModel::Instantiate(std::span<CSystemFids* const> skinFolders) const
 {
     const auto ofBody = Fid ? LoadNodRefFromFid<CPlugCharVisModel>(Fid->GetMaster()) : nullptr;
     // Makes a copy, because other players may wear the same body with other textures.
@@ -323,7 +323,7 @@ CMwNodRef<CPlugCharVisModel> CPlugCharVisModel::Instantiate(std::span<CSystemFid
     CSystemFids* const folder = copy->DummySkinnableFid ? copy->DummySkinnableFid->Folder : nullptr;
     if (folder) {
         copy->SkinnedPlayerModel = CPlugSkinnedPlayerModel::Load(
-            CollectFoldersOfBody(worn, *folder), { .WithFakeShadow = true, .WithShieldAndTeleport = true },
+            CollectFoldersOfBody(skinFolders, *folder), { .WithFakeShadow = true, .WithShieldAndTeleport = true },
             copy->SkinnedPlayerModelName);
         for (const CFastString& line : Split(ToUtf8(copy->SkinnedPlayerModelName), "\r\n", true)) Log("[Skin] " + line);
     }

@@ -47,13 +47,13 @@ TEST(CharVisModel, EveryOldVersionTakesJustItsWords)
             if (chunk == 0x090C7003 && version == 14) words.back() = 0;
             words.insert(words.begin(), version);
             CPlugCharVisModel model;
-            EXPECT_TRUE(Load(model, ChunkOf(chunk, words))) << std::hex << chunk << std::dec << ' ' << version;
+            EXPECT_TRUE(Load(model, MakeStoredObject(chunk, words))) << std::hex << chunk << std::dec << ' ' << version;
         }
     CPlugCharVisModel model;
     for (const std::vector<SWord>& words : std::vector<std::vector<SWord>>{
              { 0, 7, -1, -1, -1 }, { 1, 0 }, { 2, -1 }, { 3, -1, -1 }, { 4, 7, -1, -1, -1 } })
-        EXPECT_TRUE(Load(model, ChunkOf(0x090C7004, words)));
-    EXPECT_TRUE(Load(model, ChunkOf(0x090C7002, { 0, 2, -1, -1 })));
+        EXPECT_TRUE(Load(model, MakeStoredObject(0x090C7004, words)));
+    EXPECT_TRUE(Load(model, MakeStoredObject(0x090C7002, { 0, 2, -1, -1 })));
 }
 
 TEST(CharVisModel, WhatOldFilesHadOnceStaysOneObject)
@@ -70,8 +70,8 @@ TEST(CharVisModel, WhatOldFilesHadOnceStaysOneObject)
     sounds[0] = 9;
     sounds[14] = 1;
     sounds.insert(sounds.begin() + 15, { ClassIdOf<CPlugSound>, 0xFACADE01 });
-    ASSERT_TRUE(Load(old, ChunkOf(0x090C7003, steps)));
-    ASSERT_TRUE(Load(old, ChunkOf(0x090C7007, sounds)));
+    ASSERT_TRUE(Load(old, MakeStoredObject(0x090C7003, steps)));
+    ASSERT_TRUE(Load(old, MakeStoredObject(0x090C7007, sounds)));
 
     CPlugCharVisModel again;
     ASSERT_TRUE(Load(again, Save(old)));
@@ -89,7 +89,7 @@ TEST(CharVisModel, OldFilesNameTheFolderOfTheBody)
 {
     CInstallation files;
     CPlugCharVisModel model;
-    const std::vector<u8> chunk = ChunkOf(0x090C7006, { 0, 2, u8('P'), u8('\\') });
+    const std::vector<u8> chunk = MakeStoredObject(0x090C7006, { 0, 2, u8('P'), u8('\\') });
     ASSERT_TRUE(Load(model, chunk));
     EXPECT_FALSE(model.DummySkinnableFid);
     files.Disk.Write("app/GameData/P/Player.Solid2.kvz");

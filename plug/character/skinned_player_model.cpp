@@ -45,10 +45,10 @@ template <class T> CMwNodRef<T> LoadFirst(CFolders folders, std::string_view nam
 
 bool MakeMaterials(CPlugSolid2Model& model, const CPlugSkinnedPlayerResource& resource, CFolders folders)
 {
-    const std::vector<SLibraryMaterial> library = resource.GetTextureSets();
+    const std::vector<SLibraryMaterial> library = resource.GetLibraryMaterials();
     model.Materials.clear();
     for (const CMwId name : model.MaterialIds) {
-        model.Materials.push_back(CreateMaterialFromLibrary(library, resource.GetImageSlots(), name, folders));
+        model.Materials.push_back(CreateMaterialFromLibrary(library, resource.GetDefaultTextures(), name, folders));
         if (!model.Materials.back()) return false;
     }
     return std::ranges::all_of(model.ShadedGeoms,
@@ -92,8 +92,8 @@ SEvolution BuildEvolution(u32 index, const CPlugSkinnedPlayerResource& resource,
 
     for (u32 level = 0; level < model.LodDistances.size(); ++level)
         model.LodDistances[level] = kLodStep * float(level + 1);
-    model.Kind = CPlugSolid2Model::kBody;
-    model.Flags.HasOwnBox = model.Flags.HasVisibilities = true;
+    model.Kind = CPlugSolid2Model::kCharacter;
+    model.Flags.HasOwnBox = model.Flags.CanHideGeoms = true;
     model.Flags.HasJointFlags = false;
     model.OwnBox.SetMinMax({ -0.875f, 0, -0.875f }, { 0.875f, 2, 0.875f });
     if (fakeShadow) {

@@ -23,8 +23,8 @@ struct SPlayerProgram {
     CMwEngineMain Engines;
 };
 
-struct SkinnedPlayer : testing::Test, SPlayerProgram, SPlayerFiles {
-    SkinnedPlayer() : SPlayerFiles(Engines.RegisterEngine(std::make_unique<CPlugEngine>())) {}
+struct SkinnedPlayer : testing::Test, SPlayerProgram, SPlayerBodyFiles {
+    SkinnedPlayer() : SPlayerBodyFiles(Engines.RegisterEngine(std::make_unique<CPlugEngine>())) {}
 
     CMwNodRef<CPlugSkinnedPlayerModel> Load(std::vector<std::u16string_view> names, bool withAll = false)
     {

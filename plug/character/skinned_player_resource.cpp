@@ -40,13 +40,13 @@ CPlugSkinnedPlayerResource* CPlugSkinnedPlayerResource::Get()
     return resource ? dynamic_cast<CPlugSkinnedPlayerResource*>(resource->SkinnedPlayer.GetOrLoad()) : nullptr;
 }
 
-SDefaultTextures CPlugSkinnedPlayerResource::GetImageSlots() const
+SDefaultTextures CPlugSkinnedPlayerResource::GetDefaultTextures() const
 {
     return { Image_DefaultBodyDiffuse.Fid, Image_DefaultBodyDiffuseOpacity.Fid, Image_DefaultBodySpecular.Fid,
              Image_DefaultBodyNormal.Fid,  Image_DefaultBodyEnergy.Fid,         Image_DefaultBodyTeamMask.Fid };
 }
 
-std::vector<SLibraryMaterial> CPlugSkinnedPlayerResource::GetTextureSets() const
+std::vector<SLibraryMaterial> CPlugSkinnedPlayerResource::GetLibraryMaterials() const
 {
     using enum ETextureKind;
     const auto set = [](const char* code, std::vector<ETextureKind> textures, const FidNodRef<CMwNod>& file) {

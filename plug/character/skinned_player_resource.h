@@ -10,8 +10,8 @@ class CPlugSkinnedPlayerResource : public CMwNod {
     // Returns null unless the engine's resources name one.
     static CPlugSkinnedPlayerResource* Get();
 
-    SDefaultTextures GetImageSlots() const;
-    std::vector<SLibraryMaterial> GetTextureSets() const; // the engine's materials that a skin's models can name
+    SDefaultTextures GetDefaultTextures() const;
+    std::vector<SLibraryMaterial> GetLibraryMaterials() const; // the engine's materials that a skin's models can name
 
     FidNodRef<CMwNod> Material_BodyAnimSkel_Diffuse_Energy_Specular_Normal, Material_BodyAnimSkel_Energy,
         Material_BodyAnimSkel_DiffuseTransp_Specular_Normal, Material_BodyAnimSkel_DiffuseTransp_Specular,

@@ -46,7 +46,7 @@ public:
 std::string ToFile(CMwNod& nod, CSystemFids* folder = nullptr)
 {
     CClassicBufferMemory file;
-    EXPECT_TRUE(CSystemArchiveNod::SaveNodToBuffer(file, nod, kSaveForReading, folder));
+    EXPECT_TRUE(CSystemArchiveNod::SaveNodToBuffer(file, nod, kSaveWithoutEditorData, folder));
     return { file.Bytes.begin(), file.Bytes.end() };
 }
 
@@ -95,7 +95,7 @@ TEST_F(Container, EntriesAreFilesWhileItIsInstalled)
     EXPECT_EQ(loaded->FolderName, u"inside");
     EXPECT_TRUE(zip->IsContentInUse());
     EXPECT_FALSE(CSystemArchiveNod::SaveNodToFid(fid, *loaded));
-    fid.GetUnusedAlias();
+    fid.GetOrCreateUnusedFid();
 
     zip->UninstallAndDeleteFids();
     EXPECT_EQ(loaded->Fid, nullptr);
@@ -109,7 +109,7 @@ TEST_F(Container, LeavesTheFilesOfOthersAlone)
         Write("a.zip", ZipOf({ { "Maps/own.txt", "other" }, { "Maps/new.txt", "new" } })));
     ASSERT_TRUE(zip && zip->Install(&User(), false));
     EXPECT_EQ(Read(u"Maps\\own.txt") + Read(u"Maps\\new.txt"), "ownnew");
-    EXPECT_FALSE(zip->ClaimsFid(*User().GetFidByPath(u"Maps\\own.txt")));
+    EXPECT_FALSE(zip->HasInstalledFid(*User().GetFidByPath(u"Maps\\own.txt")));
     const CMwNodRef<CSystemFid> held(User().GetFidByPath(u"Maps\\new.txt"));
     zip = nullptr;
     EXPECT_EQ(Read(u"Maps\\own.txt"), "own");

@@ -22,11 +22,11 @@ bool CPlugFileFidContainer::ReadFromBuffer(CClassicBuffer& buffer)
     return ReadContainer(std::make_unique<CClassicBufferMemory>(buffer.ReadRest()), {});
 }
 
-bool CPlugFileFidContainer::OpenForWriting(CSystemFid& target, CSystemFids* temporaryFolder)
+bool CPlugFileFidContainer::OpenForWriting(CSystemFid& target, CSystemFids* entryRoot)
 {
     if (m_Target || !target.CanWrite()) return false;
     m_Target = &target;
-    m_TemporaryFolder = temporaryFolder;
+    m_EntryRoot = entryRoot;
     return true;
 }
 
@@ -46,7 +46,7 @@ bool CPlugFileFidContainer::AddFile(CSystemFid& source, std::u16string_view name
 bool CPlugFileFidContainer::AddEntry(CSystemFid& fid, bool compress)
 {
     CFastStringInt path;
-    return m_TemporaryFolder && fid.GetRelativePath(*m_TemporaryFolder, &path) && Add(fid, path, compress);
+    return m_EntryRoot && fid.GetRelativePath(*m_EntryRoot, &path) && Add(fid, path, compress);
 }
 
 bool CPlugFileFidContainer::Add(CSystemFid& source, std::u16string_view name, bool compress)
@@ -75,7 +75,7 @@ bool CPlugFileFidContainer::MakeArchive(std::span<const SNewEntry> entries, std:
 bool CPlugFileFidContainer::CloseWriting()
 {
     const CMwNodRef<CSystemFid> target = std::move(m_Target);
-    m_TemporaryFolder = nullptr;
+    m_EntryRoot = nullptr;
     m_NewNames.clear();
     std::vector<u8> archive;
     if (!target || !MakeArchive(std::exchange(m_NewEntries, {}), &archive)) return false;

@@ -17,7 +17,7 @@ class CPlugFileFidContainer : public CPlugFile, public CSystemFidContainer {
 
     // Writing a container. The added files are not read before CloseWriting. Adding a file fails if its name is taken,
     // or is one that reading would not accept.
-    bool OpenForWriting(CSystemFid& target, CSystemFids* temporaryFolder = nullptr);
+    bool OpenForWriting(CSystemFid& target, CSystemFids* entryRoot = nullptr);
     bool AddFile(CSystemFid& source, std::u16string_view name); // compresses it, except for kinds such as .jpg and .zip
     bool AddEntry(CSystemFid& fid, bool compress); // names the entry by the file's path below the temporary folder
     bool CloseWriting();                           // returns false if it fails; the old file then stays if possible
@@ -37,7 +37,7 @@ private:
     static bool MakeArchive(std::span<const SNewEntry> entries, std::vector<u8>* archive);
 
     CMwNodRef<CSystemFid> m_Target;
-    CMwNodRef<CSystemFids> m_TemporaryFolder;
+    CMwNodRef<CSystemFids> m_EntryRoot;
     std::vector<SNewEntry> m_NewEntries;
     std::unordered_set<CFastStringInt> m_NewNames; // case-folded paths of m_NewEntries, to find names that are taken
 };

@@ -51,7 +51,7 @@ CCrystalEdge* CCrystal::AddEdge(CCrystalVertex* a, CCrystalVertex* b)
 CCrystalEdge* CCrystal::AddEdgeLike(const CCrystalEdge& source, CCrystalVertex* first, CCrystalVertex* second)
 {
     CCrystalEdge* const edge = AddEdge(first, second);
-    edge->CopyAttributesFrom(source, edge->Vertex0 != first);
+    edge->CopyCurveAndMarkerFrom(source, edge->Vertex0 != first);
     return edge;
 }
 

@@ -89,7 +89,7 @@ public:
 
     // Separating and extruding faces and edges, defined in crystal_extrude.cpp. The new vertices lie at the same points
     // as the old ones.
-    enum EFaceClass : u32 { kFaceSelected, kFaceNotSelected };
+    enum EFaceClass : u32 { kFaceInside, kFaceOutside };
     enum EVertexClass : u32 { kVertexBorder, kVertexInside, kVertexOutside };
     // Marks each face with an EFaceClass, each vertex with an EVertexClass and each edge with an ECrystalEdgeClass.
     void ClassifyForFaces(CCrystalFaces faces);

@@ -19,7 +19,7 @@ static void EditGrid(benchmark::State& state)
         CCrystal crystal, loaded;
         CClassicBufferMemory file;
         measure("build", [&] { BuildGrid(crystal, side, side); });
-        const CElementCounts counts = CountElements(crystal);
+        const FElementCounts counts = CountElements(crystal);
         // Selects every other row, so that the border of the selection grows with the mesh.
         const auto half = crystal.Faces.Select([&](const SCrystalFace& face) { return face.Id / side % 2; });
         measure("separate", [&] { crystal.SeparateFaces(half); });

@@ -26,7 +26,7 @@ private:
 void CopyAttributes(CCrystalEdge& edge, const CCrystalVertex* source0, const CCrystalVertex* source1)
 {
     if (const CCrystalEdge* const source = CCrystal::FindEdge(source0, source1))
-        edge.CopyAttributesFrom(*source, source->Vertex0 != source0);
+        edge.CopyCurveAndMarkerFrom(*source, source->Vertex0 != source0);
 }
 
 } // namespace

@@ -4,7 +4,7 @@
 
 namespace {
 
-bool IsSelected(const SCrystalFace* face) { return face->Mark == CCrystal::kFaceSelected; }
+bool IsSelected(const SCrystalFace* face) { return face->Mark == CCrystal::kFaceInside; }
 
 CCrystal::EVertexClass Classify(const CCrystalVertex& vertex)
 {
@@ -26,8 +26,8 @@ ECrystalEdgeClass Classify(const CCrystalEdge& edge)
 
 void CCrystal::ClassifyForFaces(CCrystalFaces faces)
 {
-    for (SCrystalFace* face : Faces) face->Mark = kFaceNotSelected;
-    for (SCrystalFace* face : faces) face->Mark = kFaceSelected;
+    for (SCrystalFace* face : Faces) face->Mark = kFaceOutside;
+    for (SCrystalFace* face : faces) face->Mark = kFaceInside;
     for (CCrystalVertex* vertex : Vertices) vertex->Mark = Classify(*vertex);
     for (CCrystalEdge* edge : Edges) edge->ClassMark = Classify(*edge);
 }
@@ -64,7 +64,7 @@ CCrystal::SSeparation CCrystal::Separate(CCrystalFaces faces, bool copyAttribute
         if (edge->ClassMark == kEdgeOutside || edge->ClassMark == kEdgeOpenOutside) MoveToCopies(*edge, border.Copies);
     for (const CCrystalEdge* edge : border.Edges) {
         CCrystalEdge* const copy = AddEdge(border.Copies[edge->Vertex0->Id], border.Copies[edge->Vertex1->Id]);
-        if (copyAttributes) copy->CopyAttributesFrom(*edge);
+        if (copyAttributes) copy->CopyCurveAndMarkerFrom(*edge);
     }
     MarkDirty();
     return border;

@@ -53,8 +53,8 @@ TEST(CrystalShapes, PolygonsAreCoveredOnceAndLookAgainstTheirAxis)
             const auto faces = crystal.CreatePolygon({ 1, 2, 3 }, kRadius, count, axis, true);
             ASSERT_EQ(CheckInvariants(crystal), "");
             EXPECT_EQ(CountElements(crystal),
-                      (CElementCounts{ count, count + u32(faces.size()) - 1, (count - 1) / 2 }));
-            EXPECT_EQ(CountOpenSides(crystal), count);
+                      (FElementCounts{ count, count + u32(faces.size()) - 1, (count - 1) / 2 }));
+            EXPECT_EQ(CountFaultySides(crystal), count);
             float area = 0;
             for (const SCrystalFace* face : faces) {
                 EXPECT_NEARLY(face->Normal, -axis);
@@ -72,5 +72,5 @@ TEST(CrystalShapes, APolygonNeedsCornersASizeAndAnAxis)
     crystal.CreatePolygon({}, 0, 5, { 0, 1, 0 }, true);
     crystal.CreatePolygon({}, 1, 5, {}, true);
     crystal.CreatePolygon({}, 1, 5, { 0, 1, 0 }, false);
-    EXPECT_EQ(CountElements(crystal), (CElementCounts{ 5, 5, 0 }));
+    EXPECT_EQ(CountElements(crystal), (FElementCounts{ 5, 5, 0 }));
 }

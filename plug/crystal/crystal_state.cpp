@@ -76,7 +76,7 @@ void CCrystalState::Take(const CCrystal& mesh)
     m_DirtyFlags = mesh.DirtyFlags;
 }
 
-bool CCrystalState::IsMeshOf(const CCrystal& mesh) const
+bool CCrystalState::HasSameElementsAs(const CCrystal& mesh) const
 {
     if (mesh.Vertices.GetCount() != m_Positions.size() || mesh.Edges.GetCount() != m_Edges.size() ||
         mesh.Faces.GetCount() != m_Faces.size())

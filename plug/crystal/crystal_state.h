@@ -14,7 +14,7 @@ public:
     // another one.
     std::unique_ptr<CCrystal> Restore() const;
     // Tells whether `mesh` has the same vertices, edges and faces, whatever their GroupBits, marks and errors are.
-    bool IsMeshOf(const CCrystal& mesh) const;
+    bool HasSameElementsAs(const CCrystal& mesh) const;
 
 private:
     struct SEdge : SCrystalEdgeData {

@@ -80,7 +80,7 @@ const CWords kVersion20 = Join({
     { 2, 3, 4,  1, 2,  3, 4, 5,  6, 7, 8, 9,  77 } });
 // clang-format on
 
-std::vector<u8> CrystalChunk(const CWords& words) { return ChunkOf(0x09003000, words); }
+std::vector<u8> CrystalChunk(const CWords& words) { return MakeStoredObject(0x09003000, words); }
 
 // Describes a crystal, to compare it with another one. Pointers are written as places in the lists.
 std::string Describe(const CCrystal& crystal)
@@ -156,9 +156,9 @@ TEST(CrystalStored, AnEditedMeshSurvivesAFile)
     const std::unique_ptr<CCrystal> clone = state.Restore();
     EXPECT_EQ(CheckInvariants(*clone), "");
     EXPECT_EQ(Describe(*clone), Describe(crystal));
-    EXPECT_TRUE(state.IsMeshOf(*clone));
+    EXPECT_TRUE(state.HasSameElementsAs(*clone));
     clone->Faces.GetById(7)->UvLayers[0].Uv[3].x = 0.5f;
-    EXPECT_FALSE(state.IsMeshOf(*clone));
+    EXPECT_FALSE(state.HasSameElementsAs(*clone));
 
     const std::vector<u8> file = Save(saved);
     ASSERT_TRUE(Load(loaded, file));
@@ -171,7 +171,8 @@ TEST(CrystalStored, AnEditedMeshSurvivesAFile)
 TEST(CrystalStored, TheFormOfTodayIsKept)
 {
     CPlugCrystal resource;
-    const std::vector<u8> file = ChunkOf(0x09051000, Join({ { 1, 0x09003000 }, kVersion20, { 0x09003003, -1, -1 } }));
+    const std::vector<u8> file =
+        MakeStoredObject(0x09051000, Join({ { 1, 0x09003000 }, kVersion20, { 0x09003003, -1, -1 } }));
     ASSERT_TRUE(Load(resource, file));
     // Loading has moved the second vertex of the guided edge to the end of its guide. It is moved back before the
     // comparison.
@@ -199,7 +200,7 @@ TEST(CrystalStored, OlderFormsLoad)
         ASSERT_TRUE(Load(resource, CrystalChunk(test.Words)));
         const CCrystal& crystal = *resource.GetCrystal();
         ASSERT_EQ(CheckInvariants(crystal), "");
-        ASSERT_EQ(CountElements(crystal), (CElementCounts{ 4, 3, 2 }));
+        ASSERT_EQ(CountElements(crystal), (FElementCounts{ 4, 3, 2 }));
         for (const CCrystalEdge* edge : crystal.Edges) {
             EXPECT_EQ(edge->Marker, test.Markers[edge->Id]);
             EXPECT_EQ(edge->MarkerDirection, test.Directions[edge->Id]);
@@ -228,9 +229,9 @@ static bool LoadsOverOldMesh(const std::vector<u8>& file)
     resource.OnCreate();
     const CAllocations allocations;
     const bool isLoaded = Load(resource, file);
-    EXPECT_LT(allocations.GetBytes(), 30 * file.size() + 10'000);
+    EXPECT_LT(allocations.GetRequestedBytes(), 30 * file.size() + 10'000);
     EXPECT_EQ(CheckInvariants(*resource.GetCrystal()), "");
-    EXPECT_TRUE(isLoaded || CountElements(*resource.GetCrystal()) == (CElementCounts{ 12, 16, 5 }));
+    EXPECT_TRUE(isLoaded || CountElements(*resource.GetCrystal()) == (FElementCounts{ 12, 16, 5 }));
     return isLoaded;
 }
 
@@ -290,7 +291,7 @@ TEST(CrystalStored, ShadersOfOlderFilesBecomeMaterials)
     const CWords shaderAndNone = { 1, ClassIdOf<CPlugShaderApply>, 0xFACADE01, -1 };
     for (const u32 chunk : { 0x09003001, 0x09003003 }) {
         CPlugCrystal resource;
-        EXPECT_FALSE(Load(resource, ChunkOf(chunk, shaderAndNone))) << "there are no faces yet";
+        EXPECT_FALSE(Load(resource, MakeStoredObject(chunk, shaderAndNone))) << "there are no faces yet";
         ASSERT_TRUE(Load(resource, CrystalChunk(Join({ kVersion12, { 0x09003002, 7, 7.f, chunk }, shaderAndNone }))));
         const auto faces = resource.GetCrystal()->Faces.GetAll();
         ASSERT_TRUE(faces[0]->Material);

@@ -8,7 +8,7 @@ TEST(Crystal, FacesShareTheirEdgesAndGoRoundThroughTheirSlots)
 {
     CCrystal crystal;
     BuildGrid(crystal, 2, 1); // a row of two squares: vertices 3, 4 and 5 lie above 0, 1 and 2
-    EXPECT_EQ(CountElements(crystal), (CElementCounts{ 6, 7, 2 }));
+    EXPECT_EQ(CountElements(crystal), (FElementCounts{ 6, 7, 2 }));
     const SCrystalFace& left = *crystal.Faces.GetById(0);
     EXPECT_EQ(left.Normal, GmVec3(0, 0, 1));
     EXPECT_EQ(left.GetCentre(), GmVec3(0.5f, 0.5f, 0));
@@ -45,12 +45,12 @@ TEST(Crystal, AVertexStaysAsLongAsAnythingUsesIt)
     crystal.AddLink()->SetVertices(crystal.Vertices.GetAll());
     for (CCrystalEdge* edge : std::vector(corner->Edges)) crystal.DeleteEdge(edge);
     crystal.DeleteUnusedVertices();
-    EXPECT_EQ(CountElements(crystal), (CElementCounts{ 8, 9, 6 }));
+    EXPECT_EQ(CountElements(crystal), (FElementCounts{ 8, 9, 6 }));
     EXPECT_EQ(CheckInvariants(crystal), "");
 
     for (SCrystalFace* face : std::vector(corner->Faces)) crystal.DeleteFace(face);
     crystal.DeleteUnusedVertices();
-    EXPECT_EQ(CountElements(crystal), (CElementCounts{ 7, 9, 3 }));
+    EXPECT_EQ(CountElements(crystal), (FElementCounts{ 7, 9, 3 }));
     EXPECT_FALSE(corner->IsAlive);
     EXPECT_EQ(CheckInvariants(crystal), "");
 }

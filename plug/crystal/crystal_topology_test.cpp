@@ -6,11 +6,11 @@
 
 using enum ECrystalFaceKind;
 
-static void ExpectMesh(const CCrystal& crystal, const CElementCounts& counts, u32 openSides = 0)
+static void ExpectMesh(const CCrystal& crystal, const FElementCounts& counts, u32 openSides = 0)
 {
     ASSERT_EQ(CheckInvariants(crystal), "");
     EXPECT_EQ(CountElements(crystal), counts);
-    EXPECT_EQ(CountOpenSides(crystal), openSides);
+    EXPECT_EQ(CountFaultySides(crystal), openSides);
 }
 
 // Gives the face a material, smoothing group 2, and the x and y of its corners as texture coordinates.
@@ -63,7 +63,7 @@ TEST(CrystalTopology, AnySelectionOfATorusIsWeldedBack)
             crystal.Faces.Select([&](const auto&) { return GmRandRealSeeded(&seed, 0, 400) < float(round); });
         const u32 border = crystal.SeparateFaces(faces);
         ASSERT_EQ(CheckInvariants(crystal), "");
-        EXPECT_EQ(CountOpenSides(crystal), 2 * border);
+        EXPECT_EQ(CountFaultySides(crystal), 2 * border);
         EXPECT_EQ(crystal.WeldFaces(faces, 0.001f), border);
         ExpectMesh(crystal, { 20, 40, 20 });
     }
@@ -73,7 +73,7 @@ TEST(CrystalTopology, ExtrudedFacesKeepTheMeshClosed)
 {
     const struct {
         std::initializer_list<u32> Faces;
-        CElementCounts Counts;
+        FElementCounts Counts;
     } cases[] = {
         { { kCubeTop }, { 12, 20, 10 } },
         { { kCubeTop, kCubeFront }, { 14, 24, 12 } },

@@ -87,7 +87,7 @@ void CCrystal::RebuildLink(CCrystalLink& link)
 {
     constexpr float kWeldLimit = 0.001f;
     if (!link.IsActive()) return;
-    link.JoinPartnerVertices();
+    link.MoveVertexPairsTogether();
     CCrystal region;
     link.GetPartner()->OwnerCrystal->CopyByVerticesTo(region, link.GetPartner()->LinkVertices);
     region.Transform(link.Transform);

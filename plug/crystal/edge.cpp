@@ -71,7 +71,7 @@ CCrystalEdge::SSharedFaces CCrystalEdge::GetSharedFacesInAnyOrder() const
     return GetSharedFaces();
 }
 
-void CCrystalEdge::CopyAttributesFrom(const CCrystalEdge& source, bool isReversed)
+void CCrystalEdge::CopyCurveAndMarkerFrom(const CCrystalEdge& source, bool isReversed)
 {
     CurveId = source.CurveId;
     Marker = source.Marker;

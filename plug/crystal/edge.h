@@ -44,7 +44,7 @@ public:
     bool IsOnCurve() const { return CurveId != kNoCurve; }
     bool IsSpecial() const { return IsOnCurve() || Marker != 0; }
     // Takes over the curve and the marker of `source`. If `isReversed`, that edge runs the other way.
-    void CopyAttributesFrom(const CCrystalEdge& source, bool isReversed = false);
+    void CopyCurveAndMarkerFrom(const CCrystalEdge& source, bool isReversed = false);
 
     // An edge with a guide lies on the guide's curve, between GuideStart and GuideEnd.
     CCrystalEdge* GetGuide() const { return m_Guide; }

@@ -16,7 +16,7 @@ constexpr ECrystalFaceKind GetFaceKind(u32 cornerCount, bool isCurved)
 
 // The slots of a quad's corners, in the order in which the corners follow each other around the quad. The slots
 // themselves are filled row by row.
-inline constexpr std::array<u32, 4> kQuadCycleTable = { 0, 1, 3, 2 };
+inline constexpr std::array<u32, 4> kSlotsAroundQuad = { 0, 1, 3, 2 };
 
 // Texture coordinates, one pair for each corner slot of a face.
 struct SCrystalUvLayer {
@@ -35,7 +35,7 @@ struct SCrystalFace : SCrystalElement {
 
     CCrystalVertices GetCorners() const { return { Corners.data(), CornerCount }; } // in the order of `Corners`
     // A place counts the corners on the way around the face. After the last corner it goes on with the first.
-    u32 GetSlotAt(u32 place) const { return CornerCount == 4 ? kQuadCycleTable[place % 4] : place % 3; }
+    u32 GetSlotAt(u32 place) const { return CornerCount == 4 ? kSlotsAroundQuad[place % 4] : place % 3; }
     CCrystalVertex* GetCornerAt(u32 place) const { return Corners[GetSlotAt(place)]; }
     u32 FindSlot(const CCrystalVertex* vertex) const; // returns CornerCount if `vertex` is no corner
     bool HasCorner(const CCrystalVertex* vertex) const { return FindSlot(vertex) < CornerCount; }

@@ -86,18 +86,18 @@ void CCrystalLink::SwapBackPositions()
     PositionsSwapped = false;
 }
 
-GmVec3 CCrystalLink::GetOwnPosition(size_t index) const
+GmVec3 CCrystalLink::GetUnlinkedPosition(size_t index) const
 {
     return index < SavedPositions.size() ? SavedPositions[index] : LinkVertices[index]->Position;
 }
 
-void CCrystalLink::JoinPartnerVertices()
+void CCrystalLink::MoveVertexPairsTogether()
 {
     if (!IsActive()) return;
     for (size_t i = 0; i < std::min(LinkVertices.size(), m_Partner->LinkVertices.size()); ++i) {
         CCrystalVertex &own = *LinkVertices[i], &other = *m_Partner->LinkVertices[i];
-        own.Position = GetOwnPosition(i);
-        other.Position = m_Partner->GetOwnPosition(i);
+        own.Position = GetUnlinkedPosition(i);
+        other.Position = m_Partner->GetUnlinkedPosition(i);
         const GmVec3 otherHere = GmVec3(other.Position).MultIso4(Transform);
         const GmVec3 ownThere = GmVec3(own.Position).MultIso4(m_Partner->Transform);
         if (MirrorFrame) {

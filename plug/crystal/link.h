@@ -28,7 +28,7 @@ public:
     void RestorePositions();
     void SwapBackPositions();
 
-    void JoinPartnerVertices(); // moves each vertex, its partner, or both, so that the two meet
+    void MoveVertexPairsTogether(); // moves each vertex, its partner, or both, so that the two meet
 
     CCrystal* const OwnerCrystal;
     s32 Id = -1;
@@ -41,7 +41,7 @@ public:
 
 private:
     size_t GetSavedCount() const { return std::min(SavedPositions.size(), LinkVertices.size()); }
-    GmVec3 GetOwnPosition(size_t index) const;
+    GmVec3 GetUnlinkedPosition(size_t index) const;
     void RemoveAt(size_t index);
 
     CCrystalLink* m_Partner = nullptr;

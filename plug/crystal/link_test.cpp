@@ -22,7 +22,7 @@ struct CrystalLink : testing::Test {
     // Joins the vertices of the link, and returns the x of the first linked vertex on each side.
     GmVec2 Join()
     {
-        Link.JoinPartnerVertices();
+        Link.MoveVertexPairsTogether();
         return { Link.LinkVertices[0]->Position.x, Partner.LinkVertices[0]->Position.x };
     }
 
@@ -58,7 +58,7 @@ TEST_F(CrystalLink, ThePartnerShapesCurvesButLeavesNothingBehind)
         Own.Update();
         EXPECT_TRUE(seam.IsStraight);
         ASSERT_EQ(CheckInvariants(Own), "");
-        EXPECT_EQ(CountElements(Own), (CElementCounts{ 4, 4, 1 }));
+        EXPECT_EQ(CountElements(Own), (FElementCounts{ 4, 4, 1 }));
         EXPECT_EQ(Own.Vertices.GetNextId(), 4u);
     }
 

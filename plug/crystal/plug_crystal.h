@@ -47,15 +47,15 @@ class CPlugCrystal : public CPlugTreeGenerator {
         GmVec4 Colour = { 1, 1, 1, 1 };
         bool UseFaceNormal = false;
     };
-    void RebuildDisplay(CPlugTree& display, u32 level, CPlugMaterial* backMaterial, CPlugMaterial* groupMaterial);
+    void RebuildDisplay(CPlugTree& display, u32 level, CPlugMaterial* backMaterial, CPlugMaterial* portalMaterial);
     static CPlugTree* FindOrCreateDisplayChild(CPlugTree& display, CPlugMaterial* material);
     // Returns false if `visual` has no room for the face.
     bool AppendFaceToVisual(SCrystalFace& face, u32 level, CPlugVisualIndexedTriangles& visual, const SFaceLook& look);
 
 private:
-    std::vector<SCrystalFace*> GetContributingFaces() const;
+    std::vector<SCrystalFace*> GetFacesForTree() const;
     std::vector<SCrystalFace*> GetCollidableFaces() const;
-    u32 GetSolidLevel() const;
+    u32 GetSubdivisionLevel() const;
     const SCrystalTessellation& Tessellate(SCrystalFace& face, u32 level); // valid until the next call
 
     void ArchiveCrystal(CClassicArchive& archive);

@@ -20,7 +20,7 @@ bool HasRoom(const CPlugVisual* visual) { return visual && visual->GetVertexCoun
 } // namespace
 
 void CPlugCrystal::RebuildDisplay(CPlugTree& display, u32 level, CPlugMaterial* backMaterial,
-                                  CPlugMaterial* groupMaterial)
+                                  CPlugMaterial* portalMaterial)
 {
     for (const auto& child : display.GetChilds())
         if (CPlugVisualIndexedTriangles* const visual = GetDisplayVisual(*child)) {
@@ -38,7 +38,7 @@ void CPlugCrystal::RebuildDisplay(CPlugTree& display, u32 level, CPlugMaterial* 
         m_Crystal->Update();
         for (SCrystalFace* face : m_Crystal->Faces) {
             if (!face->Enabled) continue;
-            show(*face, face->PlaneGroupId == SCrystalFace::kNoPlaneGroup ? face->Material.Get() : groupMaterial, {});
+            show(*face, face->PlaneGroupId == SCrystalFace::kNoPlaneGroup ? face->Material.Get() : portalMaterial, {});
             show(*face, backMaterial, { .IsFlipped = true, .UseFaceNormal = true });
         }
     }
@@ -71,7 +71,7 @@ bool CPlugCrystal::AppendFaceToVisual(SCrystalFace& face, u32 level, CPlugVisual
                                       const SFaceLook& look)
 {
     const auto& [vertices, triangles] = Tessellate(face, level);
-    const u32 first = visual.GetRecordCount();
+    const u32 first = visual.GetOwnVertexCount();
     if (first + vertices.size() > 0x10000) return false;
     visual.SetVertexCount(first + u32(vertices.size()));
     const auto records = visual.GetVertexArray().subspan(first);

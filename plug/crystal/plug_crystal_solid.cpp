@@ -83,7 +83,7 @@ CMwNodRef<CPlugModel> MakeModelFromMesh(CPlugModelMesh* mesh)
 
 } // namespace
 
-std::vector<SCrystalFace*> CPlugCrystal::GetContributingFaces() const
+std::vector<SCrystalFace*> CPlugCrystal::GetFacesForTree() const
 {
     if (!m_Crystal) return {};
     return m_Crystal->Faces.Select(
@@ -92,17 +92,14 @@ std::vector<SCrystalFace*> CPlugCrystal::GetContributingFaces() const
 
 std::vector<SCrystalFace*> CPlugCrystal::GetCollidableFaces() const
 {
-    std::vector<SCrystalFace*> faces = GetContributingFaces();
+    std::vector<SCrystalFace*> faces = GetFacesForTree();
     std::erase_if(faces, [](const SCrystalFace* face) {
         return GetSurfaceIdOf(face->Material.Get()) == ESurfaceId::NotCollidable;
     });
     return faces;
 }
 
-std::vector<CPlugMaterial*> CPlugCrystal::GetMaterials() const
-{
-    return ListMaterials(GetContributingFaces()).Materials;
-}
+std::vector<CPlugMaterial*> CPlugCrystal::GetMaterials() const { return ListMaterials(GetFacesForTree()).Materials; }
 
 bool CPlugCrystal::HasCollidableFace() const { return !GetCollidableFaces().empty(); }
 
@@ -123,7 +120,7 @@ void CPlugCrystal::ClearGenerated(CPlugTree& tree)
 CMwNodRef<CPlugTree> CPlugCrystal::BuildTree(bool isRooted)
 {
     if (m_Crystal) m_Crystal->Update();
-    const u32 level = isRooted ? GetSolidLevel() : 0;
+    const u32 level = isRooted ? GetSubdivisionLevel() : 0;
     CFastStringInt error; // only needed for the call, because plain triangles cause no error
     CMwNodRef<CPlugTree> tree =
         ConvertModelTree(*MakeModelFromMesh(BuildModelMesh(level).Get()), { .IsRooted = isRooted }, &error);
@@ -152,10 +149,10 @@ CMwNodRef<CPlugTree> CPlugCrystal::BuildTreeInPlaceOf(const CMwNodRef<CPlugTree>
 }
 
 // Returns the level that the mesh wants, or a lower one if that would give a solid too many triangles.
-u32 CPlugCrystal::GetSolidLevel() const
+u32 CPlugCrystal::GetSubdivisionLevel() const
 {
     constexpr u64 kMaxTriangles = 1 << 18;
-    const std::vector<SCrystalFace*> faces = GetContributingFaces();
+    const std::vector<SCrystalFace*> faces = GetFacesForTree();
     const u64 curvedCount = u64(std::ranges::count_if(faces, &SCrystalFace::IsCurved));
     u32 level = std::min(m_Crystal ? m_Crystal->BaseVisualLevel : 0, 7u);
     while (level > 0 && curvedCount << (2 * level + 1) > kMaxTriangles) --level;
@@ -168,7 +165,7 @@ CMwNodRef<CPlugModelMesh> CPlugCrystal::BuildModelMesh(u32 level)
     CMwNodRef<CPlugModelMesh> mesh = new CPlugModelMesh;
     mesh->PolyFormat.IsMaterialIndex = true;
     mesh->PolyFormat.IsVertexNormal = true;
-    const std::vector<SCrystalFace*> faces = GetContributingFaces();
+    const std::vector<SCrystalFace*> faces = GetFacesForTree();
     u32 layerCount = 1;
     for (const SCrystalFace* face : faces) layerCount = std::max(layerCount, face->UvLayerCount);
     mesh->PolyFormat.UvLayerIds.resize(layerCount);

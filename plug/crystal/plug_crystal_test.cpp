@@ -94,8 +94,8 @@ TEST_F(PlugCrystal, ACubeBecomesATreeAndACubeAgain)
         imported.AddTree(*Tree, location);
         const CCrystal& cube = *imported.GetCrystal();
         EXPECT_EQ(CheckInvariants(cube), "");
-        EXPECT_EQ(CountElements(cube), (CElementCounts{ 8, 18, 12 }));
-        EXPECT_EQ(CountOpenSides(cube), 0u);
+        EXPECT_EQ(CountElements(cube), (FElementCounts{ 8, 18, 12 }));
+        EXPECT_EQ(CountFaultySides(cube), 0u);
         EXPECT_EQ(ComputeVolume(cube), 1);
         EXPECT_TRUE(cube.FindVertexAt({ 3 * mirror, 1, 1 }));
     }
@@ -191,7 +191,7 @@ TEST_F(PlugCrystal, ImportJoinsNearCornersAndSkipsWhatIsNoTriangle)
     Tree->SetVisual(visual.Get(), nullptr, MakeMaterial(1).Get());
     Resource->AddTree(*Tree, {});
     EXPECT_EQ(CheckInvariants(Mesh()), "");
-    EXPECT_EQ(CountElements(Mesh()), (CElementCounts{ 6, 8, 3 }));
+    EXPECT_EQ(CountElements(Mesh()), (FElementCounts{ 6, 8, 3 }));
     EXPECT_EQ(Face(1).Material, Tree->Material);
     EXPECT_EQ(Face(1).UvLayerCount, 2u);
     EXPECT_EQ(Face(1).UvLayers[1].Uv[2], GmVec2(2, 2));

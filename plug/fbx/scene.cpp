@@ -58,9 +58,9 @@ CFbxScene::CFbxScene(const CFbxDocument& document) : m_Document(document)
     m_Objects.emplace_back();
     for (std::string_view key : kRootKeys) m_Keys.emplace(key, &m_Objects.front());
     const CFbxRecord* const objects = document.Root.Find("Objects");
-    m_IsOld = !objects;
-    if (m_IsOld) {
-        ReadOldModels();
+    m_IsVersion5 = !objects;
+    if (m_IsVersion5) {
+        ReadVersion5Models();
         return;
     }
 
@@ -96,7 +96,7 @@ void CFbxScene::ReadConnections(const CFbxRecord& connections)
 
 // Reads version 5, where models name their children and contain their materials. A model that no other one names is a
 // child of the scene itself.
-void CFbxScene::ReadOldModels()
+void CFbxScene::ReadVersion5Models()
 {
     for (const CFbxRecord& record : m_Document.Root.Records)
         if (record.Name == "Model") AddObject(record, record.GetText(0));
@@ -164,7 +164,7 @@ std::vector<SFbxNode> CFbxScene::GetNodes() const
 
 SFbxTransform CFbxScene::GetTransform(const SFbxObject& model) const
 {
-    if (m_IsOld) return GetOldTransform(model);
+    if (m_IsVersion5) return GetVersion5Transform(model);
     const auto get = [&](std::string_view name, CFbxVector missing = {}) { return GetVector(model, name, missing); };
     const auto getNumber = [&](std::string_view name) {
         const double number = get(name)[0];
@@ -188,7 +188,7 @@ SFbxTransform CFbxScene::GetTransform(const SFbxObject& model) const
     return transform;
 }
 
-SFbxTransform CFbxScene::GetOldTransform(const SFbxObject& model) const
+SFbxTransform CFbxScene::GetVersion5Transform(const SFbxObject& model) const
 {
     const CFbxRecord* owner = model.Record;
     if (!owner->Find("Channel"))
@@ -213,7 +213,7 @@ SFbxMatrix CFbxScene::GetGeometricTransform(const SFbxObject& model) const
     const SFbxTransform transform{ .Translation = GetVector(model, "GeometricTranslation", {}),
                                    .Rotation = GetVector(model, "GeometricRotation", {}),
                                    .Scaling = GetVector(model, "GeometricScaling", { 1, 1, 1 }) };
-    return transform.ToGeometric();
+    return transform.ToMatrixWithoutPivots();
 }
 
 const CFbxRecord* CFbxScene::GetMesh(const SFbxObject& model)

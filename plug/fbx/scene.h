@@ -58,15 +58,15 @@ public:
 private:
     SFbxObject& AddObject(const CFbxRecord& record, std::string_view key);
     void ReadConnections(const CFbxRecord& connections);
-    void ReadOldModels();
+    void ReadVersion5Models();
     CFbxVector GetVector(const SFbxObject& object, std::string_view property, CFbxVector missing) const;
-    SFbxTransform GetOldTransform(const SFbxObject& model) const;
+    SFbxTransform GetVersion5Transform(const SFbxObject& model) const;
 
     const CFbxDocument& m_Document;
     std::deque<SFbxObject> m_Objects; // the root first
     std::map<std::string_view, SFbxObject*> m_Keys;
     std::map<std::string_view, const CFbxRecord*> m_Templates; // the default properties of each class
-    bool m_IsOld; // FBX version 5, which has no properties and no connections
+    bool m_IsVersion5; // FBX version 5, which has no properties and no connections
 };
 
 // Passes the scene of a file to `read` and returns its answer. If the file is damaged or no FBX file, returns false and

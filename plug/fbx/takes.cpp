@@ -206,7 +206,7 @@ void CFbxPlayer::Apply(const SChannel& channel, double time, SFbxTransform& tran
     }
     const SLayer& layer = m_Layers[channel.Layer];
     const double weight = layer.WeightCurve.Eval(time, layer.Weight) / 100;
-    if (channel.Part == &SFbxTransform::Rotation && layer.JoinsTurns)
+    if (channel.Part == &SFbxTransform::Rotation && layer.BlendsWholeRotations)
         return transform.BlendRotation(own, weight, layer.IsAdded);
     for (u32 axis = 0; axis < 3; ++axis)
         if (!layer.IsAdded)

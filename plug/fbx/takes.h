@@ -40,7 +40,7 @@ private:
     struct SLayer {
         double Weight = 100; // in percent
         CFbxCurve WeightCurve;
-        bool IsAdded = true, JoinsTurns = true, MultipliesScales = true;
+        bool IsAdded = true, BlendsWholeRotations = true, MultipliesScales = true;
     };
     // What a layer does with the translation, the rotation or the scaling of a node.
     struct SChannel {

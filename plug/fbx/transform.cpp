@@ -91,7 +91,7 @@ GmIso4 SFbxMatrix::ToIso4(double unit) const
     return place;
 }
 
-SFbxMatrix SFbxTransform::ToGeometric() const
+SFbxMatrix SFbxTransform::ToMatrixWithoutPivots() const
 {
     return MakeMove(Translation) * MakeTurn(Rotation) * MakeScale(Scaling);
 }

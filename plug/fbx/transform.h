@@ -26,7 +26,7 @@ struct SFbxTransform {
     // parent's own scale is left out.
     u32 InheritType = 0;
 
-    SFbxMatrix ToGeometric() const; // uses only Translation, Rotation and Scaling
+    SFbxMatrix ToMatrixWithoutPivots() const; // uses only Translation, Rotation and Scaling
     // Turns Rotation towards `other`, by the part `weight` of the way. If `isAdded`, turns it further by that part of
     // `other`.
     void BlendRotation(const CFbxVector& other, double weight, bool isAdded);

@@ -251,7 +251,7 @@ void CPlugBitmap::SetTexCoordScale(GmVec2 scale)
     SetChanged();
 }
 
-void CPlugBitmap::SetClampedPicture()
+void CPlugBitmap::DisableRepeatAndMips()
 {
     Flags.WantMipMapping = Flags.IsImageFromFile = false;
     MipLevelSkipCountMax = 0;

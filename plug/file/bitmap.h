@@ -79,7 +79,7 @@ class CPlugBitmap : public CPlug {
     void SetCanBeDeletedFromSystemMemory(bool value);
     void SetTexFilter(u32 filter); // 0 (sharp texels) to 3; 2 is usual
     void SetTexCoordScale(GmVec2 scale);
-    void SetClampedPicture(); // for a picture that is not repeated and needs no smaller versions, like an icon
+    void DisableRepeatAndMips(); // for a picture that is not repeated and needs no smaller versions, like an icon
 
     // To be called after writing into the fields or the image. A renderer clears IsChanged.
     void SetChanged();

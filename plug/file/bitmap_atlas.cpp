@@ -83,7 +83,7 @@ bool BuildBitmapAtlasFromFiles(CPlugBitmap& bitmap, std::span<CSystemFid* const>
         if (!layout.IsValid()) return false;
     }
     const CMwNodRef<CPlugFileGen> image = new CPlugFileGen(CPlugFileGen::kPlain, layout);
-    for (size_t i = 0; i < files.size(); ++i) image->CopyAt(pictures[i], atlas->Sprites[i].X, atlas->Sprites[i].Y);
+    for (size_t i = 0; i < files.size(); ++i) image->PasteAt(pictures[i], atlas->Sprites[i].X, atlas->Sprites[i].Y);
     bitmap.SetImage(image.Get());
     bitmap.Atlas = atlas;
     bitmap.Flags.IsImageFromFile = false;

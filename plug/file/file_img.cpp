@@ -78,7 +78,7 @@ void CPlugFileImg::SetPixels(const SPlugImgLayout& layout, std::vector<u8> pixel
     m_Pixels.resize(layout.ByteCount());
 }
 
-void CPlugFileImg::SetLayoutOnly(const SPlugImgLayout& layout)
+void CPlugFileImg::SetLayoutWithoutPixels(const SPlugImgLayout& layout)
 {
     m_Layout = layout;
     m_Mips = layout.Mips();
@@ -102,7 +102,7 @@ void CPlugFileImg::SetPixel(u32 x, u32 y, u32 argb)
     for (u32 i = 0; i < m_Layout.NbComp; ++i) pixel[i] = u8(argb >> 8 * i);
 }
 
-bool CPlugFileImg::CopyAt(const CPlugFileImg& source, u32 x, u32 y)
+bool CPlugFileImg::PasteAt(const CPlugFileImg& source, u32 x, u32 y)
 {
     const SPlugImgLayout& from = source.m_Layout;
     if (from.Format != EPlugImgFormat::Bgra || !source.IsInSystemMemory()) return false;
@@ -139,7 +139,7 @@ void CPlugFileImg::BuildMips()
         kHalve[layout.NbComp - 1](m_Mips[level - 1], m_Mips[level], m_Pixels.data());
 }
 
-void CPlugFileImg::DropMips(u32 count)
+void CPlugFileImg::DropLargestMips(u32 count)
 {
     const SPlugImgMip& first = m_Mips[count];
     SPlugImgLayout layout = m_Layout;

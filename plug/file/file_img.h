@@ -54,7 +54,7 @@ class CPlugFileImg : public CPlugFile {
 
     void SetPixels(const SPlugImgLayout& layout, std::vector<u8> pixels);
     // keeps no pixels: they are not needed any more, or only a graphics device has them
-    void SetLayoutOnly(const SPlugImgLayout& layout);
+    void SetLayoutWithoutPixels(const SPlugImgLayout& layout);
     bool IsInSystemMemory() const { return !m_Pixels.empty(); }
     const SPlugImgLayout& Layout() const { return m_Layout; }
     const std::vector<SPlugImgMip>& Mips() const { return m_Mips; }
@@ -63,12 +63,12 @@ class CPlugFileImg : public CPlugFile {
 
     // For pictures in Bgra:
     void BuildMips();                       // makes every smaller version, down to one pixel
-    void DropMips(u32 count);               // removes the `count` largest versions
+    void DropLargestMips(u32 count);        // removes the `count` largest versions
     void Swizzle(std::string_view pattern); // the new red, green, blue and alpha: "RG0B" moves blue to alpha
     void SetPixel(u32 x, u32 y, u32 argb);
     // Copies `source` into the largest level. Returns false if it does not fit, or is no Bgra image with pixels in
     // memory.
-    bool CopyAt(const CPlugFileImg& source, u32 x, u32 y);
+    bool PasteAt(const CPlugFileImg& source, u32 x, u32 y);
 
     void FlipRows();
     bool IsTopFirst = false;       // images from TGA and DDS files have the bottom row first

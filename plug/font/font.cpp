@@ -83,7 +83,7 @@ void CPlugFont::ClearText(CPlugTree& node)
         if (!child->IsRooted() && child->Name == CMwId(kGlyphsName)) node.DeleteChild(child.Get());
 }
 
-float CPlugFont::BuildText(CPlugTree* node, std::u16string_view text, const SLine& line,
+float CPlugFont::BuildText(CPlugTree* node, std::u16string_view text, const SLineOptions& line,
                            SPlugFontTextState& state) const
 {
     const GmVec2 scale = { line.Size.Height * line.Size.RatioXY, line.Size.Height };
@@ -112,7 +112,7 @@ float CPlugFont::BuildText(CPlugTree* node, std::u16string_view text, const SLin
     return pen;
 }
 
-float CPlugFont::BuildTextOnce(CPlugTree* node, std::u16string_view text, const SLine& line, const GmVec4& color,
+float CPlugFont::BuildTextOnce(CPlugTree* node, std::u16string_view text, const SLineOptions& line, const GmVec4& color,
                                bool isEmbossed) const
 {
     SPlugFontTextState state;

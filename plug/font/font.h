@@ -22,7 +22,7 @@ class CPlugFont : public CPlug {
         GmRect Quad;    // measured from the pen, with x in the direction of writing; a blank has no area
         GmRect Texture; // texture coordinates at the quad's edges
     };
-    struct SLine {
+    struct SLineOptions {
         SPlugFontSize Size = {};
         float MaxWidth = 0; // if above 0, the part of the line beyond it is cut off
         CUrlLinks* Links = nullptr;
@@ -31,9 +31,10 @@ class CPlugFont : public CPlug {
 
     // Builds the glyphs of a line below `node`, in place of the former ones. Without a node, only measures the line and
     // finds its links. Returns the width of the whole line, even if a part of it is cut off.
-    float BuildText(CPlugTree* node, std::u16string_view text, const SLine& line, SPlugFontTextState& state) const;
+    float BuildText(CPlugTree* node, std::u16string_view text, const SLineOptions& line,
+                    SPlugFontTextState& state) const;
     // Like BuildText, for a text that has only this line and so needs no state from the line before.
-    float BuildTextOnce(CPlugTree* node, std::u16string_view text, const SLine& line, const GmVec4& color,
+    float BuildTextOnce(CPlugTree* node, std::u16string_view text, const SLineOptions& line, const GmVec4& color,
                         bool isEmbossed = false) const;
     float MeasureText(std::u16string_view text, SPlugFontSize size) const;
     static void ClearText(CPlugTree& node);

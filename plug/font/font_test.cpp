@@ -90,7 +90,7 @@ TEST_F(Font, LinksEndWithTheKeptLook)
         CUrlLinks links;
         m_Font.BuildText(m_Node.Get(), text, { .Links = &links }, state);
         std::vector<CFastStringInt> found;
-        for (const SUrlLink& link : links.GetLinks()) found.push_back(link.Target);
+        for (const SUrlLink& link : links.GetLinkAreas()) found.push_back(link.Target);
         EXPECT_EQ(found, targets) << ToUtf8(text);
         EXPECT_FALSE(state.Link);
     }
@@ -106,7 +106,7 @@ TEST_F(Font, LinksGoOnOverLinesAndGoWithTheirTrees)
         links.OnLineEnd(state);
     }
     EXPECT_TRUE(links.End());
-    const std::span<SUrlLink> found = links.GetLinks();
+    const std::span<SUrlLink> found = links.GetLinkAreas();
     ASSERT_EQ(found.size(), 3u);
     EXPECT_EQ(found[0].Target, u"cca");
     EXPECT_EQ(found[0].Rect, (GmRect{ -1.5f, 0, -0.5f, 1 }));
@@ -119,9 +119,9 @@ TEST_F(Font, LinksGoOnOverLinesAndGoWithTheirTrees)
     links.Begin(nullptr);
     EXPECT_FALSE(links.End());
     m_Node->DeleteChild(found[2].Tree);
-    EXPECT_EQ(links.GetLinks().size(), 1u);
+    EXPECT_EQ(links.GetLinkAreas().size(), 1u);
     EXPECT_TRUE(links.RemoveLinksOf(m_Node.Get()));
-    EXPECT_TRUE(links.GetLinks().empty());
+    EXPECT_TRUE(links.GetLinkAreas().empty());
 }
 
 } // namespace

@@ -28,19 +28,19 @@ public:
     bool RemoveLinksOf(const CPlugTree* tree);
 
     void OnCharacter(char16_t character, const GmRect& rect, CPlugTree* tree, SPlugFontTextState& state);
-    void OnLineEnd(const SPlugFontTextState& state) { m_IsLineEnded = state.Link.has_value(); }
+    void OnLineEnd(const SPlugFontTextState& state) { m_HasLineEndedInLink = state.Link.has_value(); }
 
-    std::span<SUrlLink> GetLinks() { return m_Links; }
+    std::span<SUrlLink> GetLinkAreas() { return m_LinkAreas; }
 
 private:
-    struct SShown {
+    struct SWatchedTree {
         const CPlugTree* Tree; // only compared, because the tree may be gone
         CMwNodWatch<CPlugTree> Watch;
     };
     void OnTreeEnds(CMwNod*);
 
-    std::vector<SUrlLink> m_Links;
-    std::vector<SShown> m_Trees;
+    std::vector<SUrlLink> m_LinkAreas;
+    std::vector<SWatchedTree> m_Trees;
     CMwNod* m_Owner = nullptr;
-    bool m_IsChanged = false, m_IsLineEnded = false;
+    bool m_IsChanged = false, m_HasLineEndedInLink = false;
 };

@@ -7,7 +7,7 @@
 #include <algorithm>
 #include <set>
 
-void NormalizeLightMapUvs(std::span<const SPlugVisualLayer> layers)
+void NormalizeLightMapUvs(std::span<const SPlugVisualUvLayer> layers)
 {
     std::set<GmVec2*> seen; // `layers` may hold the same layer twice
     std::vector<SPlugVertexValues<GmVec2>> all;

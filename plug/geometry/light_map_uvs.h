@@ -9,14 +9,14 @@ class CPlugBitmapApply;
 class CPlugShader;
 class CPlugVisual3D;
 
-struct SPlugVisualLayer {
+struct SPlugVisualUvLayer {
     CPlugVisual3D* Visual;
     u32 Layer;
 };
 
 // Scales the light-map coordinates of several visuals so that they fit into the texture which the visuals share: all by
 // the same factor, and only if some reach beyond it. Sprites are left out, because they have no such coordinates.
-void NormalizeLightMapUvs(std::span<const SPlugVisualLayer> layers);
+void NormalizeLightMapUvs(std::span<const SPlugVisualUvLayer> layers);
 
 // Returns the sampler through which a shader reads its baked light, or null if it has none: the one for surfaces if the
 // shader has VIdLightGenP, otherwise the one for sprites.

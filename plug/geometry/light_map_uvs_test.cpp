@@ -11,7 +11,7 @@ TEST(LightMapUvs, ShrinkTogetherWhenSomeReachOut)
         return visual->template FindVertexData<GmVec2>(TexCoordUsage(0))[3];
     };
     lastUv(outside) = { -5, 2 };
-    const SPlugVisualLayer layers[] = { { inside.Get(), 0 }, { outside.Get(), 0 }, { inside.Get(), 0 } };
+    const SPlugVisualUvLayer layers[] = { { inside.Get(), 0 }, { outside.Get(), 0 }, { inside.Get(), 0 } };
     NormalizeLightMapUvs(std::span(layers).first(1));
     EXPECT_EQ(lastUv(inside), (GmVec2{ 1, 1 }));
     NormalizeLightMapUvs(layers);

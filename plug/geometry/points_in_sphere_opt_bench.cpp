@@ -14,7 +14,7 @@ static double Deal(u32 count)
     std::vector<GmVec3> points(count);
     for (GmVec3& point : points) point = { within(random), within(random), within(random) };
     SPointColumns columns;
-    return ProcessorTime([&] { columns.Build(points, 9); });
+    return MeasureProcessorTime([&] { columns.Build(points, 9); });
 }
 
 // "growth" is the time for 2,048 directions, divided by the time for 1,024.

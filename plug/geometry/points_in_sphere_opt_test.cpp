@@ -27,11 +27,11 @@ TEST(PointsInSphereOpt, TheSetsOfAFileLieInOrderWithinItsPoints)
     const CLogCapture quiet;
     for (const u32 first : { 0u, 1u, 0xFFFFFFFFu }) {
         CPlugPointsInSphereOpt sphere;
-        EXPECT_EQ(Load(sphere, ChunkOf(0x09066000, { 1, 1, first, 1, 0.f, 1.f, 0.f })), first == 0);
+        EXPECT_EQ(Load(sphere, MakeStoredObject(0x09066000, { 1, 1, first, 1, 0.f, 1.f, 0.f })), first == 0);
     }
     CPlugPointsInSphereOpt sphere;
-    EXPECT_TRUE(Load(sphere, ChunkOf(0x09066000, { 2, 0, 0, 1, 0, 1, 0.f, 1.f, 0.f })));
-    EXPECT_FALSE(Load(sphere, ChunkOf(0x09066000, { 2, 1, 0, 0, 0, 1, 0.f, 1.f, 0.f })));
+    EXPECT_TRUE(Load(sphere, MakeStoredObject(0x09066000, { 2, 0, 0, 1, 0, 1, 0.f, 1.f, 0.f })));
+    EXPECT_FALSE(Load(sphere, MakeStoredObject(0x09066000, { 2, 1, 0, 0, 0, 1, 0.f, 1.f, 0.f })));
 }
 
 namespace {

@@ -15,17 +15,17 @@ class CPlugSolid2Model : public CMwNod {
     struct SFlags {
         bool HasOwnBox : 1 = false;
         bool HasJointFlags : 1 = false;
-        bool IsPart : 1 = false;
-        bool HasVisibilities : 1 = false;
+        bool IsVehiclePart : 1 = false;
+        bool CanHideGeoms : 1 = false;
         u32 Unnamed : 28 = 0;
     };
-    enum EKind : u32 { kObject = 2, kCar, kBody }; // 0 and 1 only occur in older files
+    enum EKind : u32 { kObject = 2, kCar, kCharacter }; // 0 and 1 only occur in older files
     struct SShadedGeom {
         s32 MaterialIndex = -1;
         u32 LodMask = 0xFFFFFFFF;
         CMwNodRef<CPlugVisual> Visual;
         u32 Words[2] = {};
-        bool IsVisible = true; // has no effect without HasVisibilities; not in files
+        bool IsVisible = true; // has no effect without CanHideGeoms; not in files
     };
     struct SLight {
         CMwId Name;

@@ -24,9 +24,9 @@ static void BuildLightMapTriangles(benchmark::State& state)
 
     double inAll = 0, inTree = 0;
     for (auto _ : state) {
-        inAll += ProcessorTime([&] { benchmark::DoNotOptimize(CPlugSolid_HmsData(solid).Triangles.size()); });
+        inAll += MeasureProcessorTime([&] { benchmark::DoNotOptimize(CPlugSolid_HmsData(solid).Triangles.size()); });
         std::vector<GmBoxTreeItem> ordered = items;
-        inTree += ProcessorTime([&] { GmBoxTree().Build(ordered, 2); });
+        inTree += MeasureProcessorTime([&] { GmBoxTree().Build(ordered, 2); });
     }
     state.counters["ToBoxTree"] = inAll / inTree;
 }

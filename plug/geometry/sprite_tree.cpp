@@ -97,8 +97,8 @@ struct SFrameLines {
 void BuildFrame(CPlugTree& tree, const SPlugSprite& sprite)
 {
     auto& visual = PrepareVisual<CPlugVisualIndexedTriangles>(tree, sprite.Slot, kFrameVertexCount);
-    const SFrameLines x(sprite.GetSize().x, sprite.BorderSize.x, sprite.BorderPercentX);
-    const SFrameLines y(sprite.GetSize().y, sprite.BorderSize.y, sprite.BorderPercentY);
+    const SFrameLines x(sprite.GetSize().x, sprite.BorderSize.x, sprite.BothBordersPercentX);
+    const SFrameLines y(sprite.GetSize().y, sprite.BorderSize.y, sprite.BothBordersPercentY);
     visual.GetIndices().resize((sprite.Slot + 1) * kFrameIndexCount);
     u16* index = &visual.GetIndices()[sprite.Slot * kFrameIndexCount];
     for (u32 row = 0; row < 4; ++row)
@@ -137,7 +137,7 @@ bool BuildSpriteTree(CMwNodRef<CPlugTree>* tree, CMwNod* source, const SPlugSpri
         shown.SetVisualAndShading(*sprite.Visual, *shading);
         return true;
     }
-    const bool isFrame = sprite.BorderPercentX != 0 || sprite.BorderPercentY != 0;
+    const bool isFrame = sprite.BothBordersPercentX != 0 || sprite.BothBordersPercentY != 0;
     if (sprite.Slot >= kMaxVertexCount / (isFrame ? kFrameVertexCount : kQuadVertexCount)) return false;
     isFrame ? BuildFrame(shown, sprite) : BuildQuad(shown, sprite);
     shown.SetVisualAndShading(*shown.Visual, *shading);

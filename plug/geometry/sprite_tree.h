@@ -21,7 +21,7 @@ struct SPlugSprite {
 
     // How much of the shown part of the texture two opposite borders take together, in percent. If either number is
     // above 0, the picture is a frame of nine parts: the corners keep their size, the others stretch.
-    u32 BorderPercentX = 0, BorderPercentY = 0;
+    u32 BothBordersPercentX = 0, BothBordersPercentY = 0;
     GmVec2 BorderSize = {}; // width of the left or right border, height of the top or bottom one
 
     u32 Slot = 0; // the sprite's place in the visual, which can hold many sprites; those after it are removed

@@ -38,9 +38,11 @@ TEST(SpriteTree, FramesKeepTheirCorners)
     CMwNodRef<CPlugTree> tree;
     BuildSpriteTree(&tree, shader.Get(), {});
     // The frame is 1 high, but its two borders need 2.
-    SPlugSprite frame = {
-        .Size = { 10, 1 }, .Position = { 0, 0, 3 }, .BorderPercentX = 40, .BorderPercentY = 40, .BorderSize = { 1, 1 }
-    };
+    SPlugSprite frame = { .Size = { 10, 1 },
+                          .Position = { 0, 0, 3 },
+                          .BothBordersPercentX = 40,
+                          .BothBordersPercentY = 40,
+                          .BorderSize = { 1, 1 } };
     for (frame.Slot = 0; frame.Slot < 2; ++frame.Slot) ASSERT_TRUE(BuildSpriteTree(&tree, shader.Get(), frame));
     auto& visual = dynamic_cast<CPlugVisualIndexedTriangles&>(*tree->Visual);
     ASSERT_EQ(visual.GetVertexCount(), 32u);
@@ -54,7 +56,7 @@ TEST(SpriteTree, FramesKeepTheirCorners)
 
     frame.Slot = 4096;
     EXPECT_FALSE(BuildSpriteTree(&tree, shader.Get(), frame));
-    ASSERT_TRUE(BuildSpriteTree(&tree, shader.Get(), { .Size = {}, .BorderPercentX = 40 }));
+    ASSERT_TRUE(BuildSpriteTree(&tree, shader.Get(), { .Size = {}, .BothBordersPercentX = 40 }));
     EXPECT_EQ(visual.GetVertexCount(), 16u);
     EXPECT_NEARLY(GetUv(*tree, 5), (GmVec2{ 0.2f, 0 }));
 }

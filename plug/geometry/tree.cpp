@@ -144,7 +144,7 @@ CPlugTree* CPlugTree::FindById(CMwId name)
     return found == trees.end() ? nullptr : *found;
 }
 
-void CPlugTree::SetVisual(CPlugVisual* visual, CPlugShader* shader, CPlugMaterial* material, bool givesHint)
+void CPlugTree::SetVisual(CPlugVisual* visual, CPlugShader* shader, CPlugMaterial* material, bool adaptsShader)
 {
     Visual = visual;
     if (material)
@@ -155,7 +155,7 @@ void CPlugTree::SetVisual(CPlugVisual* visual, CPlugShader* shader, CPlugMateria
         Shader = visual->IsKindOf(ClassIdOf<CPlugVisualSprite>) ? new CPlugShaderSprite : new CPlugShaderApply;
         Shader->OnCreate();
     }
-    if (visual && givesHint) visual->SetShaderHint(Shader.Get());
+    if (visual && adaptsShader) visual->SetShaderHint(Shader.Get());
 }
 
 void CPlugTree::SetVisualAndShading(CPlugVisual& visual, CPlug& shading)
@@ -319,7 +319,8 @@ void CPlugTree::ArchiveContent(CClassicArchive& archive)
     archive.DoNat32(&SplitVisualCount);
 
     CMwNodRef<CPlugTreeGenerator> generator = m_Generator;
-    if (generator && archive.Letter == CClassicArchive::R && !generator->Flags.IsToKeepInSaveAsRelease) generator = {};
+    if (generator && archive.ChunkSet == CClassicArchive::R && !generator->Flags.IsToKeepInSaveAsRelease)
+        generator = {};
     const bool isAllSaved = !generator || generator->Flags.IsSaveGenerated;
     CMwNodRef<CPlugVisual> visual = isAllSaved ? Visual : nullptr;
     CFastBuffer<CMwNodRef<CPlugTree>> childs;

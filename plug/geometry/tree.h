@@ -43,7 +43,7 @@ class CPlugTree : public CPlug {
         u32 Unnamed3 : 12 = 0;
     };
     // Which frames of an animated visual are shown.
-    struct SSubVisual {
+    struct SShownFrames {
         u32 SubVisualIndex1 : 12 = 0;
         u32 SubVisualIndex2 : 12 = 0;
         u32 Blend : 8 = 0; // how far the shown frame has gone from SubVisualIndex1 (0) to SubVisualIndex2 (255)
@@ -69,10 +69,10 @@ class CPlugTree : public CPlug {
     std::vector<CPlugTree*> GetHierarchy();
     CPlugTree* FindById(CMwId name); // null for an unassigned name
 
-    // If neither a shader nor a material is given and the tree has none, it gets a new shader. With `givesHint`, the
+    // If neither a shader nor a material is given and the tree has none, it gets a new shader. With `adaptsShader`, the
     // visual tells its shader how to colour it: lines and points, for example, by their vertices.
     void SetVisual(CPlugVisual* visual, CPlugShader* shader = nullptr, CPlugMaterial* material = nullptr,
-                   bool givesHint = false);
+                   bool adaptsShader = false);
     // `shading` is a material or a shader. It decides whether the vertices have colours.
     void SetVisualAndShading(CPlugVisual& visual, CPlug& shading);
     void SetMaterial(CPlugMaterial* material); // replaces the tree's own shader
@@ -120,7 +120,7 @@ class CPlugTree : public CPlug {
     GmIso4 Location;
     GmBoxAligned BBox; // in the parent's space; empty: nothing to see
     CMwNodRef<CPlugVisual> Visual;
-    SSubVisual SubVisual;
+    SShownFrames SubVisual;
     u32 SplitVisualIndex = 0, SplitVisualCount = 0;
     CMwNodRef<CPlugShader> Shader; // the tree's own shader, which is used in place of the material's
     CMwNodRef<CPlugMaterial> Material;

@@ -158,7 +158,7 @@ void CPlugTreeFrustum::FillGrid(const std::array<GmVec3, 4>& corners)
     auto* const grid = NodAs<CPlugVisualGrid>(Visual.Get());
     if (!grid) return;
     const u32 columns = grid->GetPointCountX(), rows = grid->GetPointCountZ();
-    if (columns < 2 || rows < 2 || grid->GetRecordCount() != columns * rows) return;
+    if (columns < 2 || rows < 2 || grid->GetOwnVertexCount() != columns * rows) return;
     if (BeforeFillHook) BeforeFillHook(*this);
     const float nearEdge = Length(corners[3] - corners[0]), farEdge = Length(corners[2] - corners[1]);
     const float ratio = nearEdge > 0 ? farEdge / nearEdge : 1;

@@ -61,13 +61,13 @@ bool KeepLightsAlone(CPlugTree& tree)
 
 } // namespace
 
-bool HasMergeableKinds(CPlugTree& source) { return std::ranges::all_of(source.GetHierarchy(), IsMergeable); }
+bool HasOnlyMergeableKinds(CPlugTree& source) { return std::ranges::all_of(source.GetHierarchy(), IsMergeable); }
 
 CMwNodRef<CPlugTree> MergeInstances(const CPlugTree& source, std::span<CPlugTree* const> instances,
                                     const CPlugTree& holder)
 {
     const CMwNodRef<CPlugTree> merged = source.DeepCopy();
-    if (!HasMergeableKinds(*merged)) return {}; // DeepCopy runs the generators again, so the copy may differ
+    if (!HasOnlyMergeableKinds(*merged)) return {}; // DeepCopy runs the generators again, so the copy may differ
     for (CPlugTree* tree : merged->GetHierarchy()) {
         // a generator would replace the meshes that are merged here
         if (tree->GetGenerator()) tree->SetGenerator(nullptr, false);

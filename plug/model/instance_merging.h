@@ -4,7 +4,7 @@
 
 // Returns whether a tree shows only sprites and triangles without frames, and collides only with triangles. One visual
 // or surface can hold several copies of these.
-bool HasMergeableKinds(CPlugTree& source);
+bool HasOnlyMergeableKinds(CPlugTree& source);
 
 // Returns a copy of `source` for `holder` that has the geometry of one copy under each of `instances`. Returns null if
 // that is impossible, for example because there would be too many vertices or because a location flattens everything.

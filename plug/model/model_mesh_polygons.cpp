@@ -228,7 +228,7 @@ void CPlugModelMesh::ComputeTangents()
             GmUvGradients gradients;
             SPlugModelMeshTangent tangent{ {}, {}, 0 };
             if (GmTriangleUvGradients(positions, uvs, &gradients))
-                tangent = { gradients.AlongU, gradients.AlongV, gradients.IsDirect };
+                tangent = { gradients.AlongU, gradients.AlongV, gradients.IsCounterClockwise };
             std::fill_n(&group.Tangents[first], 3, tangent);
         }
     }

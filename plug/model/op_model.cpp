@@ -142,7 +142,7 @@ private:
         else if (count > kMaxBlockSize)
             Refuse("A list is too long for a file");
         else {
-            m_Archive.CheckRoomFor(count * sizeof(u32));
+            m_Archive.CheckBytesLeft(count * sizeof(u32));
             words.resize(count);
         }
         m_Archive.DoData(words.data(), u32(words.size() * sizeof(u32)));

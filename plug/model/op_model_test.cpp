@@ -75,7 +75,7 @@ TEST(OpModel, ReadsEveryFormOfIndices)
         words.push_back(2);
         words.insert(words.end(), indices.begin(), indices.end());
         CPlugOpModel model;
-        EXPECT_EQ(Load(model, ChunkOf(0x090B9000, words)), isSound) << mode;
+        EXPECT_EQ(Load(model, MakeStoredObject(0x090B9000, words)), isSound) << mode;
         EXPECT_EQ(model.Data.RootInstances == std::vector<u32>({ 5, 2 }), isSound) << mode;
     }
 }

@@ -66,7 +66,7 @@ TEST(ModelResources, EveryChunkHoldsItsFields)
     for (const auto& [chunk, words, members] : cases) {
         SCOPED_TRACE(testing::Message() << std::hex << chunk);
         const CMwNodRef<CMwNod> nod = CreateNodByClassId(chunk & ~0xFFFu);
-        ASSERT_TRUE(Load(*nod, ChunkOf(chunk, words)));
+        ASSERT_TRUE(Load(*nod, MakeStoredObject(chunk, words)));
         ExpectMembers(*nod, members);
     }
 }

@@ -132,7 +132,7 @@ void CPlugTreeGenSolid::Generate(CPlugTree& tree)
     if (!Solid || !Solid->GetTree() || IsShownBy(Solid.Get())) return;
     CPlugTree& source = *Solid->GetTree();
     if (source.Name.IsAssigned()) CorrectCopies(tree, source.Name);
-    if (SolidFlags.MergeInstances && HasMergeableKinds(source))
+    if (SolidFlags.MergeInstances && HasOnlyMergeableKinds(source))
         GenerateForAll(tree, source);
     else
         AddCopy(tree, source.DeepCopy());
@@ -148,7 +148,7 @@ void CPlugTreeGenSolid::GenerateForAll(CPlugTree& tree, const CPlugTree& source)
 
     const size_t otherCount = instances.size() - 1;
     const CMwNodRef<CPlugTree> merged = otherCount ? MergeInstances(source, instances, tree) : nullptr;
-    if (otherCount && !merged && !CTreeGenerationScope::MayFillOthers(*this, otherCount)) instances = { &tree };
+    if (otherCount && !merged && !CTreeGenerationScope::ReserveForOthers(*this, otherCount)) instances = { &tree };
     const CMwNodRef<CPlugTree> lights = merged ? CopyLights(*merged) : nullptr;
     for (CPlugTree* instance : instances) {
         if (!merged)

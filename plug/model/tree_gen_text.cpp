@@ -154,7 +154,7 @@ void CPlugTreeGenText::BuildSingleLine(CPlugTree& tree, CUrlLinks* links)
     tree.DeleteNonRootedChildren();
     // otherwise the links of the former text would be squeezed once more, together with the new ones
     if (links) links->RemoveLinksOf(&tree);
-    const CPlugFont::SLine line = { { Height, RatioXY }, 2 * ClipLength, links, DynamicGeometry };
+    const CPlugFont::SLineOptions line = { { Height, RatioXY }, 2 * ClipLength, links, DynamicGeometry };
     const float width = Font->BuildTextOnce(&tree, Text, line, GetColor(), ForceEmbossed);
     TextBox = tree.BBox;
 
@@ -173,7 +173,7 @@ void CPlugTreeGenText::BuildSingleLine(CPlugTree& tree, CUrlLinks* links)
         visual->Transform2D(fit);
         visual->ComputeBBox();
     }
-    for (SUrlLink& link : links ? links->GetLinks() : std::span<SUrlLink>()) {
+    for (SUrlLink& link : links ? links->GetLinkAreas() : std::span<SUrlLink>()) {
         if (link.Tree != &tree) continue;
         const GmVec2 low = GmVec2{ link.Rect.XMin, link.Rect.YMin }.MultIso3(fit);
         const GmVec2 high = GmVec2{ link.Rect.XMax, link.Rect.YMax }.MultIso3(fit);
@@ -254,7 +254,7 @@ void CPlugTreeGenText::BuildLines(CPlugTree& tree, CUrlLinks* links)
     const bool keepsLast = AlignVertical == EAlignVertical::Bottom;
     const std::vector<SRow> lines = BreakLines(keepsLast ? 0 : ClipLineMax != kNoLine ? ClipLineMax : MaxLine);
     const bool isClipped = ClipLineMin < ClipLineMax && ClipLineMax != kNoLine;
-    CPlugFont::SLine line = { { Height, RatioXY }, ClipLength, links, DynamicGeometry };
+    CPlugFont::SLineOptions line = { { Height, RatioXY }, ClipLength, links, DynamicGeometry };
     SPlugFontTextState state;
     state.Reset(GetColor(), ForceEmbossed);
     std::vector<CPlugTree*> shown, indented;
@@ -263,8 +263,8 @@ void CPlugTreeGenText::BuildLines(CPlugTree& tree, CUrlLinks* links)
         const bool hasScrolledOut = keepsLast && MaxLine != 0 && i + MaxLine < lines.size();
         CPlugTree* const child = isHidden || hasScrolledOut ? nullptr : shown.emplace_back(new CPlugTree);
         if (tree.AddChild(child)) child->Flags.IsRooted = false;
-        line.MaxWidth = ClipLength - (lines[i].IsRest ? GetIndent() : 0);
-        if (child && lines[i].IsRest) indented.push_back(child);
+        line.MaxWidth = ClipLength - (lines[i].ContinuesLine ? GetIndent() : 0);
+        if (child && lines[i].ContinuesLine) indented.push_back(child);
         // a hidden line is read, too, because it can change the style of the next one
         Font->BuildText(child, lines[i].Text, line, state);
         if (links) links->OnLineEnd(state);

@@ -51,7 +51,7 @@ private:
     float GetSingleLineOffsetY(const GmBoxAligned& box) const;
     struct SRow {
         CFastStringInt Text;
-        bool IsRest = false; // whether the row continues the one above
+        bool ContinuesLine = false; // whether the row continues the one above
     };
     size_t GetFittingSize(std::u16string_view word, float room) const;
     std::vector<SRow> BreakLines(u32 limit) const;

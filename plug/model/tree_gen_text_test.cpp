@@ -185,8 +185,8 @@ TEST_F(TreeGenText, LinksFollowTheirGlyphs)
     m_Text->ClipLength = 3;
     m_Text->MaxLine = 0;
     m_Text->GenerateWithLinks(*m_Node, &links);
-    ASSERT_EQ(links.GetLinks().size(), 2u);
-    EXPECT_EQ(links.GetLinks()[1].Tree, m_Node->GetChilds()[1].Get());
+    ASSERT_EQ(links.GetLinkAreas().size(), 2u);
+    EXPECT_EQ(links.GetLinkAreas()[1].Tree, m_Node->GetChilds()[1].Get());
 
     // The link begins in a line above those that are shown now. It goes on in the shown lines, however often they are
     // built.
@@ -196,14 +196,14 @@ TEST_F(TreeGenText, LinksFollowTheirGlyphs)
         links.Begin(m_Node.Get());
         m_Text->GenerateWithLinks(*m_Node, &links);
         EXPECT_TRUE(links.End());
-        ASSERT_EQ(links.GetLinks().size(), 1u);
-        EXPECT_EQ(links.GetLinks()[0].Target, u"to");
+        ASSERT_EQ(links.GetLinkAreas().size(), 1u);
+        EXPECT_EQ(links.GetLinkAreas()[0].Target, u"to");
     }
 
     m_Text->ClipLength = 2;
     m_Text->MaxLine = CPlugTreeGenText::kSingleLine;
     m_Text->AlignHorizontal = EAcross::Right;
     for (u32 i = 0; i < 2; ++i) m_Text->GenerateWithLinks(*m_Node, &links);
-    ASSERT_EQ(links.GetLinks().size(), 1u);
-    EXPECT_EQ(links.GetLinks()[0].Rect, (GmRect{ 0, 0, 1.5f, 1 }));
+    ASSERT_EQ(links.GetLinkAreas().size(), 1u);
+    EXPECT_EQ(links.GetLinkAreas()[0].Rect, (GmRect{ 0, 0, 1.5f, 1 }));
 }

@@ -84,7 +84,7 @@ void CTreeGenerationScope::Run(CPlugTreeGenerator& generator, CPlugTree& tree)
     if (s_RunDepth > 1 || TakeFromBudget(generator, 1)) generator.Generate(tree);
 }
 
-bool CTreeGenerationScope::MayFillOthers(const CPlugTreeGenerator& generator, size_t treeCount)
+bool CTreeGenerationScope::ReserveForOthers(const CPlugTreeGenerator& generator, size_t treeCount)
 {
     return s_RunDepth != 1 || TakeFromBudget(generator, treeCount);
 }

@@ -47,7 +47,7 @@ void GmSurf::ArchiveByType(CClassicArchive& archive, GmSurfRef* surf, u32 depth)
     if (!archive.IsWriting) {
         *surf = CreateByType(type);
         if (type > EGmSurfType::CompoundInstance && type != EGmSurfType::None) // only a newer program knows the type
-            archive.IsIncomplete = archive.IsOutOfStep = true;
+            archive.HoldsMoreThanRead = archive.HasStoppedInChunk = true;
         if (depth > kMaxDepth) archive.ThrowCorrupted("Surfaces are nested too deep");
     }
     if (*surf) (*surf)->Archive(archive, depth);

@@ -51,7 +51,7 @@ public:
     virtual void Archive(CClassicArchive& archive, u32 depth = 0) = 0;
     virtual GmBoxAligned GetBox(const GmIso4& location) const = 0;
     GmBoxAligned GetLocalBox() const { return GetBox({}); }
-    virtual u32 CountMaterials() const { return 0; } // how many materials its owner must have
+    virtual u32 GetNeededMaterialCount() const { return 0; } // how many materials its owner must have
 
     virtual void Rebuild() {} // call it after changes of the geometry, to update what follows from it
     virtual void SetSurfaceIdsFromMaterials(std::span<const u8>) {}
@@ -72,7 +72,7 @@ class GmSurfPrimitive : public GmSurf {
 public:
     static std::shared_ptr<GmSurfPrimitive> CopyOf(const GmSurf& surf); // null for a shape that is no primitive
 
-    u32 CountMaterials() const override { return MaterialIndex + 1u; }
+    u32 GetNeededMaterialCount() const override { return MaterialIndex + 1u; }
     void SetSurfaceIdsFromMaterials(std::span<const u8> ids) override { SurfaceId = SurfaceIdOf(ids, MaterialIndex); }
     void SetSurfaceId(u8 id) override { SurfaceId = id; }
 

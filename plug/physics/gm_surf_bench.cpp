@@ -42,7 +42,7 @@ static void QueryMesh(benchmark::State& state, EQuery query)
     u32 seed = 1;
     size_t found = 0;
     const auto random = [&] { return GmRandRealSeeded(&seed, 2, float(state.range(1) - 2)); };
-    const double inTree = ProcessorTime([&] {
+    const double inTree = MeasureProcessorTime([&] {
         for (auto _ : state) {
             const GmVec3 at = moving.Location.Transl = { random(), query == SphereContacts ? 0.5f : 1.5f, random() };
             contacts.clear();
@@ -59,7 +59,7 @@ static void QueryMesh(benchmark::State& state, EQuery query)
 
     constexpr u32 kLoopCount = 10;
     const GmBoxAligned around = sphere.GetBox(moving.Location);
-    const double inLoops = ProcessorTime([&] {
+    const double inLoops = MeasureProcessorTime([&] {
         for (u32 i = 0; i < kLoopCount; ++i)
             for (const GmSurfMesh::STriangle& triangle : mesh.Triangles) {
                 const auto [a, b, c] = mesh.GetCorners(triangle);

@@ -10,7 +10,7 @@ void GmSurfCompound::Archive(CClassicArchive& archive, u32 depth)
         ArchiveByType(archive, &part.Surf, depth + 1);
         if (!part.Surf && !archive.IsWriting)
             archive.ThrowCorrupted("A part of a compound surface is missing",
-                                   archive.IsOutOfStep ? kNewerVersionCode : 0);
+                                   archive.HasStoppedInChunk ? kNewerVersionCode : 0);
     }
     for (SPart& part : Parts) part.Location.Archive(archive);
 }
@@ -22,10 +22,10 @@ GmBoxAligned GmSurfCompound::GetBox(const GmIso4& location) const
     return box;
 }
 
-u32 GmSurfCompound::CountMaterials() const
+u32 GmSurfCompound::GetNeededMaterialCount() const
 {
     u32 count = 0;
-    for (const SPart& part : Parts) count = std::max(count, part.Surf->CountMaterials());
+    for (const SPart& part : Parts) count = std::max(count, part.Surf->GetNeededMaterialCount());
     return count;
 }
 

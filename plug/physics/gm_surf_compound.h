@@ -15,7 +15,7 @@ public:
 
     void Archive(CClassicArchive& archive, u32 depth) override;
     GmBoxAligned GetBox(const GmIso4& location) const override;
-    u32 CountMaterials() const override;
+    u32 GetNeededMaterialCount() const override;
     void Rebuild() override;
     void SetSurfaceIdsFromMaterials(std::span<const u8> ids) override;
     void SetSurfaceId(u8 id) override;

@@ -15,7 +15,7 @@ void SGmSurfContact::Reverse()
     std::swap(First, Second);
     Depth = -Depth;
     Normal = -Normal;
-    SecondNormal = -SecondNormal;
+    TriangleNormal = -TriangleNormal;
 }
 
 // Adds a contact between two primitives.

@@ -21,7 +21,7 @@ void GmSurfConvexPolyhedron::BuildPrism()
 
 void GmSurfConvexPolyhedron::Rebuild()
 {
-    if (!Vertices.empty()) Box.SetPoints(Vertices);
+    if (!Vertices.empty()) Box.SetAroundPoints(Vertices);
 }
 
 void GmSurfConvexPolyhedron::Archive(CClassicArchive& archive, u32)

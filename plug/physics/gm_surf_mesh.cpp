@@ -78,7 +78,7 @@ GmBoxAligned GmSurfMesh::GetBox(const GmIso4& location) const
     return Triangles.empty() ? GmBoxAligned() : GmBoxAligned(m_Tree.Bounds).Transform(location);
 }
 
-u32 GmSurfMesh::CountMaterials() const
+u32 GmSurfMesh::GetNeededMaterialCount() const
 {
     u32 count = 0;
     for (const STriangle& triangle : Triangles) count = std::max(count, triangle.MaterialIndex + 1u);

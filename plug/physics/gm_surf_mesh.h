@@ -25,7 +25,7 @@ public:
     GmSurfMesh() : GmSurf(EGmSurfType::Mesh) {}
     void Archive(CClassicArchive& archive, u32 depth) override;
     GmBoxAligned GetBox(const GmIso4& location) const override;
-    u32 CountMaterials() const override;
+    u32 GetNeededMaterialCount() const override;
     void Rebuild() override;
     void SetSurfaceIdsFromMaterials(std::span<const u8> ids) override;
     void SetSurfaceId(u8 id) override;

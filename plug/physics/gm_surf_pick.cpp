@@ -67,7 +67,7 @@ static bool PickMesh(const GmLine& ray, const GmSurfMesh& mesh, const GmIso4& pl
     return true;
 }
 
-bool GmSurfPick(const GmLine& ray, const SGmSurfPlaced& target, SGmSurfPickResult* result)
+bool GmSurfFindNearestPoint(const GmLine& ray, const SGmSurfPlaced& target, SGmSurfPickResult* result)
 {
     const GmIso4& place = target.Location;
     switch (target.Surf->Type) {
@@ -96,7 +96,7 @@ u32 GmSurfPickItems(const GmLine& ray, std::span<const SGmSurfPickItem> items, c
     for (const SGmSurfPickItem& item : items) {
         SGmSurfPickResult pick;
         // Items behind the origin of the ray, or around it, are not picked.
-        if (!GmSurfPick(ray, item, &pick) || !(pick.Time > 0 && pick.Time < best)) continue;
+        if (!GmSurfFindNearestPoint(ray, item, &pick) || !(pick.Time > 0 && pick.Time < best)) continue;
         const GmVec3 onRay = ray.Point + ray.Dir * pick.Time;
         if (!(GmScreenDistanceSquared(projection, onRay, pick.Point) < tolerance * tolerance)) continue;
         best = pick.Time;

@@ -21,7 +21,7 @@ struct SGmSurfPickItem : SGmSurfPlaced {
 
 // Finds where a ray meets a surface or comes nearest to it. Always returns true for spheres, capsules and circles.
 // Returns true for a mesh if the ray meets it, and false for other shapes.
-bool GmSurfPick(const GmLine& ray, const SGmSurfPlaced& target, SGmSurfPickResult* result);
+bool GmSurfFindNearestPoint(const GmLine& ray, const SGmSurfPlaced& target, SGmSurfPickResult* result);
 
 // Returns the id of the nearest item in front of the ray's origin, of those within `tolerance` of the ray on the
 // screen, whose edges are at -1 and 1. If the item has VertexIds, returns that of its vertex. Returns kNothingPicked if

@@ -21,7 +21,7 @@ static void AddTriangle(GmSurfMesh& mesh, const GmVec3& a, const GmVec3& b, cons
     mesh.Triangles.push_back({ .Plane = {}, .Vertices = { first, first + 1, first + 2 } });
 }
 
-TEST(GmSurfPick, FindsWhatIsNearestToTheRay)
+TEST(GmSurfFindNearestPoint, FindsWhatIsNearestToTheRay)
 {
     const GmSurfSphere sphere; // all shapes here have a radius of 1
     const GmSurfCapsule capsule;
@@ -41,13 +41,13 @@ TEST(GmSurfPick, FindsWhatIsNearestToTheRay)
     for (const auto& [surf, at, time, point] : cases) {
         SCOPED_TRACE(testing::Message() << u32(surf.Type) << " at " << at.x << ", " << at.y);
         SGmSurfPickResult pick;
-        ASSERT_TRUE(GmSurfPick(kAlongZ, MakeItem(surf, at), &pick));
+        ASSERT_TRUE(GmSurfFindNearestPoint(kAlongZ, MakeItem(surf, at), &pick));
         EXPECT_FLOAT_EQ(pick.Time, time);
         EXPECT_NEARLY(pick.Point, point);
     }
 }
 
-TEST(GmSurfPick, TakesTheNearestItemWithinTheTolerance)
+TEST(GmSurfFindNearestPoint, TakesTheNearestItemWithinTheTolerance)
 {
     const GmMat4 projection = GmMat4().SetProjection(GmFrustum(), true);
     const GmSurfSphere sphere;
@@ -73,7 +73,7 @@ TEST(GmSurfPick, TakesTheNearestItemWithinTheTolerance)
     EXPECT_EQ(GmSurfPickItems(kAlongZ, items, projection, 0.1f), 5u);
 }
 
-TEST(GmSurfPick, AgreesWithPlainSearches)
+TEST(GmSurfFindNearestPoint, AgreesWithPlainSearches)
 {
     u32 seed = 1, hitCount = 0;
     const auto random = [&](float size) { return GmRandRealSeeded(&seed, -size, size); };
@@ -92,7 +92,7 @@ TEST(GmSurfPick, AgreesWithPlainSearches)
     for (u32 i = 0; i < 100; ++i) {
         const GmLine ray = getLine(), other = getLine();
         SGmSurfPickResult pick, plain;
-        GmSurfPick(ray, MakeItem(mesh, {}), &pick);
+        GmSurfFindNearestPoint(ray, MakeItem(mesh, {}), &pick);
         for (const GmSurfMesh::STriangle& triangle : mesh.Triangles) {
             const auto [a, b, c] = mesh.GetCorners(triangle);
             GmTriangleHit hit;

@@ -23,7 +23,7 @@ struct SGmSurfContact {
     bool IsOnFace = false; // true if a round shape touches a triangle's face, not its edges, or if two boxes overlap
     // The normal of the triangle if the second surface is a mesh, or its opposite if the first one is. Otherwise the
     // same as Normal.
-    GmVec3 SecondNormal;
+    GmVec3 TriangleNormal;
     const SGmSurfPlaced *First = nullptr, *Second = nullptr;
 };
 

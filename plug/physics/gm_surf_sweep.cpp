@@ -408,8 +408,8 @@ void GmSurfCastRay(const SGmSurfFilter& filter, const SGmRay& ray, const SGmSurf
     if (target.Surf->Type == Mesh) RayMesh(filter, ray, target, targetMotion, hits);
 }
 
-bool GmSurfFindDistance(const SGmSurfFilter& filter, const GmSegment& segment, float maxDistance,
-                        const SGmSurfPlaced& target, float* distance)
+bool GmSurfFindSphereDistance(const SGmSurfFilter& filter, const GmSegment& segment, float maxDistance,
+                              const SGmSurfPlaced& target, float* distance)
 {
     if (!HasSpheres(*target.Surf) || target.As<GmSurfPrimitive>().SurfaceId == filter.IgnoredSurfaceId) return false;
     bool isFound = false;

@@ -46,5 +46,5 @@ void GmSurfSweep(const SGmSurfFilter& filter, const SGmSurfMoving& moving, const
 void GmSurfCastRay(const SGmSurfFilter& filter, const SGmRay& ray, const SGmSurfPlaced& target,
                    const GmVec3& targetMotion, SGmSurfHitSet* hits);
 // Finds the distance from the segment to the nearest sphere of `target`. Returns false if none is within `maxDistance`.
-bool GmSurfFindDistance(const SGmSurfFilter& filter, const GmSegment& segment, float maxDistance,
-                        const SGmSurfPlaced& target, float* distance);
+bool GmSurfFindSphereDistance(const SGmSurfFilter& filter, const GmSegment& segment, float maxDistance,
+                              const SGmSurfPlaced& target, float* distance);

@@ -277,7 +277,7 @@ TEST(GmSurfMesh, AnswersAsItsTrianglesDo)
             contactsByTree.reserve(triangles.size());
             const CAllocations allocations;
             ask(mesh, &byTree, &contactsByTree);
-            EXPECT_EQ(allocations.GetBytes(), 0u);
+            EXPECT_EQ(allocations.GetRequestedBytes(), 0u);
             for (const auto& triangle : triangles) ask(*triangle, &byAll, &contactsByAll);
             EXPECT_EQ(contactsByTree.size(), contactsByAll.size());
             EXPECT_EQ(byTree.GetBestTime(), byAll.GetBestTime());
@@ -321,6 +321,6 @@ TEST(GmSurfCastRay, NamesTheSphere)
     EXPECT_FLOAT_EQ(hits.Hits[0].Time, 0.5f);
     EXPECT_EQ(hits.Hits[0].Index, 1u);
     float distance = 0;
-    EXPECT_TRUE(GmSurfFindDistance({}, { { 0, 3, 0 }, { 1, 0, 0 }, 1 }, 2, target, &distance));
+    EXPECT_TRUE(GmSurfFindSphereDistance({}, { { 0, 3, 0 }, { 1, 0, 0 }, 1 }, 2, target, &distance));
     EXPECT_FLOAT_EQ(distance, 2);
 }

@@ -43,7 +43,7 @@ MW_CLASS_TABLE(CPlugSurface) = {
             if (!CheckChunkVersion(archive, &version)) return;
             GmSurfRef surf = surface.m_Surf;
             GmSurf::ArchiveByType(archive, &surf);
-            if (archive.IsOutOfStep) return;
+            if (archive.HasStoppedInChunk) return;
             surface.ArchiveMaterials(archive);
             std::vector<u8> surfaceIds = surface.GetSurfaceIds();
             archive.DoArray(&surfaceIds);
@@ -55,7 +55,7 @@ MW_CLASS_TABLE(CPlugSurface) = {
 };
 // clang-format on
 
-CPlugMaterial* GetDefaultSurfaceMaterial(ESurfaceId id)
+CPlugMaterial* GetBareSurfaceMaterial(ESurfaceId id)
 {
     static const auto s_Materials = [] {
         std::vector<CMwNodRef<CPlugMaterial>> materials;
@@ -75,7 +75,7 @@ ESurfaceId GetSurfaceIdOf(const CPlugMaterial* material)
 
 void CPlugSurface::OnCreate()
 {
-    Materials.push_back(GetDefaultSurfaceMaterial(ESurfaceId::Concrete));
+    Materials.push_back(GetBareSurfaceMaterial(ESurfaceId::Concrete));
     m_Surf = GmSurf::CreateByType(EGmSurfType::Sphere);
 }
 
@@ -94,7 +94,7 @@ void CPlugSurface::UpdateSurfMaterialIdsFromMaterialIndexs()
 void CPlugSurface::AdoptSurf(CClassicArchive& archive, GmSurfRef surf, bool keepsSurfaceIds)
 {
     if (!surf) return;
-    if (surf->CountMaterials() > std::max<size_t>(Materials.size(), 1))
+    if (surf->GetNeededMaterialCount() > std::max<size_t>(Materials.size(), 1))
         archive.ThrowCorrupted("A surface refers to a material that does not exist");
     m_Surf = std::move(surf);
     if (!keepsSurfaceIds || m_Surf->Type != EGmSurfType::Mesh) UpdateSurfMaterialIdsFromMaterialIndexs();
@@ -106,7 +106,7 @@ void CPlugSurface::ArchiveMaterials(CClassicArchive& archive)
     archive.DoCount(&Materials, sizeof(u32) + sizeof(u16));
     for (CMwNodRef<CPlugMaterial>& material : Materials) {
         u16 id = u16(GetSurfaceIdOf(material.Get()));
-        bool isOwn = material.Get() != GetDefaultSurfaceMaterial(ESurfaceId(id));
+        bool isOwn = material.Get() != GetBareSurfaceMaterial(ESurfaceId(id));
         archive.DoBool(&isOwn);
         if (isOwn) {
             archive.DoNodRef(&material);
@@ -114,7 +114,7 @@ void CPlugSurface::ArchiveMaterials(CClassicArchive& archive)
         }
         archive.DoNat16(&id);
         if (archive.IsWriting) continue;
-        material = GetDefaultSurfaceMaterial(ESurfaceId(id));
+        material = GetBareSurfaceMaterial(ESurfaceId(id));
         if (!material) archive.ThrowCorrupted("An unknown kind of surface", kNewerVersionCode);
     }
 }

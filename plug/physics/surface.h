@@ -6,7 +6,7 @@
 #include "plug/plug.h"
 
 // Returns a material that only tells what a surface is made of. Files name these materials by number.
-CPlugMaterial* GetDefaultSurfaceMaterial(ESurfaceId id);
+CPlugMaterial* GetBareSurfaceMaterial(ESurfaceId id);
 ESurfaceId GetSurfaceIdOf(const CPlugMaterial* material); // returns Concrete if `material` is null
 
 // A shape to collide with, and the materials that say what its parts are made of.

@@ -13,7 +13,7 @@
 TEST(Surface, NamesPlainMaterialsByNumber)
 {
     CPlugSurface surface;
-    surface.Materials = { CMwNodRef<CPlugMaterial>(), GetDefaultSurfaceMaterial(ESurfaceId::Metal) };
+    surface.Materials = { CMwNodRef<CPlugMaterial>(), GetBareSurfaceMaterial(ESurfaceId::Metal) };
     const auto sphere = std::make_shared<GmSurfSphere>();
     sphere->MaterialIndex = 1;
     surface.SetGmSurf(sphere);
@@ -28,7 +28,7 @@ TEST(Surface, NamesPlainMaterialsByNumber)
 
     CPlugSurface loaded;
     ASSERT_TRUE(Load(loaded, kFile));
-    EXPECT_EQ(loaded.Materials[1].Get(), GetDefaultSurfaceMaterial(ESurfaceId::Metal));
+    EXPECT_EQ(loaded.Materials[1].Get(), GetBareSurfaceMaterial(ESurfaceId::Metal));
     EXPECT_EQ(static_cast<GmSurfSphere*>(loaded.GetGmSurf())->SurfaceId, 4);
 }
 

@@ -35,12 +35,12 @@ CPlugBlockShadingResource* CPlugBlockShadingResource::Get()
     return resource ? dynamic_cast<CPlugBlockShadingResource*>(resource->BlockShading.GetOrLoad()) : nullptr;
 }
 
-SDefaultTextures CPlugBlockShadingResource::GetImageSlots() const
+SDefaultTextures CPlugBlockShadingResource::GetDefaultTextures() const
 {
     return { Image_DefaultDiffuse.Fid, nullptr, Image_DefaultSpecular.Fid, Image_DefaultNormal.Fid, nullptr, nullptr };
 }
 
-SLibraryMaterial CPlugBlockShadingResource::GetTextureSet() const
+SLibraryMaterial CPlugBlockShadingResource::GetLibraryMaterial() const
 {
     using enum ETextureKind;
     SLibraryMaterial material;

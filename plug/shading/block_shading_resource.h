@@ -10,8 +10,8 @@ class CPlugBlockShadingResource : public CMwNod {
     // Returns null unless the engine's CPlugResource names such a file.
     static CPlugBlockShadingResource* Get();
 
-    SDefaultTextures GetImageSlots() const;
-    SLibraryMaterial GetTextureSet() const; // the material, and the textures that artists can provide
+    SDefaultTextures GetDefaultTextures() const;
+    SLibraryMaterial GetLibraryMaterial() const; // the material, and the textures that artists can provide
 
     FidNodRef<CMwNod> Material_TDiffSpecNorm, Image_DefaultDiffuse, Image_DefaultSpecular, Image_DefaultNormal;
 };

@@ -19,7 +19,7 @@ TEST(BlockShadingResource, FindsItsFilesByTheirStoredNames)
     const auto loaded =
         LoadNodRefFromFid<CPlugBlockShadingResource>(*files->GetDataFolder()->GetFidByPath(u"Block.kvz"));
     ASSERT_TRUE(loaded);
-    const SDefaultTextures images = loaded->GetImageSlots();
+    const SDefaultTextures images = loaded->GetDefaultTextures();
     ASSERT_TRUE(images[u32(ETextureKind::Normal)]);
     EXPECT_EQ(images[u32(ETextureKind::Normal)]->FileName, u"Flat.dds");
     EXPECT_FALSE(images[u32(ETextureKind::Diffuse)]);

@@ -39,7 +39,7 @@ SMaterialFiles FindMaterialFiles(std::span<const SLibraryMaterial> library, CMwI
     const CFastString text = name.GetText();
     const std::optional<SLibraryMaterialName> parts = ParseLibraryMaterialName(text);
     if (!parts) {
-        if (CSystemFid* file = FindFileInFolders(folders, FromForeignText(text) + u".Material.kvz"))
+        if (CSystemFid* file = FindFileInFolders(folders, FromUtf8OrLatin1(text) + u".Material.kvz"))
             return { .Material = file, .Textures = {} };
         // "Diff_Energy" is an older name that does not follow the library's rules. Its textures have plain names.
         if (text != "Diff_Energy") return {};
@@ -51,7 +51,7 @@ SMaterialFiles FindMaterialFiles(std::span<const SLibraryMaterial> library, CMwI
     for (const ETextureKind kind : material->TexturesToProvide) {
         const u32 i = u32(kind);
         CSystemFid* file =
-            parts ? FindTextureInFolders(folders, FromForeignText(parts->TextureBase), kTextureSuffixes[i], ".dds")
+            parts ? FindTextureInFolders(folders, FromUtf8OrLatin1(parts->TextureBase), kTextureSuffixes[i], ".dds")
                   : FindFileInFolders(folders, WidenLatin1(kTextureKindNames[i]) + u".dds");
         if (file) files.Textures.emplace_back(kind, file);
     }

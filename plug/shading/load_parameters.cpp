@@ -12,7 +12,7 @@ std::vector<u32> GetLoadParameterClasses(u8 kind)
         return { kShader, kPass, kVertexProgram, kPixelProgram };
     case SPlugParamShaderFlags::kKind:
         return { kShader, kPass, kVertexProgram };
-    case SPlugGpuParamSkipInProgram::kKind:
+    case SPlugParamSkipProgramSampler::kKind:
         return { kVertexProgram, kPixelProgram };
     case SPlugParamFuncShaders::kKind:
         return { kShader };
@@ -40,7 +40,7 @@ s32 CPlugParameterReader::ReadId(std::string_view name, std::vector<u32> classId
     return found ? found->Value : 0;
 }
 
-s32 CPlugParameterReader::ReadIdOfShaders(std::string_view name)
+s32 CPlugParameterReader::ReadIdForShaders(std::string_view name)
 {
     return ReadId(name, GetLoadParameterClasses(SPlugGpuParamSkipSampler::kKind));
 }

@@ -67,7 +67,7 @@ struct SPlugGpuFxValues {
 using SPlugParamBitmap = SPlugLoadParameter<0, CMwNodRef<CSystemFid>>; // replaces the bitmap of a sampler
 using SPlugGpuParamSkipSampler = SPlugLoadParameter<3, bool>;
 using SPlugParamShaderFlags = SPlugLoadParameter<4, SPlugShaderFlagChanges>;
-using SPlugGpuParamSkipInProgram = SPlugLoadParameter<5, bool>;
+using SPlugParamSkipProgramSampler = SPlugLoadParameter<5, bool>;
 using SPlugParamFuncShaders = SPlugLoadParameter<7, std::vector<CMwNodRef<CSystemFid>>>;
 using SPlugParamGpuFx = SPlugLoadParameter<8, SPlugGpuFxValues>;
 // Gives a define of the program this number, unless it is 0.
@@ -93,7 +93,7 @@ public:
         return param.Value;
     }
     s32 ReadId(std::string_view name, std::vector<u32> classIds = {});
-    s32 ReadIdOfShaders(std::string_view name); // for a value on which only shaders, passes and programs depend
+    s32 ReadIdForShaders(std::string_view name); // for a value on which only shaders, passes and programs depend
 
 private:
     const CSystemFidParameters& m_Source;

@@ -41,7 +41,7 @@ class CPlugMaterial : public CPlug {
     u32 GetMaxTexCoordCount(); // the most texture layers that any of its shaders reads
     // The texture layers that the material takes from a mesh that has more layers than its shaders read, counted from
     // 1.
-    std::span<const u32> GetUvLayers() const { return m_UvLayers; }
+    std::span<const u32> GetUvLayersFromMesh() const { return m_UvLayers; }
 
     CPlugMaterial* GetBaseMaterial() const { return m_Base.Get(); }
     // The material itself and a base that has a base count as null, and with InlineShaders any base does. Null leaves

@@ -13,9 +13,9 @@
 
 // Reads or writes a list of limited length. Each element may become a parameter of the shaders' files, and parameters
 // are kept in a sorted list, which would become slow.
-template <class List> static void DoShortList(CClassicArchive& archive, List* list, u32 smallestElement)
+template <class List> static void DoShortList(CClassicArchive& archive, List* list, u32 minElementSize)
 {
-    archive.DoCount(list, smallestElement);
+    archive.DoCount(list, minElementSize);
     if (!archive.IsWriting && list->size() > kMaxMaterialNames)
         archive.ThrowCorrupted("A shader has too many names for its programs");
 }

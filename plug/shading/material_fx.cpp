@@ -64,7 +64,7 @@ MW_CLASS_TABLE(CPlugMaterialFxs) = {
     .Members = { NODE(MaterialFxs, CPlugMaterialFx, .Access = kReadWrite | kAdd | kRemove, ADD(Add)) },
     .Chunks = {
         {0x000, kSaved, [](Self& fxs, CClassicArchive& archive) {
-            archive.DoNodRefs(&fxs.MaterialFxs);
+            archive.DoUnversionedNodList(&fxs.MaterialFxs);
             if (!archive.IsWriting) fxs.Flatten(archive);
         }},
     },

@@ -160,7 +160,7 @@ TEST(SkipIds, AreNamedValuesOutsideAndSamplersInside)
     outside.SetParam(SParam_Id(CMwId("Skip_DirtMarks"), 7));
     TranslateSkipIdsToSkipSamplers<SPlugGpuParamSkipSampler>(outside, inside);
     ASSERT_TRUE(inside.GetParam<SPlugGpuParamSkipSampler>(CMwId("DirtMarks").Value));
-    EXPECT_FALSE(inside.GetParam<SPlugGpuParamSkipInProgram>(CMwId("DirtMarks").Value));
+    EXPECT_FALSE(inside.GetParam<SPlugParamSkipProgramSampler>(CMwId("DirtMarks").Value));
 
     RecordSkipIdsFromProgramParams<SPlugGpuParamSkipSampler>(inside, inside, used);
     EXPECT_EQ(used.GetIdParamValue(CMwId("Skip_DirtMarks")), 0) << "asked for by the shader itself";

@@ -77,7 +77,7 @@ void ReadOld(CPlugShader& shader, CClassicArchive& archive, const SOldFlags& for
     if (former.Receiver >= 0) {
         const bool isFirstAlone = former.FirstGroup >= 0 && from & Bit(u32(former.FirstGroup));
         const bool isReceiver = from & Bit(u32(former.Receiver));
-        shader.SetShadowRecvGroups(!isReceiver ? 0 : isFirstAlone ? 1 : CPlugShader::kAllGroups);
+        shader.SetShadowRecvGroups(!isReceiver ? 0 : isFirstAlone ? 1 : CPlugShader::kAllShadowGroups);
     }
     UpgradeSortPosition(shader);
 }
@@ -403,7 +403,7 @@ void CPlugShader::ArchiveCustoms(CClassicArchive& archive)
 bool CPlugShader::SaveToFid(CSystemFid& fid)
 {
     const CMwNodRef<CPlugMaterial> material(new CPlugMaterial(this));
-    return CSystemArchiveNod::SaveNodToFid(fid, *material, kSaveForReading, true);
+    return CSystemArchiveNod::SaveNodToFid(fid, *material, kSaveWithoutEditorData, true);
 }
 
 void CPlugShader::OnArchiveRead()

@@ -35,10 +35,10 @@ class CPlugShader : public CPlug {
         bool Transient : 1 = false;
         bool Alpha01SoftEdges : 1 = true;
     };
-    static constexpr u32 kAllGroups = 0xFFF;
+    static constexpr u32 kAllShadowGroups = 0xFFF;
     struct SRenderFlags2 {
         u32 OldTexCoordCount : 4 = 0;
-        u32 ShadowRecvGrps : 12 = kAllGroups;
+        u32 ShadowRecvGrps : 12 = kAllShadowGroups;
         bool ShadowDepthBiasExtra : 1 = false;
         bool ComputeFillValue : 1 = false;
         bool ShadowCasterDisable : 1 = false;
@@ -83,7 +83,7 @@ class CPlugShader : public CPlug {
     };
 
     // The special passes in which another shader stands in for this one.
-    enum ECustom : u32 {
+    enum ECustomPass : u32 {
         kDepthToAlpha,
         kDblSideBlackBack,
         kOpacity,
@@ -105,7 +105,7 @@ class CPlugShader : public CPlug {
         CMwNodRef<CSystemFid> Fid;
         CMwNodRef<CPlugShader> Shader;
         CMwNodRef<CPlugShader> Built = {}; // made on the first request; not saved
-        bool IsPending = true;
+        bool IsUntried = true;
     };
 
     // The vertex data that a mesh needs for this shader, as bits of a vertex format.
@@ -131,13 +131,13 @@ class CPlugShader : public CPlug {
 
     // Returns the shader that stands in for this one in the pass `index`. That may be this shader itself. Returns null
     // if there is none.
-    CPlugShader* GetCustomShader(ECustom index);
+    CPlugShader* GetCustomShader(ECustomPass index);
     // Loads the same file without the samplers `names`. Returns null if that gives this shader, if the shader has no
     // file or, with `requireAll`, if it lacks one of the samplers.
     CMwNodRef<CPlugShader> LoadVariantSkippingSamplers(std::span<const CMwId> names, bool requireAll) const;
     // Files of the shaders for the passes that compute light maps. The code that computes light maps sets them, and
     // keeps them alive.
-    static inline CSystemFid* s_DefaultCustomShaderFids[kCustomCount] = {};
+    static inline CSystemFid* s_LightMapShaderFids[kCustomCount] = {};
 
     void SetFillMode(EFillMode mode);
     void SetSortIndex(s32 index);
@@ -149,7 +149,7 @@ class CPlugShader : public CPlug {
     };
     void SetSort(const SSort& sort);
     void SetShadowRecvGroups(u32 mask);
-    void ShadowRecvSwitchAllGrp() { SetShadowRecvGroups(RenderFlags2.ShadowRecvGrps ? 0 : kAllGroups); }
+    void ShadowRecvSwitchAllGrp() { SetShadowRecvGroups(RenderFlags2.ShadowRecvGrps ? 0 : kAllShadowGroups); }
 
     // If `func` is a list and the shader had a single function until now, that function joins the list.
     void SetFuncShader(CFuncShader* func);
@@ -201,9 +201,9 @@ private:
     void ApplyFlagChanges(const SPlugShaderFlagChanges& changes);
     void MergeFuncShader(CFuncShader& func);
     CMwNodRef<CPlugShader> LoadVariant(CSystemFid& fid, const CSystemFidParameters& parameters) const;
-    CMwNodRef<CPlugShader> LoadCustomShaderFromFid(ECustom index) const;
-    CMwNodRef<CPlugShader> BuildCustomShaderVariant(ECustom index) const;
-    CMwNodRef<CPlugShader> BuildLightMapVariant(ECustom index) const;
+    CMwNodRef<CPlugShader> LoadCustomShaderFromFid(ECustomPass index) const;
+    CMwNodRef<CPlugShader> BuildCustomShaderVariant(ECustomPass index) const;
+    CMwNodRef<CPlugShader> BuildLightMapVariant(ECustomPass index) const;
 
     void ArchivePasses(CClassicArchive& archive);
     void ArchiveCustoms(CClassicArchive& archive);

@@ -44,7 +44,7 @@ MW_CLASS_TABLE(CPlugShaderApply) = {
             archive.DoNat32(&alphaTest);
             shader.SetAlphaTest(alphaTest & 1 ? Greater : Always, alphaTest >> 1);
         }},
-        {0x002, kSaved, [](Self& shader, CClassicArchive& archive) { archive.DoNodRefs(&shader.BitmapApply); }},
+        {0x002, kSaved, [](Self& shader, CClassicArchive& archive) { archive.DoUnversionedNodList(&shader.BitmapApply); }},
         {0x003, kReadOnly, [](Self& shader, CClassicArchive& archive) { shader.ReadOldBlend(archive, 3); }},
         {0x004, kSaved, [](Self& shader, CClassicArchive& archive) { archive.DoNat32Hex(&shader.m_TexOpConst); }},
         {0x005, kReadOnly, [](Self& shader, CClassicArchive& archive) { shader.ReadOldBlend(archive, 5); }},
@@ -83,7 +83,7 @@ void CPlugShaderApply::ReadOldFactors(CClassicArchive& archive)
     u32 src = 0, dst = 0;
     archive.DoNat32(&src);
     archive.DoNat32(&dst);
-    archive.DoNodRefs(&BitmapApply);
+    archive.DoUnversionedNodList(&BitmapApply);
     BlendFlags.BlendSrc = EGxBlendFactor(src & 31);
     BlendFlags.BlendDst = EGxBlendFactor(dst & 31);
 }

@@ -86,9 +86,9 @@ private:
     void ReconcileSamplers();
     void DeriveFromSamplers();
     void AddShadowSamplers(u32 count);
-    u32 SetUpShadowSampler(u32 index, CMwId name, CPlugBitmapSampler::EFiltering filtering);
+    u32 SetUpProjectedSampler(u32 index, CMwId name, CPlugBitmapSampler::EFiltering filtering);
     void ParkUndeclaredSamplers();
-    void NameSamplers();
+    void AddAndNameSamplers();
 
     void ReadOldFactors(CClassicArchive& archive);
     void ReadOldBlend(CClassicArchive& archive, u32 chunk);

@@ -158,21 +158,22 @@ void CPlugShaderApply::CollectDependencies(const CSystemFidParameters& source, C
     }
 
     const CPlugFileGPU* const pixels = GetPixelProgram();
-    if (HasShadowPrograms()) AddShadowSamplers(u32(parameters.ReadIdOfShaders("Shadow")) & kShadowCountMask);
-    if (const u32 projector = HasProjectorProgram() ? u32(parameters.ReadIdOfShaders("Projector")) : 0)
-        SetUpShadowSampler(u32(pixels->Compiled.IndexOfSamplerDecl(CMwId("Projector"))), CMwId("Projector"),
-                           projector & kProjectorIsDeferred ? CPlugBitmapSampler::Point : CPlugBitmapSampler::Bilinear);
-    if (pixels && pixels->DependsOnParam("Opacity") && parameters.ReadIdOfShaders("Opacity")) {
+    if (HasShadowPrograms()) AddShadowSamplers(u32(parameters.ReadIdForShaders("Shadow")) & kShadowCountMask);
+    if (const u32 projector = HasProjectorProgram() ? u32(parameters.ReadIdForShaders("Projector")) : 0)
+        SetUpProjectedSampler(u32(pixels->Compiled.IndexOfSamplerDecl(CMwId("Projector"))), CMwId("Projector"),
+                              projector & kProjectorIsDeferred ? CPlugBitmapSampler::Point
+                                                               : CPlugBitmapSampler::Bilinear);
+    if (pixels && pixels->DependsOnParam("Opacity") && parameters.ReadIdForShaders("Opacity")) {
         ParkUndeclaredSamplers();
         SetBlendFromOpacityMap(false);
     }
     for (const char* param : { "SpecIntens", "LightFromMap" })
-        if (HasGpuParam(param) && parameters.ReadIdOfShaders(param)) SetBlendFromOpacityMap(false);
+        if (HasGpuParam(param) && parameters.ReadIdForShaders(param)) SetBlendFromOpacityMap(false);
     if (pixels && pixels->DependsOnParam("LightOcc")) {
-        parameters.ReadIdOfShaders("LightOcc"); // records that the shader depends on it; the value does not matter
+        parameters.ReadIdForShaders("LightOcc"); // records that the shader depends on it; the value does not matter
         ParkUndeclaredSamplers();
     }
-    NameSamplers();
+    AddAndNameSamplers();
 }
 
 void CPlugShaderApply::AddShadowSamplers(u32 count)
@@ -190,7 +191,7 @@ void CPlugShaderApply::AddShadowSamplers(u32 count)
             const s32 declared = program->Compiled.IndexOfSamplerDecl(ShadowSamplerName(i));
             if (declared < 0) break;
             const u32 index =
-                SetUpShadowSampler(first + u32(declared), ShadowSamplerName(i), CPlugBitmapSampler::Bilinear);
+                SetUpProjectedSampler(first + u32(declared), ShadowSamplerName(i), CPlugBitmapSampler::Bilinear);
             if (i < kMaxIndexCount) ShadowSamplerIndexes.push_back(index);
         }
         return;
@@ -199,7 +200,7 @@ void CPlugShaderApply::AddShadowSamplers(u32 count)
 
 // Sets up the sampler at `index`. If the list ends before that, adds a sampler called `name`. Returns the sampler's
 // index.
-u32 CPlugShaderApply::SetUpShadowSampler(u32 index, CMwId name, CPlugBitmapSampler::EFiltering filtering)
+u32 CPlugShaderApply::SetUpProjectedSampler(u32 index, CMwId name, CPlugBitmapSampler::EFiltering filtering)
 {
     if (index >= BitmapApply.size()) {
         index = u32(BitmapApply.size());
@@ -221,7 +222,7 @@ void CPlugShaderApply::ParkUndeclaredSamplers()
         ParkBitmapApply(u32(BitmapApply.size()) - 1);
 }
 
-void CPlugShaderApply::NameSamplers()
+void CPlugShaderApply::AddAndNameSamplers()
 {
     const std::vector<CMwId> declared = GetPixelProgram() ? GetDeclaredSamplers(*this) : std::vector<CMwId>();
     while (BitmapApply.size() < declared.size())

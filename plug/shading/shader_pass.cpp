@@ -20,12 +20,12 @@ void DoValues(CClassicArchive& archive, CPlugShaderPass::SStage& stage)
         archive.DoNat32(&param.ComponentCount);
         archive.DoNat32(&param.ColumnCount);
         archive.DoNat32(&param.RegisterCount);
-        archive.DoNat32(&param.FirstRegister);
+        archive.DoNat32(&param.FirstValue);
     }
     archive.DoArray(&stage.Constants);
     if (archive.IsWriting) return;
     for (const auto& param : stage.Params)
-        if (u64(param.FirstRegister) + param.RegisterCount > stage.Constants.size())
+        if (u64(param.FirstValue) + param.RegisterCount > stage.Constants.size())
             archive.ThrowCorrupted("A parameter of a shader's program has no values");
 }
 
@@ -79,7 +79,7 @@ MW_CLASS_TABLE(CPlugShaderPass) = {
             pass.ReadBlend(archive, true);
             pass.ReadStages(archive);
         }},
-        {0x006, kSaved, [](Self& pass, CClassicArchive& archive) { archive.DoNodRefs(&pass.VertexSamplers); }},
+        {0x006, kSaved, [](Self& pass, CClassicArchive& archive) { archive.DoUnversionedNodList(&pass.VertexSamplers); }},
         {0x007, kSaved, [](Self& pass, CClassicArchive& archive) {
             DoBits(archive, &pass.Flags);
             pass.Flags.Unstored = 0;
@@ -173,8 +173,8 @@ std::span<GmVec4> CPlugShaderPass::FindConstants(std::string_view param)
 {
     for (SStage& stage : Stages)
         for (const SGpuParam& known : stage.Params)
-            if (known.FirstRegister < stage.Constants.size() && known.Name.GetText() == param)
-                return std::span(stage.Constants).subspan(known.FirstRegister);
+            if (known.FirstValue < stage.Constants.size() && known.Name.GetText() == param)
+                return std::span(stage.Constants).subspan(known.FirstValue);
     return {};
 }
 
@@ -224,11 +224,11 @@ CMwNodRef<CPlugFileGPU> CPlugShaderPass::LoadProgram(CSystemFid& fid, std::span<
                                                      CSystemFidParameters* asked) const
 {
     CSystemFidParameters parameters;
-    TranslateSkipIdsToSkipSamplers<SPlugGpuParamSkipInProgram>(CSystemFidParameters::GetCurrent(), parameters);
+    TranslateSkipIdsToSkipSamplers<SPlugParamSkipProgramSampler>(CSystemFidParameters::GetCurrent(), parameters);
     for (std::span<const CMwId> names : { std::span<const CMwId>(SkipSamplers), extraSkipNames })
         for (CMwId name : names) {
-            parameters.SetParam(SPlugGpuParamSkipInProgram(name, true));
-            if (asked) asked->SetParam(SPlugGpuParamSkipInProgram(name, true));
+            parameters.SetParam(SPlugParamSkipProgramSampler(name, true));
+            if (asked) asked->SetParam(SPlugParamSkipProgramSampler(name, true));
         }
     const CSystemFidParameters::CPush push(parameters);
     return LoadNodRefFromFid<CPlugFileGPU>(fid);
@@ -240,7 +240,7 @@ void CPlugShaderPass::ResolvePrograms(std::span<const CMwId> extraSkipNames)
         SStage& stage = Stages[index];
         if (!stage.HasProgram()) continue;
         const CMwNodRef<CPlugFileGPU> program =
-            stage.Fid ? LoadProgram(*stage.Fid, extraSkipNames, &stage.LoadParams) : stage.Source;
+            stage.Fid ? LoadProgram(*stage.Fid, extraSkipNames, &stage.OwnSkipParams) : stage.Source;
         if (!program || !UseProgram(index, program.Get())) {
             m_HasRefusedProgram = true;
             continue;
@@ -270,7 +270,7 @@ void CPlugShaderPass::SetStageProgram(EStage index, CPlugFileGPU* program)
     stage.Source = program;
     stage.Fid = program && program->Fid ? &program->Fid->GetMaster() : nullptr;
     const auto isSame = [](const SGpuParam& a, const SGpuParam& b) {
-        return a.HasSameForm(b) && a.FirstRegister == b.FirstRegister;
+        return a.HasSameForm(b) && a.FirstValue == b.FirstValue;
     };
     if (!program || !std::ranges::equal(stage.Params, program->Compiled.Params, isSame)) {
         stage.Params.clear();
@@ -302,8 +302,8 @@ void CPlugShaderPass::UpdateStageConstants(EStage index)
     CFastBuffer<GmVec4> constants = compiled.ParamValues;
     for (const SGpuParam& old : stage.Params)
         if (const SGpuParam* param = compiled.FindParam(old.Name); param && param->HasSameForm(old))
-            std::copy_n(stage.Constants.begin() + old.FirstRegister, old.RegisterCount,
-                        constants.begin() + param->FirstRegister);
+            std::copy_n(stage.Constants.begin() + old.FirstValue, old.RegisterCount,
+                        constants.begin() + param->FirstValue);
     stage.Params.assign(compiled.Params.begin(), compiled.Params.end());
     stage.Constants = std::move(constants);
 }
@@ -326,5 +326,5 @@ void CPlugShaderPass::ApplyGpuFx(SStage& stage) const
     for (const auto& [name, values] : m_GpuFxs)
         if (const SGpuParam* param = stage.Program->Compiled.FindParam(name))
             std::copy_n(values.begin(), std::min<size_t>(values.size(), param->RegisterCount),
-                        stage.Constants.begin() + param->FirstRegister);
+                        stage.Constants.begin() + param->FirstValue);
 }

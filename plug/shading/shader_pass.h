@@ -25,8 +25,8 @@ class CPlugShaderPass : public CPlug {
         CMwNodRef<CPlugFileGPU> Source;  // the program as it was set or loaded
         CMwNodRef<CPlugFileGPU> Program; // the compiled variant that is in use
         CFastBuffer<SGpuParam> Params;
-        CFastBuffer<GmVec4> Constants;   // the value of each register
-        CSystemFidParameters LoadParams; // names the samplers that the pass or its shader has left out
+        CFastBuffer<GmVec4> Constants;      // the value of each register
+        CSystemFidParameters OwnSkipParams; // names the samplers that the pass or its shader has left out
 
         bool HasProgram() const { return Fid || Source; }
         bool IsSaved() const { return HasProgram() && !(Source && Source->IsGeneratedFromFixedPipe); }

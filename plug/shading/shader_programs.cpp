@@ -27,8 +27,9 @@ SProgramNeeds GetProgramNeeds(const CPlugShader& shader)
         const CPlugFileGPUV* program = pass->GetVertexProgram();
         if (!program) continue;
         const u32 declared = program->Compiled.DeclaredUsage, removed = program->Compiled.RemovedUsage;
-        if (!program->DeclaresUsage()) {
-            needs = { shader.RenderFlags2.GeomExpand ? declared : needs.Format | program->DeriveUsage(), false };
+        if (!program->TakesPositions()) {
+            needs = { shader.RenderFlags2.GeomExpand ? declared : needs.Format | program->GetSpriteExpandUsage(),
+                      false };
         } else if (removed) {
             needs = { (needs.Format | declared) & ~removed, false };
         } else {
@@ -114,7 +115,7 @@ bool CPlugShader::CanUseVisualBBox() const
     return (GetVertexRequirements() & skinned) != skinned;
 }
 
-bool CPlugShader::UsesSpriteExpand() const { return GetVertexProgram() && !GetVertexProgram()->DeclaresUsage(); }
+bool CPlugShader::UsesSpriteExpand() const { return GetVertexProgram() && !GetVertexProgram()->TakesPositions(); }
 
 bool CPlugShader::HasGpuParam(std::string_view param) const
 {
@@ -131,7 +132,7 @@ std::vector<std::span<GmVec4>> CPlugShader::CollectPassGpuParams(CMwId name) con
     for (const auto& pass : Passes)
         for (CPlugShaderPass::SStage& stage : pass->Stages)
             if (const SGpuParam* param = stage.Program ? stage.Program->Compiled.FindParam(name) : nullptr)
-                values.push_back(std::span(stage.Constants).subspan(param->FirstRegister, param->RegisterCount));
+                values.push_back(std::span(stage.Constants).subspan(param->FirstValue, param->RegisterCount));
     return values;
 }
 

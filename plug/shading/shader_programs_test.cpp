@@ -399,10 +399,10 @@ TEST_F(ShaderPrograms, LightMapsFollowTheSamplers)
     const Shader common = new CPlugShaderApply;
     common->Passes = { new CPlugShaderPass };
     common->Passes[0]->Stages[CPlugShaderPass::kVertex].Fid = &Write("Bake.VHlsl.txt", "801 0 DTwkVInputUsageTc_Map ");
-    CPlugShader::s_DefaultCustomShaderFids[CPlugShader::kLightFromMap] = &Save("Bake.Kvz", *common);
+    CPlugShader::s_LightMapShaderFids[CPlugShader::kLightFromMap] = &Save("Bake.Kvz", *common);
     Fid("Bake.Kvz").UnlinkNod();
     const CPlugShader* const bake = shader->GetCustomShader(CPlugShader::kLightFromMap);
-    CPlugShader::s_DefaultCustomShaderFids[CPlugShader::kLightFromMap] = nullptr;
+    CPlugShader::s_LightMapShaderFids[CPlugShader::kLightFromMap] = nullptr;
     ASSERT_TRUE(bake);
     EXPECT_EQ(*bake->GetVertexProgram()->FindDefine("DTwkVInputUsageTc_Map"), "TEXCOORD1");
 }

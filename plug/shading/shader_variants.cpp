@@ -49,11 +49,11 @@ void CPlugShader::CollectDependencies(const CSystemFidParameters& source, CSyste
 {
     CPlugParameterReader parameters(source, used);
     ApplyFlagChanges(parameters.Read<SPlugParamShaderFlags>());
-    RenderFlags2.ComputeFillValue = parameters.ReadIdOfShaders("FillValue") != 0;
+    RenderFlags2.ComputeFillValue = parameters.ReadIdForShaders("FillValue") != 0;
     if (RenderFlags2.ComputeFillValue) SetSort({ .Position = BeforeTrans, .Index = 63, .IsCustom = false });
-    if (const s32 bits = parameters.ReadIdOfShaders("VisibleMaxDist"))
+    if (const s32 bits = parameters.ReadIdForShaders("VisibleMaxDist"))
         VisibleMaxDistAtFov90 = std::bit_cast<float>(bits);
-    if (const s32 bits = parameters.ReadIdOfShaders("VisibleMinScreenHeight"))
+    if (const s32 bits = parameters.ReadIdForShaders("VisibleMinScreenHeight"))
         VisibleMinScreenHeight01 = std::bit_cast<float>(bits);
     for (const CMwNodRef<CSystemFid>& fid : parameters.Read<SPlugParamFuncShaders>())
         if (const auto func = fid ? LoadNodRefFromFid<CFuncShader>(*fid) : nullptr) MergeFuncShader(*func);
@@ -63,7 +63,7 @@ void CPlugShader::CollectDependencies(const CSystemFidParameters& source, CSyste
             CSystemFid* const fid = stage.Program ? stage.Program->Fid : nullptr;
             if (!fid) continue;
             files.push_back({ fid });
-            RecordSkipIdsFromProgramParams<SPlugGpuParamSkipInProgram>(fid->Parameters, stage.LoadParams, used);
+            RecordSkipIdsFromProgramParams<SPlugParamSkipProgramSampler>(fid->Parameters, stage.OwnSkipParams, used);
         }
     if (Fid) files.push_back({ Fid, true });
 }
@@ -113,7 +113,7 @@ void CPlugShader::MergeFuncShader(CFuncShader& func)
     if (FuncShader) FuncShader->GetFuncs()->push_back(&func);
 }
 
-CPlugShader* CPlugShader::GetCustomShader(ECustom index)
+CPlugShader* CPlugShader::GetCustomShader(ECustomPass index)
 {
     SCustom& custom = Customs[index];
     if (custom.Shader || custom.Built) return custom.Shader ? custom.Shader.Get() : custom.Built.Get();
@@ -123,7 +123,7 @@ CPlugShader* CPlugShader::GetCustomShader(ECustom index)
 
     const bool isFile = custom.Fid && Fid;
     if (isFile && &custom.Fid->GetMaster() == &Fid->GetMaster()) return this;
-    if (!std::exchange(custom.IsPending, false)) return nullptr;
+    if (!std::exchange(custom.IsUntried, false)) return nullptr;
     if (isFile)
         custom.Built = LoadCustomShaderFromFid(index);
     else {
@@ -141,7 +141,7 @@ CMwNodRef<CPlugShader> CPlugShader::LoadVariant(CSystemFid& fid, const CSystemFi
     return variant.Get() == this ? nullptr : variant;
 }
 
-CMwNodRef<CPlugShader> CPlugShader::LoadCustomShaderFromFid(ECustom index) const
+CMwNodRef<CPlugShader> CPlugShader::LoadCustomShaderFromFid(ECustomPass index) const
 {
     CSystemFidParameters parameters = ParametersOf(*this);
     const auto* flags = parameters.GetParam<SPlugParamShaderFlags>(CMwId().Value);
@@ -156,9 +156,9 @@ CMwNodRef<CPlugShader> CPlugShader::LoadCustomShaderFromFid(ECustom index) const
     return LoadVariant(*Customs[index].Fid, parameters);
 }
 
-CMwNodRef<CPlugShader> CPlugShader::BuildCustomShaderVariant(ECustom index) const
+CMwNodRef<CPlugShader> CPlugShader::BuildCustomShaderVariant(ECustomPass index) const
 {
-    if ((index == kLightFromMap || index == kPeelDepthDiffuse) && s_DefaultCustomShaderFids[index])
+    if ((index == kLightFromMap || index == kPeelDepthDiffuse) && s_LightMapShaderFids[index])
         return BuildLightMapVariant(index);
 
     CSystemFidParameters parameters = ParametersOf(*this);
@@ -179,7 +179,7 @@ CMwNodRef<CPlugShader> CPlugShader::BuildCustomShaderVariant(ECustom index) cons
 // Loads the shader that all surfaces share in the pass `index` for light maps. Its parameters say which texture layer
 // has this surface's light map, and give it the bitmaps that it needs. Returns null for a surface without a light map,
 // or if UsesSpriteExpand is true.
-CMwNodRef<CPlugShader> CPlugShader::BuildLightMapVariant(ECustom index) const
+CMwNodRef<CPlugShader> CPlugShader::BuildLightMapVariant(ECustomPass index) const
 {
     const CPlugBitmapApply* const plain = FindSampler("PreLightGen");
     const CPlugBitmapApply* const lightMap = plain ? plain : FindSampler("PreLightGenTx");
@@ -194,7 +194,7 @@ CMwNodRef<CPlugShader> CPlugShader::BuildLightMapVariant(ECustom index) const
         else
             parameters.SetParam(SPlugGpuParamSkipSampler(CMwId("OpacityInAlpha"), true));
     }
-    return LoadVariant(*s_DefaultCustomShaderFids[index], parameters);
+    return LoadVariant(*s_LightMapShaderFids[index], parameters);
 }
 
 CMwNodRef<CPlugShader> CPlugShader::LoadVariantSkippingSamplers(std::span<const CMwId> names, bool requireAll) const

@@ -46,7 +46,7 @@ void CPlugSpriteParam::ArchiveFirstVersion(CClassicArchive& archive)
 // Resets the tilt to its default, whatever the file holds.
 void CPlugSpriteParam::OnArchiveRead()
 {
-    m_Flags.OfOneRun = 0;
+    m_Flags.Unstored = 0;
     GlobalDirTiltFactor = 0.75f;
 }
 

@@ -14,7 +14,7 @@ class CPlugSpriteParam : public CPlug {
         bool RadiusInScreen : 1 = false;
         bool SortBackToFront : 1 = false;
         bool UseGlobalDir : 1 = false;
-        u32 OfOneRun : 4 = 0;
+        u32 Unstored : 4 = 0;
         u32 Unnamed : 1 = 0;
         u32 Usage : 5 = Unknown;
         u32 Unnamed2 : 16 = 0;

@@ -77,12 +77,12 @@ void DoReference(CClassicArchive& archive, CMwNodRef<CMwNod>& fileOrFolder)
 
 } // namespace
 
-void CPlugGameSkin::AddEntry(CMwNod* fileOrFolder, CFastString name, u32 classId, bool hasMipMaps)
+void CPlugGameSkin::AddEntry(CMwNod* fileOrFolder, CFastString name, u32 classId, bool needsMipMaps)
 {
     CustomizableFids.push_back(CPlugSkinSource::AreNamesInside(name) ? fileOrFolder : nullptr);
     CustomizableNames.push_back(std::move(name));
     CustomizableClassIds.push_back(classId);
-    CustomizableMipMaps.push_back(hasMipMaps);
+    CustomizableMipMaps.push_back(needsMipMaps);
 }
 
 void CPlugGameSkin::ClearEntries()
@@ -137,7 +137,7 @@ void CPlugGameSkin::ArchiveDescription(CClassicArchive& archive, EForm form)
     u8 version = kVersion;
     archive.DoNat8(&version);
     if (version > kVersion) {
-        archive.IsIncomplete = archive.IsOutOfStep = true;
+        archive.HoldsMoreThanRead = archive.HasStoppedInChunk = true;
         return;
     }
     DoFields(archive, DirName);
@@ -152,10 +152,10 @@ void CPlugGameSkin::ArchiveDescription(CClassicArchive& archive, EForm form)
         CFastString& name = CustomizableNames[0];
         if (!name.empty() && !name.ends_with('\\') && name != "Icon" && name[0] != '*') name.insert(0, "*");
     }
-    if (CPlugEngine::s_NoGraphics) {
+    if (CPlugEngine::s_IsDedicatedServer) {
         ClearEntries();
         DirName = DirNameAlt = PainterTextureName = PainterSceneId = "";
-        archive.IsIncomplete = true;
+        archive.HoldsMoreThanRead = true;
     }
 }
 
@@ -172,7 +172,7 @@ try {
     CClassicArchive archive(*chunk, CClassicArchive::Reads);
     CMwNodRef<CPlugGameSkin> skin;
     ArchiveHeader(skin, archive);
-    return archive.IsOutOfStep ? nullptr : skin;
+    return archive.HasStoppedInChunk ? nullptr : skin;
 } catch (const CClassicBufferException&) {
     return {};
 }
@@ -234,7 +234,7 @@ CMwNodRef<CPlugBitmap> CPlugGameSkin::CreateIconBitmap(CPlugSkinSource source) c
     }
     if (!image) image = new CPlugFileGen;
     const CMwNodRef<CPlugBitmap> bitmap = new CPlugBitmap;
-    bitmap->SetClampedPicture();
+    bitmap->DisableRepeatAndMips();
     bitmap->SetImage(image);
     return bitmap;
 }

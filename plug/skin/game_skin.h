@@ -6,7 +6,7 @@
 class CPlugGameSkin : public CMwNod {
     MW_CLASS(CPlugGameSkin, CMwNod)
 
-    void AddEntry(CMwNod* fileOrFolder, CFastString name, u32 classId, bool hasMipMaps = false);
+    void AddEntry(CMwNod* fileOrFolder, CFastString name, u32 classId, bool needsMipMaps = false);
 
     // Until Unapply, redirects put the skin's files in the place of the default files: see system/redirects.h. If
     // several sources have a file, the last of them counts.

@@ -23,7 +23,7 @@ constexpr const char* kCarsHeader = R"(
 constexpr u32 kImage = ClassIdOf<CPlugFileImg>;
 
 struct GameSkin : testing::Test {
-    ~GameSkin() override { CPlugEngine::s_NoGraphics = false; }
+    ~GameSkin() override { CPlugEngine::s_IsDedicatedServer = false; }
 
     CSystemFids& Data() { return *Files->GetDataFolder(); }
     CSystemFids* Folder(std::u16string_view path) { return &Data().GetOrCreateFolderByPath(path); }
@@ -114,7 +114,7 @@ TEST_F(GameSkin, IsNotSavedWithLessThanItHad)
     Skin->AddEntry(nullptr, "Skin", kImage);
     EXPECT_FALSE(Store(*Skin));
 
-    CPlugEngine::s_NoGraphics = true;
+    CPlugEngine::s_IsDedicatedServer = true;
     const auto empty = Reload();
     EXPECT_TRUE(empty->CustomizableNames.empty());
     EXPECT_FALSE(Store(*empty));
@@ -125,16 +125,16 @@ TEST_F(GameSkin, ReadsOldChunks)
 {
     const CLogCapture quiet;
     const SWord a = u8('a');
-    ASSERT_TRUE(Load(*Skin, ChunkOf(0x03031000, { 1, 1, -1, 1, a })));
-    ASSERT_TRUE(Load(*Skin, ChunkOf(0x090F4001, { 1, 1, -1, 1, a })));
+    ASSERT_TRUE(Load(*Skin, MakeStoredObject(0x03031000, { 1, 1, -1, 1, a })));
+    ASSERT_TRUE(Load(*Skin, MakeStoredObject(0x090F4001, { 1, 1, -1, 1, a })));
     EXPECT_EQ(Skin->CustomizableClassIds, (std::vector<u32>{ 0x09025000, 0x09030000 }));
-    ASSERT_TRUE(Load(*Skin, ChunkOf(0x090F4002, { 1, a, 1, 1, 1, -1, 1, a, 0x09005000 })));
+    ASSERT_TRUE(Load(*Skin, MakeStoredObject(0x090F4002, { 1, a, 1, 1, 1, -1, 1, a, 0x09005000 })));
     EXPECT_EQ(Skin->CustomizableClassIds, std::vector<u32>{ 0x09005000 });
-    ASSERT_TRUE(Load(*Skin, ChunkOf(0x090F4004, { u8(0), 0, u8(1), kImage, 1, a, 1, a })));
+    ASSERT_TRUE(Load(*Skin, MakeStoredObject(0x090F4004, { u8(0), 0, u8(1), kImage, 1, a, 1, a })));
     EXPECT_EQ(Skin->CustomizableFids[0].Get(), Data().GetFidByPath(u"a"));
-    EXPECT_TRUE(Load(*Skin, ChunkOf(0x090F4004, { u8(2), 0, 0, 0, u8(1), kImage, 1, a, 1, a, 1 })));
-    EXPECT_FALSE(Load(*Skin, ChunkOf(0x090F4000, { 1, 2, -1, 1, a })));
-    EXPECT_FALSE(Load(*Skin, ChunkOf(0x090F4004, { u8(5) })));
+    EXPECT_TRUE(Load(*Skin, MakeStoredObject(0x090F4004, { u8(2), 0, 0, 0, u8(1), kImage, 1, a, 1, a, 1 })));
+    EXPECT_FALSE(Load(*Skin, MakeStoredObject(0x090F4000, { 1, 2, -1, 1, a })));
+    EXPECT_FALSE(Load(*Skin, MakeStoredObject(0x090F4004, { u8(5) })));
 }
 
 TEST_F(GameSkin, NothingLeadsOutOfItsFolder)
@@ -145,7 +145,7 @@ TEST_F(GameSkin, NothingLeadsOutOfItsFolder)
             words.push_back(u32(text.size()));
             for (const char c : text) words.push_back(u8(c));
         }
-        EXPECT_TRUE(Load(*Skin, ChunkOf(0x090F4004, words)));
+        EXPECT_TRUE(Load(*Skin, MakeStoredObject(0x090F4004, words)));
         return Skin->CustomizableFids[0].Get();
     };
     EXPECT_TRUE(defaultOf("a;b\\c", "d\\x"));

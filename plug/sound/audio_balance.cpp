@@ -37,7 +37,7 @@ MW_CLASS_TABLE(CPlugAudioBalance) = {
             u32 version = 6, count = kGroupCount;
             if (!CheckChunkVersion(archive, &version)) return;
             archive.DoNat32(&count);
-            if (!archive.IsWriting) archive.CheckRoomFor(u64(count) * 6 * sizeof(float));
+            if (!archive.IsWriting) archive.CheckBytesLeft(u64(count) * 6 * sizeof(float));
             for (u32 i = 0; i < count; ++i) {
                 SPlugAudioBalanceGroup unknown; // gets the values of a group that only a newer program knows
                 for (SPlugAudioBalanceGroup* groups : {balance.Others, balance.Focused}) {

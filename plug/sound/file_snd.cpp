@@ -75,7 +75,7 @@ bool CPlugFileSnd::SaveToFid(CSystemFid& fid)
     if (!Fid) return false; // the sound only refers to this object's file, so there must be one
     const CMwNodRef<CPlugSound> sound(new CPlugSound);
     sound->PlugFile = this;
-    return CSystemArchiveNod::SaveNodToFid(fid, *sound, kSaveForReading, true);
+    return CSystemArchiveNod::SaveNodToFid(fid, *sound, kSaveWithoutEditorData, true);
 }
 
 bool CPlugFileSnd::SaveAsWav(std::u16string_view path)

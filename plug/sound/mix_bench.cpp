@@ -27,9 +27,9 @@ static void MixFromDisk(benchmark::State& state)
     double fromDisk = 0, fromMemory = 0;
     for (auto _ : state) {
         CMwNodRef<CPlugFileSndGen> a, b;
-        fromDisk += ProcessorTime(
+        fromDisk += MeasureProcessorTime(
             [&] { a = MixSoundFiles(onDisk, 0, kSeconds, { .SamplesPerSec = kRate, .IsStereo = true }); });
-        fromMemory += ProcessorTime(
+        fromMemory += MeasureProcessorTime(
             [&] { b = MixSoundFiles(inMemory, 0, kSeconds, { .SamplesPerSec = kRate, .IsStereo = true }); });
         if (a->Samples != b->Samples) state.SkipWithError("The mixes differ");
     }

@@ -14,7 +14,7 @@ using FCurves = std::initializer_list<const CMwNodRef<CFuncKeysReal>*>;
 void ArchiveCurves(CClassicArchive& archive, FCurves curves)
 {
     for (const CMwNodRef<CFuncKeysReal>* curve : curves)
-        if (!archive.IsOutOfStep) (*curve)->Archive(archive);
+        if (!archive.HasStoppedInChunk) (*curve)->Archive(archive);
 }
 
 void FillEmptyCurves(FCurves curves, std::initializer_list<float> times, float value)
@@ -72,7 +72,7 @@ MW_CLASS_TABLE(CPlugSoundEngine) = {
         FIELD(Alpha_Accel, .Access = kRead),
     },
     .Chunks = {
-        {0x000, kSaved, [](Self& sound, CClassicArchive& archive) { archive.DoNodRefs(&sound.Components); }},
+        {0x000, kSaved, [](Self& sound, CClassicArchive& archive) { archive.DoUnversionedNodList(&sound.Components); }},
         {0x001, kReadOnly, [](Self& sound, CClassicArchive& archive) { archive.DoReal(&sound.MaxRpm); }},
         {0x002, kSaved, [](Self& sound, CClassicArchive& archive) {
             archive.DoReal(&sound.MaxRpm);
@@ -118,7 +118,7 @@ MW_CLASS_TABLE(CPlugSoundEngine2) = {
             if (version < 1) return;
             ArchiveCurves(archive, {&sound.VolPersp_Rpm_Exhaust, &sound.VolPersp_Accel_Exhaust, &sound.VolPersp_Rpm_Engine,
                                     &sound.VolPersp_Accel_Engine, &sound.VolPersp_Rpm_Body, &sound.VolPersp_Accel_Body});
-            if (archive.IsOutOfStep) return;
+            if (archive.HasStoppedInChunk) return;
             archive.DoBool(&sound.ClampRpm);
             archive.DoBool(&sound.UseVolumeCorrection);
             if (version >= 2) archive.DoReal(&sound.Gamma);
@@ -177,7 +177,7 @@ void CPlugSoundEngine2::SRpmRange::Add(float rpm)
 void CPlugSoundEngine2::LoadAndParseFileSnd()
 {
     Loops.clear();
-    std::ranges::fill(LoopRpm, SRpmRange());
+    std::ranges::fill(LoopRpmRanges, SRpmRange());
     LoopRpmAll = {};
     if (!LoopsFolder) return;
     LoopsFolder->Browse(false);
@@ -188,7 +188,7 @@ void CPlugSoundEngine2::LoadAndParseFileSnd()
         // Silence stands in for a file that could not be read.
         const bool isSilence = loop->File && loop->File->IsKindOf(ClassIdOf<CPlugFileSndGen>);
         if (!loop->File || isSilence || loop->File->Channels != 1) continue;
-        LoopRpm[loop->Kind].Add(loop->Rpm);
+        LoopRpmRanges[loop->Kind].Add(loop->Rpm);
         LoopRpmAll.Add(loop->Rpm);
         Loops.push_back(std::move(*loop));
     }

@@ -31,7 +31,7 @@ TEST(SoundEngine2, FindsItsLoopsByName)
     }
     EXPECT_NE(loaded.Loops[0].Throttle, loaded.Loops[1].Throttle);
     EXPECT_EQ(Member<float>(loaded, "LoopMaxRpmAll"), 3000);
-    EXPECT_EQ(loaded.LoopRpm[CPlugSoundEngine2::Body].Min, 1e7f);
+    EXPECT_EQ(loaded.LoopRpmRanges[CPlugSoundEngine2::Body].Min, 1e7f);
 }
 
 TEST(SoundEngine2, LooksOnlyBelowTheDataFolder)

@@ -45,7 +45,7 @@ void CPlugSoundSurface::ArchiveSlots(CClassicArchive& archive)
     u32 count = u32(Texture.size());
     archive.DoNat32(&count);
     if (!archive.IsWriting) {
-        archive.CheckRoomFor(u64(count) * 4 * sizeof(u32));
+        archive.CheckBytesLeft(u64(count) * 4 * sizeof(u32));
         SmallImpact = BigImpact = {};
         Texture = {};
         Skid = {};
@@ -78,7 +78,7 @@ void SPlugSurfaceContact::Set(CMwNod* nod, void (*tune)(CPlugSoundEngineComponen
     }
 }
 
-void SPlugSurfaceTexture::Tune(CPlugSoundEngineComponent& component)
+void SPlugSurfaceRoll::Tune(CPlugSoundEngineComponent& component)
 {
     component.FadeInStartRpm = 30;
     component.FadeInEndRpm = 100;

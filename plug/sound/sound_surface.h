@@ -14,7 +14,7 @@ struct SPlugSurfaceContact {
 
     CMwNodRef<CPlugSoundEngineComponent> Component;
 };
-struct SPlugSurfaceTexture : SPlugSurfaceContact {
+struct SPlugSurfaceRoll : SPlugSurfaceContact {
     static void Tune(CPlugSoundEngineComponent& component); // sets up `component` for something that rolls
 };
 struct SPlugSurfaceSkid : SPlugSurfaceContact {
@@ -26,9 +26,9 @@ inline constexpr SMwNodSlot SurfaceContactSlot = {
     [](void* slot) { return static_cast<T*>(slot)->Component.Nod(); },
     [](void* slot, CMwNod* nod) { static_cast<T*>(slot)->Set(nod, T::Tune); },
 };
-template <> inline constexpr EMwParam ParamKind<SPlugSurfaceTexture> = EMwParam::Class;
+template <> inline constexpr EMwParam ParamKind<SPlugSurfaceRoll> = EMwParam::Class;
 template <> inline constexpr EMwParam ParamKind<SPlugSurfaceSkid> = EMwParam::Class;
-template <> inline constexpr SMwNodSlot NodSlot<SPlugSurfaceTexture> = SurfaceContactSlot<SPlugSurfaceTexture>;
+template <> inline constexpr SMwNodSlot NodSlot<SPlugSurfaceRoll> = SurfaceContactSlot<SPlugSurfaceRoll>;
 template <> inline constexpr SMwNodSlot NodSlot<SPlugSurfaceSkid> = SurfaceContactSlot<SPlugSurfaceSkid>;
 
 // How something sounds that hits, rolls over or slides over surfaces.
@@ -38,7 +38,7 @@ class CPlugSoundSurface : public CPlugSound {
     bool ImpactOnlyMode = false;
     float MaxSpeed = 500;
     SPlugSurfaceSlots<CMwNodRef<CPlugFileSnd>> SmallImpact, BigImpact;
-    SPlugSurfaceSlots<SPlugSurfaceTexture> Texture;
+    SPlugSurfaceSlots<SPlugSurfaceRoll> Texture;
     SPlugSurfaceSlots<SPlugSurfaceSkid> Skid;
     float SmallImpactAttenuation = 0.8f, BigImpactAttenuation = 1.2f;
     float ImpactPitchVariance = 0.02f, ImpactVolumeVariance = 0.2f;

@@ -121,7 +121,7 @@ CMwNodRef<CPlugSpline3D> CPlugSpline3D::SplitAt(u32 index)
     return rest;
 }
 
-float CPlugSpline3D::GetPointDistance() const
+float CPlugSpline3D::GetPolylineLength() const
 {
     float distance = 0;
     for (u32 i = 1; i < GetPointCount(); ++i) distance += Length(GetPoint(i) - GetPoint(i - 1));
@@ -133,7 +133,7 @@ void CPlugSpline3D::UpdateSamples()
     // Even a lane through a whole map has far fewer chords than kMaxChords. A damaged lane may be endless.
     constexpr float kLongestChord = 1, kMaxChords = 100'000;
     if (!m_Samples.empty()) return;
-    Keys->GetLength(EFuncTransInterp::Cubic, std::max(kLongestChord, GetPointDistance() / kMaxChords), &m_Samples);
+    Keys->GetLength(EFuncTransInterp::Cubic, std::max(kLongestChord, GetPolylineLength() / kMaxChords), &m_Samples);
     if (IsClosed()) TrimClosingSamples();
 }
 

@@ -26,7 +26,7 @@ class CPlugSpline3D : public CMwNod {
     void AppendSpline(const CPlugSpline3D& other, bool isReversed);
     CMwNodRef<CPlugSpline3D> SplitAt(u32 index); // splits off the points from `index` on; null if there are none
 
-    float GetPointDistance() const; // the length of the straight lines from point to point
+    float GetPolylineLength() const; // the length of the straight lines from point to point
 
     // Computes the samples: places along the curve, less than a metre apart unless it is longer than 100 km. Each
     // change of the points removes the samples until the next update.

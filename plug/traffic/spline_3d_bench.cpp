@@ -8,7 +8,7 @@ static double TimeOfSampling(u32 pointCount)
 {
     CPlugSpline3D spline;
     for (u32 i = 0; i < pointCount; ++i) spline.AddPoint({ float(i) * 8, 0, float(i % 3) * 4 });
-    return ProcessorTime([&] { spline.UpdateSamples(); });
+    return MeasureProcessorTime([&] { spline.UpdateSamples(); });
 }
 
 // "Growth" is how many times as long 40,000 points take as 10,000.

@@ -118,7 +118,7 @@ TEST(Spline3D, SurvivesAFile)
     const auto spline = SplineThrough({ { 1, 0, 0 }, { 2, 0, 0 }, { 1, 0, 0 } });
     spline->ExtraValues = { 7 };
     const std::vector<u8> file =
-        ChunkOf(0x090CF000, { -1, 3, -1, 0, 0x090CF001, 3, 1, 3, 1.f, 0, 0, 2.f, 0, 0, 1.f, 0, 0, 1, 7 });
+        MakeStoredObject(0x090CF000, { -1, 3, -1, 0, 0x090CF001, 3, 1, 3, 1.f, 0, 0, 2.f, 0, 0, 1.f, 0, 0, 1, 7 });
     EXPECT_EQ(ToHex(Save(*spline)), ToHex(file));
     CPlugSpline3D loaded, copy;
     ASSERT_TRUE(Load(loaded, file));
@@ -127,9 +127,9 @@ TEST(Spline3D, SurvivesAFile)
     EXPECT_TRUE(copy.IsClosed());
     EXPECT_EQ(copy.GetKeys().Track.GetLastTime(), 2);
 
-    ASSERT_TRUE(Load(loaded, ChunkOf(0x090CF001, { 1, 1, 1, 1.f, 2.f, 3.f, 3, -1 })));
+    ASSERT_TRUE(Load(loaded, MakeStoredObject(0x090CF001, { 1, 1, 1, 1.f, 2.f, 3.f, 3, -1 })));
     EXPECT_FALSE(loaded.IsClosed()); // a single point is no loop, even if the file says so
-    EXPECT_TRUE(Load(loaded, ChunkOf(0x090CF001, { 0, -1, 3, -1 })));
+    EXPECT_TRUE(Load(loaded, MakeStoredObject(0x090CF001, { 0, -1, 3, -1 })));
 }
 
 TEST(Spline3D, ADamagedLaneIsSampledCoarsely)
@@ -145,7 +145,7 @@ TEST(Spline3D, ACountAloneClaimsNoMemory)
     const CLogCapture quiet;
     CPlugSpline3D spline;
     for (const u32 count : { 200'000'000, 2'000'000 }) {
-        EXPECT_FALSE(Load(spline, ChunkOf(0x090CF001, { 3, 0, count, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0 })));
+        EXPECT_FALSE(Load(spline, MakeStoredObject(0x090CF001, { 3, 0, count, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0 })));
         EXPECT_EQ(spline.GetKeys().Track.Keys.capacity(), 0u);
     }
 }

@@ -22,7 +22,7 @@ TEST(Traffic, OldChunksLoad)
 {
     const auto withOffset = [](u32 version, std::vector<SWord> rest) {
         rest.insert(rest.begin(), { version, 2.f, 1, 9, 1.f, 0, 0, 0, 1.f, 0, 0, 0, 1.f, 0, 5.f, 0 });
-        return ChunkOf(0x090D1001, rest);
+        return MakeStoredObject(0x090D1001, rest);
     };
     const CMwClassInfo& params = CPlugTrafficObjectParams::ClassInfo;
     const struct {
@@ -30,11 +30,11 @@ TEST(Traffic, OldChunksLoad)
         std::vector<u8> Chunk;
         const char* Members;
     } cases[] = {
-        { CPlugTrafficFlowDescriptor::ClassInfo, ChunkOf(0x090DE000, { 0, 7.f, 0.5f, 0 }),
+        { CPlugTrafficFlowDescriptor::ClassInfo, MakeStoredObject(0x090DE000, { 0, 7.f, 0.5f, 0 }),
           "InitialRandSeed=42 MinVehiclesSpacing=2 Speed=7 Density=0.5 DrivingDirection=0" },
-        { CPlugTrafficPathSquares::ClassInfo, ChunkOf(0x090D0001, { 0, 3, -1, 1, 4, 5, 6, 0, 0, 0, 0, 0 }),
+        { CPlugTrafficPathSquares::ClassInfo, MakeStoredObject(0x090D0001, { 0, 3, -1, 1, 4, 5, 6, 0, 0, 0, 0, 0 }),
           "Squares[0].z=6" },
-        { params, ChunkOf(0x090D1000, { 2.f, 1 }), "DefaultSpeed=2 TrafficPathType=1 TrafficModel=0" },
+        { params, MakeStoredObject(0x090D1000, { 2.f, 1 }), "DefaultSpeed=2 TrafficPathType=1 TrafficModel=0" },
         { params, withOffset(2, { 8 }), "TrafficModel=9 PointDelay=0" },
         { params, withOffset(4, { 8 }), "PointDelay=8 DefaultAcceleration=15 DefaultDecceleration=30" },
         { params, withOffset(5, { 8, 3.f }), "DefaultAcceleration=3 DefaultDecceleration=30" },
@@ -48,7 +48,7 @@ TEST(Traffic, OldChunksLoad)
 
 TEST(TrafficSquares, FilesHoldTheGrid)
 {
-    const std::vector<u8> file = ChunkOf(0x090D2000, { 3, 12, 1, 4, 5, 6, 32.f, 8.f, 32.f, -72.f });
+    const std::vector<u8> file = MakeStoredObject(0x090D2000, { 3, 12, 1, 4, 5, 6, 32.f, 8.f, 32.f, -72.f });
     CPlugTrafficZoneSquares zone;
     ASSERT_TRUE(Load(zone, file));
     EXPECT_EQ(zone.SquareSize, GmVec3(32, 8, 32));

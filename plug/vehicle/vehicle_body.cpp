@@ -156,7 +156,7 @@ void AddPartGeometry(SPlugVehicleVisQuality& record, const SPlugVehicleGeomEntry
     if (!solid) {
         solid = new CPlugSolid2Model;
         solid->Kind = CPlugSolid2Model::kCar;
-        solid->Flags.IsPart = true;
+        solid->Flags.IsVehiclePart = true;
     }
     CPlugVisualIndexedTriangles& visual = AddGeometry<SPartVertex>(*solid, slot, source.Damaged.size());
     const std::span<SPartVertex> rows = RowsOf<SPartVertex>(visual);
@@ -202,7 +202,7 @@ template <class Vertex> void MergeMaterialList(SPlugVehicleVisQuality& record, C
         const u32 firstIndex = u32(indices.size());
         for (SPlugVehicleGlassPart& pane : record.GlassParts) {
             if (pane.GlassName != entry.PieceName) continue;
-            pane.ShadedGeom = s32(solid.ShadedGeoms.size() - 1);
+            pane.ShadedGeomIndex = s32(solid.ShadedGeoms.size() - 1);
             pane.FirstIndex = firstIndex;
             pane.IndexCount = u32(source.Indices.size());
         }
@@ -262,7 +262,7 @@ void BuildPartBodies(SPlugVehicleVisQuality& record)
     }
 }
 
-bool BuildSkeletonAndMerge(SPlugVehicleVisQuality& record, const SPlugVehicleMaterialLists& lists, bool withDamage,
+bool BuildSkeletonAndMerge(SPlugVehicleVisQuality& record, const SPlugVehicleGeomLists& lists, bool withDamage,
                            CFastString& messages)
 {
     if (!std::ranges::all_of(lists, [&](CEntries entries) { return FitsOneVisual(entries, messages); })) return false;

@@ -8,7 +8,7 @@
 // Makes a mesh whose vertices lie all over the body, in an order that does not follow the damage zones.
 static CMwNodRef<CPlugVisualIndexedTriangles> MakeCloud(u32 count, u32 seed)
 {
-    const auto visual = MakePiece({}, count);
+    const auto visual = MakeBoxVisual({}, count);
     const auto number = [&] { return GmRandRealSeeded(&seed, -1, 1); };
     for (SPlugVisual3DVertex& vertex : visual->GetVertexArray()) vertex.Pos = { number(), number(), 2 * number() };
     for (u32 i = 0; i < 6 * count; ++i) visual->GetIndices().push_back(u16(i * 7 % count));
@@ -41,10 +41,11 @@ static void ConvertDamagedCar(benchmark::State& state)
         SPlugVehicleVisQuality body;
         std::vector<SPlugVehicleDamageVertex> rows[4];
         CFastString messages;
-        const double seconds = ProcessorTime([&] { BuildQualityFromSolid(&shared, *solid, {}, body, messages); });
+        const double seconds =
+            MeasureProcessorTime([&] { BuildQualityFromSolid(&shared, *solid, {}, body, messages); });
         if (!body.Solid) state.SkipWithError(messages.c_str());
         inWork += seconds;
-        inCopy += ProcessorTime([&] {
+        inCopy += MeasureProcessorTime([&] {
             for (u32 i = 0; i < 4; ++i) CopyVertices(*trees[2 * i].Visual, *trees[2 * i + 1].Visual, rows[i]);
         });
         state.SetIterationTime(seconds);

@@ -27,7 +27,7 @@ static SCarTree MakeTree(const u8* bytes)
     SCarTree tree = { kNames[bytes[0] % std::size(kNames)], nullptr, { {}, { number(bytes[3]), 0, 0 } } };
     if (bytes[1] == 0xFF) return tree;
     const u32 count = bytes[1] % 32;
-    tree.Visual = MakePiece({ {}, { number(bytes[3] >> 3), 1, number(bytes[3] >> 5) } }, count);
+    tree.Visual = MakeBoxVisual({ {}, { number(bytes[3] >> 3), 1, number(bytes[3] >> 5) } }, count);
     if (bytes[1] & 32) tree.Visual->RemoveTexCoordLayers();
     const u32 indexCount = tree.Visual->GetIndexCount(), frameCount = bytes[2] % 4;
     for (u32 first = bytes[2] >> 7, i = 0; i < frameCount && first + 8 <= count; ++i, first += 8 + bytes[2] / 4 % 4)

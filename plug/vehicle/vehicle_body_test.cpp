@@ -63,7 +63,7 @@ TEST_F(VehicleBody, TakesOldNamesAndMarkers)
     ASSERT_TRUE(Build({ { "Skin" },
                         { "Glass" },
                         { "gTrunk" },
-                        { "WheelFRd", MakePiece(), At(1, 0.5f, 1) },
+                        { "WheelFRd", MakeBoxVisual(), At(1, 0.5f, 1) },
                         { "WheelMin", nullptr, At(0, 0.2f, 0) },
                         { "Exhaust2", nullptr, At(0, 0, -2) } }));
     EXPECT_EQ(Body.Solid->Skel->JointNames, (std::vector{ CMwId("Body"), CMwId("TrunkGlass"), CMwId("FRWheel") }));
@@ -75,11 +75,11 @@ TEST_F(VehicleBody, TakesOldNamesAndMarkers)
 TEST_F(VehicleBody, SaysWhyASolidIsRefused)
 {
     const GmBoxAligned box = { {}, { 1, 1, 1 } };
-    const auto old = MakePiece();
+    const auto old = MakeBoxVisual();
     old->SetStoredForm(false);
     std::vector<SCarTree> many(257, { "bBody" });
     many[0].Name = "dBody";
-    const auto dense = MakePiece();
+    const auto dense = MakeBoxVisual();
     dense->GetIndices().resize(200'000);
     const CFastString mismatch = " : damage geom and normal geom dont match : different ";
     const struct {
@@ -92,18 +92,18 @@ TEST_F(VehicleBody, SaysWhyASolidIsRefused)
         { { { "sBody", nullptr } }, "Tree sBody : no triangles." },
         { { { "#12" } }, "Tree #12 : no triangles." },
         { { { "sBody", old } }, "OldGeometry format not supported. Please reimport your vehicle." },
-        { { { "sBody" }, { "@sBody", MakePiece(box, 9) } }, "Tree @sBody" + mismatch + "vertex or index count." },
+        { { { "sBody" }, { "@sBody", MakeBoxVisual(box, 9) } }, "Tree @sBody" + mismatch + "vertex or index count." },
         { { { "sBody" }, { "@sHood" } }, "Tree @sHood" + mismatch + "vertex or index count." },
-        { { { "sBody" }, { "@sBody", MakePiece(), At(1, 0, 0) } }, "Tree @sBody" + mismatch + "locations." },
+        { { { "sBody" }, { "@sBody", MakeBoxVisual(), At(1, 0, 0) } }, "Tree @sBody" + mismatch + "locations." },
         { { { "sBody" }, { "sBody" } }, "Tree sBody" + mismatch + "locations." },
-        { { { "sBody", MakePiece(box, 65528) }, { "sHood" } }, "Too many vertexs for primitive :65536 > 65535" },
+        { { { "sBody", MakeBoxVisual(box, 65528) }, { "sHood" } }, "Too many vertexs for primitive :65536 > 65535" },
         { many, "Too many trees for primitive :257 > 256" },
         { { { "sBody", dense }, { "sHood", dense } }, "Too many indexes for primitive :400000 > 393210" },
     };
     Options.RefusesOldGeometry = true;
     many.pop_back();
     EXPECT_TRUE(Build(many));
-    ASSERT_TRUE(Build({ { "sBody", MakePiece(box, 65527) }, { "sHood" } }));
+    ASSERT_TRUE(Build({ { "sBody", MakeBoxVisual(box, 65527) }, { "sHood" } }));
     const CMwNodRef<CPlugSolid2Model> before = Body.Solid;
     for (const auto& [trees, message] : cases) {
         Messages.clear();
@@ -125,10 +125,10 @@ TEST_F(VehicleBody, HasOneLightOfEachName)
 
 TEST_F(VehicleBody, VerticesStandWhereTheirTreesDo)
 {
-    const auto intact = MakePiece(), damaged = MakePiece({ { 0, -0.05f, 0 }, { 0.1f, 0.05f, 0.2f } });
+    const auto intact = MakeBoxVisual(), damaged = MakeBoxVisual({ { 0, -0.05f, 0 }, { 0.1f, 0.05f, 0.2f } });
     damaged->NegNormals();
     const GmIso4 place = At(0.5f, 1, 0, 1); // not the place of the joint, which is that of "sHood"
-    const auto solid = MakeCarSolid({ { "sHood", MakePiece(), At(0, 1, 0) },
+    const auto solid = MakeCarSolid({ { "sHood", MakeBoxVisual(), At(0, 1, 0) },
                                       { "dBody" },
                                       { "@dHood", damaged, place },
                                       { "dHood", intact, place } });
@@ -170,8 +170,8 @@ TEST_F(VehicleBody, JointsAndExhaustsHaveNoScale)
     GmIso4 place;
     place.SetDiagTrans({ -0.5f, 4, 10 }, {}).RotateY(1);
     place.Transl = { -1, 1, 0 };
-    ASSERT_TRUE(
-        Build({ { "sRDoor", MakePiece(), place }, { "@sRDoor", MakePiece(), place }, { "Exhaust1", {}, place } }));
+    ASSERT_TRUE(Build(
+        { { "sRDoor", MakeBoxVisual(), place }, { "@sRDoor", MakeBoxVisual(), place }, { "Exhaust1", {}, place } }));
     EXPECT_NEARLY(Body.ExhaustLocations.at(0), At(-1, 1, 0, 1));
     EXPECT_NEARLY(Body.Solid->Skel->RefGlobalJoints.at(0), At(-1, 1, 0, 1));
     EXPECT_NEARLY(Body.JointBoxes[0].HalfDiag, (GmVec3{ 0.05f, 0.4f, 1 }));
@@ -182,7 +182,7 @@ TEST_F(VehicleBody, JointsAndExhaustsHaveNoScale)
 
 TEST_F(VehicleBody, ASecondFrameIsTheDamagedShape)
 {
-    const auto visual = MakePiece({ {}, { 1, 1, 1 } }, 16);
+    const auto visual = MakeBoxVisual({ {}, { 1, 1, 1 } }, 16);
     visual->IndexRanges = { { 0, 0, 36 }, { 8, 0, 36 } };
     visual->GetVertexArray()[11].Pos.y -= 0.25f;
     ASSERT_TRUE(Build({ { "sBody", visual } }));
@@ -192,11 +192,11 @@ TEST_F(VehicleBody, ASecondFrameIsTheDamagedShape)
 
 TEST_F(VehicleBody, DamageHasZonesAndLooseParts)
 {
-    const auto body = MakePiece(GmBoxAligned().SetMinMax({ -1, 0, -2 }, { 1, 1.4f, 2 }));
+    const auto body = MakeBoxVisual(GmBoxAligned().SetMinMax({ -1, 0, -2 }, { 1, 1.4f, 2 }));
     ASSERT_TRUE(Build({ { "sBody", body },
                         { "@sBody", body },
-                        { "sHood", MakePiece({ { 0, 1, 1 }, { 0.8f, 0.02f, 0.6f } }) },
-                        { "sTrunk", MakePiece({ { 0, 1, -1 }, { 0.5f, 0, 0 } }) } }));
+                        { "sHood", MakeBoxVisual({ { 0, 1, 1 }, { 0.8f, 0.02f, 0.6f } }) },
+                        { "sTrunk", MakeBoxVisual({ { 0, 1, -1 }, { 0.5f, 0, 0 } }) } }));
     EXPECT_EQ(Body.Solid->DamageZoneCount, 9u);
     EXPECT_NEARLY(Read<GmVec3>(0, 7, 0), (GmVec3{ 1, 1.4f, 2 }));
     EXPECT_EQ(Read<u8>(0, 7, 33), 4);
@@ -220,7 +220,7 @@ TEST_F(VehicleBody, PlacesItsLights)
         *light = new CPlugLight;
     const std::vector<SCarTree> trees = { { "LightFProj" }, // `Shared.Look` has no light for this tree
                                           { "LightRL", nullptr, At(1, 0, -2) },
-                                          { "FakeShad", MakePiece({ { 0, 5, 0.5f }, { 1, 1, 2 } }) },
+                                          { "FakeShad", MakeBoxVisual({ { 0, 5, 0.5f }, { 1, 1, 2 } }) },
                                           { "FLFakeShad" },
                                           { "RLFakeShad", nullptr } };
     ASSERT_TRUE(Build(trees));
@@ -273,7 +273,7 @@ TEST(VehicleZones, WithNothingToWeighTheFirstHasAll)
 // Most solids of artists have no dents.
 TEST_F(VehicleBody, WithoutDentsItIsHitInZonesAndLosesParts)
 {
-    const auto body = MakePiece(GmBoxAligned().SetMinMax({ -1, 0, -2 }, { 1, 1.4f, 2 }));
+    const auto body = MakeBoxVisual(GmBoxAligned().SetMinMax({ -1, 0, -2 }, { 1, 1.4f, 2 }));
     ASSERT_TRUE(Build({ { "sBody", body }, { "sLDoor" } }));
     EXPECT_EQ(Body.Solid->DamageZoneCount, 0u);
     EXPECT_EQ(FindTwoNearestZones(Body.DamageZonePoints, { 1, 0.7f, 1.9f }).Zones[0], 4);

@@ -70,7 +70,7 @@ template <class List> typename List::value_type& PlaceByName(List& list, CMwId n
 
 } // namespace
 
-CMwId GetVehiclePartName(CMwId tree)
+CMwId GetModernTreeName(CMwId tree)
 {
     const std::string_view* const current = Find(kOldNames, tree.GetText());
     return current ? CMwId(*current) : tree;
@@ -117,7 +117,7 @@ bool CPlugVehicleBodyTrees::AddChildsOf(const CPlugTree* root)
 
 bool CPlugVehicleBodyTrees::AddTree(const CPlugTree& tree)
 {
-    const CMwId name = GetVehiclePartName(tree.Name);
+    const CMwId name = GetModernTreeName(tree.Name);
     const CFastString text = name.GetText();
     if (!name.IsAssigned() || text == "ShadowCast") return true;
 

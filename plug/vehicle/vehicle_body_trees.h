@@ -12,14 +12,14 @@ struct SPlugVehicleGeomEntry {
     GmIso4 Location;
     const CPlugVisualIndexedTriangles *NormalVisual = nullptr, *DamageVisual = nullptr;
 };
-using SPlugVehicleMaterialLists = std::array<std::vector<SPlugVehicleGeomEntry>, kVehicleSlotCount>;
+using SPlugVehicleGeomLists = std::array<std::vector<SPlugVehicleGeomEntry>, kVehicleSlotCount>;
 
 // A visual of two frames holds its vertices twice: intact, then damaged. GetIntactFrame returns any other visual whole.
 inline bool HasDamageFrame(const CPlugVisual& visual) { return visual.IndexRanges.size() == 2; }
 SPlugVisualFrame GetIntactFrame(const CPlugVisual& visual);
 
 // Today's name of a part: "sRRWheel" for the "WheelRRs" of older cars.
-CMwId GetVehiclePartName(CMwId tree);
+CMwId GetModernTreeName(CMwId tree);
 
 // The place of a tree, neither scaled nor mirrored, for what moves or shines there. Artists may have scaled or mirrored
 // the tree itself.
@@ -37,7 +37,7 @@ public:
     }
     bool AddChildsOf(const CPlugTree* root); // stops at the first tree that fails, and returns false
 
-    SPlugVehicleMaterialLists Lists;
+    SPlugVehicleGeomLists Lists;
     std::optional<float> WheelMinHeight;
 
 private:

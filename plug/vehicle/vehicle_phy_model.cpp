@@ -67,7 +67,7 @@ MW_CLASS_TABLE(CPlugVehiclePhyModel) = {
         {0x003, kSaved, STORES(it.Tunings)},
         {0x004, kSaved, STORES(it.OffsetX)},
         {0x005, kSaved, STORES(it.SurfSolid)},
-        {0x006, kSaved, RUNS(it.DoCollisions(archive))},
+        {0x006, kSaved, RUNS(it.ArchiveCollisionSettings(archive))},
     },
 };
 // clang-format on
@@ -77,7 +77,7 @@ void SPlugVehicleWheel::Archive(CClassicArchive& archive)
     DoFields(archive, WheelIsDriving, WheelIsSteering, WheelSurfaceTreeId);
 }
 
-void CPlugVehiclePhyModel::DoCollisions(CClassicArchive& archive)
+void CPlugVehiclePhyModel::ArchiveCollisionSettings(CClassicArchive& archive)
 {
     const u32 version = DoKnownVersion(archive, 3);
     CollisionVsBBox.ArchiveRaw(archive);

@@ -84,7 +84,7 @@ class CPlugVehiclePhyModel : public CMwNod {
 private:
     const CPlugVehicleMaterial* MaterialAt(u32 index) const;
     u32 FindWheel(CMwId treeId) const;
-    void DoCollisions(CClassicArchive& archive);
+    void ArchiveCollisionSettings(CClassicArchive& archive);
 };
 
 // Computes the rigid body of a car. A mass or size in `tuning` that is not above 0 is replaced by the default, with a

@@ -43,7 +43,7 @@ CFastString CPlugVehiclePhyTunings::GetCrc() const
     if (SelectedIndex >= Tunings.size()) return {};
     CClassicBufferMemory file;
     CPlugVehiclePhyTuning* const tuning = GetSelected();
-    if (!tuning || !CSystemArchiveNod::SaveNodToBuffer(file, *tuning, kSaveForReading)) return "FFFFFFFF";
+    if (!tuning || !CSystemArchiveNod::SaveNodToBuffer(file, *tuning, kSaveWithoutEditorData)) return "FFFFFFFF";
     return Format("%08X", ComputeCrc32(file.Bytes));
 }
 

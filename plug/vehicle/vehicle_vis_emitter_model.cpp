@@ -13,7 +13,7 @@ MW_CLASS_TABLE(CPlugVehicleVisEmitterModel) = {
         {0x003, kSaved, STORES(it.Offset, it.BoxHalfSize)},
         {0x004, kSaved, RUNS(it.ArchiveSettings(archive, ELayout::Current))},
         {0x005, kSaved, STORES(it.NeedsForcedSkid)},
-        {0x006, kSaved, STORES(it.AlternativeModel)},
+        {0x006, kSaved, STORES(it.VideoParticleModel)},
     },
 };
 // clang-format on
@@ -32,5 +32,6 @@ void CPlugVehicleVisEmitterModel::ArchiveSettings(CClassicArchive& archive, ELay
         DoFields(archive, Location);
         if (!archive.IsWriting) Offset = Location.Transl;
     }
-    DoFields(archive, BaseRate, RateFactor, ForcedSkidRate, ParticleVelocity, VelocityFactor, ForcedSkidVelocityFactor);
+    DoFields(archive, BaseRate, RateFactor, ForcedSkidRateFlag, ParticleVelocity, VelocityFactor,
+             ForcedSkidVelocityFactor);
 }

@@ -12,7 +12,7 @@ class CPlugVehicleVisEmitterModel : public CMwNod {
 
     EKind Kind = Ground;
     std::array<CMwNodRef<CPlugParticleEmitterModel>, 3> ParticleModels; // one for each level of detail
-    CMwNodRef<CPlugParticleEmitterModel> AlternativeModel;
+    CMwNodRef<CPlugParticleEmitterModel> VideoParticleModel;
     // An emitter of the kind Ground is at this wheel or light, a LightTrail at this light; -1: at none. A wheel must
     // touch ground of this material group; -1: it need not.
     s32 MaterialGroup = -1, Wheel = -1, Light = -1;
@@ -26,7 +26,7 @@ class CPlugVehicleVisEmitterModel : public CMwNod {
 
     float BaseRate = 1;
     GmVec3 RateFactor;
-    float ForcedSkidRate = 0;
+    float ForcedSkidRateFlag = 0;
     GmVec3 ParticleVelocity, VelocityFactor, ForcedSkidVelocityFactor;
 
 private:

@@ -15,19 +15,19 @@ static std::vector<SWord> AroundReals(std::vector<SWord> words, std::vector<SWor
 
 TEST(VehicleVisEmitterModel, SavesWhatItLoads)
 {
-    const std::vector<u8> file =
-        ChunkOf(0x090E6002,
-                AroundReals({ 1,                                            // the value of AlignToVelocity
-                              0x090E6003, 7.f, 8.f, 9.f, 1.f, 2.f, 3.f,     // Offset, BoxHalfSize
-                              0x090E6004, 10, -1, -1, -1, 2, 3, 4, 1, 0, 0, // all values from Kind to NeedsSkid
-                                                                            // and, in the next line, Location
-                              0, 0, 1.f, 0, 1.f, 0, -1.f, 0, 0, 7.f, 8.f, 9.f },
-                            { 0x090E6005, 1, 0x090E6006, -1 }));
+    const std::vector<u8> file = MakeStoredObject(
+        0x090E6002,
+        AroundReals({ 1,                                            // the value of AlignToVelocity
+                      0x090E6003, 7.f, 8.f, 9.f, 1.f, 2.f, 3.f,     // Offset, BoxHalfSize
+                      0x090E6004, 10, -1, -1, -1, 2, 3, 4, 1, 0, 0, // all values from Kind to NeedsSkid
+                                                                    // and, in the next line, Location
+                      0, 0, 1.f, 0, 1.f, 0, -1.f, 0, 0, 7.f, 8.f, 9.f },
+                    { 0x090E6005, 1, 0x090E6006, -1 }));
     CPlugVehicleVisEmitterModel emitter;
     ASSERT_TRUE(Load(emitter, file));
     EXPECT_EQ(emitter.Kind, emitter.Exhaust);
     EXPECT_EQ(GmInt3(emitter.Wheel, emitter.Light, emitter.MaterialGroup), GmInt3(2, 3, 4));
-    EXPECT_EQ(emitter.ForcedSkidRate, 5);
+    EXPECT_EQ(emitter.ForcedSkidRateFlag, 5);
     EXPECT_EQ(emitter.VelocityFactor, GmVec3(9, 10, 11));
     EXPECT_EQ(ToHex(Save(emitter)), ToHex(file));
 }
@@ -38,9 +38,9 @@ TEST(VehicleVisEmitterModel, OldOnesHaveOneModelForTwoLevels)
         std::vector<u8> Chunk;
         GmVec3 Offset;
     } cases[] = {
-        { ChunkOf(0x0A010000, AroundReals({ 1, 1, kParticles, kEnd, 2, 3, 4, 1, 0, 0, 7.f, 8.f, 9.f })), {} },
-        { ChunkOf(0x090E6001, AroundReals({ 1, 1, kParticles, kEnd, 2, 3, 4, 1,   0,   0,   1.f,
-                                            0, 0, 0,          1.f,  0, 0, 0, 1.f, 7.f, 8.f, 9.f })),
+        { MakeStoredObject(0x0A010000, AroundReals({ 1, 1, kParticles, kEnd, 2, 3, 4, 1, 0, 0, 7.f, 8.f, 9.f })), {} },
+        { MakeStoredObject(0x090E6001, AroundReals({ 1, 1, kParticles, kEnd, 2, 3, 4, 1,   0,   0,   1.f,
+                                                     0, 0, 0,          1.f,  0, 0, 0, 1.f, 7.f, 8.f, 9.f })),
           { 7, 8, 9 } },
     };
     for (const auto& [chunk, offset] : cases) {

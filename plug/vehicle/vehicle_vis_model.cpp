@@ -158,8 +158,8 @@ void ResolveMaterials(const SPlugVehicleLook& look, CMwNodRef<CPlugSolid2Model>&
     if (!solid) return;
     CSystemFidParameters skips;
     skips.SetParam(CSystemFidParameters::SParam_Id(CMwId("Skip_SkelIndex"), !solid->Skel));
-    skips.SetParam(
-        CSystemFidParameters::SParam_Id(CMwId("Skip_CarDamage"), !solid->DamageZoneCount && !solid->Flags.IsPart));
+    skips.SetParam(CSystemFidParameters::SParam_Id(CMwId("Skip_CarDamage"),
+                                                   !solid->DamageZoneCount && !solid->Flags.IsVehiclePart));
     const CSystemFidParameters::CPush push(skips);
 
     const CMwNodRef<CPlugMaterial> slots[kVehicleSlotCount] = { look.MaterialSkin, look.MaterialGlass,
@@ -288,7 +288,7 @@ bool CPlugVehicleVisModel::BuildBestBody(CSystemFids& folder, EVehicleQuality qu
 
 void CPlugVehicleVisModel::CopyDefaultBody(EVehicleQuality quality, SPlugVehicleVisQuality& target, CFastStringInt& log)
 {
-    SPlugVehicleVisQuality& cached = m_QualityCache[quality];
+    SPlugVehicleVisQuality& cached = m_DefaultBodies[quality];
     if (!cached.Solid) {
         // all cars of this model share the body, whatever their skin
         const CSystemFidParameters::CPush withoutSkin;

@@ -58,5 +58,5 @@ private:
     bool Convert(const CPlugSolid& solid, EVehicleQuality quality, bool refusesOldGeometry,
                  SPlugVehicleVisQuality& target, CFastString& messages) const;
 
-    SPlugVehicleVisQuality m_QualityCache[kVehicleQualityCount]; // made from `DefaultVisGeomSolids`
+    SPlugVehicleVisQuality m_DefaultBodies[kVehicleQualityCount]; // made from `DefaultVisGeomSolids`
 };

@@ -27,7 +27,7 @@ void DoVariantCount(CShared& model, CClassicArchive& archive)
 // The newer a chunk is, the larger is its `layout`, and the more it holds. This also goes for DoWheels.
 void DoVariantNames(CShared& model, CClassicArchive& archive, u32 layout)
 {
-    for (SPlugVehicleVariant& variant : model.SharedEntries) {
+    for (SPlugVehicleRigNames& variant : model.SharedEntries) {
         DoNames(archive, variant.PilotHeadJoint, variant.MainLight);
         if (layout >= 2) DoNames(archive, CMwId(), variant.UnusedId);
         if (layout >= 1) DoFields(archive, variant.Key);
@@ -36,10 +36,10 @@ void DoVariantNames(CShared& model, CClassicArchive& archive, u32 layout)
 
 void DoWheels(CShared& model, CClassicArchive& archive, u32 layout)
 {
-    for (SPlugVehicleVariant& variant : model.SharedEntries) {
+    for (SPlugVehicleRigNames& variant : model.SharedEntries) {
         archive.DoCount(&variant.Wheels, 4 * kSmallestName);
-        for (SPlugVehicleVariant::SWheel& wheel : variant.Wheels) {
-            DoNames(archive, wheel.WheelJoint, wheel.ThirdJoint, wheel.SecondJoint, wheel.Projector);
+        for (SPlugVehicleRigNames::SWheel& wheel : variant.Wheels) {
+            DoNames(archive, wheel.WheelJoint, wheel.SteeredJoint, wheel.SuspendedJoint, wheel.Projector);
             if (layout >= 2) DoNames(archive, wheel.UnusedId);
             DoFields(archive, wheel.PhysicsWheel);
             if (layout >= 1) DoFields(archive, wheel.IsSteerable);
@@ -49,9 +49,9 @@ void DoWheels(CShared& model, CClassicArchive& archive, u32 layout)
 
 void DoDampers(CShared& model, CClassicArchive& archive)
 {
-    for (SPlugVehicleVariant& variant : model.SharedEntries) {
+    for (SPlugVehicleRigNames& variant : model.SharedEntries) {
         archive.DoCount(&variant.Dampers, 3 * kSmallestName);
-        for (SPlugVehicleVariant::SDamper& damper : variant.Dampers) {
+        for (SPlugVehicleRigNames::SDamper& damper : variant.Dampers) {
             DoNames(archive, damper.DamperJoint, damper.TopJoint, damper.BottomJoint);
             DoFields(archive, damper.Stretches, damper.Spins, damper.Wheel);
         }
@@ -60,9 +60,9 @@ void DoDampers(CShared& model, CClassicArchive& archive)
 
 void DoLights(CShared& model, CClassicArchive& archive)
 {
-    for (SPlugVehicleVariant& variant : model.SharedEntries) {
+    for (SPlugVehicleRigNames& variant : model.SharedEntries) {
         archive.DoCount(&variant.Lights, kSmallestName);
-        for (SPlugVehicleVariant::SLight& light : variant.Lights) {
+        for (SPlugVehicleRigNames::SLight& light : variant.Lights) {
             DoNames(archive, light.Light);
             DoFields(archive, light.IsRear);
         }
@@ -260,14 +260,14 @@ CPlugVehicleVisModelShared::CPlugVehicleVisModelShared()
 void CPlugVehicleVisModelShared::OnArchiveRead()
 {
     const CMwId suspensions[] = { CMwId("FLSusp"), CMwId("FRSusp"), CMwId("RLSusp"), CMwId("RRSusp") };
-    for (SPlugVehicleVariant& variant : SharedEntries)
-        for (SPlugVehicleVariant::SDamper& damper : variant.Dampers)
+    for (SPlugVehicleRigNames& variant : SharedEntries)
+        for (SPlugVehicleRigNames::SDamper& damper : variant.Dampers)
             if (std::ranges::count(suspensions, damper.DamperJoint)) damper.Stretches = true;
 }
 
 u32 CPlugVehicleVisModelShared::FindEntryIndex(u32 key) const
 {
-    const auto found = std::ranges::find(SharedEntries, key, &SPlugVehicleVariant::Key);
+    const auto found = std::ranges::find(SharedEntries, key, &SPlugVehicleRigNames::Key);
     return found == SharedEntries.end() ? 0 : u32(found - SharedEntries.begin());
 }
 

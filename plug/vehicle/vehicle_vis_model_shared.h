@@ -28,11 +28,11 @@ struct SPlugVehicleLook {
 };
 
 // What the joints and lights of a car's body stand for, at one level of detail.
-struct SPlugVehicleVariant {
+struct SPlugVehicleRigNames {
     static constexpr u32 kNoWheel = 0xFFFFFFFF;
 
     struct SWheel {
-        CMwId WheelJoint, SecondJoint, ThirdJoint, Projector, UnusedId;
+        CMwId WheelJoint, SuspendedJoint, SteeredJoint, Projector, UnusedId;
         u32 PhysicsWheel = kNoWheel;
         bool IsSteerable = true;
     };
@@ -57,7 +57,7 @@ struct SPlugVehicleVariant {
 class CPlugVehicleVisModelShared : public CMwNod {
     MW_CLASS(CPlugVehicleVisModelShared, CMwNod)
 
-    static constexpr u32 kDamagePointCount = 9; // the last is the top of the body
+    static constexpr u32 kDamageZoneCount = 9; // the last is the top of the body
 
     CPlugVehicleVisModelShared();
     void OnArchiveRead() override; // lets the dampers of suspensions stretch, whatever the file says
@@ -76,7 +76,7 @@ class CPlugVehicleVisModelShared : public CMwNod {
     float DamageRelSpeedThreshold_Top = 1, DamageRelSpeedCoef_Top = 0.05f;
     // The threshold and the coefficient of each damage point. UpdateDamageTables computes them from the four values for
     // Base and Top.
-    std::array<float, kDamagePointCount> DamageRelSpeedThresholds, DamageRelSpeedCoefs;
+    std::array<float, kDamageZoneCount> DamageRelSpeedThresholds, DamageRelSpeedCoefs;
     float DamageWheelTwistAngleDeg = 1, DamageBodyTwistAngleDeg = 4;
 
     float ILightSelfIllum = 2, ILightRear = 1, ILightRearBrake = 20, ILightFront = 200;
@@ -91,7 +91,7 @@ class CPlugVehicleVisModelShared : public CMwNod {
 
     SPlugVehicleLook Look;
     SPlugVehiclePartMotion PartMotions[kVehiclePartCount];
-    std::vector<SPlugVehicleVariant> SharedEntries;
+    std::vector<SPlugVehicleRigNames> SharedEntries;
     CFastBuffer<CMwNodRef<CPlugVehicleMaterialGroup>> MaterialGroups;
     CFastBuffer<CMwNodRef<CMwNod>> EmitterModels; // CPlugVehicleVisEmitterModel; others are skipped
 };

@@ -58,10 +58,10 @@ TEST(VehicleVisModelShared, VariantsComeFromEveryLayout)
         CPlugVehicleVisModelShared old, model;
         ASSERT_TRUE(Load(old, kOneVariant + names + wheels + rest + kEndText));
         ASSERT_TRUE(Load(model, Save(old)));
-        const SPlugVehicleVariant& variant = model.SharedEntries.at(0);
-        const SPlugVehicleVariant::SWheel& first = variant.Wheels.at(0);
+        const SPlugVehicleRigNames& variant = model.SharedEntries.at(0);
+        const SPlugVehicleRigNames::SWheel& first = variant.Wheels.at(0);
         EXPECT_EQ((std::vector{ variant.Key, variant.PilotHeadJoint.Value, variant.MainLight.Value,
-                                first.WheelJoint.Value, first.SecondJoint.Value, first.ThirdJoint.Value,
+                                first.WheelJoint.Value, first.SuspendedJoint.Value, first.SteeredJoint.Value,
                                 first.Projector.Value, first.PhysicsWheel, variant.Lights.at(0).Light.Value }),
                   (std::vector<u32>{ key, 1, 2, 11, 12, 13, 14, 3, 21 }));
         EXPECT_EQ(first.IsSteerable, isSteerable);

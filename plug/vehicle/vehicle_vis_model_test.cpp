@@ -27,7 +27,7 @@ struct VehicleVisModel : testing::Test {
     VehicleVisModel()
     {
         Look().MaterialSkin = Look().MaterialGlass = new CPlugMaterial;
-        Store(u"Default.Solid.kvz", *MakeCarSolid({ { "sBody", MakePiece(kCarBox, 10) }, { "gLDoor" } }));
+        Store(u"Default.Solid.kvz", *MakeCarSolid({ { "sBody", MakeBoxVisual(kCarBox, 10) }, { "gLDoor" } }));
         for (auto& solid : Car->DefaultVisGeomSolids) solid = Data().GetFidByPath(u"Default.Solid.kvz");
     }
     ~VehicleVisModel() override { CPlugVehicleVisModel::s_WantsExactQuality = false; }
@@ -44,7 +44,7 @@ struct VehicleVisModel : testing::Test {
     }
     void StoreBody(const CFastStringInt& path, u32 vertexCount)
     {
-        Store(path + u".Solid.kvz", *MakeCarSolid({ { "sBody", MakePiece(kCarBox, vertexCount) } }));
+        Store(path + u".Solid.kvz", *MakeCarSolid({ { "sBody", MakeBoxVisual(kCarBox, vertexCount) } }));
     }
     CMwNodRef<CPlugVehicleVisModel> Instance(std::vector<std::u16string_view> names,
                                              EVehicleQuality quality = kVehicleLow)
@@ -66,7 +66,7 @@ struct VehicleVisModel : testing::Test {
 
 CFastString BeyondLimits(const GmVec3& min, const GmVec3& max, u32 vertexCount = 8)
 {
-    const auto piece = MakePiece({}, vertexCount);
+    const auto piece = MakeBoxVisual({}, vertexCount);
     for (SPlugVisual3DVertex& vertex : piece->GetVertexArray()) vertex.Pos = max;
     piece->GetVertexArray()[0].Pos = min;
     const CPlugVehicleVisModelShared shared;
@@ -95,13 +95,13 @@ TEST_F(VehicleVisModel, ReadsOldChunks)
     // the version, then references to the shared model, three solids and eleven sounds; -1: none
     std::vector<SWord> words(16, -1);
     words[0] = 0;
-    ASSERT_TRUE(Load(*Car, ChunkOf(0x0A04D000, words)));
+    ASSERT_TRUE(Load(*Car, MakeStoredObject(0x0A04D000, words)));
     ExpectMembers(*Car, "DefaultDamperMinLen=-2 DefaultWheelOffsetY=0");
     words[0] = 1;
     words.insert(words.end(), { 0.25f, 0.5f });
-    ASSERT_TRUE(Load(*Car, ChunkOf(0x090E7000, words)));
+    ASSERT_TRUE(Load(*Car, MakeStoredObject(0x090E7000, words)));
     ExpectMembers(*Car, "DefaultDamperMinLen=0.25 DefaultWheelOffsetY=0.5");
-    EXPECT_TRUE(Load(*Car, ChunkOf(0x0A04D001, { 0, -1 })));
+    EXPECT_TRUE(Load(*Car, MakeStoredObject(0x0A04D001, { 0, -1 })));
 }
 
 // Players see the damage of each other's cars, so a dent must not reach far.
@@ -111,7 +111,7 @@ TEST_F(VehicleVisModel, LimitsTheDamagedShape)
         const CPlugVehicleVisModelShared shared;
         SPlugVehicleVisQuality body;
         CFastString messages;
-        const auto dented = MakePiece({ { isFar ? 2000.f : 1.6f, 0, 0 }, { 0.1f, 0.1f, 0.1f } });
+        const auto dented = MakeBoxVisual({ { isFar ? 2000.f : 1.6f, 0, 0 }, { 0.1f, 0.1f, 0.1f } });
         ASSERT_TRUE(
             BuildQualityFromSolid(&shared, *MakeCarSolid({ { "sLDoor" }, { "@sLDoor", dented } }), {}, body, messages));
         EXPECT_EQ(CPlugVehicleVisModel::CheckQualityLimits(body, kVehicleLow, messages), !isFar);
@@ -130,8 +130,8 @@ TEST_F(VehicleVisModel, LimitsWhereThingsComeFromAndTurn)
         return CPlugVehicleVisModel::CheckQualityLimits(body, kVehicleLow, messages);
     };
     for (const float z : { -3.2f, 200.f }) {
-        EXPECT_EQ(isTaken({ "Exhaust1", MakePiece(), { {}, { 0, 0, z } } }), z < 0);
-        EXPECT_EQ(isTaken({ "sFRWheel", MakePiece({ { 0, 0, -z }, { 0.1f, 0.1f, 0.1f } }), { {}, { 0, 0, z } } }),
+        EXPECT_EQ(isTaken({ "Exhaust1", MakeBoxVisual(), { {}, { 0, 0, z } } }), z < 0);
+        EXPECT_EQ(isTaken({ "sFRWheel", MakeBoxVisual({ { 0, 0, -z }, { 0.1f, 0.1f, 0.1f } }), { {}, { 0, 0, z } } }),
                   z < 0);
     }
 }
@@ -237,10 +237,11 @@ TEST_F(VehicleVisModel, EachCarHasProjectorsOfItsOwn)
     Store(u"Projector.kvz", *shared);
     Look().LightFront = Look().ProjFront = Look().ProjShadow = shared;
     const auto build = [&](const CFastStringInt& folder, float width) {
-        Store(folder + u"\\MainBody.Solid.kvz", *MakeCarSolid({ { "FLLight", nullptr, { {}, { width, 0, 2 } } },
-                                                                { "FRLight", nullptr, { {}, { 0, 0, 2 } } },
-                                                                { "LightFProj", nullptr },
-                                                                { "FakeShad", MakePiece({ {}, { width, 1, 1 } }) } }));
+        Store(folder + u"\\MainBody.Solid.kvz",
+              *MakeCarSolid({ { "FLLight", nullptr, { {}, { width, 0, 2 } } },
+                              { "FRLight", nullptr, { {}, { 0, 0, 2 } } },
+                              { "LightFProj", nullptr },
+                              { "FakeShad", MakeBoxVisual({ {}, { width, 1, 1 } }) } }));
         return Instance({ folder })->InstanceQuality.Solid->Lights;
     };
     const auto narrow = build(u"A", 1), wide = build(u"B", 1.4f);

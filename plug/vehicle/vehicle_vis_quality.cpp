@@ -25,8 +25,8 @@ SPlugVehicleZoneBinding FindTwoNearestZones(std::span<const GmVec3> points, cons
 
 SPlugVehicleGlassGeometry SPlugVehicleVisQuality::GetGlassGeometry(const SPlugVehicleGlassPart& pane) const
 {
-    if (!Solid || pane.ShadedGeom < 0) return {};
-    const CPlugVisual& visual = *Solid->ShadedGeoms[u32(pane.ShadedGeom)].Visual;
+    if (!Solid || pane.ShadedGeomIndex < 0) return {};
+    const CPlugVisual& visual = *Solid->ShadedGeoms[u32(pane.ShadedGeomIndex)].Visual;
     return { visual.VertexStreams[0]->FindVertexData(EPlugVertexUsage::Position),
              visual.GetIndexArray().subspan(pane.FirstIndex, pane.IndexCount) };
 }

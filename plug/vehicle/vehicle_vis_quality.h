@@ -33,7 +33,8 @@ static_assert(sizeof(SPlugVehicleVertex) == 36 && sizeof(SPlugVehicleDamageVerte
 struct SPlugVehicleGlassPart {
     CMwId GlassName;
     CMwId OwnerPart = {}; // the part of the car with which the pane moves
-    s32 ShadedGeom = -1; // the index in the body's ShadedGeoms of the geometry with the pane; -1: there is no such pane
+    s32 ShadedGeomIndex =
+        -1; // the index in the body's ShadedGeoms of the geometry with the pane; -1: there is no such pane
     u32 FirstIndex = 0, IndexCount = 0;
 };
 
@@ -53,7 +54,7 @@ SPlugVehicleZoneBinding FindTwoNearestZones(std::span<const GmVec3> points, cons
 
 // A car's body at one level of quality, with what scenes need to know of its shape.
 struct SPlugVehicleVisQuality {
-    static constexpr u32 kZoneCount = CPlugVehicleVisModelShared::kDamagePointCount;
+    static constexpr u32 kZoneCount = CPlugVehicleVisModelShared::kDamageZoneCount;
     // For each damage zone, the index of its side in SideLocations; 2: the zone has no side.
     static constexpr u8 kSideOfZone[kZoneCount] = { 0, 0, 0, 2, 1, 1, 1, 2, 2 };
 

@@ -17,7 +17,7 @@ static std::vector<u8> OldSettings(u32 version, u32 wordCount, std::vector<std::
     std::vector<SWord> words(wordCount, kNone);
     for (const auto& [place, word] : given) words[place] = word;
     words.insert(words.begin(), version);
-    return ChunkOf(0x03015001, words);
+    return MakeStoredObject(0x03015001, words);
 }
 
 TEST(BulletModel, MembersSurviveAFile)
@@ -35,7 +35,7 @@ TEST(BulletModel, NewerFilesGiveNoHalfBullet)
     for (u32 chunk : { 0x090CD003, 0x090CD006, 0x090CD007 }) {
         CPlugBulletModel bullet;
         const CLogCapture log;
-        EXPECT_FALSE(Load(bullet, ChunkOf(chunk, { 99 })));
+        EXPECT_FALSE(Load(bullet, MakeStoredObject(chunk, { 99 })));
         EXPECT_TRUE(log.Text.starts_with("Physics data was saved by a newer program")) << log.Text;
     }
 }
@@ -94,14 +94,15 @@ TEST(BulletModel, OldEffectsGoToModelsOfTheirOwn)
 {
     constexpr u32 kSound = ClassIdOf<CPlugSound>, kParticles = ClassIdOf<CPlugParticleEmitterModel>;
     CPlugBulletModel bullet;
-    ASSERT_TRUE(Load(bullet, ChunkOf(0x090CD003, { 1, kNone, kNone, kNone, kNone })));
-    ASSERT_TRUE(Load(bullet, ChunkOf(0x090CD004, { 0, kNone, 3.f })));
+    ASSERT_TRUE(Load(bullet, MakeStoredObject(0x090CD003, { 1, kNone, kNone, kNone, kNone })));
+    ASSERT_TRUE(Load(bullet, MakeStoredObject(0x090CD004, { 0, kNone, 3.f })));
     EXPECT_FALSE(bullet.ExplosionBullet || bullet.ImpactBounce);
     EXPECT_EQ(EvaluateCurve(bullet.SoundAlivePitchFromRemainingLifeTime, 5), 1);
 
-    ASSERT_TRUE(Load(bullet, ChunkOf(0x090CD003, { 1, kNone, 1, kSound, kEnd, kNone, kNone })));
-    ASSERT_TRUE(Load(bullet, ChunkOf(0x090CD004, { 1, kNone, 3.f, 1, ClassIdOf<CPlugBitmap>, kEnd, 4.f, 0, 0 })));
-    ASSERT_TRUE(Load(bullet, ChunkOf(0x090CD005, { 1, kNone, kNone, kNone, 1, kParticles, kEnd })));
+    ASSERT_TRUE(Load(bullet, MakeStoredObject(0x090CD003, { 1, kNone, 1, kSound, kEnd, kNone, kNone })));
+    ASSERT_TRUE(
+        Load(bullet, MakeStoredObject(0x090CD004, { 1, kNone, 3.f, 1, ClassIdOf<CPlugBitmap>, kEnd, 4.f, 0, 0 })));
+    ASSERT_TRUE(Load(bullet, MakeStoredObject(0x090CD005, { 1, kNone, kNone, kNone, 1, kParticles, kEnd })));
     const CPlugParticleImpactModel& explosion = *bullet.ExplosionBullet->ImpactModels[0];
     const CPlugParticleImpactModel& bounce = *bullet.ImpactBounce->ImpactModels[0];
     EXPECT_TRUE(explosion.Sound && !explosion.Decal2dModel && !explosion.ParticleModel);
@@ -124,7 +125,7 @@ TEST(BulletModel, OldBeamsTellTheType)
     };
     for (const auto& [words, members] : cases) {
         CPlugBulletModel bullet;
-        ASSERT_TRUE(Load(bullet, ChunkOf(0x090CD006, words))) << members;
+        ASSERT_TRUE(Load(bullet, MakeStoredObject(0x090CD006, words))) << members;
         ExpectMembers(bullet, members);
     }
 }

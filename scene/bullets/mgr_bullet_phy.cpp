@@ -75,7 +75,7 @@ std::array<SGmRay, 3> CSceneMgrBulletPhy::GetRays(const CPlugBulletModel& model,
 {
     constexpr float kSine = 0.8660254f;
     const float wide = model.TriLaserRadiusAtOneMeter_Zoom0, zoomed = model.TriLaserRadiusAtOneMeter_Zoom1;
-    const float spread = wide + (zoomed - wide) * gun.Charge;
+    const float spread = wide + (zoomed - wide) * gun.LaserZoom;
     const auto towards = [&](float x, float y) -> SGmRay {
         const GmVec3 aside = gun.Location.GetAxisX() * x + gun.Location.GetAxisY() * y;
         return { gun.Location.Transl, (gun.Location.GetAxisZ() + aside * spread) * model.BeamMaxLength };
@@ -91,7 +91,7 @@ bool HitBullet(std::span<const SSceneBulletCapsule> capsules, const SSceneGun& g
                const GmSegment& laser, float nearestHit, SSceneAim* aim)
 {
     for (const SSceneBulletCapsule& capsule : capsules) {
-        if (capsule.Mask & gun.BulletMask) continue;
+        if (capsule.Mask & gun.IgnoredBulletMask) continue;
         float onLaser = 0, onCapsule = 0;
         const float reach = margin + capsule.Radius;
         if (!(GmSegmentSegmentDistanceSquared(laser, capsule.Segment, &onLaser, &onCapsule) < reach * reach)) continue;

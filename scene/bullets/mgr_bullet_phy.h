@@ -28,8 +28,8 @@ struct SSceneGun {
     GmIso4 Location;   // the gun aims along the z axis
     GmVec3 Velocity;
     const SHmsCollItem* OwnerItem = nullptr; // the collision item of its owner, through which its shots pass
-    u32 BulletMask = 0;                      // the gun's laser goes through bullets whose Mask has one of these bits
-    float Charge = 0;                        // from 0, the wide spread of the laser, to 1, the zoomed one
+    u32 IgnoredBulletMask = 0;               // the gun's laser goes through bullets whose Mask has one of these bits
+    float LaserZoom = 0;                     // from 0, the wide spread of the laser, to 1, the zoomed one
     u32 SpearChargeDuration = 0;
     u32 LastShotTime = 0;
     u32 TargetId = kNoTarget;

@@ -18,7 +18,7 @@ struct Bullets : testing::Test {
         Model->TriLaserRadiusAtOneMeter_Zoom0 = 0.1f;
         Model->TriLaserRadiusAtOneMeter_Zoom1 = 0.02f;
         Manager.BulletModels->Add(Model.Get());
-        Gun.Charge = 0.5f;
+        Gun.LaserZoom = 0.5f;
     }
     SHmsCollItem* AddBall(float radius, const GmVec3& at, u32 group)
     {
@@ -83,9 +83,9 @@ TEST_F(Bullets, LasersHitBulletsWhereTheManagerSaysSo)
     EXPECT_FLOAT_EQ(aim.BulletFraction, 0.25f);
     EXPECT_NEARLY(aim.Point, (GmVec3{ 0, 0, 20 }));
     EXPECT_EQ(aim.SurfaceId, ESurfaceId::Bullet);
-    Gun.BulletMask = 2;
+    Gun.IgnoredBulletMask = 2;
     EXPECT_EQ(Aim().BulletIndex, 0u);
-    Gun.BulletMask = 3;
+    Gun.IgnoredBulletMask = 3;
     aim = Aim();
     EXPECT_TRUE(aim);
     EXPECT_EQ(aim.BulletIndex, 0xFFFFFFFF);
@@ -116,7 +116,7 @@ TEST_F(Bullets, AimsAgreeWithALoopOverAllItems)
             balls.push_back({ AddBall(radius, at, random(0, 1) < 0.7f ? kActors : 4), radius });
         }
         Gun.OwnerItem = balls[0].Item;
-        Gun.Charge = random(0, 1);
+        Gun.LaserZoom = random(0, 1);
         const SSceneAim aim = Aim();
 
         // A shot hits only if each of its three rays meets something. It hits a player only if no ray meets the map

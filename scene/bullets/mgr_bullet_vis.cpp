@@ -86,15 +86,15 @@ void CSceneMgrBulletVis::BeginFrame()
     Guns.clear();
     Bullets.clear();
     Events.clear();
-    OwnerOffsets.clear();
+    WeaponOffsets.clear();
 }
 
 void CSceneMgrBulletVis::UpdateVis()
 {
     if (const auto* characters = GetScene()->GetManager<CSceneMgrCharVis>()) {
-        OwnerOffsets.clear();
+        WeaponOffsets.clear();
         for (const auto& body : characters->GetInstances())
-            OwnerOffsets.push_back(
+            WeaponOffsets.push_back(
                 { u8(body->State.Id >> 20), body->JointOffset,
                   GmQuat().SetFromMat3(GmMat3().RotateX(body->State.Pitch).RotateY(body->State.Yaw)) });
     }
@@ -120,17 +120,17 @@ void CSceneMgrBulletVis::Update(u32 time, std::span<const u8> firstPersonOwners)
     for (auto& [id, bullet] : m_Bullets) bullet.State = nullptr;
 }
 
-const CSceneMgrBulletVis::SGunVis* CSceneMgrBulletVis::FindGun(const SSceneShotId& shot) const
+const CSceneMgrBulletVis::SGunVis* CSceneMgrBulletVis::FindGun(const SSceneWeaponId& shot) const
 {
     const auto found = m_Guns.find(shot.GetGun());
     return found == m_Guns.end() ? nullptr : &found->second;
 }
 
-GmVec3 CSceneMgrBulletVis::GetOffset(const SSceneShotId& shot, const CPlugBulletModel& model,
+GmVec3 CSceneMgrBulletVis::GetOffset(const SSceneWeaponId& shot, const CPlugBulletModel& model,
                                      std::span<const u8> firstPersonOwners) const
 {
-    const auto owner = std::ranges::find(OwnerOffsets, shot.GetOwner(), &SSceneOwnerOffset::Owner);
-    if (owner == OwnerOffsets.end()) return {};
+    const auto owner = std::ranges::find(WeaponOffsets, shot.GetOwner(), &SSceneWeaponOffset::Owner);
+    if (owner == WeaponOffsets.end()) return {};
     if (std::ranges::count(firstPersonOwners, owner->Owner) == 0) return owner->Offset;
     return GmVec3(model.VisualOffsetFirstPerson).RotateByQuat(owner->Orientation);
 }
@@ -174,7 +174,7 @@ void CSceneMgrBulletVis::CreateBullet(SBulletVis& bullet, const CPlugBulletModel
     const SGunVis* const gun = FindGun(state);
     if (CSceneSoundManager* sounds = GetSounds(); sounds && model.SoundAlive)
         bullet.Sound = sounds->CreateSoundSource(model.SoundAlive.Get(), EAudioBalanceGroup::Ambiance,
-                                                 gun ? gun->State->SoundIndex : CHmsSoundSource::kNone, location,
+                                                 gun ? gun->State->AudioGroup : CHmsSoundSource::kNone, location,
                                                  state.IsResting ? GmVec3() : state.StartVelocity, true);
     if (!m_Particles || !model.ParticleModelAlive) return;
     bullet.Trail = &m_Particles->CreateEmitterInstance(*model.ParticleModelAlive);
@@ -257,7 +257,7 @@ void CSceneMgrBulletVis::Show(const SSceneShotEvent& event, std::span<const u8> 
         if (CSceneSoundManager* sounds = GetSounds(); sounds && model->SoundFire)
             sounds->PlaySound({ .Sound = model->SoundFire.Get(),
                                 .Category = EAudioBalanceGroup::Guns,
-                                .Index = gun->State->SoundIndex,
+                                .Index = gun->State->AudioGroup,
                                 .Location = { {}, model->SoundFireOffset },
                                 .Anchor = gun->Location });
         break;
@@ -283,7 +283,7 @@ void CSceneMgrBulletVis::ShowHit(const SSceneShotEvent& event, const CPlugBullet
     impact.Normal = event.Normal;
     impact.Surface = u32(event.SurfaceId);
     impact.Sound.Category = EAudioBalanceGroup::Bengs;
-    impact.Sound.Index = gun.SoundIndex;
+    impact.Sound.Index = gun.AudioGroup;
     const auto spawn = [&](const CMwNodRef<CPlugParticleMaterialImpactModel>& effect) {
         if (effect) m_Particles->SpawnMaterialImpact(*effect, event.Time, impact);
     };

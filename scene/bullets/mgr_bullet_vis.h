@@ -7,20 +7,20 @@
 
 // What the weapons of a scene do in one frame: the states of guns and bullets, and events. The upper bits of an Id name
 // the gun. In the Id of a bullet or an event, four of the lower bits are the index of the bullet model.
-struct SSceneShotId {
-    bool operator==(const SSceneShotId&) const = default;
+struct SSceneWeaponId {
+    bool operator==(const SSceneWeaponId&) const = default;
     u32 GetGun() const { return Id & 0x0FFFF000; }
     u32 GetModel() const { return Id >> 8 & 0xF; }
     u8 GetOwner() const { return u8(Id >> 20); }
 
     u32 Id = 0;
 };
-struct SSceneGunState : SSceneShotId {
+struct SSceneGunState : SSceneWeaponId {
     u8 Hue = 0;
     GmIso4 Location;
-    u32 SoundIndex = CHmsSoundSource::kNone; // the audio group of the gun's sounds
+    u32 AudioGroup = CHmsSoundSource::kNone; // the audio group of the gun's sounds
 };
-struct SSceneBulletState : SSceneShotId {
+struct SSceneBulletState : SSceneWeaponId {
     u8 FlightModel = 0; // the index of the model that determines its path
     bool HasEnded = false, IsResting = false;
     u32 FireTime = 0;
@@ -30,7 +30,7 @@ struct SSceneBulletState : SSceneShotId {
     GmVec3 Start, StartVelocity;
     float TimeFactor = 1;
 };
-struct SSceneShotEvent : SSceneShotId {
+struct SSceneShotEvent : SSceneWeaponId {
     enum EType : u32 { Fire, Beam, Hit, Bounce };
 
     EType Type = Fire;
@@ -42,7 +42,7 @@ struct SSceneShotEvent : SSceneShotId {
 };
 // The offset from the point from which a character shoots to the weapon that is seen, along the axes of the world, and
 // how the character's view is turned.
-struct SSceneOwnerOffset {
+struct SSceneWeaponOffset {
     u8 Owner = 0;
     GmVec3 Offset;
     GmQuat Orientation;
@@ -65,7 +65,7 @@ class CSceneMgrBulletVis : public CSceneManager {
     std::vector<SSceneGunState> Guns;
     std::vector<SSceneBulletState> Bullets;
     std::vector<SSceneShotEvent> Events;
-    std::vector<SSceneOwnerOffset> OwnerOffsets;
+    std::vector<SSceneWeaponOffset> WeaponOffsets;
 
 private:
     struct SGunVis {
@@ -91,8 +91,8 @@ private:
     {
         return index < m_Models.size() ? m_Models[index].Get() : nullptr;
     }
-    const SGunVis* FindGun(const SSceneShotId& shot) const;
-    GmVec3 GetOffset(const SSceneShotId& shot, const CPlugBulletModel& model,
+    const SGunVis* FindGun(const SSceneWeaponId& shot) const;
+    GmVec3 GetOffset(const SSceneWeaponId& shot, const CPlugBulletModel& model,
                      std::span<const u8> firstPersonOwners) const;
 
     void LinkGuns();

@@ -20,7 +20,7 @@ struct SCharVisFlags {
     bool IsEvolving() const { return Word & 1 << 4; }
     bool IsSpeaking() const { return Word & 1 << 5; }
     u32 GetSkin() const { return (Word >> 6 & 0xF) < 3 ? Word >> 6 & 0xF : 0; }
-    u32 GetGround() const { return (Word >> 10 & 0xFF) < 45 ? Word >> 10 & 0xFF : 0; } // a surface id
+    u32 GetGroundSurfaceId() const { return (Word >> 10 & 0xFF) < 45 ? Word >> 10 & 0xFF : 0; } // a surface id
     u32 GetLifeCounter() const { return Word >> 18 & 0xFF; } // changes when the character starts anew
     u32 GetDisplayMode() const { return Word >> 28 & 7; }
 
@@ -70,7 +70,7 @@ struct SCharVisInstance {
     // HasOcclusion and HasShadow only count while the character is visible.
     SSceneVisItemFlags Display = { .HasOcclusion = true, .HasShadow = true };
     bool IsShown = true;
-    bool IsLookSuppressed = false, HasTacticalLight = false; // for the game to set
+    bool HidesGlowAndShield = false, HasTacticalLight = false; // for the game to set
 
     u32 VisualId = 0xFFFFFFFF; // the id of the character's visual in the zone
     CHmsSolidVisCst_Dynamic* VisCst = nullptr;
@@ -87,8 +87,8 @@ struct SCharVisInstance {
     float SmoothedSpeed = 0, SmoothedStrafe = 0;
     float ImmersionDepth = 0;
 
-    float StepPhase = 0;   // through two steps: the left foot comes down at 0.5, the right one at 1
-    u32 BodySoundTime = 0; // when the body sound of the last step is due; 0 if none is
+    float StepPhase = 0;      // through two steps: the left foot comes down at 0.5, the right one at 1
+    u32 BodySoundDueTime = 0; // when the body sound of the last step is due; 0 if none is
     u32 LastBodyVariant = 0, LastImpactVariant = 0, LastBreath = 0;
 
     SCharVisViewOffset View, PrevView;

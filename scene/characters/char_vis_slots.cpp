@@ -3,7 +3,7 @@
 #include "plug/sound/sound.h"
 #include "scene/objects/mobil.h"
 
-CSceneSoundSource* CCharSoundSlot::Start(CSceneSoundManager* manager, const SLoop& loop)
+CSceneSoundSource* CCharSoundSlot::Start(CSceneSoundManager* manager, const SAttachedSound& loop)
 {
     if (!m_Source && manager && loop.Sound)
         m_Source = manager->CreateAttachedSoundSource(loop.Sound, EAudioBalanceGroup::Player, loop.Index, loop.Mobil,

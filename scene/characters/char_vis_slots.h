@@ -12,7 +12,7 @@ public:
     ~CCharSoundSlot() { Release(); }
 
     // The sound, and its position relative to the mobil.
-    struct SLoop {
+    struct SAttachedSound {
         CPlugSound* Sound;
         CSceneMobil& Mobil;
         u32 Index; // the number of the sound's audio group
@@ -20,7 +20,7 @@ public:
         bool IsPlaying = true; // whether it starts at once
     };
     // Creates the source of the sound, unless the slot has one already. Returns the source, which may be null.
-    CSceneSoundSource* Start(CSceneSoundManager* manager, const SLoop& loop);
+    CSceneSoundSource* Start(CSceneSoundManager* manager, const SAttachedSound& loop);
     CSceneSoundSource* Get() const { return m_Source.Get(); }
     void Release();
 

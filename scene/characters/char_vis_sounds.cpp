@@ -73,10 +73,11 @@ float CSceneMgrCharVis::UpdateSteps(SCharVisInstance& instance, u32 now, float d
     const SSceneCharVisState& state = instance.State;
     if (!MakesSteps(state.State)) {
         instance.StepPhase = 0;
-        instance.BodySoundTime = 0;
+        instance.BodySoundDueTime = 0;
         return 0;
     }
-    const auto curves = SStepCurves::Of(*instance.ModelHandle->Model, state.State, SCharVisFlags(state).GetGround());
+    const auto curves =
+        SStepCurves::Of(*instance.ModelHandle->Model, state.State, SCharVisFlags(state).GetGroundSurfaceId());
     const float speed = instance.SmoothedSpeed;
     const float distance = curves.Distance ? curves.Distance->Evaluate(speed * 3.6f) + 0.001f : 1;
     const float before = instance.StepPhase, after = before + (distance > 0 ? dt * speed / (2 * distance) : 0);
@@ -85,7 +86,7 @@ float CSceneMgrCharVis::UpdateSteps(SCharVisInstance& instance, u32 now, float d
     if (after >= 1.5f && before >= 0.5f) PlayStep(instance, curves, true, now);
     instance.StepPhase = WrapRealToRange(after, 0, 1);
     if (!(instance.StepPhase >= 0)) instance.StepPhase = 0;
-    if (instance.BodySoundTime && IsTimeReached(now, instance.BodySoundTime)) PlayBodySound(instance, curves);
+    if (instance.BodySoundDueTime && IsTimeReached(now, instance.BodySoundDueTime)) PlayBodySound(instance, curves);
     return 2 * WrapRealToRange(instance.StepPhase, 0, 0.5f);
 }
 
@@ -93,14 +94,15 @@ void CSceneMgrCharVis::PlayStep(SCharVisInstance& instance, const SStepCurves& c
 {
     const SSceneCharVisState& state = instance.State;
     const CPlugCharVisModel& model = *instance.ModelHandle->Model;
-    instance.BodySoundTime = std::max(now + model.WalkImpactBodyDelay, 1u);
+    instance.BodySoundDueTime = std::max(now + model.WalkImpactBodyDelay, 1u);
     CSceneMgrParticle* const particles = GetParticles();
     const CPlugParticleMaterialImpactModel* const impacts = model.WalkStepMaterialImpact.Get();
     if (curves.IsSwimming || !particles || !impacts) return;
 
     const GmVec3& offset = model.WalkStepSoundOffset;
     const float side = (isLeft ? -0.1f : 0.1f) * offset.x, kmh = instance.SmoothedSpeed * 3.6f;
-    const u32 surface = instance.ImmersionDepth > 0 ? u32(ESurfaceId::Water) : SCharVisFlags(state).GetGround();
+    const u32 surface =
+        instance.ImmersionDepth > 0 ? u32(ESurfaceId::Water) : SCharVisFlags(state).GetGroundSurfaceId();
     SSceneParticleImpact impact;
     impact.Point = state.Pos + state.Vel * (offset.z / 2) + GmVec3{ state.Vel.z, 0, -state.Vel.x } * side +
                    GmVec3{ 0, offset.y, 0 };
@@ -117,7 +119,7 @@ void CSceneMgrCharVis::PlayStep(SCharVisInstance& instance, const SStepCurves& c
 
 void CSceneMgrCharVis::PlayBodySound(SCharVisInstance& instance, const SStepCurves& curves)
 {
-    instance.BodySoundTime = 0;
+    instance.BodySoundDueTime = 0;
     CSceneSoundManager* const sounds = GetSounds();
     if (!sounds || !curves.Body) return;
     const float eyes = instance.PhyModel ? instance.PhyModel->EyesHeight : 2, kmh = instance.SmoothedSpeed * 3.6f;

@@ -363,7 +363,7 @@ TEST(ToyCharacter, IsWhereItsVisualsAre)
     place.Transl = { 1, 2, 3 };
     stage.Toy->SetLocation(place);
     EXPECT_EQ(stage.Toy->GetLocation().Transl, place.Transl);
-    EXPECT_TRUE(stage.Toy->GetAimLocation().IsNearlyEqual(place));
+    EXPECT_TRUE(stage.Toy->GetFeetLocationWithAim().IsNearlyEqual(place));
     stage.Step();
     const GmIso4 view = stage.Toy->GetViewLocation();
     EXPECT_NEAR(view.Transl.y, 3.8f, 0.01f);

@@ -32,7 +32,7 @@ static float GetFov(const CPlugCharPhyModel* model, float speed)
     return curve && curve->GetKeyCount() ? curve->Evaluate(speed * 3.6f) : SCharVisViewOffset().Fov;
 }
 
-SCharVisViewOffset CSceneMgrCharVis::ComputeViewOffset(const SCharVisInstance& instance, float halfStepPhase,
+SCharVisViewOffset CSceneMgrCharVis::ComputeViewOffset(const SCharVisInstance& instance, float stepProgress,
                                                        u32 now) const
 {
     const CPlugCharVisModel& model = *instance.ModelHandle->Model;
@@ -49,10 +49,10 @@ SCharVisViewOffset CSceneMgrCharVis::ComputeViewOffset(const SCharVisInstance& i
         const float position = isWalking ? model.WalkViewBobOffsetPos : model.RunViewBobOffsetPos;
         const float roll = isWalking ? model.WalkViewBobOffsetRoll : model.RunViewBobOffsetRoll;
         const float pitch = isWalking ? model.WalkViewBobOffsetPitch : model.RunViewBobOffsetPitch;
-        view.Pos.y = std::sin(halfStepPhase * kPi) * amount * position;
+        view.Pos.y = std::sin(stepProgress * kPi) * amount * position;
         view.Roll = std::sin((instance.StepPhase + model.ViewBobRollWalkCyclePhase) * 2 * kPi) * amount * roll -
                     instance.SmoothedStrafe * model.StrafeMaxRollAngle;
-        view.Pitch = std::sin((halfStepPhase + model.ViewBobPitchStepPhase) * 2 * kPi) * amount * pitch;
+        view.Pitch = std::sin((stepProgress + model.ViewBobPitchStepPhase) * 2 * kPi) * amount * pitch;
     }
 
     const float jump = GetKick(now, times.Jump, model.JumpViewOffsetDuration1, model.JumpViewOffsetDuration2);
@@ -83,10 +83,10 @@ SCharVisViewOffset CSceneMgrCharVis::ComputeViewOffset(const SCharVisInstance& i
     return view;
 }
 
-void CSceneMgrCharVis::UpdateViewOffset(SCharVisInstance& instance, float halfStepPhase, u32 now, float dt) const
+void CSceneMgrCharVis::UpdateViewOffset(SCharVisInstance& instance, float stepProgress, u32 now, float dt) const
 {
     constexpr float kBlendSpeed = 5;
-    SCharVisViewOffset target = ComputeViewOffset(instance, halfStepPhase, now);
+    SCharVisViewOffset target = ComputeViewOffset(instance, stepProgress, now);
     if (instance.State.State != instance.Previous.State) {
         instance.ViewBlend = 1;
         instance.PrevView = instance.View;

@@ -201,7 +201,7 @@ void CSceneHelperMgrCharPhy::DrawGraphs(const CSceneMgrCharPhy& manager, const S
     const auto& wishes = record.WishMoveHistory;
     const u32 count = std::min(wishes.Count, model->MicroStaminaDurationMaxMs / manager.SimStepMs);
     const auto getPoint = [&](u32 age) {
-        const auto& [walk, strafe] = wishes.GetNewest(age);
+        const auto& [walk, strafe] = wishes.GetWishByAge(age);
         return panel.MapToPanel(0.5f + SCharPhyRecord::SWishMoves::Decode(strafe) * 0.5f,
                                 0.5f + SCharPhyRecord::SWishMoves::Decode(walk) * 0.5f);
     };

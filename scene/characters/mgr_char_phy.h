@@ -17,7 +17,7 @@ struct SCharPhyRecord {
         static float Decode(u8 byte) { return float(byte) / 255 * 2 - 1; }
 
         void Add(float walk, float strafe);
-        const SWish& GetNewest(u32 age) const { return Wishes[(Head + kCount - 1 - age) % kCount]; }
+        const SWish& GetWishByAge(u32 age) const { return Wishes[(Head + kCount - 1 - age) % kCount]; }
 
         std::array<SWish, kCount> Wishes;
         u32 Head = 0, Count = 0;

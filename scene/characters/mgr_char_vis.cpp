@@ -250,7 +250,7 @@ void CSceneMgrCharVis::UnbindSkin(SCharVisInstance& instance)
 void CSceneMgrCharVis::ResetEffects(SCharVisInstance& instance)
 {
     instance.StepPhase = 0;
-    instance.BodySoundTime = 0;
+    instance.BodySoundDueTime = 0;
     instance.Times = {};
     instance.RandomRoll = GmRandReal(0.31415927f, 0.5235988f) * (GmRandInt(0, 100) % 2 ? -1 : 1);
     std::ranges::fill(instance.HurtRing, SCharVisInstance::SHit());
@@ -303,7 +303,7 @@ void CSceneMgrCharVis::UpdateSim()
             }
     }
     for (const std::unique_ptr<SCharVisInstance>& instance : m_Instances) {
-        UpdateWeapon(*instance, now);
+        UpdateWeaponEmitter(*instance, now);
         UpdateAnimLink(*instance, now);
     }
 }
@@ -385,7 +385,7 @@ void CSceneMgrCharVis::UpdateLook(SCharVisInstance& instance, u32 now)
         body.Look = { .EnergyScale = EvaluateCurve(model.EnergyScaleFromRatio, energy) * lightScale,
                       .HasSecondLook = flags.HasSecondLook(),
                       .TeamColors = { colors[0], colors[1] },
-                      .TeamGain = instance.IsLookSuppressed ? 0 : gain,
+                      .TeamGain = instance.HidesGlowAndShield ? 0 : gain,
                       .Teleport = teleport,
                       .Highlight = model.EliminatedHighlightRgb * highlight };
     }
@@ -401,7 +401,7 @@ void CSceneMgrCharVis::UpdateParts(SCharVisInstance& instance, float teleport) c
     for (size_t i = 0; i < visual.GeomVisible.size(); ++i) {
         const size_t material = size_t(visual.Model->ShadedGeoms[i].MaterialIndex);
         const CMwId part = material < visual.Model->MaterialIds.size() ? visual.Model->MaterialIds[material] : CMwId();
-        const bool isSeen = part == s_Shield     ? isActive && !instance.IsLookSuppressed
+        const bool isSeen = part == s_Shield     ? isActive && !instance.HidesGlowAndShield
                             : part == s_Teleport ? !isActive && teleport > 1e-9f
                                                  : isActive;
         visual.GeomVisible[i] = instance.IsShown && isSeen;
@@ -425,7 +425,7 @@ void CSceneMgrCharVis::UpdateTacticalLight(const SCharVisInstance& instance, u32
     instance.Entry->Lights->Columns.push_back(column);
 }
 
-void CSceneMgrCharVis::UpdateWeapon(SCharVisInstance& instance, u32 now)
+void CSceneMgrCharVis::UpdateWeaponEmitter(SCharVisInstance& instance, u32 now)
 {
     const SWeapon* const weapon = FindWeapon((instance.State.WeaponInfo & 0xFF) - 1);
     CCharEmitterSlot& slot = instance.Emitters[SCharVisInstance::Weapon];
@@ -533,8 +533,8 @@ void CSceneMgrCharVis::UpdateAnimLink(SCharVisInstance& instance, u32 now) const
     const SCharVisFlags flags(state);
     SAnimCharInputs& inputs = instance.AnimLink->Inputs;
     // a deactivated character, such as one that was shot, keeps its last pose
-    inputs.IsResting = instance.DeactivatedTime != 0;
-    if (inputs.IsResting) return;
+    inputs.IsPoseFrozen = instance.DeactivatedTime != 0;
+    if (inputs.IsPoseFrozen) return;
 
     inputs.Pos = state.Pos;
     inputs.LinearVel = state.Vel;
@@ -576,7 +576,7 @@ void CSceneMgrCharVis::EndSim()
     }
 }
 
-void CSceneMgrCharVis::ShowItem(const SCharVisInstance& instance) const
+void CSceneMgrCharVis::ApplyDisplayFlags(const SCharVisInstance& instance) const
 {
     CHmsZone* const zone = GetScene()->GetDefaultZone();
     if (!zone) return;
@@ -590,7 +590,7 @@ void CSceneMgrCharVis::UpdateVis()
 {
     for (const std::unique_ptr<SCharVisInstance>& instance : m_Instances) {
         instance->IsShown = instance->Display.IsVisible;
-        ShowItem(*instance);
+        ApplyDisplayFlags(*instance);
         if (!instance->IsShown) instance->Emitters[SCharVisInstance::Weapon].Release();
         if (instance->AttractorVisual) PlaceAttractor(*instance);
     }

@@ -63,7 +63,7 @@ class CSceneMgrCharVis : public CSceneManager {
     void EndSim() override;
     void UpdateVis() override;
 
-    SCharVisViewOffset ComputeViewOffset(const SCharVisInstance& instance, float halfStepPhase, u32 now) const;
+    SCharVisViewOffset ComputeViewOffset(const SCharVisInstance& instance, float stepProgress, u32 now) const;
 
     u32 LodMaxVert = 0; // the most vertices of a new body, if it has so coarse a level of detail; 0 for no limit
     SSceneTypedEventList Events{ SSceneTypedEventList::Characters }; // the events of this frame
@@ -81,7 +81,7 @@ private:
     void UpdateLook(SCharVisInstance& instance, u32 now);
     void UpdateParts(SCharVisInstance& instance, float teleport) const;
     void UpdateTacticalLight(const SCharVisInstance& instance, u32 now) const;
-    void UpdateWeapon(SCharVisInstance& instance, u32 now);
+    void UpdateWeaponEmitter(SCharVisInstance& instance, u32 now);
     void UpdateAnimLink(SCharVisInstance& instance, u32 now) const;
 
     // Defined in char_vis_sounds.cpp.
@@ -96,7 +96,7 @@ private:
 
     void UpdateAttractor(SCharVisInstance& instance, u32 now);
     void PlaceAttractor(SCharVisInstance& instance) const;
-    void ShowItem(const SCharVisInstance& instance) const;
+    void ApplyDisplayFlags(const SCharVisInstance& instance) const;
 
     // Defined in char_vis_events.cpp.
     void ApplyEvent(SCharVisInstance& instance, const SSceneEvent& event);
@@ -104,7 +104,7 @@ private:
                     u32 variant = CHmsSoundSource::kNone) const;
 
     // defined in char_vis_view.cpp
-    void UpdateViewOffset(SCharVisInstance& instance, float halfStepPhase, u32 now, float dt) const;
+    void UpdateViewOffset(SCharVisInstance& instance, float stepProgress, u32 now, float dt) const;
 
     std::vector<std::unique_ptr<SCharVisInstance>> m_Instances;
     std::vector<std::unique_ptr<SCharVisModelEntry>> m_ModelEntries;

@@ -17,7 +17,7 @@ MW_CLASS_TABLE(CSceneToyCharacter) = {
         NODE(CharPhyModel, CMwRefBuffer),
     },
     .Chunks = { // older files hold the parts of characters
-        {0x000, kReadOnly, RUNS(CFastBuffer<OldNod> parts; archive.DoNodRefs(&parts))},
+        {0x000, kReadOnly, RUNS(CFastBuffer<OldNod> parts; archive.DoUnversionedNodList(&parts))},
         {0x001, kReadOnly, STORES(OldNod())},
         {0x002, kReadOnly},
         {0x003, kReadOnly, VERSIONED(1, DoFields(archive, OldNods<2>()))},
@@ -65,7 +65,7 @@ GmIso4 CSceneToyCharacter::GetViewLocation() const
              state.Pos + view.Pos };
 }
 
-GmIso4 CSceneToyCharacter::GetAimLocation() const
+GmIso4 CSceneToyCharacter::GetFeetLocationWithAim() const
 {
     const SCharVisInstance* const charVis = GetCharVis();
     if (!charVis) return GetLocation();

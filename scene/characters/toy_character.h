@@ -19,7 +19,7 @@ class CSceneToyCharacter : public CSceneToy {
 
     GmVec3 GetVisVelocity() const override;
     GmIso4 GetViewLocation() const override;
-    GmIso4 GetAimLocation() const; // the place of the character's feet, turned to where it looks
+    GmIso4 GetFeetLocationWithAim() const; // the place of the character's feet, turned to where it looks
     // Reads past two samples of a recording, without using their values. Returns false if one is cut off.
     static bool ReadState(CClassicBuffer& first, CClassicBuffer& second, u32 version);
 

@@ -88,7 +88,7 @@ SCharTrajectory SimulateTrajectory(const CPlugCharPhyModel& model, const SCharPh
             const GmVec3 way = position - start.Pos;
             if (Dot(*stopNormal, way + move) * Dot(*stopNormal, way) < 0) break;
         }
-        if (zone && zone->FindFirstContact(kSolidGround, { position, move })) break;
+        if (zone && zone->FindFirstContact(kSolidScenery, { position, move })) break;
         position += move;
         way.Positions.push_back(position);
         way.Velocities.push_back(velocity);

@@ -102,7 +102,7 @@ CMwNodRef<CPlugVisualSprite> NewSprites(CPlugBitmap& bitmap, std::span<const SDe
                                 .Size = decal.Size,
                                 .Color = { unit(0), unit(1), unit(2), 1 },
                                 .XYRatio = decal.Aspect,
-                                .TextureIndex = decal.Index });
+                                .CellIndex = decal.Index });
         sprites->SecondTexCoords.push_back({ float(decal.Uv[0]) / 0xFFFF, float(decal.Uv[1]) / 0xFFFF });
         min = Min(min, decal.Position);
         max = Max(max, decal.Position);

@@ -168,7 +168,7 @@ void ConvertLegacyDecals(u32 version, CClassicArchive& archive, CClassicBuffer& 
     u32 count = 0;
     archive.DoNat32(&count);
     if (version == 2) DoFields(archive, u32());
-    archive.CheckRoomFor(u64(count) * 64);
+    archive.CheckBytesLeft(u64(count) * 64);
     decals.resize(count);
     for (SDecal& decal : decals) {
         DoFields(archive, decal.ModelIndex);

@@ -20,7 +20,7 @@ static constexpr SFxPass kPasses[] = {
 
 void CSceneFxCameraBlend::SetCaptureEnable(bool isEnabled)
 {
-    if (isEnabled && !CaptureEnable) m_CapturedCount = 0;
+    if (isEnabled && !CaptureEnable) m_CapturedGpuCount = 0;
     CaptureEnable = isEnabled;
 }
 
@@ -39,11 +39,11 @@ bool CSceneFxCameraBlend::Draw(CSceneFxNod& nod, CHmsTextureTarget& target)
     if (CaptureEnable) {
         nod.RenderInputTo(target, GetBitmap(0));
         DrawFullScreen(target, *copy);
-        if (target.IsDrawing && m_CapturedCount < GraphicsAdapter.LinkedGpuCount) ++m_CapturedCount;
+        if (target.IsDrawing && m_CapturedGpuCount < GraphicsAdapter.LinkedGpuCount) ++m_CapturedGpuCount;
         return true;
     }
     nod.PassInputOn(target);
-    if (m_CapturedCount < GraphicsAdapter.LinkedGpuCount) return true;
+    if (m_CapturedGpuCount < GraphicsAdapter.LinkedGpuCount) return true;
     blend->SetVertexColorMode(CPlugShaderGeneric::CopyGlobal, {}, CaptureWeight);
     DrawFullScreen(target, *blend);
     return true;

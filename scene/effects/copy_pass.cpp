@@ -12,13 +12,13 @@ std::array<GmVec4, 4> GetFxCopyMatrix(u32 componentCount, bool showsAlpha, float
     return { GmVec4{ scale }, { 0, scale }, { 0, 0, rest }, { 0, 0, 0, rest } };
 }
 
-GmVec4 GetFxCopyWindow(const GmRect& window)
+GmVec4 GetFxWindowScaleOffset(const GmRect& window)
 {
     const float x = 2 / (window.XMax - window.XMin), y = 2 / (window.YMax - window.YMin);
     return { x, y, x * (window.XMax / 2 - 0.5f), y * (window.YMax / 2 - 0.5f) };
 }
 
-void SFxCopyPass::Draw(CHmsTextureTarget& target, CPlugBitmap& source, float scale, EChannels channels,
+void SFxCopyPass::Draw(CHmsTextureTarget& target, CPlugBitmap& source, float scale, EColorSpace channels,
                        bool usesCameraWindow)
 {
     if (channels > AsStored) channels = source.IsLdrColor() && source.Flags.LdrColorSpace ? AsStored : AsShown;
@@ -39,7 +39,8 @@ void SFxCopyPass::Draw(CHmsTextureTarget& target, CPlugBitmap& source, float sca
     SetGpuParam(*m_Shader, "IsInf", { float(IsInf) });
     SetGpuParam(*m_Shader, "IsNan", { float(IsNan) });
     const bool hasWindow = usesCameraWindow && target.Camera;
-    SetGpuParam(*m_Shader, "TcScaleTrans", hasWindow ? GetFxCopyWindow(target.Camera->DrawRect) : GmVec4{ 1, 1 });
+    SetGpuParam(*m_Shader, "TcScaleTrans",
+                hasWindow ? GetFxWindowScaleOffset(target.Camera->DrawRect) : GmVec4{ 1, 1 });
     u32 flags = target.kDefault;
     if (source.Flags.IsOriginTop) flags |= target.kFromTop;
     if (target.IsDrawing) target.DrawFullScreen(target.Destination, *m_Shader, flags);

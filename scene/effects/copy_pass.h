@@ -6,9 +6,9 @@
 // Copies a bitmap into an effect's destination, brighter or darker; it can also show where colours are too bright.
 struct SFxCopyPass {
     // OfSource: one of the other two, as the colour space of the source asks
-    enum EChannels : u32 { AsShown, AsStored, OfSource };
+    enum EColorSpace : u32 { AsShown, AsStored, OfSource };
 
-    void Draw(CHmsTextureTarget& target, CPlugBitmap& source, float scale, EChannels channels, bool usesCameraWindow);
+    void Draw(CHmsTextureTarget& target, CPlugBitmap& source, float scale, EColorSpace channels, bool usesCameraWindow);
 
     bool IsFiltered = false;
     bool ShowsAlpha = false; // shows the alpha channel instead of the colours, if the source has one
@@ -23,4 +23,4 @@ private:
 std::array<GmVec4, 4> GetFxCopyMatrix(u32 componentCount, bool showsAlpha, float scale);
 // Returns the change of texture coordinates by which the whole picture fills `cameraWindow`: x and y scale them, then z
 // and w are added.
-GmVec4 GetFxCopyWindow(const GmRect& cameraWindow);
+GmVec4 GetFxWindowScaleOffset(const GmRect& cameraWindow);

@@ -7,7 +7,7 @@
 static void SkipOldInputs(CClassicArchive& archive)
 {
     CFastBuffer<OldNod> inputs;
-    archive.DoNodRefs(&inputs);
+    archive.DoUnversionedNodList(&inputs);
     DoFields(archive, u32());
 }
 
@@ -26,13 +26,13 @@ MW_CLASS_TABLE(CSceneFx) = {
 
 bool CSceneFx::CanBeActive() const
 {
-    const std::span<const u32> levels = GetLevels();
+    const std::span<const u32> levels = GetLeastDeviceLevels();
     return m_Level >= levels.size() || GetDeviceLevel() >= levels[m_Level];
 }
 
 bool CSceneFx::SetLevel(u32 level)
 {
-    const std::span<const u32> levels = GetLevels();
+    const std::span<const u32> levels = GetLeastDeviceLevels();
     if (!levels.empty() && (level >= levels.size() || GetDeviceLevel() < levels[level])) return false;
     OnLevelChanged(level, std::exchange(m_Level, level));
     return true;
@@ -49,7 +49,7 @@ bool CSceneFx::ArePostEffectsEnabled()
     return display && display->PostFxEnable;
 }
 
-bool CSceneFx::HasVideoMemory(u32 mib) const
+bool CSceneFx::HasVideoMemoryForScreen(u32 mib) const
 {
     const SHmsNat2 size = Viewport ? Viewport->GetSize() : SHmsNat2();
     return u64(GraphicsAdapter.VideoMemoryMB) * 1024 * 768 >= u64(size.x) * size.y * mib;

@@ -19,7 +19,7 @@ class CSceneFx : public CMwNod {
     virtual void CopySettingsFrom(const CSceneFx& /*other*/) {}
 
     virtual void SetIntensity(float intensity) { Intensity = intensity; }
-    bool SetLevel(u32 level); // returns false if GetLevels forbids the level on this device
+    bool SetLevel(u32 level); // returns false if GetLeastDeviceLevels forbids the level on this device
 
     float Intensity = 1;
     bool WantPreLoad = false; // resources are made before the effect is first active
@@ -27,13 +27,13 @@ class CSceneFx : public CMwNod {
 
 protected:
     // The least GetDeviceLevel() with which each level of the effect can be active. CanBeActive may ask for more.
-    virtual std::span<const u32> GetLevels() const { return {}; }
+    virtual std::span<const u32> GetLeastDeviceLevels() const { return {}; }
     virtual void OnLevelChanged(u32 /*level*/, u32 /*formerLevel*/) {}
     static const CSystemConfigDisplay* GetDisplaySettings(); // null outside an application
     static bool ArePostEffectsEnabled();                     // whether the display settings enable them
     // Returns whether the video memory suffices: `mib` MiB for 1024 x 768 pixels, and accordingly more for a larger
     // screen.
-    bool HasVideoMemory(u32 mib) const;
+    bool HasVideoMemoryForScreen(u32 mib) const;
     u32 GetDeviceLevel() const { return Viewport ? Viewport->Device.EffectLevel : 0; }
 
     u32 m_Level = 0;

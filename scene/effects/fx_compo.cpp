@@ -13,8 +13,8 @@ MW_CLASS_TABLE(CSceneFxCompo) = {
 void CSceneFxCompo::CreateResources()
 {
     if (!Viewport) return;
-    if (m_Creator.Get() != Viewport.Get()) {
-        m_Creator = Viewport.Get();
+    if (m_ResourceViewport.Get() != Viewport.Get()) {
+        m_ResourceViewport = Viewport.Get();
         m_Bitmaps.clear();
         m_Shaders.clear();
         m_ViewportSize = {};
@@ -31,14 +31,14 @@ void CSceneFxCompo::CreateResources()
 
 void CSceneFxCompo::Rebuild()
 {
-    if (!m_Creator) return;
-    m_Creator = nullptr;
+    if (!m_ResourceViewport) return;
+    m_ResourceViewport = nullptr;
     CreateResources();
 }
 
 void CSceneFxCompo::Render(CSceneFxNod& nod, CHmsTextureTarget& target)
 {
-    if (m_Creator.Get() != Viewport.Get()) CreateResources(); // the camera moved to another viewport
+    if (m_ResourceViewport.Get() != Viewport.Get()) CreateResources(); // the camera moved to another viewport
     if (Viewport && m_ViewportSize != Viewport->GetSize()) {
         m_ViewportSize = Viewport->GetSize();
         OnViewportResized();

@@ -101,7 +101,7 @@ private:
             ref.Set(nod); // FidNodRef has no SetNod()
     }
 
-    CMwNodLink<CHmsViewport> m_Creator; // the viewport for which the resources were made
+    CMwNodLink<CHmsViewport> m_ResourceViewport; // the viewport for which the resources were made
     std::vector<SBitmap> m_Bitmaps;
     std::vector<SShader> m_Shaders;
     SHmsNat2 m_ViewportSize;

@@ -33,7 +33,7 @@ CSceneFxNod::~CSceneFxNod()
 void CSceneFxNod::ReadOldInputs(CClassicArchive& archive)
 {
     CFastBuffer<CMwNodRef<CSceneFxNod>> inputs;
-    archive.DoNodRefs(&inputs);
+    archive.DoUnversionedNodList(&inputs);
     DoFields(archive, u32()); // skips the index of the input that was in use
     SetStoredInput(inputs.empty() ? nullptr : inputs[0].Get(), archive);
 }
@@ -210,7 +210,7 @@ void CSceneFxNod::Render(CHmsTextureTarget& target)
         PassInputOn(target);
 }
 
-void CSceneFxNod::RenderInputTo(CHmsTextureTarget& target, CPlugBitmap* out, const SHmsCopyParams* params)
+void CSceneFxNod::RenderInputTo(CHmsTextureTarget& target, CPlugBitmap* out, const SHmsDrawParams* params)
 {
     CSceneFxNod* node = NodInput.Get();
     while (node && !node->IsActive) node = node->NodInput.Get();
@@ -224,7 +224,7 @@ void CSceneFxNod::RenderInputTo(CHmsTextureTarget& target, CPlugBitmap* out, con
         if (out && m_Viewport) m_Viewport->CreateBitmap(*out);
         return;
     }
-    SHmsCopyParams copy = params ? *params : GetCopyParams();
+    SHmsDrawParams copy = params ? *params : GetCopyParams();
     if (out && m_Viewport) {
         const bool isFlipped = out->Flags.IsOriginTop != m_Viewport->Device.IsOriginTop;
         copy.Flags = isFlipped ? copy.Flags | copy.kFlipped : copy.Flags & ~copy.kFlipped;
@@ -232,7 +232,7 @@ void CSceneFxNod::RenderInputTo(CHmsTextureTarget& target, CPlugBitmap* out, con
     target.CopyScene(out, copy);
 }
 
-void CSceneFxNod::RenderInput(CHmsTextureTarget& target, const SHmsCopyParams* params)
+void CSceneFxNod::RenderInput(CHmsTextureTarget& target, const SHmsDrawParams* params)
 {
     RenderInputTo(target, GetInputBitmap(target), params);
 }
@@ -242,9 +242,9 @@ CPlugBitmap* CSceneFxNod::GetInputBitmap(const CHmsTextureTarget& target) const
     return m_Viewport ? m_Viewport->SceneColors[!target.UsesFirstSceneColor].Get() : nullptr;
 }
 
-SHmsCopyParams CSceneFxNod::GetCopyParams() const
+SHmsDrawParams CSceneFxNod::GetCopyParams() const
 {
-    SHmsCopyParams params;
+    SHmsDrawParams params;
     if (!m_Viewport) return params;
     const auto& [r, g, b] = m_Viewport->ClearDesc.ClearColor;
     params.ClearColor = { r, g, b, m_Viewport->ClearDesc.ClearAlpha };

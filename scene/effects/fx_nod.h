@@ -39,11 +39,11 @@ class CSceneFxNod : public CMwNod {
     void Render(CHmsTextureTarget& target);
     // Renders the picture that the effect changes: that of the next active node, or the scene's own. If `out` is null,
     // it is drawn to the screen.
-    void RenderInputTo(CHmsTextureTarget& target, CPlugBitmap* out, const SHmsCopyParams* params = nullptr);
-    void RenderInput(CHmsTextureTarget& target, const SHmsCopyParams* params = nullptr); // draws into GetInputBitmap
+    void RenderInputTo(CHmsTextureTarget& target, CPlugBitmap* out, const SHmsDrawParams* params = nullptr);
+    void RenderInput(CHmsTextureTarget& target, const SHmsDrawParams* params = nullptr); // draws into GetInputBitmap
     CPlugBitmap* GetInputBitmap(const CHmsTextureTarget& target) const;
     // The usual parameters for copying the scene, with the viewport's clear colour.
-    SHmsCopyParams GetCopyParams() const;
+    SHmsDrawParams GetCopyParams() const;
     void PassInputOn(CHmsTextureTarget& target) { RenderInputTo(target, target.Destination); }
 
 private:

@@ -17,7 +17,7 @@ struct CTestFx : CSceneFx {
     }
     const CMwClassInfo& GetClassInfo() const override { return Info; }
     bool IsAlwaysActive() const override { return IsAlways; }
-    std::span<const u32> GetLevels() const override { return Levels; }
+    std::span<const u32> GetLeastDeviceLevels() const override { return Levels; }
     void Render(CSceneFxNod& nod, CHmsTextureTarget& target) override
     {
         target.BitmapRequests.push_back({ target.kDepth, new CPlugBitmap, 0 });
@@ -319,7 +319,7 @@ TEST(CameraBlend, LaysTheLastPictureOverTheLiveOne)
     world.Scene->Update(0, 0);
     world.Draw(), world.Draw();
     world.Scene->BeginFrame(0, 0);
-    blend.IsFrozen = true;
+    blend.ShowsCapture = true;
     world.Scene->UpdateVis();
     EXPECT_EQ(world.Draw(), "Scene>Screen Blend>Screen");
     EXPECT_EQ(blend.GetShaders()[1].Shader->Colors.DiffuseAlpha, 0.25f);

@@ -81,7 +81,7 @@ static double Fly(u32 birdCount)
         scene->AddObject(*tree, { place });
         flocks.NewEmitter({ .SpawnCount = 10, .Radius = 35, .Owner = tree.Get() }, model.Get());
     }
-    return ProcessorTime([&] {
+    return MeasureProcessorTime([&] {
         for (u32 now = 0; now < 20'000; now += 50) scene->Update(now, 0.05f);
     });
 }

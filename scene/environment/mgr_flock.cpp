@@ -454,7 +454,7 @@ void CSceneMgrFlock::Animate(SBird& bird, s64 now) const
         frame = FlockModel->GetAnimRange(CPlugFlockModel::EBirdState(bird.Shown)).First;
         blend = 0;
     }
-    CPlugTree::SSubVisual& shown = tree->SubVisual;
+    CPlugTree::SShownFrames& shown = tree->SubVisual;
     if (shown.SubVisualIndex2 != frame) shown.SubVisualIndex1 = shown.SubVisualIndex2;
     shown.SubVisualIndex2 = frame;
     shown.Blend = UnitToByte(blend);

@@ -134,7 +134,7 @@ void CSceneMobilClouds::BuildInstances()
     m_ShowsLightning = false;
     m_Starts.clear();
     m_Flashes.clear();
-    m_LeastDistance = std::numeric_limits<float>::max();
+    m_MinDistanceToOrigin = std::numeric_limits<float>::max();
     constexpr u64 kMaxClouds = 0x10000;
     const u64 count = u64(m_CountX) * m_CountZ;
     std::vector<CPlugTree*> models;
@@ -153,7 +153,7 @@ void CSceneMobilClouds::BuildInstances()
                                 (float(z) - float(m_CountZ) / 2) * cell.y };
             m_Starts.push_back(start);
             if (const float distance = Length(start); distance > 0)
-                m_LeastDistance = std::min(m_LeastDistance, distance);
+                m_MinDistanceToOrigin = std::min(m_MinDistanceToOrigin, distance);
 
             const CMwNodRef<CPlugTree> cloud = models[index % models.size()]->DeepCopy();
             cloud->Flags.IsPickable = cloud->Flags.IsCollidable = false;
@@ -213,8 +213,8 @@ GmIso4 CSceneMobilClouds::GetPlace(const GmVec3& start, u32 timeMs) const
     place.Transl = start;
     if (WindVortexSpeed > 0) {
         const double distance = Length(start);
-        if (distance <= 0.5 * m_LeastDistance) return place;
-        const double factor = WindVortexUseHyperbolicSpeed ? m_LeastDistance / distance : 1;
+        if (distance <= 0.5 * m_MinDistanceToOrigin) return place;
+        const double factor = WindVortexUseHyperbolicSpeed ? m_MinDistanceToOrigin / distance : 1;
         const double angle =
             std::remainder(orNone(factor * WindVortexSpeed * speedScale / distance * seconds), 2 * double(kPi));
         const float c = float(std::cos(angle)), s = float(std::sin(angle));

@@ -113,7 +113,7 @@ void CSceneMobilLeaves::ResetLeaves()
     m_Leaves.assign(std::min(LeafMaxCount, kMaxLeaves), {});
 }
 
-u32 CSceneMobilLeaves::GetLifeMs() const
+u32 CSceneMobilLeaves::GetMaxLifeMs() const
 {
     constexpr float kLongest = 1e9f;
     return u32(ClampReal(RespawnPeriod, 1, kLongest));
@@ -143,7 +143,7 @@ void CSceneMobilLeaves::UpdateLeaves(SPlugTreeView& view)
     visual->SetVertexCount(u32(m_Leaves.size()) * 4);
     u32 vertexCount = 0;
     for (SLeaf& leaf : m_Leaves) {
-        const bool hasLived = leaf.End - now > GetLifeMs(); // true after leaf.End, or if the clock was set back far
+        const bool hasLived = leaf.End - now > GetMaxLifeMs(); // true after leaf.End, or if the clock was set back far
         if (leaf.End == 0 || hasLived || !sees(leaf.Start)) {
             if (leaf.Emitter) --leaf.Emitter->LeafCount;
             leaf = {};
@@ -179,7 +179,7 @@ bool CSceneMobilLeaves::SpawnLeaf(SLeaf& leaf, std::span<SEmitter* const> emitte
     leaf.AlphaSpeed = around(0, LeafAlphaSpeedMax);
     leaf.BetaSpeed = around(0, LeafBetaSpeedlMax);
     leaf.HalfSize = around(LeafRadiusBase, LeafRadiusRandom);
-    leaf.End = now + u32(GmRandReal(0, float(GetLifeMs())));
+    leaf.End = now + u32(GmRandReal(0, float(GetMaxLifeMs())));
     leaf.FallingSpeed = around(LeafFallingSpeedBase, LeafFallingSpeedRandom);
     return true;
 }
@@ -187,7 +187,7 @@ bool CSceneMobilLeaves::SpawnLeaf(SLeaf& leaf, std::span<SEmitter* const> emitte
 void CSceneMobilLeaves::DrawLeaf(const SLeaf& leaf, const GmVec3& eye, u32 now, CPlugVisualQuads& visual,
                                  u32 firstVertex) const
 {
-    const float t = float(s64(GetLifeMs()) - (leaf.End - now)) * 0.001f;
+    const float t = float(s64(GetMaxLifeMs()) - (leaf.End - now)) * 0.001f;
     const GmVec3 center =
         leaf.Start + GmVec3{ std::cos(t * leaf.SwayFrequency) * leaf.SwayAmplitude, -t * leaf.FallingSpeed,
                              std::sin(t * leaf.SwayAmplitude) * leaf.SwayAmplitude };

@@ -42,7 +42,7 @@ private:
 
     void SetLeafMaxCount(u32 count);
     void ResetLeaves();
-    u32 GetLifeMs() const;
+    u32 GetMaxLifeMs() const;
     bool SpawnLeaf(SLeaf& leaf, std::span<SEmitter* const> emitters, u32 now) const;
     void DrawLeaf(const SLeaf& leaf, const GmVec3& eye, u32 now, CPlugVisualQuads& visual, u32 firstVertex) const;
     void ArchiveSettings(CClassicArchive& archive);

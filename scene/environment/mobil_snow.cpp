@@ -69,7 +69,7 @@ SDrawn MoveStars(u32, const GmVec3& start, float age, float life)
 
 } // namespace
 
-struct CSceneMobilSnow::SKind {
+struct CSceneMobilSnow::SKindSettings {
     float FarZ;
     u32 LifeSpan; // in ms
     float Diam, XYRatio;
@@ -79,7 +79,7 @@ struct CSceneMobilSnow::SKind {
     u32 GetLife() const { return std::max(LifeSpan, 1u); }
 };
 
-CSceneMobilSnow::SKind CSceneMobilSnow::s_Kinds[] = {
+CSceneMobilSnow::SKindSettings CSceneMobilSnow::s_Kinds[] = {
     { 50, 3500, 0.3f, 0.9f, false, MoveSnow },
     { 10, 200, 2.5f, 0.005f, true,
       [](u32, const GmVec3& start, float age, float life) {
@@ -97,7 +97,7 @@ CSceneMobilSnow::SKind CSceneMobilSnow::s_Kinds[] = {
     { 650, 6000, 7, 1, false, MoveStars },
 };
 
-CSceneMobilSnow::SKind* CSceneMobilSnow::GetSettings() const
+CSceneMobilSnow::SKindSettings* CSceneMobilSnow::GetSettings() const
 {
     return Kind < ESceneSnowKind::None ? &s_Kinds[u32(Kind)] : nullptr;
 }
@@ -106,7 +106,7 @@ CSceneMobilSnow::SKind* CSceneMobilSnow::GetSettings() const
     type CSceneMobilSnow::Get##name() const { return GetSettings() ? GetSettings()->name : type(); }                   \
     void CSceneMobilSnow::Set##name(type value)                                                                        \
     {                                                                                                                  \
-        if (SKind* kind = GetSettings()) kind->name = value;                                                           \
+        if (SKindSettings* kind = GetSettings()) kind->name = value;                                                   \
     }
 OF_KIND(float, FarZ)
 OF_KIND(u32, LifeSpan)
@@ -160,7 +160,7 @@ void CSceneMobilSnow::Init(ESceneSnowKind kind, CPlugBitmap* bitmap, u32 count)
 CPlugVisualSprite* CSceneMobilSnow::GetSprites() const
 {
     auto* const visual = GetTree() ? NodAs<CPlugVisualSprite>(GetTree()->Visual.Get()) : nullptr;
-    return visual && visual->GetRecordCount() == m_Particles.size() ? visual : nullptr;
+    return visual && visual->GetOwnVertexCount() == m_Particles.size() ? visual : nullptr;
 }
 
 // Returns the axis along which the drops are drawn. It leans against the movement of the camera, so that the streaks
@@ -177,7 +177,7 @@ GmVec3 CSceneMobilSnow::GetRainAxis(const GmVec3& eye, u32 now) const
     s_Last = { true, eye, now };
     constexpr float kMax = 2500;
     if (const float squared = SquaredLength(way); squared > kMax) way *= kMax / squared;
-    GmVec3 axis = m_Wind + GmVec3{ 0, 1, 0 } - way * 20;
+    GmVec3 axis = m_RainSlant + GmVec3{ 0, 1, 0 } - way * 20;
     axis.Normalize();
     return axis;
 }

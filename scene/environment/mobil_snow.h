@@ -18,7 +18,10 @@ class CSceneMobilSnow : public CSceneMobil, private CHmsItem::CCallback {
     void OnArchiveRead() override;
 
     void Init(ESceneSnowKind kind, CPlugBitmap* bitmap, u32 count);
-    void SetWind(const GmVec3& wind) { m_Wind = wind; } // slants the streaks of rain; has no effect on other kinds
+    void SetRainSlant(const GmVec3& wind)
+    {
+        m_RainSlant = wind;
+    } // slants the streaks of rain; has no effect on other kinds
     void UpdateParticles(SPlugTreeView& view);
 
 private:
@@ -26,8 +29,8 @@ private:
         u32 End = 0; // when the life of the particle ends, in game time
         GmVec3 Start;
     };
-    struct SKind;
-    static SKind s_Kinds[];
+    struct SKindSettings;
+    static SKindSettings s_Kinds[];
     static inline float s_RainSpeed = 120;
 
     u32 GetIndex() const override { return 0; }
@@ -41,7 +44,7 @@ private:
     void Respawn(SParticle& particle, const SPlugTreeView& view, u32 now) const;
 
     // Returns the settings of `Kind`, which all objects of this kind share. Returns null if `Kind` is None.
-    SKind* GetSettings() const;
+    SKindSettings* GetSettings() const;
     float GetFarZ() const;
     void SetFarZ(float z);
     u32 GetLifeSpan() const;
@@ -60,6 +63,6 @@ private:
     CMwNodRef<CPlugBitmap> EditBitmap;
     u32 EditParticleCount = 100;
     CMwNodRef<CPlugBitmap> m_Bitmap;
-    GmVec3 m_Wind;
+    GmVec3 m_RainSlant;
     std::vector<SParticle> m_Particles; // one for each sprite
 };

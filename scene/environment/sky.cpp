@@ -53,7 +53,7 @@ void CSceneSky::SetRain(CPlugBitmap* drop)
 
 void CSceneSky::SetRainWind(const GmVec3& wind)
 {
-    if (m_Rain) m_Rain->SetWind(wind);
+    if (m_Rain) m_Rain->SetRainSlant(wind);
 }
 
 void CSceneSky::SetFx(CMwNod* effect)

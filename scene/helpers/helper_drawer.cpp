@@ -137,7 +137,7 @@ void CSceneHelperDrawer::Flush()
     for (CPlugTree* tree : m_Trees) {
         tree->Visual->MarkChanged();
         tree->Visual->MarkIndexationChanged();
-        tree->Flags.IsVisible = tree->Visual->GetRecordCount() > 0;
+        tree->Flags.IsVisible = tree->Visual->GetOwnVertexCount() > 0;
     }
     if (m_Set.TextTree) m_Set.TextTree->UpdateBBox();
 }

@@ -113,7 +113,7 @@ public:
     {
         float row = 0;
         for (u32 id = 0; id < CSceneSurfaceDrawer::kAllSurfaces; ++id) {
-            if (!m_Surfaces.Seen[id]) continue;
+            if (!m_Surfaces.DrawnSurfaceIds[id]) continue;
             const float y = 0.9f - 0.05f * row++;
             const GmVec4 color = CSceneSurfaceDrawer::GetPaletteColor(id, m_Settings.ColorOffset, 1);
             overlay.Triangles0->AddQuad2D({ 1.515f, y - 0.0475f }, { 1.565f, y - 0.0225f }, 0, color);
@@ -203,7 +203,7 @@ void DrawStatistics(const CHmsCollZone& zone, const SSceneHelperDrawSet& overlay
     const auto number = [](size_t value) { return Format("%.2d", s32(value)); };
     printRow({ "Name", "Count", "UsedMem", "AllocMem" });
     size_t used = 0, reserved = 0;
-    for (const SHmsCollZoneStatistics& list : zone.GetStatistics()) {
+    for (const SHmsCollZonePartSize& list : zone.GetStatistics()) {
         printRow({ list.Name, number(list.Count), number(list.UsedBytes), number(list.ReservedBytes) });
         used += list.UsedBytes;
         reserved += list.ReservedBytes;

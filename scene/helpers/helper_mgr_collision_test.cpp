@@ -88,7 +88,7 @@ TEST_F(HelperViews, FullVisualsTakeNoMoreSurfaces)
         drawer.Draw(*triangles, *Ball(1), {}, { 1, 1, 1, 1 });
         EXPECT_EQ(triangles->GetIndexCount(), CSceneSurfaceDrawer::kMaxIndices);
     }
-    EXPECT_TRUE(drawer.Seen[u32(ESurfaceId::Concrete)]);
+    EXPECT_TRUE(drawer.DrawnSurfaceIds[u32(ESurfaceId::Concrete)]);
 }
 
 TEST_F(HelperViews, BulletsAndSoundsAreSeenWhileTheirSwitchIsOn)

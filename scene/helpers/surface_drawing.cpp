@@ -81,7 +81,7 @@ void CSceneSurfaceDrawer::Draw(CPlugVisualIndexedTriangles& triangles, const GmS
         const u32 id = triangle.SurfaceId;
         if (OnlySurfaceId < kAllSurfaces && OnlySurfaceId != id) continue;
         if (isFull()) return;
-        if (id < kAllSurfaces) Seen.set(id);
+        if (id < kAllSurfaces) DrawnSurfaceIds.set(id);
         const auto corners = mesh.GetCorners(triangle);
         triangles.AddPolygon({ corners.begin(), corners.end() },
                              HasPalette ? GetPaletteColor(id, PaletteOffset, color.w) : color, location);

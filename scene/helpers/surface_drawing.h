@@ -27,5 +27,5 @@ public:
     u32 PaletteOffset = 0;
     // True: in a mesh, each material has a colour of its own. False: meshes have the colour of the caller, too.
     bool HasPalette = true;
-    std::bitset<kAllSurfaces> Seen;
+    std::bitset<kAllSurfaces> DrawnSurfaceIds;
 };

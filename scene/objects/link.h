@@ -38,7 +38,7 @@ private:
     void RefreshCommand();
     bool IsTreeInMobil() const;
     void OnTreeEnds(CMwNod*);
-    bool GetIsDynamic() const { return m_UpdateCmd->IsQueued(); }
+    bool GetIsDynamic() const { return m_UpdateCmd->IsStarted(); }
     void SetObject(CMwNod* object);
     void SetMobilMember(CSceneMobil* mobil);
     void ArchiveObject(CClassicArchive& archive);

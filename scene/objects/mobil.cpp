@@ -71,7 +71,7 @@ void CSceneMobil::ArchiveLinks(CClassicArchive& archive, bool ofModel)
     CFastBuffer<CMwNodRef<CSceneObjectLink>> links;
     for (const CMwNodRef<CSceneObjectLink>& link : Links)
         if (link->GetIsToSave() && (link->IsFromModel == ofModel || (ofModel && !Model))) links.push_back(link);
-    archive.DoNodRefs(&links);
+    archive.DoUnversionedNodList(&links);
     if (archive.IsWriting) return;
     for (const CMwNodRef<CSceneObjectLink>& link : links) {
         if (!link || !link->Object || !AttachLinkedObject(*link->Object, link.Get())) continue;
@@ -95,8 +95,8 @@ void CSceneMobil::SetSolid(CPlugSolid* solid)
         if (solid->Item) return;
         const bool isFirst = !GetSolid();
         Item->SetSolid(solid);
-        if (isFirst && IsInScene && m_Added.Sector)
-            m_Added.Sector->GetZone()->AddItem(*Item, m_Added.Location);
+        if (isFirst && IsInScene && m_GivenPlace.Sector)
+            m_GivenPlace.Sector->GetZone()->AddItem(*Item, m_GivenPlace.Location);
         else if (!isFirst && GetMotion())
             GetMotion()->RebindScene();
     }
@@ -181,13 +181,13 @@ const GmIso4* CSceneMobil::GetLocationPtr(const CSceneSector* sector) const
 
 SSceneLocation CSceneMobil::GetSceneLocation() const
 {
-    return GetSector() ? CSceneObject::GetSceneLocation() : m_Added;
+    return GetSector() ? CSceneObject::GetSceneLocation() : m_GivenPlace;
 }
 
 void CSceneMobil::SetLocation(const GmIso4& location, CSceneSector* sector)
 {
     if (!IsInScene) return;
-    if (!sector || sector == m_Added.Sector) m_Added.Location = location;
+    if (!sector || sector == m_GivenPlace.Sector) m_GivenPlace.Location = location;
     Item->SetLocation(location, sector ? sector->GetZone() : nullptr);
 }
 
@@ -198,7 +198,7 @@ void CSceneMobil::GetBBox(GmBoxAligned* box) const
 
 void CSceneMobil::AddToSector(CSceneSector& sector, const GmIso4& location)
 {
-    m_Added = { location, &sector };
+    m_GivenPlace = { location, &sector };
     sector.GetZone()->AddItem(*Item, location);
 }
 
@@ -208,14 +208,14 @@ void CSceneMobil::OnAddedToScene()
 {
     CSceneObject::OnAddedToScene();
     const auto links = Links; // a copy, because objects that come into the scene may add links
-    for (const CMwNodRef<CSceneObjectLink>& link : links) BringLinkedObject(*link);
+    for (const CMwNodRef<CSceneObjectLink>& link : links) AddLinkedObjectToScene(*link);
     BuildSolidObjects();
 }
 
 void CSceneMobil::OnRemovedFromScene()
 {
     CSceneObject::OnRemovedFromScene();
-    m_Added = {};
+    m_GivenPlace = {};
     RemoveAutoLinks();
     const auto links = Links;
     for (const CMwNodRef<CSceneObjectLink>& link : links) {
@@ -224,7 +224,7 @@ void CSceneMobil::OnRemovedFromScene()
     }
 }
 
-void CSceneMobil::BringLinkedObject(CSceneObjectLink& link)
+void CSceneMobil::AddLinkedObjectToScene(CSceneObjectLink& link)
 {
     if (!link.Object) return;
     if (link.Object->Scene != Scene) link.Object->RemoveFromScene();
@@ -251,7 +251,7 @@ CSceneObjectLink* CSceneMobil::AttachLinkedObject(CSceneObject& object, CSceneOb
     added.Object = &object;
     added.SetMobil(this);
     object.Carrier = this;
-    if (IsInScene) BringLinkedObject(added);
+    if (IsInScene) AddLinkedObjectToScene(added);
     return &added;
 }
 

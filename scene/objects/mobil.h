@@ -134,7 +134,7 @@ private:
     bool GetSelfShadow() const;
     void SetSelfShadow(bool isOn);
 
-    void BringLinkedObject(CSceneObjectLink& link);
+    void AddLinkedObjectToScene(CSceneObjectLink& link);
     void BuildSolidObjects();
     void RemoveAutoLinks();
     void BuildSolidMotions();
@@ -147,5 +147,5 @@ private:
     CFastBuffer<CMwNodRef<CSceneObjectLink>> Links;
     // The place that the mobil was last given. It counts while the mobil has no solid, because the item joins a zone
     // only with one.
-    SSceneLocation m_Added;
+    SSceneLocation m_GivenPlace;
 };

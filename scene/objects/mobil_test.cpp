@@ -313,9 +313,9 @@ TEST(SceneMobilSolid, SharesItsModelAndWorksOnAServer)
     model->Sounds.ModelIndexs = { 5, 0, 0 }; // the first sound has no model, the last one no location
     model->Sounds.Locations = { {}, PlaceAt({ 0, 1, 0 }) };
     for (const bool isServer : { false, true }) {
-        CPlugEngine::s_NoGraphics = isServer;
+        CPlugEngine::s_IsDedicatedServer = isServer;
         const CMwNodRef<CScene3d> scene = NewScene<CScene3d>();
-        CPlugEngine::s_NoGraphics = false;
+        CPlugEngine::s_IsDedicatedServer = false;
         const CMwNodRef<CSceneMobilSolid> mobils[2] = {
             new CSceneMobilSolid(CSceneSolidVisModelHandle::OfModel(*model)),
             new CSceneMobilSolid(CSceneSolidVisModelHandle::OfModel(*model)),

@@ -69,12 +69,12 @@ void CSceneObject::RemoveFromScene()
     if (Scene) Scene->RemoveObject(*this);
 }
 
-CMotion* CSceneObject::SetMotion(CMwNod* nod, bool isMerged)
+CMotion* CSceneObject::SetMotion(CMwNod* nod, bool keepsPresent)
 {
     const CMwNodRef<CMotion> motion = CreateMotionFromNode(this, nod);
     if (motion == Motion) return motion.Get();
     auto* list = NodAs<CMotions>(Motion.Get());
-    if (!isMerged || !motion || !Motion || (list && motion->IsKindOf(ClassIdOf<CMotions>))) {
+    if (!keepsPresent || !motion || !Motion || (list && motion->IsKindOf(ClassIdOf<CMotions>))) {
         if (Motion && IsInScene) LeaveScene(*Motion);
         Motion = motion;
     } else {

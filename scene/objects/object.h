@@ -36,9 +36,9 @@ class CSceneObject : public CMwNod, public SMotionOwner {
     virtual void RemoveFromSector(CSceneSector&) {}
     void RemoveFromScene();
 
-    // If `motion` is another kind of node, CreateMotionFromNode makes a motion from it. With `isMerged`, the present
-    // motion stays beside the new one, unless both are lists. Returns the motion that was set, or null.
-    virtual CMotion* SetMotion(CMwNod* motion, bool isMerged = false);
+    // If `motion` is another kind of node, CreateMotionFromNode makes a motion from it. With `keepsPresent`, the
+    // present motion stays beside the new one, unless both are lists. Returns the motion that was set, or null.
+    virtual CMotion* SetMotion(CMwNod* motion, bool keepsPresent = false);
     CMotion* GetMotion() const;
     CMotion* FindMotionById(CMwId id) const;
 

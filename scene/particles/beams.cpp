@@ -12,15 +12,15 @@
 using EDisplay = CPlugBeamEmitterModel::EDisplayType;
 using CVertices = std::vector<SPlugVisual3DVertex>;
 
-struct SSceneBeamGroup::SPlaced {
+struct SSceneBeamGroup::SDrawnBeam {
     std::shared_ptr<const SSceneBeam> Beam;
     GmIso4 Location; // its z axis runs along the beam
     float Length;
-    // CameraDistance: the distance of the nearest camera, times its PixelScale. Nearest: the distance from the start of
-    // the beam to the point of the beam that is nearest to this camera.
+    // CameraDistance: the distance of the nearest camera, times its HalfPixelSlope. Nearest: the distance from the
+    // start of the beam to the point of the beam that is nearest to this camera.
     float CameraDistance, Nearest;
 
-    SPlaced(std::shared_ptr<const SSceneBeam> beam, std::span<const SHmsCameraLodInfo> views)
+    SDrawnBeam(std::shared_ptr<const SSceneBeam> beam, std::span<const SHmsCameraLodInfo> views)
         : Beam(std::move(beam)), CameraDistance(INFINITY), Nearest(0)
     {
         GmVec3 direction = Beam->End - Beam->Start;
@@ -29,7 +29,7 @@ struct SSceneBeamGroup::SPlaced {
         Location = { GmMat3().SetFromDir(direction), Beam->Start };
         for (const SHmsCameraLodInfo& view : views) {
             const float along = std::clamp(Dot(view.Position - Beam->Start, direction), 0.f, Length);
-            const float distance = ::Length(view.Position - Beam->Start - direction * along) * view.PixelScale;
+            const float distance = ::Length(view.Position - Beam->Start - direction * along) * view.HalfPixelSlope;
             if (!(distance < CameraDistance)) continue;
             CameraDistance = distance;
             Nearest = along;
@@ -51,7 +51,7 @@ bool IsHelixInTube(EDisplay type)
 CVertices MakeCylinder(u32 sideCount, float radius, float length, const GmVec4& color, bool isInside)
 {
     CVertices vertices;
-    if (sideCount < 2 || !SSceneParticleMesh::Fits(2 * (u64(sideCount) + 1))) return vertices;
+    if (sideCount < 2 || !SSceneParticleMesh::CanIndexVertices(2 * (u64(sideCount) + 1))) return vertices;
     const float side = isInside ? -1 : 1;
     for (const float z : { 0.f, length })
         for (u32 i = 0; i <= sideCount; ++i) {
@@ -103,7 +103,7 @@ void SSceneBeamGroup::MakeVisuals()
     show(*m_HelixTree, CMwNodRef(new CPlugVisualIndexedTriangles), doubleSided.Get());
 }
 
-void SSceneBeamGroup::DrawLines(std::span<const SPlaced> beams)
+void SSceneBeamGroup::DrawLines(std::span<const SDrawnBeam> beams)
 {
     auto& lines = static_cast<CPlugVisualIndexedLines&>(*m_Tree->Visual);
     const CPlugShader* const shader = m_Tree->GetShader();
@@ -118,7 +118,7 @@ void SSceneBeamGroup::DrawLines(std::span<const SPlaced> beams)
 }
 
 // The texture runs along the beam and around it.
-void SSceneBeamGroup::DrawTextured(const SPlaced& beam, u32 time)
+void SSceneBeamGroup::DrawTexturedCylinder(const SDrawnBeam& beam, u32 time)
 {
     const CPlugBeamEmitterModel& model = *m_Model;
     const float age = float(s32(time - beam.Beam->StartTime)) * 0.001f;
@@ -136,7 +136,7 @@ void SSceneBeamGroup::DrawTextured(const SPlaced& beam, u32 time)
     }
 }
 
-void SSceneBeamGroup::DrawCylinder(const SPlaced& beam)
+void SSceneBeamGroup::DrawCylinder(const SDrawnBeam& beam)
 {
     const CPlugBeamEmitterModel& model = *m_Model;
     const CVertices vertices =
@@ -145,7 +145,7 @@ void SSceneBeamGroup::DrawCylinder(const SPlaced& beam)
 }
 
 // Draws bands around the beam. Those near the nearest camera have more sides.
-void SSceneBeamGroup::DrawRings(const SPlaced& beam)
+void SSceneBeamGroup::DrawRings(const SDrawnBeam& beam)
 {
     const CPlugBeamEmitterModel& model = *m_Model;
     const float step = model.BeamWithCylinders_StepSize, half = model.BeamWithCylinders_HalfWidth;
@@ -181,7 +181,7 @@ void SSceneBeamGroup::DrawRings(const SPlaced& beam)
 }
 
 // Draws a ribbon that winds around the beam. The farther a turn is from the camera, the fewer steps it has.
-void SSceneBeamGroup::DrawHelix(const SPlaced& beam, float startAngle, bool isClockwise, float detail)
+void SSceneBeamGroup::DrawHelix(const SDrawnBeam& beam, float startAngle, bool isClockwise, float detail)
 {
     constexpr float kFewest = 4, kMax = float(kLimits.VertexCount);
     const CPlugBeamEmitterModel& model = *m_Model;
@@ -205,18 +205,18 @@ void SSceneBeamGroup::DrawHelix(const SPlaced& beam, float startAngle, bool isCl
             vertices.push_back({ { x * middle, y * middle, z }, { 0, 0, 1 }, { 0.7f, 0.7f, 0.7f, 1 } });
             vertices.push_back({ { x * outer, y * outer, z }, { x, y, 0 }, beam.Beam->Color });
         }
-        if (!SSceneParticleMesh::Fits(vertices.size())) return;
+        if (!SSceneParticleMesh::CanIndexVertices(vertices.size())) return;
     }
     (m_HelixTree ? m_Helices : m_Mesh).AddRows(vertices, 3, false, beam.Location);
 }
 
-void SSceneBeamGroup::DrawHelices(std::vector<SPlaced>& beams)
+void SSceneBeamGroup::DrawHelices(std::vector<SDrawnBeam>& beams)
 {
     constexpr float kFirstAngle = 0;
     const CPlugBeamEmitterModel& model = *m_Model;
-    std::ranges::stable_sort(beams, {}, &SPlaced::CameraDistance);
+    std::ranges::stable_sort(beams, {}, &SDrawnBeam::CameraDistance);
     for (u32 i = 0; i < beams.size(); ++i) {
-        const SPlaced& beam = beams[i];
+        const SDrawnBeam& beam = beams[i];
         const float detail =
             model.Helix_DistLOD > 0 ? 1 - std::clamp(beam.CameraDistance / model.Helix_DistLOD, 0.f, 1.f) : 0;
         if (i < model.Helix_MaxHelixCount) DrawHelix(beam, kFirstAngle, model.Helix_ClockWise, detail);
@@ -230,7 +230,7 @@ void SSceneBeamGroup::Update(u32 time, std::span<const SHmsCameraLodInfo> views)
 {
     DropReleased();
     if (m_DisplayType != m_Model->DisplayType) MakeVisuals();
-    std::vector<SPlaced> beams;
+    std::vector<SDrawnBeam> beams;
     GmBoxAligned box;
     for (auto& beam : GetActive()) {
         for (const GmVec3& end : { beam->Start, beam->End }) box.AddBox({ end, {} });
@@ -246,9 +246,9 @@ void SSceneBeamGroup::Update(u32 time, std::span<const SHmsCameraLodInfo> views)
     if (HasHelix(m_Model->DisplayType))
         DrawHelices(beams);
     else
-        for (const SPlaced& beam : beams)
+        for (const SDrawnBeam& beam : beams)
             if (m_Model->DisplayType == EDisplay::Cylinder)
-                DrawTextured(beam, time);
+                DrawTexturedCylinder(beam, time);
             else if (m_Model->DisplayType == EDisplay::BeamWithCylinders) {
                 DrawCylinder(beam);
                 DrawRings(beam);
@@ -311,5 +311,5 @@ void SSceneShieldGroup::Update(u32 time)
         }
     visual.MarkChanged();
     visual.MarkIndexationChanged();
-    m_Tree->Flags.IsVisible = visual.GetRecordCount() > 0;
+    m_Tree->Flags.IsVisible = visual.GetOwnVertexCount() > 0;
 }

@@ -81,14 +81,14 @@ public:
     void Update(u32 time, std::span<const SHmsCameraLodInfo> views);
 
 private:
-    struct SPlaced; // a beam that is drawn
+    struct SDrawnBeam; // a beam that is drawn
     void MakeVisuals();
-    void DrawLines(std::span<const SPlaced> beams);
-    void DrawTextured(const SPlaced& beam, u32 time);
-    void DrawCylinder(const SPlaced& beam);
-    void DrawRings(const SPlaced& beam);
-    void DrawHelix(const SPlaced& beam, float startAngle, bool isClockwise, float detail);
-    void DrawHelices(std::vector<SPlaced>& beams);
+    void DrawLines(std::span<const SDrawnBeam> beams);
+    void DrawTexturedCylinder(const SDrawnBeam& beam, u32 time);
+    void DrawCylinder(const SDrawnBeam& beam);
+    void DrawRings(const SDrawnBeam& beam);
+    void DrawHelix(const SDrawnBeam& beam, float startAngle, bool isClockwise, float detail);
+    void DrawHelices(std::vector<SDrawnBeam>& beams);
 
     CPlugBeamEmitterModel::EDisplayType m_DisplayType; // the type for which the visuals were made
     // m_Helices: the helices of HelixWithCylinder, which are drawn from both sides

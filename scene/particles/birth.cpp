@@ -110,7 +110,7 @@ SSceneParticleLife ParticleRandomLife(const CPlugParticleEmitterSubModel& model,
     return { time, time + ParticleToMs(ParticleVary(seed, model.Life, model.LifeVariation)) };
 }
 
-GmVec3 ParticleRandomWeight(const CPlugParticleEmitterSubModel& model, u32* seed)
+GmVec3 ParticleRandomAcceleration(const CPlugParticleEmitterSubModel& model, u32* seed)
 {
     return { 0, ParticleVary(seed, model.WeightBirth, model.WeightBirthVariation), 0 };
 }

@@ -32,5 +32,5 @@ struct SSceneParticleLife {
     u32 Birth = 0, Death = 0;
 };
 SSceneParticleLife ParticleRandomLife(const CPlugParticleEmitterSubModel& model, u32 time, u32* seed);
-GmVec3 ParticleRandomWeight(const CPlugParticleEmitterSubModel& model, u32* seed);
+GmVec3 ParticleRandomAcceleration(const CPlugParticleEmitterSubModel& model, u32* seed);
 float ParticleRandomFriction(const CPlugParticleEmitterSubModel& model, float intensity, u32* seed);

@@ -19,7 +19,7 @@ u32 SSceneParticleSolids::WriteParticle(u32 slot, u32 time, const SSceneParticle
     particle.Motion.Position = birth.Loc.Transl;
     particle.Motion.Velocity = birth.Vel;
     particle.Hue = state.Hue;
-    particle.Motion.Acceleration = ParticleRandomWeight(*m_Model, seed);
+    particle.Motion.Acceleration = ParticleRandomAcceleration(*m_Model, seed);
     particle.Motion.Friction = ParticleRandomFriction(*m_Model, state.Intensity, seed);
     return particle.Death;
 }
@@ -74,7 +74,7 @@ u32 SSceneParticleTriangles::WriteParticle(u32 slot, u32 time, const SSceneParti
     SSceneParticleTriangle& particle = m_Particles[slot] = {};
     static_cast<SSceneParticleLife&>(particle) = ParticleRandomLife(*m_Model, time, seed);
     const SMotionEmission birth = SampleBirth(state, seed);
-    particle.Motion = { birth.Loc.Transl, birth.Vel, ParticleRandomWeight(*m_Model, seed) };
+    particle.Motion = { birth.Loc.Transl, birth.Vel, ParticleRandomAcceleration(*m_Model, seed) };
     particle.Motion.Friction = ParticleVary(seed, m_Model->FluidFrictionBirth, m_Model->FluidFrictionBirthVariation);
     particle.SpinSpeed = ParticleVary(seed, m_Model->RollSpeedBirth, m_Model->RollSpeedBirthVariation);
     particle.SpinAxis = birth.Loc.GetAxisZ();
@@ -110,7 +110,7 @@ void SSceneParticleTriangles::Shatter(u32 time, const SMesh& mesh, const SSceneP
         particle.SpinSpeed = ParticleVary(&m_Seed, m_Model->RollSpeedBirth, m_Model->RollSpeedBirthVariation);
         const float pitch = vary(splash->Pitch, splash->PitchVariation);
         particle.SpinAxis = ParticleDirection(pitch, vary(splash->Yaw, splash->YawVariation));
-        particle.Motion.Acceleration = ParticleRandomWeight(*m_Model, &m_Seed);
+        particle.Motion.Acceleration = ParticleRandomAcceleration(*m_Model, &m_Seed);
         particle.Motion.Friction =
             ParticleVary(&m_Seed, m_Model->FluidFrictionBirth, m_Model->FluidFrictionBirthVariation);
     }

@@ -15,10 +15,10 @@ static SSceneParticleMesh::SLimits GetLimits(const CSubModel& model)
 }
 
 SSceneParticleChains::SSceneParticleChains(CSubModel& model, u32 seed)
-    : SSceneParticleGroup(model, seed), m_PartCount(model.PartChain_MaxPartPerChain),
+    : SSceneParticleGroup(model, seed), m_MaxPartsPerChain(model.PartChain_MaxPartPerChain),
       m_Chains(model.PartChain_MaxCount), m_Mesh(GetLimits(model), model.CircularTrailVertPerPartCount)
 {
-    m_Capacity = model.PartChain_MaxCount * m_PartCount;
+    m_Capacity = model.PartChain_MaxCount * m_MaxPartsPerChain;
     m_Parts.resize(m_Capacity);
     auto* const visual = new CPlugVisualIndexedTriangles;
     SetVisual(*visual, false);
@@ -36,7 +36,7 @@ void SSceneParticleChains::Reset()
 
 std::span<SSceneParticleChainPart> SSceneParticleChains::GetParts(size_t chain)
 {
-    return std::span(m_Parts).subspan(chain * m_PartCount, m_PartCount);
+    return std::span(m_Parts).subspan(chain * m_MaxPartsPerChain, m_MaxPartsPerChain);
 }
 
 // Gives the link the next chain. Chains are given strictly in turn: if the next one is still in use, the link gets
@@ -57,9 +57,9 @@ s32 SSceneParticleChains::AllocSlot(SSceneParticleLink* link)
     if (!IsOwner(*link) || link->IsRestart) StartChain(*link);
     if (link->Chain == -1) return kNoSlot;
     SSceneParticleChain& chain = m_Chains[size_t(link->Chain)];
-    chain.Count = std::min(chain.Count + 1, m_PartCount);
-    chain.Head = (chain.Head + 1) % m_PartCount;
-    return s32(u32(link->Chain) * m_PartCount + (chain.Head ? chain.Head : m_PartCount) - 1);
+    chain.Count = std::min(chain.Count + 1, m_MaxPartsPerChain);
+    chain.Head = (chain.Head + 1) % m_MaxPartsPerChain;
+    return s32(u32(link->Chain) * m_MaxPartsPerChain + (chain.Head ? chain.Head : m_MaxPartsPerChain) - 1);
 }
 
 u32 SSceneParticleChains::WriteParticle(u32 slot, u32 time, const SSceneParticleEmitterState& state, u32*)
@@ -78,7 +78,7 @@ void SSceneParticleChains::WriteTip(const SSceneParticleLink& link, u32 time)
 {
     if (!IsOwner(link)) return;
     const SSceneParticleChain& chain = m_Chains[size_t(link.Chain)];
-    WriteParticle(u32(link.Chain) * m_PartCount + chain.Head, time, link.Emitter, nullptr);
+    WriteParticle(u32(link.Chain) * m_MaxPartsPerChain + chain.Head, time, link.Emitter, nullptr);
     if (u32& keepUntil = link.Emitter.KeepUntil; m_Model->RelativeToEmitter && keepUntil != kNoTime)
         keepUntil = std::max(keepUntil, time);
 }
@@ -98,9 +98,9 @@ bool SSceneParticleChains::Visit(size_t index, u32 time)
     };
     if (!isAlive(tip)) chain = { chain.Head };
 
-    m_Visits.clear();
+    m_DrawnParts.clear();
     for (u32 k = 0; k < chain.Count; ++k) {
-        SSceneParticleChainPart& part = parts[(chain.Head + m_PartCount - k) % m_PartCount];
+        SSceneParticleChainPart& part = parts[(chain.Head + m_MaxPartsPerChain - k) % m_MaxPartsPerChain];
         if (const float behind = Dot(tip.Position - part.Position, axis); k && behind < kBehindTip)
             part.Position += axis * (behind - kBehindTip);
         const bool lives = isAlive(part);
@@ -111,29 +111,29 @@ bool SSceneParticleChains::Visit(size_t index, u32 time)
                                                          : GmVec4{ plain.r, plain.g, plain.b, 1 };
         GmVec2 slope;
         if (k) {
-            const SVisit& before = m_Visits.back();
+            const SDrawnPart& before = m_DrawnParts.back();
             slope = { Length(part.Position - before.Part.Position), radius - before.Radius };
             if (const float squared = Dot(slope, slope); squared > 1e-10f) slope = slope * (1 / std::sqrt(squared));
         }
-        m_Visits.push_back({ part, radius, color, lives, slope });
+        m_DrawnParts.push_back({ part, radius, color, lives, slope });
         if (!lives) chain.Count = k + 1;
     }
-    return m_Visits.size() > 1;
+    return m_DrawnParts.size() > 1;
 }
 
 void SSceneParticleChains::DrawVisits()
 {
-    const u32 sides = m_Mesh.GetSideCount(), count = u32(m_Visits.size());
+    const u32 sides = m_Mesh.GetSideCount(), count = u32(m_DrawnParts.size());
     const u64 sideCount = u64(sides) * (count + 1);
     if (!m_Mesh.HasRoom(sideCount + 2, 6 * sideCount)) return;
     const float cos15 = std::cos(kPi / 12), sin15 = std::sin(kPi / 12), half = std::sqrt(0.5f); // half: sin 45 degrees
-    const auto addRing = [this, sides](const SVisit& visit, const GmVec3& center, float radius, GmVec2 normal,
+    const auto addRing = [this, sides](const SDrawnPart& visit, const GmVec3& center, float radius, GmVec2 normal,
                                        bool isFirst) {
         m_Mesh.AddRing({ center, visit.Part.AxisX, visit.Part.AxisY, radius, visit.Color, normal }, !isFirst);
         for (const SPlugVisual3DVertex& vertex : m_Mesh.GetLast(sides)) GrowBox(vertex.Pos);
     };
     for (u32 k = 0; k < count; ++k) {
-        const SVisit& visit = m_Visits[k];
+        const SDrawnPart& visit = m_DrawnParts[k];
         const GmVec3 &position = visit.Part.Position, axis = Cross(visit.Part.AxisX, visit.Part.AxisY);
         if (k == 0) {
             GrowBox(position);
@@ -144,7 +144,7 @@ void SSceneParticleChains::DrawVisits()
         } else if (visit.IsAlive) {
             GmVec2 normal{ 1, 0 };
             if (k + 1 < count) {
-                normal = visit.Slope + m_Visits[k + 1].Slope;
+                normal = visit.Slope + m_DrawnParts[k + 1].Slope;
                 if (const float squared = Dot(normal, normal); squared > 1e-10f)
                     normal = normal * (1 / std::sqrt(squared));
             }
@@ -165,7 +165,7 @@ u32 SSceneParticleChains::Evaluate(u32 time)
     for (size_t chain = 0; chain < m_Chains.size(); ++chain)
         if (m_Chains[chain].Count && Visit(chain, time)) {
             DrawVisits();
-            count += u32(m_Visits.size());
+            count += u32(m_DrawnParts.size());
         }
     m_Mesh.WriteTo(static_cast<CPlugVisualIndexedTriangles&>(*GetVisual()), m_Model->Shader.Get());
     return count;

@@ -9,11 +9,11 @@ struct SSceneParticleEmitter;
 
 // Where and how to emit particles. The owner of an emitter can change this in every frame.
 struct SSceneParticleEmitterState : SMotionEmission {
-    float Hue = 0;              // from 0 to 1
-    GmVec2 GivenPair{ -1, -1 }; // two values that each particle takes over
+    float Hue = 0;                  // from 0 to 1
+    GmVec2 GivenLighting{ -1, -1 }; // two values that each particle takes over
 
     // For particles that the graphics processor moves: see SHmsParticleSpawn.
-    GmColor GivenColor{ -1, -1, -1 };
+    GmColor GivenLightColor{ -1, -1, -1 };
     GmVec3 Normal{ -2, -2, -2 };
     s32 Sampler = -1;                    // the sampler of the skinned mesh on which particles are born; -1: none
     std::span<const GmIso4> Joints = {}; // the joints of the skinned mesh, relative to the emitter
@@ -23,8 +23,8 @@ struct SSceneParticleEmitterState : SMotionEmission {
 struct SSceneParticleProgress {
     GmVec3 LastPosition;
     u32 LastTime = kNoTime;
-    u32 BurstStart = kNoTime; // while the emitter's StartTime equals this, it emits no further single burst
-    s32 Newest = -1;          // the newest particle of its strip
+    u32 LastBurstStart = kNoTime; // while the emitter's StartTime equals this, it emits no further single burst
+    s32 NewestParticle = -1;      // the newest particle of its strip
     s32 Chain = -1;
     // Only whole particles are emitted. This fraction of one was left over in the last frame, and counts in the next
     // one. Only SSceneParticleGpu uses it.
@@ -56,8 +56,8 @@ struct SSceneParticleEmitter : SSceneParticleEmitterState {
     CMwNodRef<CPlugParticleEmitterModel> Model;
     u32 StartTime = kNoTime; // kNoTime while the emitter is not active
     u32 Seed = 0;
-    u32 KeepUntil = kNoTime; // when the last particle that follows the emitter dies
-    bool IsPending = false;  // destroyed, but kept for the particles that follow it
+    u32 KeepUntil = kNoTime;  // when the last particle that follows the emitter dies
+    bool IsDestroyed = false; // destroyed, but kept for the particles that follow it
     // True if the emitter gives off one burst for each event. If the clock is set back, it must not repeat the burst.
     bool IsPulsed = false;
     std::vector<SSceneParticleLink*> Links;

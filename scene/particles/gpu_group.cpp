@@ -12,7 +12,7 @@ CHmsParticleNode* SSceneParticleGpu::GetNode() const
 }
 
 // Returns the share of the particles that is born, because fewer are needed where they would hardly be seen.
-float SSceneParticleGpu::GetVisibility(const GmVec3& position) const
+float SSceneParticleGpu::GetEmittedShare(const GmVec3& position) const
 {
     if (Views.empty()) return 1;
     const CPlugParticleGpuModel::SParams& model = m_Model->GpuModel->Params;
@@ -31,7 +31,7 @@ void SSceneParticleGpu::SpawnLink(SSceneParticleLink& link, u32 time, u32 previo
     if (!(rate > 0)) return;
     if (IsSpawning(emitter, time) && link.LastTime != kNoTime && link.LastTime < time) {
         const float seconds = float(time - link.LastTime) / 1000;
-        const float wanted = GetVisibility(emitter.Loc.Transl) * rate * seconds + link.Remainder;
+        const float wanted = GetEmittedShare(emitter.Loc.Transl) * rate * seconds + link.Remainder;
         const float count = std::nearbyint(wanted - 0.5f);
         link.Remainder = std::max(0.f, wanted - count);
         Order(emitter, count, time, seconds, link.LastPosition);
@@ -45,7 +45,7 @@ void SSceneParticleGpu::EmitBurst(u32 time, const SSceneParticleEmitterState& st
     if (!m_Model->IsActive || !m_Model->SplashModel || !GetNode()) return;
     const CPlugParticleGpuSpawn::SParams& spawn = m_Model->GpuSpawn->Params;
     if (spawn.Spawn != CPlugParticleGpuSpawn::Splash) return;
-    Order(state, std::nearbyint(float(spawn.cParticleSplash) * GetVisibility(state.Loc.Transl)), time, 0, {});
+    Order(state, std::nearbyint(float(spawn.cParticleSplash) * GetEmittedShare(state.Loc.Transl)), time, 0, {});
 }
 
 void SSceneParticleGpu::Order(const SSceneParticleEmitterState& state, float count, u32 time, float interval,
@@ -58,8 +58,10 @@ void SSceneParticleGpu::Order(const SSceneParticleEmitterState& state, float cou
     params.cParticleSplash = u32(std::min(count, kMax));
     const GmVec4 context{ state.Vel.x, state.Vel.y, state.Vel.z, state.Hue };
     if (state.Sampler == -1) {
-        const SHmsParticleSpawn spawn{ Slot,         params,   state.Loc, context, state.GivenPair, state.GivenColor,
-                                       state.Normal, interval, from,      {} };
+        const SHmsParticleSpawn spawn{
+            Slot,         params,   state.Loc, context, state.GivenLighting, state.GivenLightColor,
+            state.Normal, interval, from,      {}
+        };
         return interval > 0 ? GetNode()->AddSpawnOverInterval(spawn, time) : GetNode()->AddSpawn(spawn);
     }
     SHmsParticleSkinSpawn spawn;

@@ -34,7 +34,7 @@ constexpr struct {
     FMake Make;
 } kPointKinds[] = {
     { EStandard::QuadCamera, Make<SSceneParticleSprites> }, { EStandard::Beam, Make<SSceneParticleBeams> },
-    { EStandard::LightOnly, Make<SSceneParticleLights> },   { EStandard::Solid, Make<SSceneParticleSolids> },
+    { EStandard::LightOnly, Make<SSceneParticlePoints> },   { EStandard::Solid, Make<SSceneParticleSolids> },
     { EStandard::Triangle, Make<SSceneParticleTriangles> },
 };
 constexpr struct {
@@ -163,7 +163,7 @@ void SSceneParticleGroup::ResetLink(SSceneParticleLink& link)
 
 void SSceneParticleGroup::Reset()
 {
-    m_Cursor = m_WrittenNow = 0;
+    m_Cursor = m_FrameParticleCount = 0;
     if (m_Tree) m_Tree->Flags.IsVisible = false;
     for (const auto& link : m_Links) ResetLink(*link);
 }

@@ -13,12 +13,12 @@ struct SSceneParticle : SSceneParticleLife {
     SSceneParticleSize Size;
     float Roll = 0, RollSpeed = 0; // in radians, and in radians per second
     s32 AtlasBase = -1;
-    GmVec2 GivenPair;
+    GmVec2 GivenLighting;
     const GmIso4* EmitterLocation = nullptr; // the place of the emitter if the particle moves with it, otherwise null
 };
 
 // Particles that only give light. Also the base of sprites and beams.
-class SSceneParticleLights : public SSceneParticleRing<SSceneParticle> {
+class SSceneParticlePoints : public SSceneParticleRing<SSceneParticle> {
 public:
     using SSceneParticleRing::SSceneParticleRing;
 
@@ -35,7 +35,7 @@ protected:
     u32 WriteParticle(u32 slot, u32 time, const SSceneParticleEmitterState& state, u32* seed) override;
     void JoinParticle(u32 slot, SSceneParticleLink& link) override;
     u32 Evaluate(u32 time) override;
-    std::span<const SSceneParticle> GetWrittenNow() const { return std::span(m_Particles).first(m_WrittenNow); }
+    std::span<const SSceneParticle> GetWrittenNow() const { return std::span(m_Particles).first(m_FrameParticleCount); }
 
 private:
     GmColor GetRandomColor(const SSceneParticleEmitterState& state, u32* seed) const;
@@ -47,7 +47,7 @@ private:
 // Sets up sprites as the model draws its particles, with room for all of them.
 void SetUpParticleSprites(CPlugVisualSprite& sprites, const CPlugParticleEmitterSubModel& model);
 
-class SSceneParticleSprites : public SSceneParticleLights {
+class SSceneParticleSprites : public SSceneParticlePoints {
 public:
     SSceneParticleSprites(CPlugParticleEmitterSubModel& model, u32 seed);
 
@@ -56,11 +56,11 @@ private:
     u32 Evaluate(u32 time) override;
 
     CPlugVisualSprite& m_Sprites;
-    bool m_HasGivenPairs = false;
+    bool m_HasGivenLighting = false;
 };
 
 // Draws a line behind each particle, but only for the kind OneParticle without a LifePeriodMs_OnePart.
-class SSceneParticleBeams : public SSceneParticleLights {
+class SSceneParticleBeams : public SSceneParticlePoints {
 public:
     SSceneParticleBeams(CPlugParticleEmitterSubModel& model, u32 seed);
 
@@ -113,8 +113,8 @@ struct SSceneParticleNeighbours {
     SSceneParticleLink* Owner = nullptr;
 };
 struct SSceneParticleStripPart : SSceneParticleNeighbours {
-    bool IsBreak = false; // a strip starts at this part
-    float U = 0;          // the texture coordinate along the strip
+    bool StartsStrip = false; // a strip starts at this part
+    float U = 0;              // the texture coordinate along the strip
     GmVec3 AxisX, Position;
     GmColor Color;
 };
@@ -145,7 +145,7 @@ private:
 
 struct SSceneParticleMark : SSceneParticleStripPart {
     GmVec3 Forward;
-    GmVec2 GivenPair;
+    GmVec2 GivenLighting;
 };
 
 // Flat strips on the ground.
@@ -215,7 +215,7 @@ public:
     void Reset() override;
 
 private:
-    struct SVisit {
+    struct SDrawnPart {
         SSceneParticleChainPart Part;
         float Radius;
         GmVec4 Color;
@@ -239,10 +239,10 @@ private:
     bool Visit(size_t chain, u32 time);
     void DrawVisits();
 
-    const u32 m_PartCount; // how many parts each chain can have
+    const u32 m_MaxPartsPerChain; // how many parts each chain can have
     std::vector<SSceneParticleChainPart> m_Parts;
     std::vector<SSceneParticleChain> m_Chains;
-    std::vector<SVisit> m_Visits;
+    std::vector<SDrawnPart> m_DrawnParts;
     u32 m_NextChain = 0;
     SSceneParticleMesh m_Mesh;
 };
@@ -261,7 +261,7 @@ public:
 
 private:
     CHmsParticleNode* GetNode() const; // null while no renderer's node knows this kind
-    float GetVisibility(const GmVec3& position) const;
+    float GetEmittedShare(const GmVec3& position) const;
     void Order(const SSceneParticleEmitterState& state, float count, u32 time, float interval, const GmVec3& from);
     // Returns 1, because only the graphics processor knows the true number.
     u32 Evaluate(u32) override { return 1; }

@@ -61,7 +61,7 @@ void ShowCounters(const CSceneMgrParticle& particles, const SSceneHelperDrawSet&
     CSceneDebugTextCursor cursor({ -0.3f, 0.9f }, set);
     cursor.Print("$0f0Particles");
     cursor.PrintInt("Particle Emitters", s32(particles.GetEmitterCount()));
-    cursor.PrintInt("Pending Particle Emitters", s32(particles.GetPendingEmitterCount()));
+    cursor.PrintInt("Pending Particle Emitters", s32(particles.GetEndingEmitterCount()));
     cursor.PrintInt("Particle Groups", s32(particles.GetGroups().size()));
     cursor.PrintInt("Beam Emitters", beamCount);
     cursor.PrintInt("Beam Groups", s32(particles.GetBeamGroups().size()));

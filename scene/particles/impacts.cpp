@@ -85,8 +85,8 @@ void CSceneMgrParticle::SpawnMaterialImpact(const CPlugParticleMaterialImpactMod
                                  across * subModel->EmitStateFromImpactDirNormalCoef);
             state.Loc.Transl = impact.Point;
             state.Hue = impact.Hue;
-            state.GivenPair = impact.GivenPair;
-            state.GivenColor = impact.GivenColor;
+            state.GivenLighting = impact.GivenLighting;
+            state.GivenLightColor = impact.GivenLightColor;
             state.Normal = impact.Normal;
             group->EmitBurst(time, state);
         }

@@ -57,7 +57,7 @@ void CSceneMgrParticle::Clear()
         emitter->Links.clear();
         emitter->KeepUntil = kNoTime;
     }
-    for (SSceneParticleEmitter* emitter : std::exchange(m_PendingEmitters, {})) m_Emitters.erase(emitter);
+    for (SSceneParticleEmitter* emitter : std::exchange(m_EndingEmitters, {})) m_Emitters.erase(emitter);
     m_GroupsByModel.clear();
     m_Groups.clear();
     m_Beams.Clear();
@@ -145,11 +145,11 @@ void CSceneMgrParticle::UnlinkEmitter(SSceneParticleEmitter& emitter)
 void CSceneMgrParticle::DestroyEmitterInstance(SSceneParticleEmitter& emitter)
 {
     const auto found = m_Emitters.find(&emitter);
-    if (found == m_Emitters.end() || emitter.IsPending) return;
+    if (found == m_Emitters.end() || emitter.IsDestroyed) return;
     UnlinkEmitter(emitter);
-    emitter.IsPending = emitter.KeepUntil != kNoTime;
-    if (emitter.IsPending)
-        m_PendingEmitters.push_back(&emitter);
+    emitter.IsDestroyed = emitter.KeepUntil != kNoTime;
+    if (emitter.IsDestroyed)
+        m_EndingEmitters.push_back(&emitter);
     else
         m_Emitters.erase(found);
 }
@@ -255,7 +255,7 @@ void CSceneMgrParticle::Update(u32 time)
 
 void CSceneMgrParticle::FreePendingEmitters(u32 time)
 {
-    std::erase_if(m_PendingEmitters, [this, time](const SSceneParticleEmitter* emitter) {
+    std::erase_if(m_EndingEmitters, [this, time](const SSceneParticleEmitter* emitter) {
         return emitter->KeepUntil <= time && m_Emitters.erase(emitter);
     });
 }
@@ -271,10 +271,10 @@ void CSceneMgrParticle::OnTimeReset(u32 time)
     for (const auto& group : m_Groups) group->Reset();
     for (const auto& [key, emitter] : m_Emitters)
         if (emitter->IsPulsed)
-            for (SSceneParticleLink* link : emitter->Links) link->BurstStart = emitter->StartTime;
+            for (SSceneParticleLink* link : emitter->Links) link->LastBurstStart = emitter->StartTime;
     if (CHmsMgrVisDynaDecal2d* decals = m_Decals2d.Get()) decals->ResetCells();
     if (CHmsParticleNode* node = GetGpuSystem()) node->ClearPending();
-    for (SSceneParticleEmitter* emitter : std::exchange(m_PendingEmitters, {})) m_Emitters.erase(emitter);
+    for (SSceneParticleEmitter* emitter : std::exchange(m_EndingEmitters, {})) m_Emitters.erase(emitter);
 }
 
 CHmsParticleNode* CSceneMgrParticle::GetGpuSystem() const { return m_Zone ? m_Zone->GetParticleNode() : nullptr; }

@@ -17,8 +17,8 @@ struct SSceneParticleImpact {
     GmVec3 Point, Vector, Normal;
     u32 Surface = 0; // the material of the surface
     float Hue = 0;
-    GmVec2 GivenPair{ -1, -1 };
-    GmColor GivenColor{ -1, -1, -1 };
+    GmVec2 GivenLighting{ -1, -1 };
+    GmColor GivenLightColor{ -1, -1, -1 };
     // How the sound of the impact is played. Without a `Mobil`, it comes from `Point`.
     SSceneSoundShot Sound{ .Sound = nullptr, .Location = {} };
 };
@@ -93,7 +93,7 @@ class CSceneMgrParticle : public CSceneManager, private SMotionParticles {
     SMotionParticles& GetMotionParticles() { return *this; }
     std::span<const std::unique_ptr<SSceneParticleGroup>> GetGroups() const { return m_Groups; }
     size_t GetEmitterCount() const { return m_Emitters.size(); } // including the pending ones
-    size_t GetPendingEmitterCount() const { return m_PendingEmitters.size(); }
+    size_t GetEndingEmitterCount() const { return m_EndingEmitters.size(); }
 
     CMwNodRef<CHmsItem> ItemParticles; // its tree holds the trees of the groups
     GmColor DustColor{ 150 / 255.f, 112 / 255.f, 96 / 255.f };
@@ -127,7 +127,7 @@ private:
     u32 m_LastTime = 0;
     std::optional<u32> m_LastVortexTime; // when smoke was last moved
     std::unordered_map<const SSceneParticleEmitter*, std::shared_ptr<SSceneParticleEmitter>> m_Emitters;
-    std::vector<SSceneParticleEmitter*> m_PendingEmitters; // destroyed, but particles still follow them
+    std::vector<SSceneParticleEmitter*> m_EndingEmitters; // destroyed, but particles still follow them
     std::vector<std::unique_ptr<SSceneParticleGroup>> m_Groups;
     std::unordered_map<const CPlugParticleEmitterSubModel*, SSceneParticleGroup*> m_GroupsByModel;
     SSceneShapeGroups<SSceneBeamGroup> m_Beams;

@@ -176,7 +176,7 @@ TEST_F(SceneParticles, TakeNoMemoryFrameByFrame)
     run(0, 2000);
     const CAllocations allocations;
     run(2000, 3000);
-    EXPECT_EQ(allocations.GetBytes(), 0u);
+    EXPECT_EQ(allocations.GetRequestedBytes(), 0u);
 }
 
 TEST_F(SceneParticles, MayBeRare)
@@ -258,7 +258,7 @@ TEST_F(SceneParticles, FollowTheirEmitter)
     Move(emitter, { 9, 0, 0 }, 10);
     EXPECT_EQ(SpriteXs(), Floats{ 9 });
     Particles->DestroyEmitterInstance(emitter);
-    EXPECT_EQ(Particles->GetPendingEmitterCount(), 1u);
+    EXPECT_EQ(Particles->GetEndingEmitterCount(), 1u);
     Particles->Update(999);
     EXPECT_EQ(SpriteXs(), Floats{ 9 });
     Particles->Update(1000);

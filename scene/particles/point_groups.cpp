@@ -10,7 +10,7 @@
 
 using CSubModel = CPlugParticleEmitterSubModel;
 
-GmColor SSceneParticleLights::GetRandomColor(const SSceneParticleEmitterState& state, u32* seed) const
+GmColor SSceneParticlePoints::GetRandomColor(const SSceneParticleEmitterState& state, u32* seed) const
 {
     const CSubModel& model = *m_Model;
     if (model.ColorIsEmitterHue00) return ParticleGetHueCode(state.Hue);
@@ -22,7 +22,7 @@ GmColor SSceneParticleLights::GetRandomColor(const SSceneParticleEmitterState& s
     return { color.r * strength, color.g * strength, color.b * strength };
 }
 
-u32 SSceneParticleLights::WriteParticle(u32 slot, u32 time, const SSceneParticleEmitterState& state, u32* seed)
+u32 SSceneParticlePoints::WriteParticle(u32 slot, u32 time, const SSceneParticleEmitterState& state, u32* seed)
 {
     const CSubModel& model = *m_Model;
     SSceneParticle& particle = m_Particles[slot] = {};
@@ -44,10 +44,10 @@ u32 SSceneParticleLights::WriteParticle(u32 slot, u32 time, const SSceneParticle
                 rollVariation = model.SplashModel ? model.SplashModel->RollVariation : 0;
     particle.Roll = (roll + GmRandRealSeeded(seed, -rollVariation, rollVariation)) * (kPi / 180);
     particle.RollSpeed = ParticleVary(seed, model.RollSpeedBirth, model.RollSpeedBirthVariation);
-    particle.Motion.Acceleration = ParticleRandomWeight(model, seed);
+    particle.Motion.Acceleration = ParticleRandomAcceleration(model, seed);
     particle.Motion.Friction = ParticleRandomFriction(model, state.Intensity, seed);
     particle.Hue = state.Hue;
-    particle.GivenPair = state.GivenPair;
+    particle.GivenLighting = state.GivenLighting;
     particle.Color = GetRandomColor(state, seed);
     particle.Opacity = ParticleVary(seed, model.TransparencyBirth, model.TransparencyBirthVariation);
     if (model.TransparencyBirthUseIntensity) particle.Opacity *= state.Intensity;
@@ -60,7 +60,7 @@ u32 SSceneParticleLights::WriteParticle(u32 slot, u32 time, const SSceneParticle
     return particle.Death;
 }
 
-void SSceneParticleLights::JoinParticle(u32 slot, SSceneParticleLink& link)
+void SSceneParticlePoints::JoinParticle(u32 slot, SSceneParticleLink& link)
 {
     if (!m_Model->RelativeToEmitter) return;
     SSceneParticle& particle = m_Particles[slot];
@@ -78,13 +78,13 @@ static GmVec4 GetColorAtBirth(const SSceneParticle& particle)
     return { particle.Color.r, particle.Color.g, particle.Color.b, particle.Opacity };
 }
 
-SSceneParticleLights::SLook SSceneParticleLights::GetLookAtBirth(const SSceneParticle& particle) const
+SSceneParticlePoints::SLook SSceneParticlePoints::GetLookAtBirth(const SSceneParticle& particle) const
 {
     return { PlaceInWorld(particle.Motion.Position, particle.EmitterLocation), particle.Size, particle.Roll,
              GetColorAtBirth(particle), particle.AtlasBase };
 }
 
-SSceneParticleLights::SLook SSceneParticleLights::GetLook(const SSceneParticle& particle, u32 age, float ratio) const
+SSceneParticlePoints::SLook SSceneParticlePoints::GetLook(const SSceneParticle& particle, u32 age, float ratio) const
 {
     const float seconds = float(age) / 1000;
     return { PlaceInWorld(particle.Motion.At(seconds).Position, particle.EmitterLocation),
@@ -93,21 +93,21 @@ SSceneParticleLights::SLook SSceneParticleLights::GetLook(const SSceneParticle& 
              ParticleAtlasIndex(*m_Model, age, particle.AtlasBase) };
 }
 
-void SSceneParticleLights::ShowAndLight(const SSceneParticle& particle, const SLook& look, float ratio)
+void SSceneParticlePoints::ShowAndLight(const SSceneParticle& particle, const SLook& look, float ratio)
 {
     Show(particle, look);
     GrowBox(look.Position);
     AddLight(look.Position, look.Color, particle.Hue, ratio);
 }
 
-u32 SSceneParticleLights::Evaluate(u32 time)
+u32 SSceneParticlePoints::Evaluate(u32 time)
 {
     if (IsOneParticle()) {
         const u32 period = m_Model->LifePeriodMs_OnePart, age = period ? time % period : 0;
         const float ratio = period ? float(age) / float(period) : 0;
         for (const SSceneParticle& particle : GetWrittenNow())
             ShowAndLight(particle, period ? GetLook(particle, age, ratio) : GetLookAtBirth(particle), ratio);
-        return m_WrittenNow;
+        return m_FrameParticleCount;
     }
     u32 count = 0;
     for (const SSceneParticle& particle : m_Particles) {
@@ -131,19 +131,19 @@ void SetUpParticleSprites(CPlugVisualSprite& sprites, const CSubModel& model)
 }
 
 SSceneParticleSprites::SSceneParticleSprites(CSubModel& model, u32 seed)
-    : SSceneParticleLights(model, seed), m_Sprites(*new CPlugVisualSprite)
+    : SSceneParticlePoints(model, seed), m_Sprites(*new CPlugVisualSprite)
 {
     constexpr u32 kPosTwoTexCoords = 6; // the shader's number for sprites with two texture coordinates
     SetVisual(m_Sprites);
     SetUpParticleSprites(m_Sprites, model);
-    m_HasGivenPairs = model.Shader && model.Shader->RenderFlags2.Sprite == kPosTwoTexCoords;
+    m_HasGivenLighting = model.Shader && model.Shader->RenderFlags2.Sprite == kPosTwoTexCoords;
 }
 
 void SSceneParticleSprites::Show(const SSceneParticle& particle, const SLook& look)
 {
     const float ratio = look.Size.y != 0 ? look.Size.x / look.Size.y : 1;
     m_Sprites.AddSprite({ look.Position, look.Size.y, look.Color, look.Roll, ratio, look.AtlasIndex });
-    if (m_HasGivenPairs) m_Sprites.SecondTexCoords.push_back(particle.GivenPair);
+    if (m_HasGivenLighting) m_Sprites.SecondTexCoords.push_back(particle.GivenLighting);
 }
 
 u32 SSceneParticleSprites::Evaluate(u32 time)
@@ -151,11 +151,11 @@ u32 SSceneParticleSprites::Evaluate(u32 time)
     m_Sprites.GetSpriteParam().PivotPoint = m_Model->SpritePivotPoint;
     m_Sprites.SetVertexCount(0);
     m_Sprites.SecondTexCoords.clear();
-    return SSceneParticleLights::Evaluate(time);
+    return SSceneParticlePoints::Evaluate(time);
 }
 
 SSceneParticleBeams::SSceneParticleBeams(CSubModel& model, u32 seed)
-    : SSceneParticleLights(model, seed), m_Lines(*new CPlugVisualIndexedLines)
+    : SSceneParticlePoints(model, seed), m_Lines(*new CPlugVisualIndexedLines)
 {
     SetVisual(m_Lines);
     m_Lines.SetIndexMode(1);

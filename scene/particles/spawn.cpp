@@ -38,7 +38,7 @@ void SSceneParticleGroup::Spawn(u32 time, u32 previousTime)
 {
     if (m_Model->SpawnCond == None) return;
     CompleteModel();
-    if (IsOneParticle()) m_Cursor = m_WrittenNow = 0;
+    if (IsOneParticle()) m_Cursor = m_FrameParticleCount = 0;
     for (const auto& link : m_Links) SpawnLink(*link, time, previousTime);
 }
 
@@ -50,10 +50,10 @@ void SSceneParticleGroup::SpawnLink(SSceneParticleLink& link, u32 time, u32 prev
     // An emitter can be activated between two frames, with the time of the last one. So a burst at exactly
     // `previousTime` is still due.
     if (IsBurst()) {
-        if (emitter.StartTime == kNoTime || link.BurstStart == emitter.StartTime) return;
+        if (emitter.StartTime == kNoTime || link.LastBurstStart == emitter.StartTime) return;
         const u64 instant = u64(emitter.StartTime) + model.SpawnStartTime;
         if (time < instant) return;
-        link.BurstStart = emitter.StartTime;
+        link.LastBurstStart = emitter.StartTime;
         if (previousTime <= instant) EmitBurst(time, emitter, &link);
         return;
     }
@@ -64,7 +64,7 @@ void SSceneParticleGroup::SpawnLink(SSceneParticleLink& link, u32 time, u32 prev
         u32 seed = emitter.Seed; // a copy, so that the particle has the same random values in each frame
         if (m_Cursor >= m_Capacity) return;
         WriteParticle(m_Cursor++, time, emitter, &seed);
-        ++m_WrittenNow;
+        ++m_FrameParticleCount;
         return;
     } else
         switch (model.SpawnCond) {

@@ -23,19 +23,20 @@ template <class T> s32 SSceneParticleStrips<T>::AllocSlot(SSceneParticleLink* li
     std::vector<T>& particles = this->m_Particles;
     const s32 slot = SSceneParticleRing<T>::AllocSlot(link);
     T& particle = particles[size_t(slot)];
-    if (link->Newest != -1) {
-        T& newest = particles[size_t(link->Newest)];
+    if (link->NewestParticle != -1) {
+        T& newest = particles[size_t(link->NewestParticle)];
         newest.Owner = nullptr;
         newest.Next = slot;
     }
-    if (particle.Owner) particle.Owner->Newest = -1;
+    if (particle.Owner) particle.Owner->NewestParticle = -1;
     if (particle.Next != -1) { // the former particle of this slot was part of a strip, which is cut here
         particles[size_t(particle.Next)].Previous = -1;
-        particles[size_t(particle.Next)].IsBreak = true;
+        particles[size_t(particle.Next)].StartsStrip = true;
     }
     if (particle.Previous != -1) particles[size_t(particle.Previous)].Next = -1;
-    static_cast<SSceneParticleNeighbours&>(particle) = { -1, link->Newest == slot ? -1 : link->Newest, link };
-    link->Newest = slot;
+    static_cast<SSceneParticleNeighbours&>(particle) = { -1, link->NewestParticle == slot ? -1 : link->NewestParticle,
+                                                         link };
+    link->NewestParticle = slot;
     return slot;
 }
 
@@ -52,7 +53,7 @@ u32 SSceneParticleStrips<T>::WriteParticle(u32 slot, u32 time, const SSceneParti
 template <class T> void SSceneParticleStrips<T>::JoinParticle(u32 slot, SSceneParticleLink& link)
 {
     T& particle = this->m_Particles[slot];
-    particle.IsBreak = link.IsRestart;
+    particle.StartsStrip = link.IsRestart;
     if (particle.Previous == -1) return;
     const T& previous = this->m_Particles[size_t(particle.Previous)];
     particle.U = Length(particle.Position - previous.Position) * this->m_Model->UScaleDist + previous.U;
@@ -60,7 +61,7 @@ template <class T> void SSceneParticleStrips<T>::JoinParticle(u32 slot, SScenePa
 
 template <class T> void SSceneParticleStrips<T>::Forget(const SSceneParticleLink& link)
 {
-    if (link.Newest != -1) this->m_Particles[size_t(link.Newest)].Owner = nullptr;
+    if (link.NewestParticle != -1) this->m_Particles[size_t(link.NewestParticle)].Owner = nullptr;
 }
 
 // Removes the particle in `slot` and the older ones of its strip.
@@ -68,11 +69,11 @@ template <class T> void SSceneParticleStrips<T>::CutFrom(s32 slot)
 {
     if (const s32 next = this->m_Particles[size_t(slot)].Next; next != -1) {
         this->m_Particles[size_t(next)].Previous = -1;
-        this->m_Particles[size_t(next)].IsBreak = true;
+        this->m_Particles[size_t(next)].StartsStrip = true;
     }
     while (slot != -1) {
         const T particle = std::exchange(this->m_Particles[size_t(slot)], T());
-        if (particle.Owner) particle.Owner->Newest = -1;
+        if (particle.Owner) particle.Owner->NewestParticle = -1;
         slot = particle.Previous;
     }
 }
@@ -83,17 +84,17 @@ template <class T> void SSceneParticleStrips<T>::DrawStrip(SSceneParticleLink& l
     const T* newer = nullptr;
     T head;
     if (const u32 start = link.Emitter.StartTime; start != kNoTime && time >= start) {
-        const T& newest = this->m_Particles[size_t(link.Newest)];
+        const T& newest = this->m_Particles[size_t(link.NewestParticle)];
         head = NewParticle(time, link.Emitter, &this->m_Seed);
         head.U = Length(head.Position - newest.Position) * this->m_Model->UScaleDist + newest.U;
-        head.IsBreak = link.IsRestart;
+        head.StartsStrip = link.IsRestart;
         if (!Draw(head, nullptr, time, true)) return;
         newer = &head;
     }
-    for (s32 slot = link.Newest; slot != -1; slot = newer->Previous) {
+    for (s32 slot = link.NewestParticle; slot != -1; slot = newer->Previous) {
         const T& particle = this->m_Particles[size_t(slot)];
         if (!IsAlive(particle, time)) return CutFrom(slot);
-        if (!Draw(particle, newer && !newer->IsBreak ? newer : nullptr, time, false)) return;
+        if (!Draw(particle, newer && !newer->StartsStrip ? newer : nullptr, time, false)) return;
         newer = &particle;
     }
 }
@@ -103,7 +104,7 @@ template <class T> u32 SSceneParticleStrips<T>::Evaluate(u32 time)
     m_Mesh.Clear();
     m_DrawnCount = 0;
     for (const auto& link : this->m_Links)
-        if (link->Newest != -1) DrawStrip(*link, time);
+        if (link->NewestParticle != -1) DrawStrip(*link, time);
     m_Mesh.WriteTo(static_cast<CPlugVisualIndexedTriangles&>(*this->GetVisual()), this->m_Model->Shader.Get());
     return m_DrawnCount;
 }
@@ -121,18 +122,18 @@ SSceneParticleMark SSceneParticleMarks::NewParticle(u32, const SSceneParticleEmi
     mark.AxisX = state.Loc.GetAxisX();
     mark.Forward = state.Loc.GetAxisZ();
     mark.Color = state.Color;
-    mark.GivenPair = state.GivenPair;
+    mark.GivenLighting = state.GivenLighting;
     return mark;
 }
 
 bool SSceneParticleMarks::Draw(const SSceneParticleMark& mark, const SSceneParticleMark* newer, u32, bool isHead)
 {
     if (!m_Mesh.HasRoom(2, newer ? 6 : 0)) return false;
-    const float alpha = isHead || (newer && !mark.IsBreak) ? 1 : 0; // the mark fades where it ends
+    const float alpha = isHead || (newer && !mark.StartsStrip) ? 1 : 0; // the mark fades where it ends
     const GmVec4 color{ mark.Color.r, mark.Color.g, mark.Color.b, alpha };
     const GmVec3 side = mark.AxisX * m_Model->SizeBirth, up{ 0, 1, 0 };
-    m_Mesh.AddVertex({ mark.Position + side, up, color }, { 0, mark.U }, mark.GivenPair);
-    m_Mesh.AddVertex({ mark.Position - side, up, color }, { 1, mark.U }, mark.GivenPair);
+    m_Mesh.AddVertex({ mark.Position + side, up, color }, { 0, mark.U }, mark.GivenLighting);
+    m_Mesh.AddVertex({ mark.Position - side, up, color }, { 1, mark.U }, mark.GivenLighting);
     GrowBox(mark.Position);
     if (!newer) return true;
     const u32 first = m_Mesh.GetVertexCount() - 4;
@@ -155,7 +156,7 @@ SSceneParticleTrail SSceneParticleTrails::NewParticle(u32 time, const SScenePart
     trail.AxisX = birth.Loc.GetAxisX();
     trail.AxisY = birth.Loc.GetAxisY();
     trail.Position = birth.Loc.Transl;
-    trail.Motion = { birth.Loc.Transl, birth.Vel, ParticleRandomWeight(model, seed) };
+    trail.Motion = { birth.Loc.Transl, birth.Vel, ParticleRandomAcceleration(model, seed) };
     trail.Motion.Friction = ParticleVary(seed, model.FluidFrictionBirth, model.FluidFrictionBirthVariation);
     trail.Color = state.Color;
     trail.Size = ParticleVary(seed, model.SizeBirth, model.SizeBirthVariation);

@@ -64,7 +64,7 @@ void SSceneParticleMesh::AddRows(std::span<const SPlugVisual3DVertex> vertices, 
         }
 }
 
-bool SSceneParticleMesh::AddRing(const STube& tube, bool isConnected)
+bool SSceneParticleMesh::AddRing(const STubeRing& tube, bool isConnected)
 {
     const u32 sides = u32(m_Ring.size()), first = GetVertexCount();
     if (!HasRoom(sides, isConnected ? 6 * sides : 0)) return false;

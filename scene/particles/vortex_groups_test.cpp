@@ -27,7 +27,7 @@ struct Vortices : testing::Test {
     {
         const auto& sprites = static_cast<const CPlugVisualSprite&>(*Particles.FindGroup(Smoke)->GetVisual());
         std::vector<GmVec3> positions;
-        for (u32 i = 0; i < sprites.GetRecordCount(); ++i) positions.push_back(sprites.GetSprite(i).Position);
+        for (u32 i = 0; i < sprites.GetOwnVertexCount(); ++i) positions.push_back(sprites.GetSprite(i).Position);
         return positions;
     }
 

@@ -21,7 +21,7 @@ CPlugTree* CScenePickerManager::GetHoveredTree() const { return m_Mobil ? Picker
 
 void CScenePickerManager::SetInput(const SInput& input)
 {
-    CHmsPicker::SResult& pick = Picker->Result;
+    CHmsPicker::SPick& pick = Picker->Result;
     pick.IsEnable = input.IsEnabled && std::fabs(input.Position.x) < 1 && std::fabs(input.Position.y) < 1;
     pick.InputPos = input.Position;
     m_Extras = input.Extras;
@@ -31,7 +31,7 @@ void CScenePickerManager::SetInput(const SInput& input)
     pick.Tree = nullptr;
 }
 
-static CSceneMobil* FindMobil(const CHmsPicker::SResult& pick)
+static CSceneMobil* FindMobil(const CHmsPicker::SPick& pick)
 {
     const CHmsCorpus* const corpus = pick.Corpus.Get();
     return corpus && corpus->Item && pick.Tree ? corpus->Item->SceneMobil : nullptr;
@@ -39,22 +39,23 @@ static CSceneMobil* FindMobil(const CHmsPicker::SResult& pick)
 
 void CScenePickerManager::TellFormer()
 {
-    const CMwNodRef<CSceneMobil> former = m_Former.Get();
+    const CMwNodRef<CSceneMobil> former = m_LeftWithoutMove.Get();
     const bool isBack = former && FindMobil(Picker->Result) == former.Get();
     if (!former || !(m_HasPointerMoved || isBack)) return;
-    m_Former = nullptr;
-    if (!isBack) former->OnPickLeave({ .Pick = Picker->Result, .Sector = {}, .Extras = m_Extras, .HasPointerMoved = true });
+    m_LeftWithoutMove = nullptr;
+    if (!isBack)
+        former->OnPickLeave({ .Pick = Picker->Result, .Sector = {}, .Extras = m_Extras, .HasPointerMoved = true });
 }
 
 void CScenePickerManager::ProcessHover()
 {
     TellFormer();
-    const CHmsPicker::SResult& pick = Picker->Result;
+    const CHmsPicker::SPick& pick = Picker->Result;
     const CHmsCorpus* const corpus = pick.Corpus.Get();
     const CMwNodRef<CSceneMobil> mobil = FindMobil(pick);
     const bool stays = mobil && m_Mobil.Get() == mobil.Get();
     if (!stays) {
-        if (!m_HasPointerMoved && m_Mobil) m_Former = m_Mobil.Get();
+        if (!m_HasPointerMoved && m_Mobil) m_LeftWithoutMove = m_Mobil.Get();
         EndHover(m_Mobil.Get(), m_HasPointerMoved);
         if (!mobil || pick.Corpus.Get() != corpus || !pick.Tree) return; // OnPickLeave may have removed this mobil
         m_Mobil.SetNod(mobil.Get());
@@ -68,7 +69,7 @@ void CScenePickerManager::ProcessHover()
 
 void CScenePickerManager::Reset(bool isSilent)
 {
-    if (!isSilent && m_Mobil) m_Former = m_Mobil.Get();
+    if (!isSilent && m_Mobil) m_LeftWithoutMove = m_Mobil.Get();
     EndHover(isSilent ? nullptr : m_Mobil.Get());
     Picker->Result.Corpus = nullptr;
     Picker->Result.Tree = nullptr;

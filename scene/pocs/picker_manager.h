@@ -5,7 +5,7 @@
 
 // What a mobil learns when the pointer comes, stays or goes.
 struct SScenePickInfo {
-    CHmsPicker::SResult Pick;
+    CHmsPicker::SPick Pick;
     CMwNodLink<CSceneSector> Sector;
     std::array<u32, 3> Extras = {}; // the `Extras` of SInput
     bool HasPointerMoved = false;   // true only if the player has moved the pointer
@@ -43,7 +43,7 @@ private:
     CMwNodWatch<CSceneMobil> m_Mobil; // the mobil under the pointer, also after its trees were replaced
     // The last mobil under the pointer, unless the pointer has moved off it. It gets OnPickLeave at once, and again
     // when the pointer moves, unless it is under the pointer again by then.
-    CMwNodLink<CSceneMobil> m_Former;
+    CMwNodLink<CSceneMobil> m_LeftWithoutMove;
     SScenePickInfo m_Info; // what the mobil was told last
     std::array<u32, 3> m_Extras = {};
     bool m_HasPointerMoved = false;

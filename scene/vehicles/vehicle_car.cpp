@@ -131,7 +131,7 @@ u32 CSceneVehicleCar::GetStateTime() const
 bool CSceneVehicleCar::WriteState(CClassicBufferMemory& buffer, u32* time, u32 format)
 {
     *time = GetStateTime();
-    return m_Vis && m_Vis->WriteSample(buffer, ECarSample(format));
+    return m_Vis && m_Vis->WriteSample(buffer, ECarSampleFormat(format));
 }
 
 bool CSceneVehicleCar::ReadState(const SSample& sample, const SSample* next, u64 nowNs, u32 version)
@@ -141,8 +141,8 @@ bool CSceneVehicleCar::ReadState(const SSample& sample, const SSample* next, u64
 
 bool CSceneVehicleCar::ConsumeSample(const SSample& sample, u32 format)
 {
-    const bool isFull = ECarSample(format) == ECarSample::Full;
-    if (!isFull && ECarSample(format) != ECarSample::Compact) return false;
+    const bool isFull = ECarSampleFormat(format) == ECarSampleFormat::Full;
+    if (!isFull && ECarSampleFormat(format) != ECarSampleFormat::Compact) return false;
     const EVehicleStateKind kind = isFull ? EVehicleStateKind::Full : EVehicleStateKind::Compact;
     const u32 end = sample.Buffer.GetPosition() + GetCarSampleSize(isFull ? 0 : 1);
     if (end > sample.Buffer.GetSize()) return false;

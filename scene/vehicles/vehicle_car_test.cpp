@@ -188,7 +188,7 @@ TEST_F(VehicleCar, SmokesWhileItIsMadeToSkid)
     smoke->ParticleModels.fill(new CPlugParticleEmitterModel);
     smoke->Wheel = 2;
     smoke->NeedsSkid = true;
-    smoke->ForcedSkidRate = 1;
+    smoke->ForcedSkidRateFlag = 1;
     Look->VisModelShared->EmitterModels = { CMwNodRef<CMwNod>(smoke.Get()) };
     Look->InstanceQuality.Solid = nullptr; // the car has no body, because smoke needs none
     const auto car = AddCar();
@@ -268,7 +268,7 @@ TEST_F(VehicleCar, ImpactsAndHornsAreHeard)
         int eventCount = 0;
         for (const u32 moment : { 1000u, 1000u + pause }) {
             car->GetVis()->OnContact({ .PointB = { 0, 0.2f, 0 }, .RelativeVelocity = { 0, 0, 1 } }, -1);
-            car->GetVis()->OnImpulse({ 0, 0, 30 });
+            car->GetVis()->OnWaterBounce({ 0, 0, 30 });
             car->GetVis()->FillFromPhysics(moment, 0.01f);
             car->GetVis()->Update(moment, 0.01f);
             eventCount += takeEvent();
@@ -517,7 +517,7 @@ TEST_F(VehicleCar, SplashesWhereItHitsTheWater)
     const auto car = AddCar();
     car->SetLocation({ {}, { 4, 10, 5 } });
     Step(2);
-    car->GetVis()->OnImpulse({ 0, -5, 0 });
+    car->GetVis()->OnWaterBounce({ 0, -5, 0 });
     Scene->Update(Time, 0.01f);
     EXPECT_NEAR(car->GetVis()->CurState.WaterProbe, 0.2f, 0.05f);
     const auto* const particles = Scene->GetManager<CSceneMgrParticle>();

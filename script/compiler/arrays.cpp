@@ -47,7 +47,7 @@ CScriptCompiler::SValue CScriptCompiler::ReadArray(const SNode* node, u32 into)
             AddError(receiver, "This array has a different type of values.");
         else if (!isScripts && !isEngines)
             AddError(receiver, "\"exists\" must apply to an array.");
-        return isFound(find(kAny));
+        return isFound(find(kNone));
     case Node::ArrayExistsKey:
         if (isScripts) {
             if (!argument.Type->IsKeyOf(*array.Type)) AddError(written, "This array requires another kind of key");
@@ -60,7 +60,7 @@ CScriptCompiler::SValue CScriptCompiler::ReadArray(const SNode* node, u32 into)
                 AddError(written, "This array requires either an Integer or a Text or an Id or a Class as a key");
         } else if (argument.Type->Kind != Type::Integer)
             AddError(written, "This array requires an Integer as a key");
-        return isFound(Binary(EOp::FindKeyInList, Type::Integer, array, argument, kAny, Detail(argument.Type)));
+        return isFound(Binary(EOp::FindKeyInList, Type::Integer, array, argument, kNone, Detail(argument.Type)));
     default:
         break;
     }

@@ -4,6 +4,6 @@
 extern "C" int LLVMFuzzerTestOneInput(const u8* data, size_t size)
 {
     ScriptMessages(FuzzText(data, size));
-    if (SScriptMemory::s_Used != 0) __builtin_trap();
+    if (SScriptMemoryCounter::s_Used != 0) __builtin_trap();
     return 0;
 }

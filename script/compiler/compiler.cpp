@@ -37,7 +37,7 @@ void CScriptCompiler::Function(const SNode* node)
             const SScriptType* const one = ReadType((*parameter)[0]);
             const u32 slot = u32(parameters.size());
             CurrentFunction().Parameters.push_back(one);
-            if (one->IsHeld()) CurrentFunction().HeldSlots.push_back(slot);
+            if (one->HasPayload()) CurrentFunction().HeldSlots.push_back(slot);
             parameters.push_back({ (*parameter)[1], one, slot });
         }
     // A function with the name and the parameters of an earlier one is never called.
@@ -121,7 +121,7 @@ const SScriptType* CScriptCompiler::ReadType(const SNode* node)
 u32 CScriptCompiler::Emit(EOp code, u32 to, u32 a, u32 b, u32 detail)
 {
     m_Script.Code.push_back({ code, u16(detail), to, a, b });
-    m_Script.CodePlaces.push_back(m_Place == kAny ? 0 : m_Place);
+    m_Script.CodePlaces.push_back(m_Place == kNone ? 0 : m_Place);
     return Here() - 1;
 }
 
@@ -154,7 +154,7 @@ void CScriptCompiler::Begin(const SNode* node)
 
 void CScriptCompiler::KeepPlace()
 {
-    if (m_Place != 0 && m_Place != kAny) Emit(EOp::Mark, 0, m_Place);
+    if (m_Place != 0 && m_Place != kNone) Emit(EOp::Mark, 0, m_Place);
     m_Place = 0;
 }
 
@@ -166,7 +166,7 @@ CScriptCompiler::SValue CScriptCompiler::NewSlot(const SScriptType* type, std::v
     u32 slot = function.FrameSize;
     if (free.empty()) {
         function.FrameSize += size;
-        if (type->IsHeld()) function.HeldSlots.push_back(slot);
+        if (type->HasPayload()) function.HeldSlots.push_back(slot);
     } else {
         slot = free.back();
         free.pop_back();
@@ -182,8 +182,8 @@ void CScriptCompiler::FreeSlot(u32 slot, std::vector<u32>& free)
 
 CScriptCompiler::SValue CScriptCompiler::Passing(const SScriptType* type, u32 into)
 {
-    if (into != kAny) return { type, into };
-    return NewSlot(type, type->IsHeld() ? m_FreeHeld : m_FreePlain);
+    if (into != kNone) return { type, into };
+    return NewSlot(type, type->HasPayload() ? m_FreeHeld : m_FreePlain);
 }
 
 void CScriptCompiler::MoveTo(const SScriptType* type, u32 slot, const SValue& value)
@@ -194,12 +194,12 @@ void CScriptCompiler::MoveTo(const SScriptType* type, u32 slot, const SValue& va
 const CScriptCompiler::SVariable* CScriptCompiler::FindVariable(std::string_view name) const
 {
     const auto found = m_Newest.find(name);
-    return found == m_Newest.end() || found->second == kAny ? nullptr : &m_Variables[found->second];
+    return found == m_Newest.end() || found->second == kNone ? nullptr : &m_Variables[found->second];
 }
 
 void CScriptCompiler::AddVariable(std::string_view name, SValue value, bool isReadOnly)
 {
-    u32& newest = m_Newest.try_emplace(name, kAny).first->second;
+    u32& newest = m_Newest.try_emplace(name, kNone).first->second;
     m_Variables.push_back({ name, std::move(value), isReadOnly, newest });
     newest = u32(m_Variables.size() - 1);
 }

@@ -18,7 +18,7 @@ public:
 private:
     using EOp = EScriptOperation;
     using SNode = SScriptNode;
-    static constexpr u32 kAny = 0xFFFFFFFF;
+    static constexpr u32 kNone = 0xFFFFFFFF;
 
     struct SFreeSlot {
         u32 Slot;
@@ -31,17 +31,17 @@ private:
         const SScriptType* Type = nullptr;
         u32 Slot = 0;
         std::unique_ptr<CScriptCompiler, SFreeSlot> Owner = {};
-        bool IsPassing() const { return Owner != nullptr; }
-        SValue Seen() const { return { Type, Slot }; } // the same value for code that must not free the slot
+        bool OwnsSlot() const { return Owner != nullptr; }
+        SValue WithoutOwner() const { return { Type, Slot }; } // the same value for code that must not free the slot
     };
 
     struct SVariable {
         std::string_view Name;
         SValue Value;
         bool IsReadOnly;
-        u32 Hidden; // the outer variable that this one hides, or kAny
+        u32 Hidden; // the outer variable that this one hides, or kNone
         // for the variable of an object: its index in CScript::Traits; the slot then holds that object
-        u32 Trait = kAny;
+        u32 Trait = kNone;
     };
 
     // What an assignment or a method changes. Its operands have been evaluated already, so that they run only once.
@@ -141,7 +141,7 @@ private:
     // processor waits when it reads more than was just written.
     template <class T> static T Fitting(const SScriptType* type, T word, T vector, T held)
     {
-        return type->IsHeld() ? held : type->IsVector() ? vector : word;
+        return type->HasPayload() ? held : type->IsVector() ? vector : word;
     }
     u32 Detail(const SScriptType* type);
     u32 MemberIndex(const SMwMemberInfo& member);
@@ -155,7 +155,7 @@ private:
     SValue NewSlot(const SScriptType* type, std::vector<u32>& free, u32 size = 1);
     SValue NewPair() { return NewSlot(TypeOf(EScriptType::Integer), m_FreePairs, 2); }
     void FreeSlot(u32 slot, std::vector<u32>& free);
-    SValue Passing(const SScriptType* type, u32 into = kAny);
+    SValue Passing(const SScriptType* type, u32 into = kNone);
     void MoveTo(const SScriptType* type, u32 slot, const SValue& value);
 
     const SVariable* FindVariable(std::string_view name) const;
@@ -192,7 +192,7 @@ private:
     u32 JumpUnless(SValue condition);
 
     // The following functions are in expressions.cpp.
-    SValue Expression(const SNode* node, u32 into = kAny);
+    SValue Expression(const SNode* node, u32 into = kNone);
     SValue Own(SValue value); // returns a copy if the value does not own its slot
     // Compiles `node`, so that `next` cannot change the value.
     SValue Protected(const SNode* node, const SNode* next);
@@ -237,7 +237,7 @@ private:
     SValue ReadMember(u32 object, u32 member, const SScriptType* type, u32 into);
     SValue ReadItem(const SValue& array, const SValue& index, const SScriptType* type, u32 into);
     // Returns the place of an item in the array of a slot: the index itself, or what the operation `find` finds.
-    SValue PlaceOf(const SValue& index, const SScriptType* array, u32 slot, EOp find);
+    SValue FindItemIndex(const SValue& index, const SScriptType* array, u32 slot, EOp find);
     // `isSafe`: what is evaluated between an index of the target and the change has no effects, so the index need not
     // be copied.
     STarget Target(const SNode* node, bool isAssigned, bool isSafe);
@@ -273,7 +273,7 @@ private:
     std::unordered_map<std::string_view, u32> m_Settings;
     std::deque<SLabel> m_OpenLabels;
     const SLabel* m_Label = nullptr; // the label that the current statement comes from
-    u32 m_StatementCount = 0;        // counts the texts that labels have inserted, and their statements
+    u32 m_InsertedStatements = 0;    // counts the texts that labels have inserted, and their statements
     u32 m_FunctionLooks = 0;         // how many functions were compared with calls; too many are an error
     u32 m_InsertedNodes = 0;
     bool m_IsExhausted = false;
@@ -282,7 +282,7 @@ private:
     u32 m_Function = 0;       // the function that is being compiled
     bool m_HasReturn = false; // the function returns a value somewhere
 
-    // the index of the newest variable of each name; kAny if none is left
+    // the index of the newest variable of each name; kNone if none is left
     std::unordered_map<std::string_view, u32> m_Newest;
     size_t m_ScopeBegin = 0;
     std::vector<SLoop> m_Loops;
@@ -290,10 +290,10 @@ private:
 
     std::vector<u32> m_FreePlain, m_FreeHeld, m_FreePairs;
     u32 m_Level = 0;
-    u32 m_JumpEnd = kAny; // the operation to which the jump leads that SetJump has set last
-    u32 m_Weighed = 0;    // Here() minus this: how many operations of this statement no EOp::Weigh has counted yet
+    u32 m_JumpEnd = kNone; // the operation to which the jump leads that SetJump has set last
+    u32 m_Weighed = 0;     // Here() minus this: how many operations of this statement no EOp::CountWork has counted yet
     // An index in CScript::Places: the element that has begun last when the next operation runs; 0 if only the run can
-    // tell, kAny if no run gets there.
+    // tell, kNone if no run gets there.
     u32 m_Place = 0;
 
     std::vector<SVariable> m_Variables; // destroyed first, because their slots go back to the lists above

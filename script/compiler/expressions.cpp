@@ -18,7 +18,7 @@ CScriptCompiler::SValue CScriptCompiler::Expression(const SNode* node, u32 into)
     // also count as work.
     constexpr u32 kUsual = 256;
     if (const u32 length = Here() - m_Weighed; length > kUsual) {
-        Emit(EOp::Weigh, 0, length);
+        Emit(EOp::CountWork, 0, length);
         m_Weighed = Here();
     }
     return value;
@@ -147,7 +147,7 @@ void CScriptCompiler::SetDefault(const SScriptType* type, u32 slot)
 
 CScriptCompiler::SValue CScriptCompiler::Own(SValue value)
 {
-    if (value.IsPassing()) return value;
+    if (value.OwnsSlot()) return value;
     SValue copy = Passing(value.Type);
     MoveTo(value.Type, copy.Slot, value);
     return copy;
@@ -183,7 +183,7 @@ CScriptCompiler::SValue CScriptCompiler::Constant(const SScriptType* type, SScri
 bool CScriptCompiler::TakeNumber(SValue& value, u32* number)
 {
     const SScriptOperation& last = m_Script.Code.back();
-    if (last.Code != EOp::SetWord || !value.IsPassing() || last.To != value.Slot || m_JumpEnd == Here()) return false;
+    if (last.Code != EOp::SetWord || !value.OwnsSlot() || last.To != value.Slot || m_JumpEnd == Here()) return false;
     *number = last.A;
     m_Script.Code.pop_back();
     m_Script.CodePlaces.pop_back();
@@ -201,7 +201,7 @@ CScriptCompiler::SValue CScriptCompiler::Binary(EOp code, Type type, const SValu
 
 CScriptCompiler::SValue CScriptCompiler::ToReal(SValue value)
 {
-    return value.Type->Kind == Type::Integer ? Binary(EOp::ToReal, Type::Real, value, {}, kAny) : std::move(value);
+    return value.Type->Kind == Type::Integer ? Binary(EOp::ToReal, Type::Real, value, {}, kNone) : std::move(value);
 }
 
 CScriptCompiler::SValue CScriptCompiler::Enumeration(const SNode* node, u32 into)
@@ -276,7 +276,7 @@ CScriptCompiler::SValue CScriptCompiler::Array(const SNode* node)
     }
     const SScriptType* const type = m_Script.Types.Array(items[0].Value, items[0].Key);
     // With variables, arrays can be put into one another more deeply than any text nests.
-    if (type->ArrayCount > CScriptParseTree::kMaxDepth) {
+    if (type->NestedArrayCount > CScriptParseTree::kMaxDepth) {
         AddError(node, "memory exhausted");
         return None();
     }
@@ -334,11 +334,11 @@ CScriptCompiler::SValue CScriptCompiler::Arithmetic(const SNode* node, u32 into)
         if (canDivide)
             return Binary(sign == Node::Div ? EOp::DivIntegerBy : EOp::ModIntegerBy, Type::Integer, a,
                           { .Slot = number }, into);
-        b = Word(Type::Integer, number, kAny);
+        b = Word(Type::Integer, number, kNone);
     }
     if (sign == Node::Mul && b.Type->IsVector() && !a.Type->IsVector()) std::swap(a, b);
     if (sign == Node::Mul && is(a, Type::Int3) && is(b, Type::Real))
-        a = Binary(EOp::ToReals, Type::Vec3, a, {}, kAny, 3);
+        a = Binary(EOp::ToReals, Type::Vec3, a, {}, kNone, 3);
     const bool isScaled = sign == Node::Mul && (is(a, Type::Vec2) || is(a, Type::Vec3));
     if (sign != Node::Mod && (is(a, Type::Real) || isScaled)) b = ToReal(std::move(b));
     if (sign != Node::Mod && is(b, Type::Real)) a = ToReal(std::move(a));
@@ -366,7 +366,7 @@ CScriptCompiler::SValue CScriptCompiler::Negation(const SNode* node, u32 into)
         return Binary(EOp::NegateReal, Type::Real, value, {}, into);
     case Type::Vec2:
     case Type::Vec3: {
-        const SValue minusOne = Word(Type::Real, std::bit_cast<u32>(-1.0f), kAny);
+        const SValue minusOne = Word(Type::Real, std::bit_cast<u32>(-1.0f), kNone);
         return Binary(EOp::ScaleReals, value.Type->Kind, value, minusOne, into, value.Type->Kind == Type::Vec2 ? 2 : 3);
     }
     default:

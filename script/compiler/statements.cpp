@@ -58,15 +58,15 @@ bool CScriptCompiler::Flatten(const SNode& list, const SLabel* label, std::vecto
             }
             const SNode& inserted = *(*text)[1];
             const u64 bytes = u64(inserted.Size) * kBytesOfNode;
-            m_StatementCount += 1 + u32(inserted.Items.size());
+            m_InsertedStatements += 1 + u32(inserted.Items.size());
             m_InsertedNodes += inserted.Size;
-            if (m_StatementCount > kMaxStatements || m_InsertedNodes > kMaxNodes ||
-                depth > CScriptParseTree::kMaxDepth || !SScriptMemory::HasRoomFor(bytes)) {
+            if (m_InsertedStatements > kMaxStatements || m_InsertedNodes > kMaxNodes ||
+                depth > CScriptParseTree::kMaxDepth || !SScriptMemoryCounter::HasRoomFor(bytes)) {
                 if (!m_IsExhausted) AddError(node, "memory exhausted");
                 m_IsExhausted = true;
             }
             if (m_IsExhausted) return false;
-            m_Script.InsertedText.Take(bytes);
+            m_Script.InsertedTextMemory.Take(bytes);
             if (!Flatten(inserted, &m_OpenLabels.emplace_back(SLabel{ text, file, label }), statements)) return false;
         }
     }
@@ -79,7 +79,7 @@ bool CScriptCompiler::Statement(const SNode* node)
     // A statement at the very beginning of another one, such as the first one of a body, shares its operation: Enter
     // counts both.
     if (m_Script.Code.back().Code == EOp::Step && m_JumpEnd != Here())
-        m_Script.Code.back() = { EOp::Enter, 0, 0, m_Place == kAny ? 0 : m_Place };
+        m_Script.Code.back() = { EOp::Enter, 0, 0, m_Place == kNone ? 0 : m_Place };
     else
         Emit(EOp::Step);
     Begin(node);
@@ -168,7 +168,7 @@ void CScriptCompiler::Declare(const SNode* node)
         AddWarning(node, "Overriding " + CFastString(name->Name) + ", which is a system variable or function.");
     if (m_Library->Constants.contains(name->Name))
         AddWarning(node, "Overriding " + CFastString(name->Name) + ", which is a #Const.");
-    if (FindSetting(name->Name) != kAny)
+    if (FindSetting(name->Name) != kNone)
         AddWarning(node, "Overriding " + CFastString(name->Name) + ", which is a #Setting.");
     const SNode* const initial = (*node)[2] ? (*(*node)[2])[1] : nullptr;
     const SScriptType* type = nullptr;
@@ -248,8 +248,8 @@ void CScriptCompiler::Assign(const SNode* node)
 {
     const SNode *place = (*node)[0], *source = (*node)[1];
     const SVariable* const variable = place->Kind == Node::Identifier ? FindVariable(place->Name) : nullptr;
-    const bool isOwn = variable && !variable->IsReadOnly && variable->Trait == kAny;
-    const SValue value = Expression(source, isOwn ? variable->Value.Slot : kAny);
+    const bool isOwn = variable && !variable->IsReadOnly && variable->Trait == kNone;
+    const SValue value = Expression(source, isOwn ? variable->Value.Slot : kNone);
     STarget target = Target(place, true, !place->HasEffects);
     if (m_HasErrors) return;
     if (!target.IsWritable) return AddError(node, "Trying to set a read-only value");
@@ -295,7 +295,7 @@ void CScriptCompiler::Assert(const SNode* node)
     const SValue message = (*node)[1] ? AsText(Expression((*node)[1])) : SValue{ TypeOf(EScriptType::Text), kThis };
     // Besides a Boolean that is True, a number other than 0 and an object other than Null count as true. All else
     // counts as false.
-    SValue holds = condition.Seen();
+    SValue holds = condition.WithoutOwner();
     if (kind != EScriptType::Boolean && kind != EScriptType::Integer) {
         holds = Passing(TypeOf(EScriptType::Boolean));
         const SValue none = Passing(condition.Type);
@@ -323,7 +323,7 @@ void CScriptCompiler::Return(const SNode* node)
         m_HasReturn = true;
         Emit(EOp::Return, 0, value.Slot, 0, Fitting(type, kWord, kVector, kHeld));
     }
-    m_Place = kAny;
+    m_Place = kNone;
 }
 
 // Emits a jump that is taken if the condition is false, and returns its index, for SetJump. If a comparison of integers
@@ -345,7 +345,7 @@ u32 CScriptCompiler::JumpUnless(SValue condition)
     };
     SScriptOperation& last = m_Script.Code.back();
     const auto jump = std::ranges::find(kJumps, last.Code, &std::pair<EOp, EOp>::first);
-    if (jump != std::end(kJumps) && condition.IsPassing() && last.To == condition.Slot && m_JumpEnd != Here()) {
+    if (jump != std::end(kJumps) && condition.OwnsSlot() && last.To == condition.Slot && m_JumpEnd != Here()) {
         last.Code = jump->second;
         return Here() - 1;
     }
@@ -358,7 +358,7 @@ void CScriptCompiler::If(const SNode* node)
     if (condition.Type->Kind != EScriptType::Boolean) AddError(node, "if statement condition has to be boolean");
     const u32 otherwise = JumpUnless(std::move(condition)), decided = m_Place;
     Body((*node)[1]);
-    const bool goesOn = m_Place != kAny;
+    const bool goesOn = m_Place != kNone;
     const u32 end = goesOn ? Emit(EOp::Jump, 0, 0, m_Place) : 0;
     SetJump(otherwise);
     m_Place = decided;
@@ -374,14 +374,14 @@ void CScriptCompiler::LeaveLoop(const SNode* node, bool isBreak)
         return AddError(node, CFastString(isBreak ? "break" : "continue") + " instruction outside any loop structure");
     SLoop& loop = m_Loops.back();
     (isBreak ? loop.Breaks : loop.Continues).push_back(Emit(EOp::Jump, 0, 0, m_Place));
-    m_Place = kAny;
+    m_Place = kNone;
 }
 
-// The code after the loop is reached from each "break" and, unless `exit` is kAny, when the condition fails.
+// The code after the loop is reached from each "break" and, unless `exit` is kNone, when the condition fails.
 void CScriptCompiler::EndLoop(u32 exit, u32 exitPlace)
 {
-    if (exit != kAny) SetJump(exit);
-    m_Place = exit != kAny ? exitPlace : kAny;
+    if (exit != kNone) SetJump(exit);
+    m_Place = exit != kNone ? exitPlace : kNone;
     if (!m_Loops.back().Breaks.empty()) {
         KeepPlace();
         SetJumps(m_Loops.back().Breaks);
@@ -393,7 +393,7 @@ void CScriptCompiler::While(const SNode* node)
 {
     const SNode* const written = (*node)[0];
     const u32 head = Here();
-    u32 exit = kAny;
+    u32 exit = kNone;
     if (written->Kind == Node::True)
         Begin(written);
     else {
@@ -445,7 +445,7 @@ template <class F, class G> void CScriptCompiler::Count(u32 pair, F&& body, G&& 
     }
     next();
     Emit(m_Script.Code[head].Code == EOp::Enter ? EOp::ForNextEnter : EOp::ForNext, head, pair,
-         m_Place == kAny ? 0 : m_Place);
+         m_Place == kNone ? 0 : m_Place);
     EndLoop(begin, 0);
 }
 
@@ -479,20 +479,20 @@ void CScriptCompiler::ForEach(const SNode* node)
     const bool isList = !isScripts || array.Type->IsList();
     const SScriptType* const keyType = isList ? integer : array.Type->Key;
     const SValue pair = NewPair(), value = Passing(type), count = isScripts ? SValue{} : Passing(integer);
-    const SValue keyValue = key && !isList ? Passing(keyType) : pair.Seen();
+    const SValue keyValue = key && !isList ? Passing(keyType) : pair.WithoutOwner();
     Emit(EOp::SetWord, pair.Slot, 0);
     Emit(isScripts ? EOp::Count : EOp::CountList, pair.Slot + 1, array.Slot);
     Emit(EOp::AddIntegerBy, pair.Slot + 1, pair.Slot + 1, u32(-1));
     const u32 begin = Here();
     const auto body = [&] {
         if (isScripts)
-            Emit(Fitting(type, EOp::GetItem, EOp::GetVectorItem, EOp::GetItemHeld), value.Slot, array.Slot, pair.Slot);
+            Emit(Fitting(type, EOp::GetItem, EOp::GetItemVector, EOp::GetItemHeld), value.Slot, array.Slot, pair.Slot);
         else {
             Emit(EOp::CountList, count.Slot, array.Slot);
             Emit(type->Kind == EScriptType::Class ? EOp::GetItemPath : EOp::GetListItem, value.Slot, array.Slot,
                  pair.Slot, integer);
         }
-        if (keyValue.IsPassing()) Emit(EOp::KeyAt, keyValue.Slot, array.Slot, pair.Slot);
+        if (keyValue.OwnsSlot()) Emit(EOp::KeyAt, keyValue.Slot, array.Slot, pair.Slot);
         const SDeclared variable{ (*node)[0], type, value.Slot };
         if (key)
             Body((*node)[2], { variable, { key, keyType, keyValue.Slot } });
@@ -519,7 +519,7 @@ void CScriptCompiler::Switch(const SNode* node)
         }
         const u32 next = Emit(EOp::JumpUnless, 0, isIt.Slot), decided = m_Place;
         Body((*one)[1]);
-        if (m_Place != kAny) ends.push_back(Emit(EOp::Jump, 0, 0, m_Place));
+        if (m_Place != kNone) ends.push_back(Emit(EOp::Jump, 0, 0, m_Place));
         SetJump(next);
         m_Place = decided;
     }
@@ -547,7 +547,7 @@ void CScriptCompiler::SwitchType(const SNode* node)
         Emit(EOp::IsOfClass, isIt.Slot, value.Slot, classId);
         const u32 next = Emit(EOp::JumpUnless, 0, isIt.Slot);
         body((*one)[1], m_Script.Types.Class(classId));
-        if (m_Place != kAny) ends.push_back(Emit(EOp::Jump, 0, 0, m_Place));
+        if (m_Place != kNone) ends.push_back(Emit(EOp::Jump, 0, 0, m_Place));
         SetJump(next);
         m_Place = decided;
     }

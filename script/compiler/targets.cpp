@@ -10,14 +10,14 @@ using Type = EScriptType;
 CScriptCompiler::SValue CScriptCompiler::Identifier(const SNode* node, u32 into)
 {
     if (const SVariable* variable = FindVariable(node->Name)) {
-        if (variable->Trait != kAny) return ReadTrait(variable->Value.Slot, variable->Trait, into);
-        return variable->Value.Seen();
+        if (variable->Trait != kNone) return ReadTrait(variable->Value.Slot, variable->Trait, into);
+        return variable->Value.WithoutOwner();
     }
     if (const auto global = m_Library->Globals.find(node->Name); global != m_Library->Globals.end())
         return ReadGlobal(global->second, into);
     if (const auto known = m_Library->Constants.find(node->Name); known != m_Library->Constants.end())
         return ReadConstant(known->second, into);
-    if (const u32 setting = FindSetting(node->Name); setting != kAny) return ReadSetting(setting, into);
+    if (const u32 setting = FindSetting(node->Name); setting != kNone) return ReadSetting(setting, into);
     u32 member = 0;
     const SScriptType* const type = FindMember(node, node->Name, ContextClass(), &member);
     return type ? ReadMember(kThis, member, type, into) : None();
@@ -46,7 +46,7 @@ CScriptCompiler::SValue CScriptCompiler::ReadSetting(u32 index, u32 into)
 
 CScriptCompiler::SValue CScriptCompiler::ReadConstant(const SConstant& constant, u32 into)
 {
-    if (constant.Type->IsHeld()) return Constant(constant.Type, constant.Value.Held, into);
+    if (constant.Type->HasPayload()) return Constant(constant.Type, constant.Value.Held, into);
     SValue value = Passing(constant.Type, into);
     Emit(EOp::SetWord, value.Slot, constant.Value.Word);
     if (!constant.Type->IsVector()) return value;
@@ -86,7 +86,7 @@ const SScriptType* CScriptCompiler::FindPart(const SNode* node, const SScriptTyp
     case Type::Vec2:
     case Type::Vec3:
     case Type::Int3:
-        *part = name.size() == 1 ? u32(name[0] - 'X') : kAny;
+        *part = name.size() == 1 ? u32(name[0] - 'X') : kNone;
         if (*part < (whole->Kind == Type::Vec2 ? 2u : 3u))
             return TypeOf(whole->Kind == Type::Int3 ? Type::Integer : Type::Real);
         AddError(written, "Vectors only have .X .Y and .Z members");
@@ -150,9 +150,10 @@ const SScriptType* CScriptCompiler::FindItem(const SNode* node, const SScriptTyp
     }
 }
 
-CScriptCompiler::SValue CScriptCompiler::PlaceOf(const SValue& index, const SScriptType* array, u32 slot, EOp find)
+CScriptCompiler::SValue CScriptCompiler::FindItemIndex(const SValue& index, const SScriptType* array, u32 slot,
+                                                       EOp find)
 {
-    if (array->IsList() && index.Type->Kind == Type::Integer) return index.Seen();
+    if (array->IsList() && index.Type->Kind == Type::Integer) return index.WithoutOwner();
     SValue at = Passing(TypeOf(Type::Integer));
     Emit(find, at.Slot, slot, index.Slot, index.Type);
     return at;
@@ -164,8 +165,8 @@ CScriptCompiler::SValue CScriptCompiler::ReadItem(const SValue& array, const SVa
     SValue value = Passing(type, into);
     switch (array.Type->Kind) {
     case Type::Array: {
-        const SValue at = PlaceOf(index, array.Type, array.Slot, EOp::FindKey);
-        Emit(Fitting(type, EOp::GetItem, EOp::GetVectorItem, EOp::GetItemHeld), value.Slot, array.Slot, at.Slot);
+        const SValue at = FindItemIndex(index, array.Type, array.Slot, EOp::FindKey);
+        Emit(Fitting(type, EOp::GetItem, EOp::GetItemVector, EOp::GetItemHeld), value.Slot, array.Slot, at.Slot);
         break;
     }
     case Type::ParamArray:
@@ -205,19 +206,19 @@ CScriptCompiler::STarget CScriptCompiler::Target(const SNode* node, bool isAssig
         ++m_Level;
     }
     if (const SVariable* variable = node->Kind == Node::Identifier ? FindVariable(node->Name) : nullptr) {
-        target.Kind = variable->Trait == kAny ? STarget::Variable : STarget::Trait;
+        target.Kind = variable->Trait == kNone ? STarget::Variable : STarget::Trait;
         target.Number = variable->Trait;
         target.Type = variable->Value.Type;
         target.IsWritable = !variable->IsReadOnly;
-        target.Base = variable->Value.Seen();
+        target.Base = variable->Value.WithoutOwner();
     } else if (node->Kind == Node::Identifier && m_Library->Globals.contains(node->Name)) {
         target.Kind = STarget::Global;
         target.Number = m_Library->Globals[node->Name];
         target.Type = m_Script.Globals[target.Number];
         target.IsWritable = true;
     } else if (node->Kind == Node::Identifier &&
-               (m_Library->Constants.contains(node->Name) || FindSetting(node->Name) != kAny)) {
-        target.Base = Identifier(node, kAny);
+               (m_Library->Constants.contains(node->Name) || FindSetting(node->Name) != kNone)) {
+        target.Base = Identifier(node, kNone);
         target.Type = target.Base.Type;
     } else
         target = node->Kind == Node::Index ? ItemTarget(node, isSafe) : MemberTarget(node, isSafe);
@@ -280,13 +281,13 @@ CScriptCompiler::SValue CScriptCompiler::Load(const STarget& target)
     case STarget::Variable:
         return { target.Type, target.Base.Slot };
     case STarget::Member:
-        return ReadMember(target.Base.Slot, target.Number, target.Type, kAny);
+        return ReadMember(target.Base.Slot, target.Number, target.Type, kNone);
     case STarget::ListItem:
-        return ReadItem(target.Base, target.Index, target.Type, kAny);
+        return ReadItem(target.Base, target.Index, target.Type, kNone);
     case STarget::Trait:
-        return ReadTrait(target.Base.Slot, target.Number, kAny);
+        return ReadTrait(target.Base.Slot, target.Number, kNone);
     case STarget::Global:
-        return ReadGlobal(target.Number, kAny);
+        return ReadGlobal(target.Number, kNone);
     default:
         break;
     }
@@ -296,7 +297,7 @@ CScriptCompiler::SValue CScriptCompiler::Load(const STarget& target)
         value = Passing(target.Type);
         Emit(EOp::GetComponent, value.Slot, whole.Slot, target.Number);
     } else
-        value = ReadItem(whole, target.Index, target.Type, kAny);
+        value = ReadItem(whole, target.Index, target.Type, kNone);
     return value;
 }
 
@@ -305,8 +306,8 @@ CScriptCompiler::SValue CScriptCompiler::Borrow(STarget& target)
     if (target.Kind != STarget::Global && target.Kind != STarget::Item) return Load(target);
     if (target.Kind == STarget::Item) {
         target.Borrowed = Borrow(*target.Whole);
-        SValue at = PlaceOf(target.Index, target.Whole->Type, target.Borrowed.Slot, EOp::FindKey);
-        if (at.IsPassing()) target.Index = std::move(at);
+        SValue at = FindItemIndex(target.Index, target.Whole->Type, target.Borrowed.Slot, EOp::FindKey);
+        if (at.OwnsSlot()) target.Index = std::move(at);
     }
     SValue value = Passing(target.Type);
     if (target.Kind == STarget::Global)
@@ -321,7 +322,7 @@ void CScriptCompiler::GiveBack(STarget& target, SValue value)
     // The caller has changed the variable itself, so there is nothing to store.
     if (target.Kind == STarget::Variable) return;
     if (target.Kind != STarget::Item) return Store(target, value);
-    Emit(Fitting(target.Type, EOp::SetItem, EOp::SetVectorItem, EOp::SetItemHeld), target.Borrowed.Slot, value.Slot,
+    Emit(Fitting(target.Type, EOp::SetItem, EOp::SetItemVector, EOp::SetItemHeld), target.Borrowed.Slot, value.Slot,
          target.Index.Slot);
     GiveBack(*target.Whole, std::move(target.Borrowed));
 }
@@ -355,8 +356,8 @@ void CScriptCompiler::Store(STarget& target, const SValue& value)
         Emit(EOp::SetComponentAt, whole.Slot, value.Slot, target.Index.Slot,
              target.Whole->Type->Kind == Type::Vec2 ? 2 : 3);
     else {
-        const SValue at = PlaceOf(target.Index, target.Whole->Type, whole.Slot, EOp::FindOrAddKey);
-        Emit(Fitting(target.Type, EOp::SetItem, EOp::SetVectorItem, EOp::SetItemHeld), whole.Slot, value.Slot, at.Slot);
+        const SValue at = FindItemIndex(target.Index, target.Whole->Type, whole.Slot, EOp::FindOrAddKey);
+        Emit(Fitting(target.Type, EOp::SetItem, EOp::SetItemVector, EOp::SetItemHeld), whole.Slot, value.Slot, at.Slot);
     }
     GiveBack(*target.Whole, std::move(whole));
 }

@@ -22,7 +22,7 @@ std::unique_ptr<CScript> CompileScript(std::string_view text, const SScriptCompi
     } catch (const SScriptFailure&) { // the memory that all scripts share is full
         log->Messages.push_back({ {}, 1, 1, "memory exhausted", true });
     }
-    if (params.KeepSource) script->Source = FromForeignText(text);
+    if (params.KeepSource) script->Source = FromUtf8OrLatin1(text);
     return log->HasErrors() ? nullptr : std::move(script);
 }
 
@@ -196,7 +196,7 @@ void CScriptCompiler::Directive(const SNode* node)
     case Node::Const:
     case Node::Setting: {
         const CFastString name((*node)[0]->Name);
-        if (FindSetting(name) != kAny) return AddError(node, "A #Setting named " + name + " already exists.");
+        if (FindSetting(name) != kNone) return AddError(node, "A #Setting named " + name + " already exists.");
         if (m_Library->Constants.contains(name)) return AddError(node, "A #Const named " + name + " already exists.");
         if (node->Kind == Node::Setting) return Setting(node);
         SScriptSlot value{ .Integers = {} };
@@ -247,7 +247,7 @@ void CScriptCompiler::Setting(const SNode* node)
 u32 CScriptCompiler::FindSetting(std::string_view name) const
 {
     const auto found = m_Settings.find(name);
-    return found == m_Settings.end() ? kAny : found->second;
+    return found == m_Settings.end() ? kNone : found->second;
 }
 
 // Returns a library that is built into the program, or null if there is none of this name or the script may not include

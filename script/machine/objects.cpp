@@ -90,7 +90,7 @@ bool IsEqual(EMwParam kind, const void* element, const void* value)
     case EMwParam::Vec3:
         return areNear(3);
     default:
-        return std::memcmp(element, value, KindOf(kind).Size) == 0;
+        return std::memcmp(element, value, GetValueKindInfo(kind).Size) == 0;
     }
 }
 
@@ -125,7 +125,7 @@ void CScriptExecutionContext::Write(const SMwMemberPath& path, const void* value
 
 // Counts the work of handing a value to the engine. Returns the object, if the value is one. The engine copies all
 // other values, even one text that stands in a list many times.
-CMwNod* CScriptExecutionContext::ChargePassing(EMwParam kind, const SScriptSlot& value)
+CMwNod* CScriptExecutionContext::ChargeAndResolve(EMwParam kind, const SScriptSlot& value)
 {
     if (kind == EMwParam::Class) return Resolve(value);
     if (kind == EMwParam::String || kind == EMwParam::StringInt) ChargeWork(TextOf(value).size());
@@ -173,7 +173,7 @@ void CScriptExecutionContext::TakeValue(EMwParam kind, const void* value, u32 ta
     else if (kind == EMwParam::StringInt)
         take(*static_cast<const CFastStringInt*>(value), std::identity());
     else
-        std::memcpy(&to, value, KindOf(kind).Size);
+        std::memcpy(&to, value, GetValueKindInfo(kind).Size);
     if (kind == EMwParam::Real) CheckScriptReals(to, 1);
     if (kind == EMwParam::Vec2) CheckScriptReals(to, 2);
     if (kind == EMwParam::Vec3) CheckScriptReals(to, 3);
@@ -215,7 +215,7 @@ void CScriptExecutionContext::SetMember(const SScriptOperation& op)
 {
     const SMwMemberInfo& member = *m_Script.Members[op.B];
     const SScriptSlot& value = m_Frame[op.A];
-    CMwNod* const nod = ChargePassing(member.Type, value);
+    CMwNod* const nod = ChargeAndResolve(member.Type, value);
     const SMwMemberPath& path = MemberPath(op.To, op.B);
     CheckRange(path, member, value);
     Write(path, SEngineValue().ForMember(member.Type, value, nod));
@@ -304,7 +304,7 @@ void CScriptExecutionContext::SetListItem(const SScriptOperation& op)
 {
     const EMwParam kind = ElementKind(ListOf(m_Frame[op.To]).Type);
     const SScriptSlot& value = m_Frame[op.A];
-    CMwNod* const nod = ChargePassing(kind, value);
+    CMwNod* const nod = ChargeAndResolve(kind, value);
     const SMwMemberPath& path = ItemPath(op.To, op.B, TypeOf(op));
     Write(path, SEngineValue().ForMember(kind, value, nod));
 }
@@ -315,7 +315,7 @@ void CScriptExecutionContext::AddToList(const SScriptOperation& op)
 {
     const SScriptSlot &list = m_Frame[op.To], &value = m_Frame[op.A];
     const EMwParam kind = ElementKind(ListOf(list).Type);
-    CMwNod* const nod = ChargePassing(kind, value);
+    CMwNod* const nod = ChargeAndResolve(kind, value);
     CountOf(list);
     if (m_This->ParamAddByPath(PathOf(list), SEngineValue().ForMember(kind, value, nod)) != kParamDone)
         FailForPath(PathOf(list));
@@ -326,7 +326,7 @@ void CScriptExecutionContext::FindInList(const SScriptOperation& op)
     const SScriptSlot &list = m_Frame[op.A], &value = m_Frame[op.B];
     const EMwParam kind = ElementKind(ListOf(list).Type);
     SEngineValue room;
-    const void* const wanted = room.ForMember(kind, value, ChargePassing(kind, value));
+    const void* const wanted = room.ForMember(kind, value, ChargeAndResolve(kind, value));
     m_Frame[op.To].Word = FindElement(list, [&](const void* element) { return IsEqual(kind, element, wanted); });
 }
 
@@ -408,8 +408,8 @@ SScriptPath* CScriptExecutionContext::FindPath(CMwNod* nod, const SMwMemberPath&
     }
 }
 
-void CScriptExecutionContext::GetArgument(const SMwArgType& type, const void* from, const SMwMemberPath& called,
-                                          SScriptSlot& to, const SScriptType& scriptType)
+void CScriptExecutionContext::StoreMethodOutput(const SMwArgType& type, const void* from, const SMwMemberPath& called,
+                                                SScriptSlot& to, const SScriptType& scriptType)
 {
     const auto take = [&](const auto& list) {
         ChargeWork(list.size());
@@ -445,10 +445,10 @@ void CScriptExecutionContext::CallMethod(const SScriptOperation& op)
     for (size_t i = 0; i < types.size(); ++i) {
         const SScriptSlot& slot = m_Frame[(&op)[1 + i].A];
         const bool isResult = i == 0 && types[0].IsOut;
-        CMwNod* const nod = isResult ? nullptr : ChargePassing(types[i].Type, slot);
+        CMwNod* const nod = isResult ? nullptr : ChargeAndResolve(types[i].Type, slot);
         SScriptSlot value = isResult ? DefaultScriptValue(TypeOf((&op)[1])) : slot;
         values.push_back({ types[i].Type, arguments[i].Set(types[i].Type, value, nod) });
-        if (isResult && TypeOf((&op)[1]).IsHeld()) Release(value.Held);
+        if (isResult && TypeOf((&op)[1]).HasPayload()) Release(value.Held);
     }
     SMwMemberPath path = MemberPath(op.A, op.B);
     path.Args = std::move(values);
@@ -465,7 +465,8 @@ void CScriptExecutionContext::CallMethod(const SScriptOperation& op)
     path.Args.clear();
     path.Entries.pop_back(); // removes the method from the path, which then leads to the object
     for (size_t i = 0; i < types.size(); ++i)
-        if (types[i].IsOut) GetArgument(types[i], given[i].Ptr, path, m_Frame[(&op)[1 + i].A], TypeOf((&op)[1 + i]));
+        if (types[i].IsOut)
+            StoreMethodOutput(types[i], given[i].Ptr, path, m_Frame[(&op)[1 + i].A], TypeOf((&op)[1 + i]));
 }
 
 // Counts the work of copying a value of an object. An array that stands in another many times counts each time, because

@@ -101,8 +101,8 @@
     X(NewArray) /* Detail is the type of the array */                                                                  \
     X(Append)   /* adds the value A with the key B to the array To */                                                  \
     X(Reverse)  /* reverses the array To */                                                                            \
-    X(GetVectorItem)                                                                                                   \
-    X(SetVectorItem)                                                                                                   \
+    X(GetItemVector)                                                                                                   \
+    X(SetItemVector)                                                                                                   \
     X(GetItemHeld)                                                                                                     \
     X(SetItemHeld)                                                                                                     \
     X(TakeItem)     /* moves the element with the index B out of the array A, until SetItem puts it back */            \
@@ -136,7 +136,7 @@
     X(DeclareTrait)   /* declares the trait with the number B for the object To; A is its value if it is new */        \
     X(GetTrait)       /* reads the trait with the number B of the object A */                                          \
     X(SetTrait)       /* sets the trait with the number B of the object To to A */                                     \
-    X(Weigh)          /* counts the number A as work: the operations of a long statement */                            \
+    X(CountWork)      /* counts the number A as work: the operations of a long statement */                            \
     X(GetSetting)     /* A is the number of a setting */                                                               \
     X(CallLibrary)    /* calls the library function with the number A; its arguments follow */                         \
     X(CallMethod)     /* calls the method with the number B of the object A; its result and arguments follow */        \

@@ -34,14 +34,14 @@ s32 Remainder(s32 a, s32 b)
 CScriptExecutionContext::CScriptExecutionContext(const CScript& script, CMwNod* thisObject, u32 function,
                                                  std::vector<CScriptSetting::SValue> startValues)
     : m_Script(script), m_Function(function), m_StartValues(std::move(startValues)), m_This(thisObject),
-      m_StepsLeft(AllSteps())
+      m_StepsLeft(GetStepsPerRun())
 {
 }
 
 CScriptExecutionContext::~CScriptExecutionContext() { ReleaseAll(); }
 
 // Returns one step more than the limit, because the instruction that goes beyond the limit still begins.
-u64 CScriptExecutionContext::AllSteps() const
+u64 CScriptExecutionContext::GetStepsPerRun() const
 {
     return m_Script.Params.MaxInstructions == -1 ? ~0ull : u64(m_Script.Params.MaxInstructions) + 1;
 }
@@ -52,9 +52,9 @@ void CScriptExecutionContext::ReleaseAll()
         for (const u32 slot : call.Function->HeldSlots) Release(m_Slots[call.Frame + slot].Held);
     m_Calls.clear();
     for (size_t i = 0; i < m_Globals.size(); ++i)
-        if (m_Script.Globals[i]->IsHeld()) Release(m_Globals[i].Held);
+        if (m_Script.Globals[i]->HasPayload()) Release(m_Globals[i].Held);
     m_Globals.clear();
-    SScriptMemory::Free(m_Slots.size() * sizeof(SScriptSlot));
+    SScriptMemoryCounter::Free(m_Slots.size() * sizeof(SScriptSlot));
     m_Slots.clear();
 }
 
@@ -73,7 +73,7 @@ void CScriptExecutionContext::Enter(u32 index, u32 level, const SScriptOperation
     const u32 frame = m_Calls.empty() ? 0 : m_Calls.back().Frame + m_Calls.back().Function->FrameSize;
     if (frame + function.FrameSize > m_Slots.size()) {
         const size_t size = std::max<size_t>(frame + function.FrameSize, 2 * m_Slots.size());
-        SScriptMemory::Take((size - m_Slots.size()) * sizeof(SScriptSlot));
+        SScriptMemoryCounter::Take((size - m_Slots.size()) * sizeof(SScriptSlot));
         m_Slots.resize(size, SScriptSlot{ .Integers = {} });
     }
     SScriptSlot* const caller = m_Calls.empty() ? nullptr : &m_Slots[m_Calls.back().Frame];
@@ -114,7 +114,7 @@ void CScriptExecutionContext::Reset()
     m_ErrorText.clear();
     m_LogText.clear();
     m_NextOperation = 0;
-    m_StepsLeft = AllSteps();
+    m_StepsLeft = GetStepsPerRun();
     m_Work = 0;
     m_TimeLeft = s_MaxTime;
 }
@@ -173,7 +173,7 @@ public:
         : m_Context(context), m_Outer(std::exchange(s_Running, &context)), m_Start(GetThreadProcessorNs())
     {
         context.m_TimeLeft = std::min(context.m_TimeLeft + s_TimePerRun, s_MaxTime);
-        context.m_NextLook = GetRoughClockNs() + u64(context.m_TimeLeft);
+        context.m_NextTimeCheck = GetRoughClockNs() + u64(context.m_TimeLeft);
         context.m_Timed = this;
     }
     CTimed(const CTimed&) = delete;
@@ -202,10 +202,10 @@ void CScriptExecutionContext::CheckTime()
     const u64 now = GetRoughClockNs();
     // The time cannot be over by more than s_TimePerRun yet, because GetTimeLeft counts processor time, which never
     // passes faster than this clock.
-    if (now < m_NextLook) return;
+    if (now < m_NextTimeCheck) return;
     const s64 left = m_Timed->GetTimeLeft();
     if (left <= 0 && m_Script.Params.MaxInstructions != -1) FailForResources();
-    m_NextLook = now + u64(std::max(left, s_TimePerRun));
+    m_NextTimeCheck = now + u64(std::max(left, s_TimePerRun));
 }
 
 void CScriptExecutionContext::Execute(u32 nowMs)
@@ -242,7 +242,7 @@ void CScriptExecutionContext::CheckLevel(u32 operation) const
 
 // For the functions of included texts: returns the place in the script's own text from which the running one was
 // called, perhaps through others.
-const SScriptPlace& CScriptExecutionContext::FindOwnPlace() const
+const SScriptPlace& CScriptExecutionContext::FindCallerInOwnText() const
 {
     for (size_t i = m_Calls.size(); i-- > 1;)
         for (auto operation = size_t(m_Calls[i].Operation - m_Script.Code.data()); operation-- > 0;) {
@@ -255,7 +255,7 @@ const SScriptPlace& CScriptExecutionContext::FindOwnPlace() const
 }
 
 // Returns the name of the program's function or member that an operation uses.
-CFastString CScriptExecutionContext::CalledBy(const SScriptOperation& op) const
+CFastString CScriptExecutionContext::GetCalledName(const SScriptOperation& op) const
 {
     switch (op.Code) {
     case EScriptOperation::CallLibrary:
@@ -281,7 +281,7 @@ void CScriptExecutionContext::Fail(const SScriptFailure& failure)
     const SScriptPlace& place = m_Script.Places[m_Place];
     CFastString where = Format("[%d, %d] ", place.Line, place.Column);
     if (place.File != 0) {
-        const SScriptPlace& own = FindOwnPlace();
+        const SScriptPlace& own = FindCallerInOwnText();
         where = "[" + ToUtf8(m_Script.Files[place.File]) +
                 Format(" : %d, %d][Called from : %d, %d] ", place.Line, place.Column, own.Line, own.Column);
     }
@@ -544,7 +544,7 @@ template <bool ChecksLevels> bool CScriptExecutionContext::Run()
     L_Pause:
         m_NextOperation = op->To;
         KeepPlace(u32(op - code), place);
-        m_StepsLeft = AllSteps();
+        m_StepsLeft = GetStepsPerRun();
         m_Work = 0;
         m_State = EScriptExecState::Suspended;
         return false;
@@ -564,7 +564,7 @@ template <bool ChecksLevels> bool CScriptExecutionContext::Run()
         return false;
     } catch (...) { // engine code that the script has called has thrown an exception
         KeepPlace(u32(op - code), place);
-        Fail({ "The procedure " + CalledBy(*op) + " failed to complete : \n\t" });
+        Fail({ "The procedure " + GetCalledName(*op) + " failed to complete : \n\t" });
         return false;
     }
 #undef GO

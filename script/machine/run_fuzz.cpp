@@ -4,7 +4,7 @@
 // Runs arbitrary texts, if they compile. They must pause, go on and end without harm, and leave no value in memory.
 extern "C" int LLVMFuzzerTestOneInput(const u8* data, size_t size)
 {
-    SScriptMemory::s_Limit = 16 << 20;
+    SScriptMemoryCounter::s_Limit = 16 << 20;
     CMwNodRef<CTestScripted> nod = new CTestScripted;
     nod->Parts = { new CTestScripted, new CTestScripted };
     nod->Parts[0]->Id.SetName("A");
@@ -12,6 +12,6 @@ extern "C" int LLVMFuzzerTestOneInput(const u8* data, size_t size)
     nod->Weights = { 1, 2 };
     RunScript(FuzzText(data, size), nod.Get(), { .MaxInstructions = 10'000 });
     nod = {}; // destroys the object, with the variables that the script declared for it
-    if (SScriptMemory::s_Used != 0) __builtin_trap();
+    if (SScriptMemoryCounter::s_Used != 0) __builtin_trap();
     return 0;
 }

@@ -47,7 +47,7 @@ void DestroyScriptPayload(SScriptPayload* payload)
 SScriptText::SScriptText(CFastStringInt text) : SScriptPayload(Text)
 {
     const u64 bytes = sizeof *this + 2 * text.capacity();
-    SScriptMemory::Take(bytes);
+    SScriptMemoryCounter::Take(bytes);
     m_Taken = bytes;
     m_Text = std::move(text);
 }
@@ -58,7 +58,7 @@ void SScriptText::Append(std::u16string_view more)
     if (size > m_Text.capacity()) {
         const size_t capacity = std::max(size, 2 * m_Text.capacity());
         const u64 bytes = 2 * (capacity - m_Text.capacity());
-        SScriptMemory::Take(bytes);
+        SScriptMemoryCounter::Take(bytes);
         m_Taken += bytes;
         m_Text.reserve(capacity);
     }
@@ -74,35 +74,38 @@ u32 SScriptText::Hash() const
 
 SScriptPath::SScriptPath(SMwMemberPath path) : SScriptPayload(SScriptPayload::Path), Path(std::move(path))
 {
-    SScriptMemory::Take(sizeof *this + Path.Entries.size() * sizeof(SMwMemberPath::SEntry));
+    SScriptMemoryCounter::Take(sizeof *this + Path.Entries.size() * sizeof(SMwMemberPath::SEntry));
 }
 
-SScriptPath::~SScriptPath() { SScriptMemory::Free(sizeof *this + Path.Entries.size() * sizeof(SMwMemberPath::SEntry)); }
+SScriptPath::~SScriptPath()
+{
+    SScriptMemoryCounter::Free(sizeof *this + Path.Entries.size() * sizeof(SMwMemberPath::SEntry));
+}
 
 SScriptArray::SScriptArray(const SScriptArray& other) : SScriptArray(other.Type)
 {
     Reserve(other.Values.size());
     Values = other.Values;
     Keys = other.Keys;
-    if (Type.Value->IsHeld())
+    if (Type.Value->HasPayload())
         for (const SScriptSlot& value : Values) Retain(value.Held);
-    if (Type.Key->IsHeld())
+    if (Type.Key->HasPayload())
         for (const SScriptSlot& key : Keys) Retain(key.Held);
 }
 
 SScriptArray::~SScriptArray()
 {
-    if (Type.Value->IsHeld())
+    if (Type.Value->HasPayload())
         for (const SScriptSlot& value : Values) Release(value.Held);
-    if (Type.Key->IsHeld())
+    if (Type.Key->HasPayload())
         for (const SScriptSlot& key : Keys) Release(key.Held);
-    SScriptMemory::Free(sizeof *this + m_Taken);
+    SScriptMemoryCounter::Free(sizeof *this + m_Taken);
 }
 
 void SScriptArray::Reserve(size_t count)
 {
     const u64 bytes = (count - Values.capacity()) * sizeof(SScriptSlot) * (Type.IsList() ? 1 : 2);
-    SScriptMemory::Take(bytes);
+    SScriptMemoryCounter::Take(bytes);
     m_Taken += bytes;
     Values.reserve(count);
     if (!Type.IsList()) Keys.reserve(count);
@@ -112,18 +115,18 @@ void SScriptArray::Add(const SScriptSlot& value, const SScriptSlot& key)
 {
     if (Values.size() == Values.capacity()) Reserve(std::max<size_t>(4, 2 * Values.size()));
     Values.push_back(value);
-    if (Type.Value->IsHeld()) Retain(value.Held);
+    if (Type.Value->HasPayload()) Retain(value.Held);
     if (Type.IsList()) return;
     Keys.push_back(key);
-    if (Type.Key->IsHeld()) Retain(key.Held);
+    if (Type.Key->HasPayload()) Retain(key.Held);
 }
 
 void SScriptArray::RemoveAt(u32 index)
 {
-    if (Type.Value->IsHeld()) Release(Values[index].Held);
+    if (Type.Value->HasPayload()) Release(Values[index].Held);
     Values.erase(Values.begin() + index);
     if (Type.IsList()) return;
-    if (Type.Key->IsHeld()) Release(Keys[index].Held);
+    if (Type.Key->HasPayload()) Release(Keys[index].Held);
     Keys.erase(Keys.begin() + index);
     m_Buckets.clear();
 }
@@ -227,7 +230,7 @@ u32 SScriptArray::FindKey(const SScriptSlot& key, u64* work) const
         const size_t size = std::bit_ceil(4 * size_t(Count()));
         if (size > m_Buckets.capacity()) {
             const u64 bytes = (size - m_Buckets.capacity()) * sizeof m_Buckets[0];
-            SScriptMemory::Take(bytes);
+            SScriptMemoryCounter::Take(bytes);
             m_Taken += bytes;
         }
         m_Buckets.assign(size, kNotFound);

@@ -12,7 +12,7 @@ struct SScriptFailure {
 [[noreturn]] void FailForResources(u32 place = 0);
 
 // Counts the memory for the values of all scripts. They share one limit, and a script that asks for more is stopped.
-struct SScriptMemory {
+struct SScriptMemoryCounter {
     static inline u64 s_Limit = 512u << 20;
     static inline u64 s_Used = 0;
 
@@ -27,14 +27,14 @@ struct SScriptMemory {
 
 // Counts the memory that an object uses for scripts, beside their values, such as that of an XML document or a web
 // answer. This memory is part of the limit for all scripts.
-class CScriptMemoryShare {
+class CScriptMemoryUse {
 public:
-    CScriptMemoryShare() = default;
-    CScriptMemoryShare(const CScriptMemoryShare&) = delete;
-    ~CScriptMemoryShare() { SScriptMemory::Free(m_Bytes); }
+    CScriptMemoryUse() = default;
+    CScriptMemoryUse(const CScriptMemoryUse&) = delete;
+    ~CScriptMemoryUse() { SScriptMemoryCounter::Free(m_Bytes); }
     void Take(u64 bytes)
     {
-        SScriptMemory::Take(bytes);
+        SScriptMemoryCounter::Take(bytes);
         m_Bytes += bytes;
     }
 
@@ -90,7 +90,7 @@ inline void SetHeld(SScriptSlot& slot, SScriptPayload* payload)
 
 inline void SetScriptValue(SScriptSlot& slot, const SScriptType& type, const SScriptSlot& value)
 {
-    if (type.IsHeld())
+    if (type.HasPayload())
         SetHeld(slot, value.Held);
     else
         slot = value;
@@ -98,7 +98,7 @@ inline void SetScriptValue(SScriptSlot& slot, const SScriptType& type, const SSc
 
 class CScriptSlotGuard {
 public:
-    CScriptSlotGuard(SScriptSlot& slot, const SScriptType& type) : m_Slot(type.IsHeld() ? &slot : nullptr) {}
+    CScriptSlotGuard(SScriptSlot& slot, const SScriptType& type) : m_Slot(type.HasPayload() ? &slot : nullptr) {}
     CScriptSlotGuard(const CScriptSlotGuard&) = delete;
     ~CScriptSlotGuard()
     {
@@ -111,7 +111,7 @@ private:
 
 struct SScriptText : SScriptPayload {
     explicit SScriptText(CFastStringInt text);
-    ~SScriptText() { SScriptMemory::Free(m_Taken); }
+    ~SScriptText() { SScriptMemoryCounter::Free(m_Taken); }
 
     void Append(std::u16string_view more);
     u32 Hash() const;
@@ -140,7 +140,7 @@ struct SScriptPath : SScriptPayload {
 struct SScriptArray : SScriptPayload {
     explicit SScriptArray(const SScriptType& type) : SScriptPayload(Array), Type(type)
     {
-        SScriptMemory::Take(sizeof *this);
+        SScriptMemoryCounter::Take(sizeof *this);
     }
     SScriptArray(const SScriptArray& other);
     ~SScriptArray();

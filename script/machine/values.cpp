@@ -111,7 +111,7 @@ void CScriptExecutionContext::AppendText(const SScriptType& type, const SScriptS
     ChargeWork(text.size() - before);
 }
 
-void CScriptExecutionContext::Weigh(const SScriptOperation& op) { ChargeWork(op.A); }
+void CScriptExecutionContext::CountWork(const SScriptOperation& op) { ChargeWork(op.A); }
 
 void CScriptExecutionContext::CheckReals(const SScriptOperation& op) { CheckScriptReals(m_Frame[op.To], op.Detail); }
 
@@ -312,12 +312,12 @@ SScriptSlot& ItemToSet(SScriptArray& list, const SScriptSlot& index)
 
 } // namespace
 
-void CScriptExecutionContext::GetVectorItem(const SScriptOperation& op)
+void CScriptExecutionContext::GetItemVector(const SScriptOperation& op)
 {
     m_Frame[op.To] = ItemToRead(ArrayAt(op.A), m_Frame[op.B]);
 }
 
-void CScriptExecutionContext::SetVectorItem(const SScriptOperation& op)
+void CScriptExecutionContext::SetItemVector(const SScriptOperation& op)
 {
     ItemToSet(OwnArrayAt(op.To), m_Frame[op.B]) = m_Frame[op.A];
 }

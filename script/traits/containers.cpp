@@ -80,7 +80,7 @@ void CScriptTraitsPersistent::ArchiveContainers(CClassicArchive& archive)
         if (version >= 1)
             GetContainer(name).Archive(archive);
         else
-            CScriptTraitStorage::SkipOld(archive);
+            CScriptTraitStorage::SkipOldVariable(archive);
     }
 }
 
@@ -97,6 +97,6 @@ void CScriptTraitsMetadata::ArchiveStorage(CClassicArchive& archive)
         if (version == 1)
             Storage.Archive(archive);
         else
-            CScriptTraitStorage::SkipOld(archive);
+            CScriptTraitStorage::SkipOldVariable(archive);
     }
 }

@@ -37,7 +37,7 @@ SScriptSlot ImportScriptValue(const SScriptType& imported, const SScriptType& ty
 {
     SScriptSlot copy = value;
     if (type.Kind != Type::Array) {
-        if (type.IsHeld()) Retain(copy.Held);
+        if (type.HasPayload()) Retain(copy.Held);
         return copy;
     }
     copy.Held = nullptr;
@@ -140,7 +140,7 @@ void ArchiveValue(CClassicArchive& archive, const SScriptType& type, SScriptSlot
         auto& array = static_cast<SScriptArray&>(*value.Held);
         u32 count = array.Count();
         archive.DoNat32(&count);
-        if (!archive.IsWriting) archive.CheckRoomFor(4 * u64(count)); // no element takes fewer bytes
+        if (!archive.IsWriting) archive.CheckBytesLeft(4 * u64(count)); // no element takes fewer bytes
         for (u32 i = 0; i < count; ++i) {
             SScriptSlot key{ .Integers = {} }, item = key;
             if (archive.IsWriting) {
@@ -193,7 +193,7 @@ bool CScriptTraitStorage::Set(const CFastString& name, const SScriptType& type, 
     const SScriptSlot copy = ImportScriptValue(*own, type, value);
     SVariable& variable =
         known ? m_Variables[size_t(known - m_Variables.data())] : m_Variables.emplace_back(SVariable{ name, own, {} });
-    if (known && variable.Type->IsHeld()) Release(variable.Value.Held);
+    if (known && variable.Type->HasPayload()) Release(variable.Value.Held);
     variable.Type = own;
     variable.Value = copy;
     variable.Size = ownSize;
@@ -217,13 +217,13 @@ bool CScriptTraitStorage::CopyFrom(const CScriptTraitStorage& other)
 void CScriptTraitStorage::Clear()
 {
     for (const SVariable& variable : m_Variables)
-        if (variable.Type->IsHeld()) Release(variable.Value.Held);
+        if (variable.Type->HasPayload()) Release(variable.Value.Held);
     m_Variables.clear();
     m_Types = {};
     ++m_WriteCount;
 }
 
-std::vector<u8> CScriptTraitStorage::GetContent() const
+std::vector<u8> CScriptTraitStorage::GetBytesToCompare() const
 {
     const auto save = [](const SScriptType& type, SScriptSlot value) {
         CClassicBufferMemory buffer;
@@ -243,12 +243,12 @@ std::vector<u8> CScriptTraitStorage::GetContent() const
     return content;
 }
 
-void CScriptTraitStorage::Archive(CClassicArchive& archive, bool isTyped)
+void CScriptTraitStorage::Archive(CClassicArchive& archive, bool makesTextsSafe)
 {
     u32 count = GetCount();
     archive.DoNat32(&count);
     if (!archive.IsWriting) {
-        archive.CheckRoomFor(12 * u64(count));
+        archive.CheckBytesLeft(12 * u64(count));
         Clear();
     }
     for (u32 i = 0; i < count; ++i) {
@@ -257,13 +257,13 @@ void CScriptTraitStorage::Archive(CClassicArchive& archive, bool isTyped)
         const SScriptType* const type =
             ArchiveType(archive, m_Types, archive.IsWriting ? m_Variables[i].Type : nullptr);
         if (archive.IsWriting) {
-            ArchiveValue(archive, *type, m_Variables[i].Value, isTyped);
+            ArchiveValue(archive, *type, m_Variables[i].Value, makesTextsSafe);
             continue;
         }
         if (!IsPersistable(*type)) archive.ThrowCorrupted("script type");
         try {
             m_Variables.push_back({ name, type, DefaultScriptValue(*type) });
-            ArchiveValue(archive, *type, m_Variables.back().Value, isTyped);
+            ArchiveValue(archive, *type, m_Variables.back().Value, makesTextsSafe);
             m_Variables.back().Size = SizeOf(*type, m_Variables.back().Value);
         } catch (const SScriptFailure&) { // there is not enough memory for the value
             archive.ThrowCorrupted("script value");
@@ -271,7 +271,7 @@ void CScriptTraitStorage::Archive(CClassicArchive& archive, bool isTyped)
     }
 }
 
-void CScriptTraitStorage::SkipOld(CClassicArchive& archive)
+void CScriptTraitStorage::SkipOldVariable(CClassicArchive& archive)
 {
     DoFields(archive, CFastString());
     CScriptTypes types;

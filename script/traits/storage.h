@@ -36,15 +36,15 @@ public:
     // empty, if there is too little memory.
     bool CopyFrom(const CScriptTraitStorage& other);
     void Clear();
-    // With `isTyped`, changes the texts that it reads so that scripts can put them into pages: other players may have
-    // typed them.
-    void Archive(CClassicArchive& archive, bool isTyped = false);
+    // With `makesTextsSafe`, changes the texts that it reads so that scripts can put them into pages: other players may
+    // have typed them.
+    void Archive(CClassicArchive& archive, bool makesTextsSafe = false);
     // Skips one variable in the form of version 0. The first of its two names must have been read.
-    static void SkipOld(CClassicArchive& archive);
+    static void SkipOldVariable(CClassicArchive& archive);
 
     // Returns bytes that are equal for storages with the same names and values in the same order. Variables that only
     // have their default value do not count.
-    std::vector<u8> GetContent() const;
+    std::vector<u8> GetBytesToCompare() const;
     u32 GetWriteCount() const { return m_WriteCount; }
 
     const std::vector<SVariable>& GetVariables() const { return m_Variables; }

@@ -313,7 +313,7 @@ void CSystemConfigDisplay::ChooseResolution()
     }
     const auto canFill = [&](const SMode& mode) {
         constexpr float kIntelLimit = 1468800;
-        return (!GraphicsAdapter.HasBenchmark || areaOf(mode) * 0.8f / 786432 < GraphicsAdapter.Figures[2]) &&
+        return (!GraphicsAdapter.HasSpeeds || areaOf(mode) * 0.8f / 786432 < GraphicsAdapter.Speeds[2]) &&
                (GraphicsAdapter.VendorId != kIntel || areaOf(mode) < kIntelLimit);
     };
     const auto largest = std::find_if(modes.rbegin(), modes.rend(), canFill);
@@ -333,12 +333,12 @@ void CSystemConfigDisplay::AutoPreset()
     const float memory = GraphicsAdapter.HasDxt ? UsableMemory() : UsableMemory() / 3;
     TexturesQuality = memory > 200 ? 3 : memory > 100 ? 2 : memory > 50 ? 1 : 0;
     WaterGeomArvenna = false;
-    if (!GraphicsAdapter.HasBenchmark && !LoadGfxDevicePerfs()) {
+    if (!GraphicsAdapter.HasSpeeds && !LoadGfxDevicePerfs()) {
         ZClip = 0;
         Preset = GraphicsAdapter.ShaderLevel > 3 ? 2 : 1;
     } else {
         const float scale = AutoScale == 0 ? 0.5f : AutoScale == 2 ? 2.f : 1.f;
-        const float vertices = scale * GraphicsAdapter.Figures[0], pixels = scale * GraphicsAdapter.Figures[1];
+        const float vertices = scale * GraphicsAdapter.Speeds[0], pixels = scale * GraphicsAdapter.Speeds[1];
         Preset = pixels < 10 || vertices < 16   ? 1
                  : pixels < 20 || vertices < 32 ? 2
                  : pixels < 40 || vertices < 64 ? 3

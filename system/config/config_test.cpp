@@ -171,15 +171,15 @@ TEST(GraphicsFigures, KeepTheirOrder)
     GraphicsAdapter.VertexShaderVersion = 0x300;
     GraphicsAdapter.Description = "b";
     EXPECT_FALSE(LoadGfxDevicePerfs());
-    GraphicsAdapter.HasBenchmark = true;
+    GraphicsAdapter.HasSpeeds = true;
     for (float figure : { 1.5f, 2.5f }) {
-        GraphicsAdapter.Figures[0] = figure;
+        GraphicsAdapter.Speeds[0] = figure;
         ASSERT_TRUE(WriteGfxDevicePerfsFile());
     }
     EXPECT_EQ(files.Disk.Read("user/Config/GfxDevicePerfs.txt"),
               header + first + "\r\n10DE 0400 2.50 0.00 0.00 0.00 0.00 0.00 0.00 0.00 \"b\"\r\n" + last);
-    GraphicsAdapter.Figures[0] = 0;
+    GraphicsAdapter.Speeds[0] = 0;
     EXPECT_TRUE(LoadGfxDevicePerfs());
-    EXPECT_EQ(GraphicsAdapter.Figures[0], 2.5f);
+    EXPECT_EQ(GraphicsAdapter.Speeds[0], 2.5f);
     GraphicsAdapter = before;
 }

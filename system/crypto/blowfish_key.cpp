@@ -40,7 +40,7 @@ CFastString CBlowfishKey::EncryptString(std::string_view plain) const
     return BytesToHex(bytes);
 }
 
-bool CBlowfishKey::DecryptBytes(std::string_view cipher, CFastString* plain) const
+bool CBlowfishKey::DecryptKeepingPadding(std::string_view cipher, CFastString* plain) const
 {
     CFastString bytes;
     if (!ParseHexBytes(cipher, &bytes)) bytes = cipher;
@@ -55,7 +55,7 @@ bool CBlowfishKey::DecryptBytes(std::string_view cipher, CFastString* plain) con
 
 bool CBlowfishKey::DecryptString(std::string_view cipher, CFastString* plain) const
 {
-    const bool isDecrypted = DecryptBytes(cipher, plain);
+    const bool isDecrypted = DecryptKeepingPadding(cipher, plain);
     RemoveControlChars(*plain); // removes the padding
     return isDecrypted;
 }

@@ -16,10 +16,12 @@ public:
     ~CBlowfishKey();
 
     CFastString EncryptString(std::string_view plain) const;
-    // DecryptString and DecryptBytes take the encrypted text as hexadecimal digits or as bytes. They return false if no
-    // block follows the vector, or if the last one is incomplete. With another key they return true, and a wrong text.
+    // DecryptString and DecryptKeepingPadding take the encrypted text as hexadecimal digits or as bytes. They return
+    // false if no block follows the vector, or if the last one is incomplete. With another key they return true, and a
+    // wrong text.
     bool DecryptString(std::string_view cipher, CFastString* plain) const;
-    bool DecryptBytes(std::string_view cipher, CFastString* plain) const; // keeps the zeros that fill the last block
+    bool DecryptKeepingPadding(std::string_view cipher,
+                               CFastString* plain) const; // keeps the zeros that fill the last block
 
 private:
     std::unique_ptr<bf_key_st> m_Key;

@@ -48,7 +48,7 @@ bool DecipherStoredString(std::string_view text, CFastString* plain)
         text.find_first_not_of("0123456789ABCDEF") != text.npos)
         return false;
     const std::optional<CBlowfishKey> key = UserKey();
-    if (!key || !key->DecryptBytes(text, plain) || !plain->ends_with(kCheck)) plain->clear();
+    if (!key || !key->DecryptKeepingPadding(text, plain) || !plain->ends_with(kCheck)) plain->clear();
     RemoveControlChars(*plain);
     return true;
 }

@@ -22,9 +22,9 @@ struct SGraphicsAdapter {
     std::vector<SMode> Modes; // ordered by width
 
     // Measured speeds: vertex work, pixel work, bytes put out, then five filters.
-    static constexpr u32 kFigureCount = 8;
-    bool HasBenchmark = false;
-    float Figures[kFigureCount] = {};
+    static constexpr u32 kSpeedCount = 8;
+    bool HasSpeeds = false;
+    float Speeds[kSpeedCount] = {};
 };
 inline SGraphicsAdapter GraphicsAdapter;
 

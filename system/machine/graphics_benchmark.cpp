@@ -31,7 +31,7 @@ std::vector<CFastString> ReadTable()
 
 struct SRow {
     u32 Vendor = 0, Device = 0;
-    float Figures[SGraphicsAdapter::kFigureCount] = {};
+    float Figures[SGraphicsAdapter::kSpeedCount] = {};
     auto operator<=>(const SRow& other) const
     {
         return std::pair(Vendor, Device) <=> std::pair(other.Vendor, other.Device);
@@ -52,7 +52,7 @@ struct SRow {
 SRow OfThisMachine()
 {
     SRow row = { GraphicsAdapter.VendorId, GraphicsAdapter.DeviceId };
-    std::ranges::copy(GraphicsAdapter.Figures, row.Figures);
+    std::ranges::copy(GraphicsAdapter.Speeds, row.Figures);
     return row;
 }
 
@@ -76,15 +76,15 @@ bool LoadGfxDevicePerfs()
         if (std::ranges::none_of(lines, isOwn)) return false;
         if (GraphicsAdapter.VertexShaderVersion == 0) row.Figures[0] = EstimateGpuFigureFromCpu();
     }
-    std::ranges::copy(row.Figures, GraphicsAdapter.Figures);
-    GraphicsAdapter.HasBenchmark = true;
+    std::ranges::copy(row.Figures, GraphicsAdapter.Speeds);
+    GraphicsAdapter.HasSpeeds = true;
     return true;
 }
 
 bool WriteGfxDevicePerfsFile()
 {
     const SRow own = OfThisMachine();
-    if (!GraphicsAdapter.HasBenchmark || own.Vendor == 0 || own.Device == 0) return false;
+    if (!GraphicsAdapter.HasSpeeds || own.Vendor == 0 || own.Device == 0) return false;
     CFastString line = Format("%04X %04X", own.Vendor, own.Device);
     for (float figure : own.Figures) line += Format(" %.2f", double(figure));
     line += " \"" + GraphicsAdapter.Description + "\"";

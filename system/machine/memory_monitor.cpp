@@ -79,15 +79,15 @@ void CSystemMemoryMonitor::DetachFromFid(CMwNod* nod)
     if (nod && nod->Fid) nod->Fid->UnlinkNod();
 }
 
-CFastString CSystemMemoryMonitor::GetAddress() const { return Format("0x%08X", m_Address); }
+CFastString CSystemMemoryMonitor::GetAddress() const { return Format("0x%08X", m_NodHandle); }
 
 void CSystemMemoryMonitor::SetAddress(const CFastString& text)
 {
     const bool isHex = text.size() > 2 && text.starts_with("0x");
-    if (!ParseNatural(text.substr(isHex ? 2 : 0), &m_Address, isHex ? 16 : 10)) m_Address = 0;
+    if (!ParseNatural(text.substr(isHex ? 2 : 0), &m_NodHandle, isHex ? 16 : 10)) m_NodHandle = 0;
 }
 
-CMwNod* CSystemMemoryMonitor::GetNodFromAddress() const { return FindNodByHandle(m_Address); }
+CMwNod* CSystemMemoryMonitor::GetNodFromAddress() const { return FindNodByHandle(m_NodHandle); }
 
 // Leaves holes in the memory, as a test: takes blocks of it, and gives every second one back. False gives back all.
 void CSystemMemoryMonitor::SetFragmented(bool isFragmented)

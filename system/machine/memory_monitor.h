@@ -36,7 +36,7 @@ private:
     CMwNodRef<CMwCmdFastCall> m_Cmd;
     u64 m_LastCheckpoint = 0;
     s64 m_Allocated = 0, m_HighWater = 0;
-    u32 m_Address = 0; // the handle of the object that NodFromAddress gives: see system/nod_handles.h
+    u32 m_NodHandle = 0; // the handle of the object that NodFromAddress gives: see system/nod_handles.h
     std::vector<SHostBlock> m_Fragments;
     SHostBlock m_BigBlock;
 };

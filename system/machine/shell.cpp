@@ -12,12 +12,12 @@ static bool Start(const std::vector<std::string>& arguments, bool wait, const st
 {
     // Programs for whose end nobody waits. The host keeps their exit codes until somebody asks for them.
     static std::vector<s32> s_Left;
-    std::erase_if(s_Left, [](s32 program) { return GetHostExitCode(program).has_value(); });
+    std::erase_if(s_Left, [](s32 program) { return TakeProgramExitCode(program).has_value(); });
     const s32 program = StartHostProgram(arguments, folder);
     if (!wait && program) s_Left.push_back(program);
     if (!wait || !program) return program != 0;
     for (;;) {
-        if (const std::optional<int> code = GetHostExitCode(program)) return *code == 0;
+        if (const std::optional<int> code = TakeProgramExitCode(program)) return *code == 0;
         SleepAlertable(5);
     }
 }

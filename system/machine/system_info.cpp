@@ -12,7 +12,7 @@ static u32 BytesToMiBRoundedUp(u64 bytes) { return u32((bytes + 0xFFFFF) >> 20);
 
 static CFastString MakeMachineId()
 {
-    CFastString id = GetHostNetworkAddress();
+    CFastString id = GetHostHardwareAddress();
     if (id.empty()) id = "DEAD0004DEAD"; // stands for the missing network adapter; the servers know this number
     std::ranges::transform(id, id.begin(), [](char c) { return c >= 'a' ? char(c - 32) : c; });
     id.resize(12, '0');
@@ -95,7 +95,7 @@ const char* GetSystemLanguageCode()
     return "en";
 }
 
-s32 GetTimeZoneBiasMinutes() { return -GetHostTimeZone(); }
+s32 GetTimeZoneBiasMinutes() { return -GetHostMinutesAheadOfUtc(); }
 
 std::array<u8, 16> CreateUuidBytes()
 {

@@ -27,10 +27,10 @@ static bool AreTogether(CSystemFid& a, CSystemFid& b)
 }
 
 static CSystemPackDesc* FindHere(const SSystemStdFolders& folders, std::u16string_view name, CSystemFid* user,
-                                 CAuthorFiles::EUse use)
+                                 CAuthorFiles::ESearchStep use)
 {
-    CSystemFid* const file = folders.IsSharedName(name) ? folders.FindFid(folders.kRoots, name) : nullptr;
-    if (!file || !file->Exists() || GetSharingOfName(*file) != ESharing::ByName) return nullptr;
+    CSystemFid* const file = folders.IsOpenToOthers(name) ? folders.FindFid(folders.kRoots, name) : nullptr;
+    if (!file || !file->Exists() || GetSharingIgnoringLinks(*file) != ESharing::ByName) return nullptr;
     // A map on the disk may use a file of a title. A newer version of the title may have changed that file, so that the
     // checksum in the map does not lead to it any more.
     const bool mayBeElsewhere = !user || (use == CAuthorFiles::AfterChecksums && !user->IsInContainer());
@@ -46,12 +46,12 @@ static CSystemFid* GetSharedFileBeingRead(const SSystemStdFolders& folders)
     const auto files = CSystemArchiveNod::GetLoadingFiles();
     CFastStringInt name;
     const bool isShared = !files.empty() && folders.GetFidRelativePath(*files.back(), folders.kRoots, &name) &&
-                          folders.IsSharedName(name);
+                          folders.IsOpenToOthers(name);
     return isShared ? files.back() : nullptr;
 }
 
 CSystemPackDesc* CAuthorFiles::Find(const SSystemStdFolders& folders, const SSha256& checksum, std::u16string_view name,
-                                    EUse use)
+                                    ESearchStep use)
 {
     const CAuthorFiles* const files = s_Current;
     if (!files) {
@@ -76,5 +76,5 @@ CAuthorFiles::FContents CAuthorFiles::GetContents()
     if (s_Current) return s_Current->m_Contents;
     CSystemPackManager* const packs = CSystemPackManager::s_Instance;
     const auto files = CSystemArchiveNod::GetLoadingFiles();
-    return packs && !files.empty() ? packs->FindContentsOfFile(*files.back(), false) : FContents();
+    return packs && !files.empty() ? packs->FindFilesUsedBy(*files.back(), false) : FContents();
 }

@@ -11,7 +11,7 @@ class SSystemStdFolders;
 class CAuthorFiles {
 public:
     using FContents = std::vector<CMwNodRef<CSystemPackDesc>>;
-    enum EUse { BeforeChecksums, AfterChecksums };
+    enum ESearchStep { BeforeChecksums, AfterChecksums };
 
     // `isByOwner`: the author of `file` is the player or, in a pack, the author of the pack. The files around it then
     // count as they are now. `contents`: what `file` was made with.
@@ -25,7 +25,7 @@ public:
     ~CAuthorFiles() { s_Current = m_Former; }
 
     static CSystemPackDesc* Find(const SSystemStdFolders& folders, const SSha256& checksum, std::u16string_view name,
-                                 EUse use);
+                                 ESearchStep use);
     static FContents GetContents(); // the shared files with which the file that is being read was made
 
 private:

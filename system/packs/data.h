@@ -13,7 +13,7 @@ class CSystemData : public CMwNod {
     // a new address also releases `Data`, the object of the old one
     void SetUrl(const CFastString& url, std::string_view extension = {});
     bool NeedsDownload() const { return PackDesc && !PackDesc->IsReady(); }
-    bool IsDownloadPending() const { return NeedsDownload() && IsDownloadingHook && IsDownloadingHook(*PackDesc); }
+    bool IsDownloading() const { return NeedsDownload() && IsDownloadingHook && IsDownloadingHook(*PackDesc); }
     CSystemPackDesc* SetValid(bool isValid);
 
     // GetFid asks for the download while it is needed, and GetData only as long as there is no `Data`. See

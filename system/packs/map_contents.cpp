@@ -99,11 +99,11 @@ void CSystemPackManager::WriteInCache(const CFastStringInt& path, std::span<cons
 CSystemPackDesc* CSystemPackManager::FindOwn(std::u16string_view name)
 {
     CSystemFid* const own =
-        m_StdFolders->IsSharedName(name) ? m_StdFolders->FindFid(SSystemStdFolders::kRoots, name) : nullptr;
+        m_StdFolders->IsOpenToOthers(name) ? m_StdFolders->FindFid(SSystemStdFolders::kRoots, name) : nullptr;
     return own && !own->IsInContainer() && own->Exists() ? &GetPackDescForFid(*own) : nullptr;
 }
 
-void CSystemPackManager::KeepContentsOfFile(const CSystemFid& file, const FContents& contents)
+void CSystemPackManager::NoteFilesUsedBy(const CSystemFid& file, const FContents& contents)
 {
     const SSha256 digest = m_CacheFolder && !contents.empty() ? ComputeFidChecksum(file) : SSha256();
     if (digest == SSha256()) return;
@@ -111,8 +111,8 @@ void CSystemPackManager::KeepContentsOfFile(const CSystemFid& file, const FConte
     SNote note;
     // If the game saves by itself, the path from the former note stays, because the user may have saved the same bytes
     // in a file there, which still needs the contents.
-    note.Place = CMapContentsRecorder::IsSaveByUser() ? file.GetFullFileName(true)
-                                                      : Read(m_CacheFolder->GetFidByPath(path)).Place;
+    note.Place =
+        CUsedFilesRecorder::IsSaveByUser() ? file.GetFullFileName(true) : Read(m_CacheFolder->GetFidByPath(path)).Place;
     for (const auto& content : contents) {
         // FindOwn must be called before the checksum is read. It may return `content` itself, and updates its checksum
         // if the file was replaced.
@@ -129,7 +129,7 @@ void CSystemPackManager::KeepContentsOfFile(const CSystemFid& file, const FConte
     WriteInCache(path, Write(std::move(note)));
 }
 
-CSystemPackManager::FContents CSystemPackManager::FindContentsOfFile(const CSystemFid& file, bool isByUser)
+CSystemPackManager::FContents CSystemPackManager::FindFilesUsedBy(const CSystemFid& file, bool isByUser)
 {
     FContents contents;
     CSystemFids* const notes = m_CacheFolder ? m_CacheFolder->GetFolderByPath(kFolderOfNotes) : nullptr;
@@ -139,7 +139,7 @@ CSystemPackManager::FContents CSystemPackManager::FindContentsOfFile(const CSyst
     for (const SNoted& noted : note.Contents) {
         CSystemPackDesc* const own = isByUser && noted.Own != SSha256() ? FindOwn(noted.Name) : nullptr;
         const bool isAtWork = own && own->GetOrComputeChecksum() != noted.Own;
-        AddIfHere(contents, isAtWork ? own : FindBytes(noted.Checksum, noted.Name, noted.Url));
+        AddIfHere(contents, isAtWork ? own : FindByContent(noted.Checksum, noted.Name, noted.Url));
     }
     if (!note.Contents.empty() && !IsThere(note, *stored)) { // the place or the date of the file has changed
         note.Place = file.GetFullFileName(true);
@@ -164,7 +164,7 @@ std::unordered_set<const CSystemFid*> CSystemPackManager::CollectNeededByFiles()
 
 // Deletes a note if none of the files that it names is in the cache any more, because the cache was trimmed. Files that
 // lie elsewhere are found without a note.
-void CSystemPackManager::ForgetContentsWithoutFiles()
+void CSystemPackManager::DeleteUselessNotes()
 {
     CSystemFids* const notes = m_CacheFolder->GetFolderByPath(kFolderOfNotes);
     if (!notes) return;
@@ -175,14 +175,14 @@ void CSystemPackManager::ForgetContentsWithoutFiles()
     }
 }
 
-void CMapContentsRecorder::Add(CSystemPackDesc& content)
+void CUsedFilesRecorder::Add(CSystemPackDesc& content)
 {
     if (s_Current && std::ranges::find(s_Current->m_Contents, &content, &CMwNodRef<CSystemPackDesc>::Get) ==
                          s_Current->m_Contents.end())
         s_Current->m_Contents.emplace_back(&content);
 }
 
-void CMapContentsRecorder::Archive(const CClassicArchive& archive, FContents& contents)
+void CUsedFilesRecorder::Archive(const CClassicArchive& archive, FContents& contents)
 {
     if (!archive.IsWriting)
         contents = CAuthorFiles::GetContents();
@@ -192,9 +192,8 @@ void CMapContentsRecorder::Archive(const CClassicArchive& archive, FContents& co
 
 // Makes no notes for settings and profiles, because they are written all the time. What they need from the cache is
 // fetched again.
-void CMapContentsRecorder::NoteFor(CSystemFid& file) const
+void CUsedFilesRecorder::NoteFor(CSystemFid& file) const
 {
     CSystemPackManager* const packs = CSystemPackManager::s_Instance;
-    if (packs && !m_Contents.empty() && GetSharing(file) != ESharing::Never)
-        packs->KeepContentsOfFile(file, m_Contents);
+    if (packs && !m_Contents.empty() && GetSharing(file) != ESharing::Never) packs->NoteFilesUsedBy(file, m_Contents);
 }

@@ -9,13 +9,13 @@ class CClassicArchive;
 // Notes what a file was made with. Maps name blocks and items without checksums, and their files have no place for
 // these. So the note is stored when a file with the map is written, under the checksum of that file. Then it also
 // counts for copies of the file. SaveNodToFid has an object of this class while it writes a resource file.
-class CMapContentsRecorder {
+class CUsedFilesRecorder {
 public:
     using FContents = std::vector<CMwNodRef<CSystemPackDesc>>;
 
-    CMapContentsRecorder() = default;
-    CMapContentsRecorder(const CMapContentsRecorder&) = delete;
-    ~CMapContentsRecorder() { s_Current = m_Former; }
+    CUsedFilesRecorder() = default;
+    CUsedFilesRecorder(const CUsedFilesRecorder&) = delete;
+    ~CUsedFilesRecorder() { s_Current = m_Former; }
 
     // Only asks `archive` whether it reads or writes. When it reads, fills `contents` with what the file that is being
     // read was made with. When it writes, adds `contents` to the note.
@@ -26,11 +26,11 @@ public:
 
     // While an object of this class lives, the game itself saves files, round after round, and not the user. The cache
     // need not keep what these files were made with, because it would soon be full for good.
-    class CAutomaticSave {
+    class CWhileGameSaves {
     public:
-        CAutomaticSave() = default;
-        CAutomaticSave(const CAutomaticSave&) = delete;
-        ~CAutomaticSave() { s_IsSaveByUser = m_WasSaveByUser; }
+        CWhileGameSaves() = default;
+        CWhileGameSaves(const CWhileGameSaves&) = delete;
+        ~CWhileGameSaves() { s_IsSaveByUser = m_WasSaveByUser; }
 
     private:
         const bool m_WasSaveByUser = std::exchange(s_IsSaveByUser, false);
@@ -40,6 +40,6 @@ public:
 private:
     static inline bool s_IsSaveByUser = true;
     FContents m_Contents;
-    static inline CMapContentsRecorder* s_Current = nullptr;
-    CMapContentsRecorder* const m_Former = std::exchange(s_Current, this);
+    static inline CUsedFilesRecorder* s_Current = nullptr;
+    CUsedFilesRecorder* const m_Former = std::exchange(s_Current, this);
 };

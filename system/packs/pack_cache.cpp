@@ -78,7 +78,7 @@ CFastStringInt CSystemPackManager::MakeCacheFileName(const CFastStringInt& name,
 CSystemFid* CSystemPackManager::FindCacheFile(const SSha256& checksum, std::u16string_view name)
 {
     const bool isByContent =
-        checksum != SSha256() && checksum != CSystemPackDesc::kByUrl && checksum != CSystemPackDesc::kInContainer;
+        checksum != SSha256() && checksum != CSystemPackDesc::kAdImage && checksum != CSystemPackDesc::kInContainer;
     if (!m_CacheFolder || !isByContent || name.empty()) return nullptr;
     CSystemFid* const file = m_CacheFolder->GetFidByPath(MakeCacheFileName(CFastStringInt(name), checksum));
     return file && file->Exists() ? file : nullptr;
@@ -138,7 +138,7 @@ u64 CSystemPackManager::MeasureSpareFiles()
     return size - std::min(size, m_NeededSize);
 }
 
-u64 CSystemPackManager::GetFreeBytesOfCache() const
+u64 CSystemPackManager::GetFreeBytesOfCacheDisk() const
 {
     return m_CacheFolder ? GetFreeBytes(m_CacheFolder->GetFullDirName()) : 0;
 }
@@ -357,7 +357,7 @@ void CSystemPackManager::ScanFolder(CSystemFids& folder, bool zipsOnly)
         const CFastString stored = ToAscii(fid->FileName);
         const SSha256 checksum = isLightMap ? ChecksumFromText(stored.substr(0, kDigits)) : ComputeFidChecksum(*fid);
         const CFastStringInt name = UrlDecode(stored.substr(std::min(stored.size(), kDigits + 1)));
-        if (checksum != SSha256() && checksum != CSystemPackDesc::kByUrl)
+        if (checksum != SSha256() && checksum != CSystemPackDesc::kAdImage)
             FindOrCreatePackDesc(checksum, name, fid, nullptr, true);
         else if (isLightMap) // other files stay, because they may be readable next time
             fid->DeleteOnDisk(false);
@@ -369,5 +369,5 @@ void CSystemPackManager::RescanCache()
     RemovePackDescsWithoutFile();
     if (!m_CacheFolder) return;
     ScanFolder(*m_CacheFolder, false);
-    ForgetContentsWithoutFiles();
+    DeleteUselessNotes();
 }

@@ -72,7 +72,7 @@ void CSystemPackDesc::SetName(CFastStringInt name)
 
 void CSystemPackDesc::SetChecksum(const SSha256& checksum)
 {
-    IsChecksumNamed &= checksum == Checksum;
+    IsChecksumFromReference &= checksum == Checksum;
     Checksum = checksum;
     if (m_Manager) m_Manager->Index(*this);
     NoteChange();
@@ -86,7 +86,7 @@ const SSha256& CSystemPackDesc::GetOrComputeChecksum()
 
 bool CSystemPackDesc::WasReplaced() const
 {
-    if (!m_Fid || Checksum == kByUrl || Checksum == kInContainer || IsLightMapName(m_Fid->FileName)) return false;
+    if (!m_Fid || Checksum == kAdImage || Checksum == kInContainer || IsLightMapName(m_Fid->FileName)) return false;
     // The file may come from another archive by now.
     if (m_Fid->IsInContainer()) return ComputeFidChecksum(*m_Fid) != Checksum;
     const u64 time = GetFileChangeTime(m_Fid->GetFullFileName());
@@ -100,7 +100,7 @@ static bool IsMedium(CSystemFid& fid)
 {
     const CMwNod* const nod = fid.Nod;
     return nod && nod->IsKindOf(ClassIdOf<CPlugFile>) && !nod->IsKindOf(ClassIdOf<CPlugFileWav>) &&
-           GetSharingOfName(fid) == ESharing::ByName;
+           GetSharingIgnoringLinks(fid) == ESharing::ByName;
 }
 
 void CSystemPackDesc::RecomputeChecksum()

@@ -8,7 +8,7 @@
 class CSystemFidContainer;
 
 // Describes a file that players share, even if it is not here yet. Most files are known by the checksum of their bytes,
-// wherever they lie. The exceptions are at `kByUrl` and IsLightMapName.
+// wherever they lie. The exceptions are at `kAdImage` and IsLightMapName.
 class CSystemPackDesc : public CMwNod {
     MW_CLASS(CSystemPackDesc, CMwNod)
 
@@ -41,10 +41,10 @@ class CSystemPackDesc : public CMwNod {
 
     // The values of `Checksum` for an image that advertisements may replace, and for a file in an archive until
     // GetOrComputeChecksum is called.
-    static constexpr SSha256 kByUrl = { 1 }, kInContainer = { 2 };
+    static constexpr SSha256 kAdImage = { 1 }, kInContainer = { 2 };
     bool IsKnownByPlace() const // returns true for files in archives, and images that advertisements may replace
     {
-        return Checksum == kByUrl || Checksum == kInContainer || (m_Fid && m_Fid->IsInContainer());
+        return Checksum == kAdImage || Checksum == kInContainer || (m_Fid && m_Fid->IsInContainer());
     }
     static CFastString ChecksumToText(const SSha256& checksum); // with "0x"
 
@@ -58,7 +58,7 @@ class CSystemPackDesc : public CMwNod {
     bool IsUrlForChecksum = false; // `Url` came together with the checksum; the index does not save such an address
     SSha256 Checksum = {};         // all zeros if not known
     // The checksum was named by a file or a message that was read, so its author had exactly these bytes.
-    bool IsChecksumNamed = false;
+    bool IsChecksumFromReference = false;
     CMwNodRef<CSystemFids> Folder;    // where the file is or belongs
     CMwNodRef<CSystemFid> LocatorFid; // the locator that has the file's address; null if none is known
     u32 Kind = 0;                     // what the file is for: a value of CSystemConfig::ETransfer, plus 1; 0: unknown

@@ -50,7 +50,7 @@ void CSystemPackManager::ReadLocator(const TiXmlElement& locator, u64 timeLimit)
     NormalizeUrlString(url);
     SPackedDateTime date;
     u64 time = 0;
-    if (!m_StdFolders->IsSharedName(name) || url.empty() ||
+    if (!m_StdFolders->IsOpenToOthers(name) || url.empty() ||
         !ParsePackedTimeDmyHm(date, XmlReadElementText(locator.FirstChildElement("lastupdate"))) ||
         !PackedTimeToFileTime(date, &time))
         return;

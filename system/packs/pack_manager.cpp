@@ -135,13 +135,15 @@ CSystemPackDesc& CSystemPackManager::FindOrCreatePackDesc(const SSha256& checksu
     CSystemPackDesc* const found = FindByFid(fid);
     if (found && (!hasChecksum || found->Checksum == checksum)) return *found;
     if (!found && fid && hasChecksum) return CreatePackDesc(checksum, name, fid, lastUse);
-    CSystemPackDesc* const same = hasChecksum ? FindAlike(checksum, name, fid) : byName ? FindUnknown(name) : nullptr;
+    CSystemPackDesc* const same = hasChecksum ? FindAlike(checksum, name, fid)
+                                  : byName    ? FindWithoutChecksum(name)
+                                              : nullptr;
     return same ? *same : CreatePackDesc(checksum, name, fid, lastUse);
 }
 
 // With `fid`, finds that file's description with this checksum; without, that of a missing file. A missing file has a
-// description for each of its names, because a map may need it in two folders. If `checksum` is kByUrl or kInContainer,
-// only the name tells the files apart.
+// description for each of its names, because a map may need it in two folders. If `checksum` is kAdImage or
+// kInContainer, only the name tells the files apart.
 CSystemPackDesc* CSystemPackManager::FindAlike(const SSha256& checksum, std::u16string_view name,
                                                const CSystemFid* fid) const
 {
@@ -150,7 +152,7 @@ CSystemPackDesc* CSystemPackManager::FindAlike(const SSha256& checksum, std::u16
         const auto same = std::ranges::find(descs, checksum, &CSystemPackDesc::Checksum);
         return same == descs.end() ? nullptr : *same;
     }
-    const bool isByContent = checksum != CSystemPackDesc::kInContainer && checksum != CSystemPackDesc::kByUrl;
+    const bool isByContent = checksum != CSystemPackDesc::kInContainer && checksum != CSystemPackDesc::kAdImage;
     if (isByContent && name.empty()) {
         CSystemPackDesc* const any = FindPackDescByChecksum(checksum);
         return any && !any->GetFid() ? any : nullptr;
@@ -164,7 +166,7 @@ CSystemPackDesc* CSystemPackManager::FindAlike(const SSha256& checksum, std::u16
 }
 
 // Finds the description of a file of that name whose checksum is not known yet.
-CSystemPackDesc* CSystemPackManager::FindUnknown(std::u16string_view name) const
+CSystemPackDesc* CSystemPackManager::FindWithoutChecksum(std::u16string_view name) const
 {
     const auto [begin, end] = m_ByName.Find(name);
     const auto found = std::find_if(begin, end, [](const auto& entry) { return entry.second->Checksum == SSha256(); });
@@ -217,7 +219,7 @@ CSystemPackDesc& CSystemPackManager::GetPackDescForNameAndUrl(std::u16string_vie
     if (!desc) {
         CSystemFid* const fid = name.starts_with(u':') ? CSystemEngine::s_Instance->GetFidByPath(name)
                                 : folder               ? folder->GetFidByPath(name)
-                                : searchStdFolders && m_StdFolders->IsSharedName(name)
+                                : searchStdFolders && m_StdFolders->IsOpenToOthers(name)
                                     ? m_StdFolders->FindFid(SSystemStdFolders::kRoots, name)
                                     : nullptr;
         desc = &FindOrCreatePackDesc(ComputeDescChecksum(fid), name, fid);
@@ -262,12 +264,12 @@ CSystemPackDesc* CSystemPackManager::GetPackDescForFileUrl(std::string_view url,
 
 bool CSystemPackManager::RemovePackDesc(CSystemPackDesc& desc)
 {
-    if (!LetGo(desc)) return false;
+    if (!ForgetIfUnused(desc)) return false;
     std::erase_if(PackDescs, [&](const auto& each) { return each.Get() == &desc; });
     return true;
 }
 
-bool CSystemPackManager::LetGo(CSystemPackDesc& desc)
+bool CSystemPackManager::ForgetIfUnused(CSystemPackDesc& desc)
 {
     const u32 ownRefs = IsPackDescFetched && IsPackDescFetched(desc) ? 2 : 1;
     if (desc.IsInUse() || desc.GetRefCount() > ownRefs) return false;
@@ -294,7 +296,7 @@ void CSystemPackManager::RemovePackDescsWithoutFile(u32 after)
 {
     std::erase_if(PackDescs, [&](const auto& desc) {
         const CSystemFid* const fid = desc->GetFid();
-        return desc->m_Number > after && !(fid && fid->Exists()) && LetGo(*desc);
+        return desc->m_Number > after && !(fid && fid->Exists()) && ForgetIfUnused(*desc);
     });
 }
 
@@ -340,7 +342,7 @@ static CSystemPackDesc* FindReferred(const CSystemPackManager& packs, const SSha
 static CSystemPackDesc* FindAtSamePlace(CSystemPackManager& packs, const SSystemStdFolders& folders,
                                         const SSha256& checksum, std::u16string_view name)
 {
-    if (checksum == SSha256() || !folders.IsSharedName(name)) return nullptr;
+    if (checksum == SSha256() || !folders.IsOpenToOthers(name)) return nullptr;
     CSystemFid* const file = folders.FindFid(SSystemStdFolders::kRoots, name);
     if (!file || !file->Exists()) return nullptr;
     CSystemPackDesc& content = packs.GetPackDescForFid(*file);
@@ -348,8 +350,8 @@ static CSystemPackDesc* FindAtSamePlace(CSystemPackManager& packs, const SSystem
     return isAnyVersion || content.GetOrComputeChecksum() == checksum ? &content : nullptr;
 }
 
-CSystemPackDesc* CSystemPackManager::FindBytes(const SSha256& checksum, std::u16string_view name,
-                                               const CFastString& url)
+CSystemPackDesc* CSystemPackManager::FindByContent(const SSha256& checksum, std::u16string_view name,
+                                                   const CFastString& url)
 {
     CSystemPackDesc* desc = FindReferred(*this, checksum, name, url);
     if (!desc) desc = FindInCache(checksum, name);
@@ -360,7 +362,7 @@ CSystemPackDesc* CSystemPackManager::FindBytes(const SSha256& checksum, std::u16
 //   in the game of another host        what the host tells, and nothing else
 //   in the player's own files          what stood there when the file was saved, until the player changes the file
 //                                      that has this name now: the player goes on working at it
-//   in files of others                 what they were made with, as CMapContentsRecorder noted it when they were
+//   in files of others                 what they were made with, as CUsedFilesRecorder noted it when they were
 //                                      written; then the bytes of the checksum, wherever they lie
 //   where nobody has these any more    the file of that name that lies here, beside the one that names it
 // Copies in memory, and undo, have the very contents of their original (CCopiedContents). Blocks and items, which maps
@@ -371,7 +373,7 @@ CSystemPackDesc* CSystemPackManager::ResolvePackDescRef(const SSha256& checksum,
     // True if CAuthorFiles has found the file by its name. Then the file may also lie behind a link, which only keeps
     // it from other players.
     bool isForFile = false;
-    const auto findByName = [&](CAuthorFiles::EUse use) {
+    const auto findByName = [&](CAuthorFiles::ESearchStep use) {
         CSystemPackDesc* const found = url.empty() ? CAuthorFiles::Find(*m_StdFolders, checksum, name, use) : nullptr;
         isForFile = found;
         return found;
@@ -380,12 +382,12 @@ CSystemPackDesc* CSystemPackManager::ResolvePackDescRef(const SSha256& checksum,
     // name but not its checksum.
     const auto isKept = [&](CSystemPackDesc& known) {
         return known.Checksum != checksum && known.GetFid() && !IsInCacheFolder(known) &&
-               (isForFile ? GetSharingOfName : GetSharing)(*known.GetFid()) != ESharing::ByName;
+               (isForFile ? GetSharingIgnoringLinks : GetSharing)(*known.GetFid()) != ESharing::ByName;
     };
     CSystemPackDesc* desc = findByName(CAuthorFiles::BeforeChecksums);
     if (!desc) desc = FindReferred(*this, checksum, name, url);
     if (desc && isKept(*desc)) desc = nullptr;
-    CSystemPackDesc* const same = desc ? nullptr : FindBytes(checksum, name, {});
+    CSystemPackDesc* const same = desc ? nullptr : FindByContent(checksum, name, {});
     if (same) return same;
     if (!desc) desc = findByName(CAuthorFiles::AfterChecksums);
     if (!desc) desc = GetOrCreatePackDesc(checksum, name);
@@ -405,7 +407,7 @@ void CSystemPackManager::ArchivePackDescRef(CClassicArchive& archive, CMwNodRef<
         name = (*desc)->Name;
         url = (*desc)->Url;
         // Notes that the written file needs this content, so that the cache keeps it.
-        if (s_Instance && s_Instance->IsInCacheFolder(**desc)) CMapContentsRecorder::Add(**desc);
+        if (s_Instance && s_Instance->IsInCacheFolder(**desc)) CUsedFilesRecorder::Add(**desc);
     }
     archive.DoNat8(&version);
     if (!archive.IsWriting && version == CCopiedContents::kMark && CCopiedContents::Read(archive, desc)) return;
@@ -425,7 +427,7 @@ void CSystemPackManager::ArchivePackDescRef(CClassicArchive& archive, CMwNodRef<
     else
         *desc = packs->ResolvePackDescRef(checksum, name, url);
     if (!*desc) return;
-    (*desc)->IsChecksumNamed |= (*desc)->Checksum == checksum;
+    (*desc)->IsChecksumFromReference |= (*desc)->Checksum == checksum;
     if ((*desc)->Checksum == SSha256()) (*desc)->SetChecksum(checksum);
     // If several addresses came with the checksum, the latest one is taken, because it may still work.
     const bool isWanted = (*desc)->Url.empty() || ((*desc)->IsUrlForChecksum && !url.empty());

@@ -62,7 +62,7 @@ class CSystemPackManager : public CMwNod {
 
     struct SResolved {
         CSystemFid* Fid = nullptr;
-        bool IsMissing = false; // true: nobody needs to wait for the file; false: it is here, or may still come
+        bool WillNotCome = false; // true: nobody needs to wait for the file; false: it is here, or may still come
     };
     // Finds the first of `names`, which are separated by ';', in the archive of `desc`, or in the file tree if `desc`
     // is null. If `names` begins with '*' or is ".", `desc` may also be a single file of the class.
@@ -90,7 +90,7 @@ class CSystemPackManager : public CMwNod {
     u64 GetCacheSize();         // in bytes; files that were deleted since may still count
     // Returns the size of the cached files that no other file here needs. Only these count for the limit of the cache.
     u64 MeasureSpareFiles();
-    u64 GetFreeBytesOfCache() const;            // the free bytes on the disk of the cache
+    u64 GetFreeBytesOfCacheDisk() const;        // the free bytes on the disk of the cache
     void NoteCacheFile(const CSystemFid& file); // counts the size of a new file, if it lies in the cache
     void LoadCache();
     void SaveCache();
@@ -103,12 +103,12 @@ class CSystemPackManager : public CMwNod {
     void RescanCache();
     static CFastStringInt MakeCacheFileName(const CFastStringInt& name, const SSha256& checksum);
 
-    // The shared files that a file was made with, see CMapContentsRecorder.
+    // The shared files that a file was made with, see CUsedFilesRecorder.
     using FContents = std::vector<CMwNodRef<CSystemPackDesc>>;
-    void KeepContentsOfFile(const CSystemFid& file, const FContents& contents);
+    void NoteFilesUsedBy(const CSystemFid& file, const FContents& contents);
     // Leaves out files that are gone. With `isByUser`, files of the user that were changed since are returned as they
     // are now, all others as they were.
-    FContents FindContentsOfFile(const CSystemFid& file, bool isByUser);
+    FContents FindFilesUsedBy(const CSystemFid& file, bool isByUser);
 
     // Locators are small files that lie where a shared file belongs, and tell its address. A locator list creates many
     // of them.
@@ -135,8 +135,8 @@ private:
     CSystemPackDesc& CreatePackDesc(const SSha256& checksum, std::u16string_view name, CSystemFid* fid,
                                     const SPackedDateTime* lastUse);
     CSystemPackDesc* FindAlike(const SSha256& checksum, std::u16string_view name, const CSystemFid* fid) const;
-    CSystemPackDesc* FindUnknown(std::u16string_view name) const;
-    bool LetGo(CSystemPackDesc& desc);
+    CSystemPackDesc* FindWithoutChecksum(std::u16string_view name) const;
+    bool ForgetIfUnused(CSystemPackDesc& desc);
     // Among files of the same name or checksum, those that are here come first, because strangers name any number of
     // files that nobody has.
     struct SIndexKey {
@@ -192,7 +192,7 @@ private:
     void ReportMissing(CSystemPackDesc& desc);
     bool IsRestricted(const CSystemPackDesc& desc) const;
     CSystemPackDesc* GetPackDescForFileUrl(std::string_view url, std::u16string_view name);
-    CSystemPackDesc* FindBytes(const SSha256& checksum, std::u16string_view name, const CFastString& url);
+    CSystemPackDesc* FindByContent(const SSha256& checksum, std::u16string_view name, const CFastString& url);
 
     enum ERead { Done, Unreadable, OtherVersion };
     ERead ReadCacheIndex(bool isNewsOnly = false); // `isNewsOnly` skips files that are known here already
@@ -204,7 +204,7 @@ private:
     void WriteInCache(const CFastStringInt& path, std::span<const u8> bytes);
     CSystemPackDesc* FindOwn(std::u16string_view name); // the user's own file of that name
     std::unordered_set<const CSystemFid*> CollectNeededByFiles();
-    void ForgetContentsWithoutFiles();
+    void DeleteUselessNotes();
     void ReadLocator(const TiXmlElement& locator, u64 timeLimit);
 
     const SSystemStdFolders* m_StdFolders;

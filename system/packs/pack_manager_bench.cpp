@@ -15,8 +15,8 @@ static void FinishDownload(benchmark::State& state)
     constexpr u32 kCount = 100;
     for (auto _ : state) {
         packs->SetCacheFolder(cache, 1 << 30);
-        const double all = ProcessorTime([&] { packs->TrimCache(); });
-        const double one = ProcessorTime([&] {
+        const double all = MeasureProcessorTime([&] { packs->TrimCache(); });
+        const double one = MeasureProcessorTime([&] {
                                for (u32 i = 0; i < kCount; ++i) {
                                    packs->NoteCacheFile(*cache->Leaves[i]);
                                    packs->TrimCache();

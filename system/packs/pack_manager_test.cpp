@@ -125,7 +125,7 @@ TEST_F(PackManager, WhatTheUserHasMadeIsNotReplaced)
     EXPECT_TRUE(Manager->LoadLocatorList());
     EXPECT_FALSE(std::filesystem::exists(Files.Disk.Host / "user/Maps/own.tga.loc"));
     const CSystemPackDesc& painted =
-        GetPackDescForSavedFid(*Manager, *Files->GetFidByPath(u":user:\\Maps\\painted.tga"));
+        DetachSavedFidFromUrl(*Manager, *Files->GetFidByPath(u":user:\\Maps\\painted.tga"));
     EXPECT_FALSE(painted.AutoUpdate || painted.LocatorFid);
     EXPECT_FALSE(std::filesystem::exists(Files.Disk.Host / "user/Maps/painted.tga.loc"));
 }
@@ -223,14 +223,14 @@ TEST_F(PackManager, ForgetsWhatAFileNeedsWithIt)
         ASSERT_TRUE(file.WriteContent(name));
         Files.Disk.Write(std::string("user/Maps/") + name, name);
         const CSystemFid& map = *Files->GetFidByPath(u":user:\\Maps\\" + Widen(name));
-        Manager->KeepContentsOfFile(map, { &Manager->FindOrCreatePackDesc(checksum, Widen(name) + u".tga", &file) });
-        ASSERT_EQ(Manager->FindContentsOfFile(map, false).size(), 1u);
+        Manager->NoteFilesUsedBy(map, { &Manager->FindOrCreatePackDesc(checksum, Widen(name) + u".tga", &file) });
+        ASSERT_EQ(Manager->FindFilesUsedBy(map, false).size(), 1u);
         if (name == std::string("a")) ASSERT_TRUE(file.DeleteOnDisk(false));
     }
     Manager->RescanCache();
     const std::filesystem::directory_iterator notes(Files.Disk.Host / "user/Cache/FileContents");
     EXPECT_EQ(std::distance(begin(notes), end(notes)), 1);
-    EXPECT_EQ(Manager->FindContentsOfFile(*Files->GetFidByPath(u":user:\\Maps\\b"), false).size(), 1u);
+    EXPECT_EQ(Manager->FindFilesUsedBy(*Files->GetFidByPath(u":user:\\Maps\\b"), false).size(), 1u);
 }
 
 // Notes by older programs are read, and those by newer ones stay as they are, because both programs may use the same
@@ -243,8 +243,8 @@ TEST_F(PackManager, NotesOfFormerProgramsAreReadAndThoseOfNewerOnesStay)
     ASSERT_TRUE(sign.WriteContent("sign"));
     Files.Disk.Write("user/Cup.Map.Kvz", "a map");
     const CSystemFid& map = *Files->GetFidByPath(u":user:\\Cup.Map.Kvz");
-    const CMapContentsRecorder::FContents contents = { &Manager->FindOrCreatePackDesc(checksum, u"Sign.tga", &sign) };
-    Manager->KeepContentsOfFile(map, contents);
+    const CUsedFilesRecorder::FContents contents = { &Manager->FindOrCreatePackDesc(checksum, u"Sign.tga", &sign) };
+    Manager->NoteFilesUsedBy(map, contents);
 
     const std::filesystem::directory_iterator notes(Files.Disk.Host / "user/Cache/FileContents");
     const std::string note = std::filesystem::relative(notes->path(), Files.Disk.Host);
@@ -253,9 +253,9 @@ TEST_F(PackManager, NotesOfFormerProgramsAreReadAndThoseOfNewerOnesStay)
             "08 00 00 00 53 69 67 6E 2E 74 67 61  00 00 00 00" + ToHex(none));
     const std::string first(bytes.begin(), bytes.end()), newer = "\x09\xFF\xFF\xFF" + first;
     Files.Disk.Write(note, first);
-    EXPECT_EQ(Manager->FindContentsOfFile(map, false).size(), 1u);
+    EXPECT_EQ(Manager->FindFilesUsedBy(map, false).size(), 1u);
     Files.Disk.Write(note, newer);
-    EXPECT_EQ(Manager->FindContentsOfFile(map, false).size(), 0u);
+    EXPECT_EQ(Manager->FindFilesUsedBy(map, false).size(), 0u);
     Manager->RescanCache();
     EXPECT_EQ(Files.Disk.Read(note), newer);
 }
@@ -270,10 +270,10 @@ TEST_F(PackManager, AFileKeepsWhatItWasMadeWith)
     Files.Disk.Write(cached, "host's");
     Files.Disk.Write("user/Skins/Lamp.tga", "own");
     Files.Disk.Write("user/Maps/Cup.Map.Kvz", "a map");
-    Manager->KeepContentsOfFile(*Files->GetFidByPath(u":user:\\Maps\\Cup.Map.Kvz"),
-                                { Manager->ResolvePackDescRef(ofHost, kLamp, "") });
+    Manager->NoteFilesUsedBy(*Files->GetFidByPath(u":user:\\Maps\\Cup.Map.Kvz"),
+                             { Manager->ResolvePackDescRef(ofHost, kLamp, "") });
     const auto find = [&](const char16_t* map, bool isByUser) {
-        const auto contents = Manager->FindContentsOfFile(*Files->GetFidByPath(map), isByUser);
+        const auto contents = Manager->FindFilesUsedBy(*Files->GetFidByPath(map), isByUser);
         return contents.size() == 1 && contents[0]->Checksum == ofHost && contents[0]->Name == kLamp;
     };
     const auto trim = [&] {

@@ -51,12 +51,12 @@ CSystemPackManager::SResolved CSystemPackManager::ResolveFidFromNames(CSystemPac
 
 void CSystemPackManager::ReportMissing(CSystemPackDesc& desc)
 {
-    if (OnContentMissing && desc.Option2 && desc.Checksum != CSystemPackDesc::kByUrl) OnContentMissing(desc);
+    if (OnContentMissing && desc.Option2 && desc.Checksum != CSystemPackDesc::kAdImage) OnContentMissing(desc);
 }
 
 bool CSystemPackManager::IsRestricted(const CSystemPackDesc& desc) const
 {
-    return RestrictRemoteOnly && desc.IsRemoteOnly && desc.Checksum != CSystemPackDesc::kByUrl;
+    return RestrictRemoteOnly && desc.IsRemoteOnly && desc.Checksum != CSystemPackDesc::kAdImage;
 }
 
 CSystemFid* CSystemPackManager::RequestFid(CSystemPackDesc* desc, std::string_view names, u32 classId,
@@ -65,7 +65,7 @@ CSystemFid* CSystemPackManager::RequestFid(CSystemPackDesc* desc, std::string_vi
     auto [fid, isMissing] = ResolveFidFromNames(desc, names, classId);
     if (!desc) return fid ? fid : fallback;
     if (!fid && !isMissing) ReportMissing(*desc);
-    if (ContentHook && desc->Checksum == CSystemPackDesc::kByUrl) fid = ContentHook(*desc, listener, fid);
+    if (ContentHook && desc->Checksum == CSystemPackDesc::kAdImage) fid = ContentHook(*desc, listener, fid);
     if (IsRestricted(*desc)) return fallback;
     if (fid || !fallback) return fid;
 
@@ -108,7 +108,7 @@ void CSystemPackManager::UpdateRequests(bool releaseUnused)
 CSystemFids* CSystemPackManager::ResolveFolderInPack(CSystemPackDesc* desc, std::string_view path,
                                                      CSystemFids* defaultFolder)
 {
-    if (!desc || desc->Checksum == CSystemPackDesc::kByUrl || path.starts_with('*') || path == "." ||
+    if (!desc || desc->Checksum == CSystemPackDesc::kAdImage || path.starts_with('*') || path == "." ||
         path.find(';') != path.npos || path.ends_with('\\'))
         return defaultFolder;
     const auto [root, plainFid] = desc->GetContainerFolder();

@@ -109,7 +109,7 @@ TEST_F(PackRequests, KnowWhatWillNeverCome)
         CSystemPackDesc& desc = Manager->FindOrCreatePackDesc({}, Widen(name), isHere ? Write(name) : nullptr);
         const auto resolved = Manager->ResolveFidFromNames(&desc, names, classId);
         EXPECT_EQ(resolved.Fid != nullptr, isFound) << name;
-        EXPECT_EQ(resolved.IsMissing, isMissing) << name;
+        EXPECT_EQ(resolved.WillNotCome, isMissing) << name;
     }
 }
 

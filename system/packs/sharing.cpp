@@ -76,7 +76,7 @@ static ESharing FindSharing(CSystemFid& file, bool followsLinks)
 }
 
 ESharing GetSharing(CSystemFid& file) { return FindSharing(file, false); }
-ESharing GetSharingOfName(CSystemFid& file) { return FindSharing(file, true); }
+ESharing GetSharingIgnoringLinks(CSystemFid& file) { return FindSharing(file, true); }
 
 bool IsPrivate(CSystemFid& file)
 {
@@ -106,13 +106,13 @@ bool IsSharedWithItem(CSystemFid& part, CSystemFid& item)
     const ESharing sharing = GetSharing(part);
     if (sharing != ESharing::IfChosen) return sharing >= ESharing::WithItems;
     const CFastStringInt link = FindLinkTo(part);
-    return !link.empty() && link == FindLinkTo(item) && GetSharingOfName(part) >= ESharing::WithItems;
+    return !link.empty() && link == FindLinkTo(item) && GetSharingIgnoringLinks(part) >= ESharing::WithItems;
 }
 
 CFastString ExplainLinkTo(CSystemFid& file)
 {
     const CFastStringInt link = FindLinkTo(file);
-    if (link.empty() || GetSharing(file) >= GetSharingOfName(file)) return {};
+    if (link.empty() || GetSharing(file) >= GetSharingIgnoringLinks(file)) return {};
     return ". To share it, put the folder or file itself in the place of the link \"" + HostPath(link) + '"';
 }
 

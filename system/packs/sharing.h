@@ -13,7 +13,7 @@ enum class ESharing {
 };
 ESharing GetSharing(CSystemFid& file);
 // Like GetSharing, but does not check where links lead. So the result alone does not allow to send the file to others.
-ESharing GetSharingOfName(CSystemFid& file);
+ESharing GetSharingIgnoringLinks(CSystemFid& file);
 // Tells whether a file is for its owner alone: settings, profiles, caches.
 bool IsPrivate(CSystemFid& file);
 // Returns whether players who get `item` also get `part`. A part that lies behind a link out of its top folder, such as

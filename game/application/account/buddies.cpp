@@ -43,7 +43,7 @@ CMwRoutineOf<SBuddyResult> BuddyDo(CGameCtnApp& app, CFastString login, EBuddyAc
                                                         : action == EBuddyAction::Invite ? server->InviteBuddy(login)
                                                                                          : server->RemoveBuddy(login);
     constexpr const char16_t* kWaits[] = { u"Adding buddy\n", u"Inviting buddy\n", u"Removing buddy\n" };
-    const CMwNodLink<CGamePlayerProfile> profile = GetSignedInProfile();
+    const CMwNodLink<CGamePlayerProfile> profile = GetSignedInOrCurrentProfile();
     SGameMasterResult end;
     if (isSilent)
         end = co_await AskMasterServer(request);
@@ -57,7 +57,7 @@ CMwRoutineOf<SBuddyResult> BuddyDo(CGameCtnApp& app, CFastString login, EBuddyAc
     co_return { .IsDone = bool(end), .ErrorText = end.Text };
 }
 
-CMwRoutineOf<bool> AskToInvite(CGameCtnApp& app, std::vector<CFastString> receivers)
+CMwRoutineOf<bool> AskBeforeInviting(CGameCtnApp& app, std::vector<CFastString> receivers)
 {
     constexpr size_t kMaxLines = 10;
     CFastStringInt lines;
@@ -78,7 +78,7 @@ CMwRoutineOf<bool> BuddyDoAndTell(CGameCtnApp& app, CFastString login, EBuddyAct
 CMwRoutine BuddyShowWarningsMessages(CGameCtnApp& app)
 {
     const CGameMasterServer* const server = app.Game.MasterServer.Get();
-    const FAccount* const account = GetSignedInAccount();
+    const FAccount* const account = GetSignedInOrCurrentAccount();
     const SGameNamedValue* const most =
         server && server->HasFeature("Buddies") ? server->FindNamedUrl("BuddiesMaxCount") : nullptr;
     if (!account || !most || account->GetBuddies().size() <= most->Value) co_return;
@@ -96,7 +96,7 @@ CMwRoutineOf<bool> FavouriteAddOrRemove(CGameCtnApp& app, CFastString server, bo
     if (!co_await AskAndTellError(app.BasicDialogs, request)) co_return false;
     const CGameMasterServer* const master = app.Game.MasterServer.Get();
     if (CGameRemoteBufferPool* const lists = master ? master->GetRemotePool("Searchs") : nullptr)
-        lists->ExpireBuffers("y");
+        lists->ExpireBuffersWithParam("y");
     co_return true;
 }
 

@@ -11,7 +11,7 @@ using SBuddyResult = SGameDrovalinkHost::SBuddyResult;
 CMwRoutineOf<SBuddyResult> BuddyDo(CGameCtnApp& app, CFastString login, EBuddyAction action, bool isSilent);
 // Asks the player whether a page may invite `receivers`, because they get a letter in the player's name. One question
 // is asked for all of them.
-CMwRoutineOf<bool> AskToInvite(CGameCtnApp& app, std::vector<CFastString> receivers);
+CMwRoutineOf<bool> AskBeforeInviting(CGameCtnApp& app, std::vector<CFastString> receivers);
 CMwRoutineOf<bool> BuddyDoAndTell(CGameCtnApp& app, CFastString login, EBuddyAction action);
 // Warns a player who has more friends than the master server allows.
 CMwRoutine BuddyShowWarningsMessages(CGameCtnApp& app);

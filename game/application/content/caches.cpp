@@ -42,13 +42,13 @@ bool UpdateUserFidCache(const CGameCtnApp& app)
         caches->Add(cache.Get());
     }
     isChanged |= former && former->GetCount() != caches->GetCount();
-    return isChanged && CSystemArchiveNod::SaveNodToFid(file, *caches, kSaveForReading | kSaveCompressed);
+    return isChanged && CSystemArchiveNod::SaveNodToFid(file, *caches, kSaveWithoutEditorData | kSaveCompressed);
 }
 
 void ScanLightMapCache()
 {
     CSystemFids* const folder = CSystemEngine::s_Instance->GetDataFolder()->GetFolderByPath(u"LightmapsCache");
-    CHmsLightMapContainer::s_TitleFolder = folder;
+    CHmsLightMapContainer::s_TitleLightMapFolder = folder;
     if (folder && CSystemPackManager::s_Instance) CSystemPackManager::s_Instance->ScanFolder(*folder, true);
 }
 
@@ -91,7 +91,7 @@ CMwRoutine CheckCacheSize(CMwNodRef<CGameCtnApp> app)
     const CMwNodRef<CSystemConfig> config = app->Config;
     const u64 limit = packs->GetCacheMaxBytes(); // 0: the cache is to keep nothing
     if (config && config->FileTransferOption && limit != 0 && !app->Game.IsDedicatedServer) {
-        const u64 freeBytes = packs->GetFreeBytesOfCache();
+        const u64 freeBytes = packs->GetFreeBytesOfCacheDisk();
         std::optional<u64> proposed = ProposeCacheLimit(limit, packs->GetCacheSize(), freeBytes);
         // Measures the spare files only now, because that takes a while.
         if (proposed) proposed = ProposeCacheLimit(limit, packs->MeasureSpareFiles(), freeBytes);

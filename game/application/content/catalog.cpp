@@ -152,18 +152,18 @@ static bool HaveModelFilesChanged()
     bool haveChanged = false;
     for (const char16_t* const name : { u"Blocks\\", u"WorkBlocks\\" })
         if (const CSystemFids* const folder = CSystemEngine::s_Instance->GetUserFolder()->GetFolderByPath(name))
-            haveChanged |= HaveLoadedFilesChanged(*folder);
+            haveChanged |= TakeLoadedFileChanges(*folder);
     return haveChanged;
 }
 
-void ReleaseFormerModels(const CGameCtnApp& app, const CGameCtnChallenge& next)
+void ReleaseModelsIfChanged(const CGameCtnApp& app, const CGameCtnChallenge& next)
 {
     if (!HaveModelFilesChanged()) return;
     if (!next.Grid) // a map without a grid is not open, but may still hold the models from its last start
         for (const auto& item : next.AnchoredObjects) item->ObjectInfo = nullptr;
     for (const auto& chapter : app.GlobalCatalog->Chapters)
         for (const auto& article : chapter->GetArticles())
-            if (article->CollectorFid && CSystemEngine::s_Instance->IsUserContent(*article->CollectorFid)) {
+            if (article->CollectorFid && CSystemEngine::s_Instance->IsInUserFolders(*article->CollectorFid)) {
                 article->Purge();
                 article->RefreshBitmap();
             }

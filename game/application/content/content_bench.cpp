@@ -35,7 +35,7 @@ static double BuildWith(u32 itemCount)
     files.Restart();
     CreateUserFolders();
     const CMwNodRef<CGameCtnApp> app = new CGameCtnApp;
-    return ProcessorTime([&] { BuildCatalog(*app); });
+    return MeasureProcessorTime([&] { BuildCatalog(*app); });
 }
 
 // Returns the processor time for finding `count` skins, each for another article.
@@ -56,7 +56,7 @@ static double ScanWith(u32 count)
         catalog.AddArticle(*article);
         files.Disk.Write("user/Skins/Vorrit/" + name + "/Skin.zip", name);
     }
-    return ProcessorTime([&] { ScanSkinsAndMusics(*app); });
+    return MeasureProcessorTime([&] { ScanSkinsAndMusics(*app); });
 }
 
 // "growth" is the time for `kCount` items or skins, divided by the time for a tenth of them.

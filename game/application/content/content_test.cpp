@@ -299,8 +299,11 @@ TEST_F(Content, ScriptSettingsAreChanged)
     public:
         CMwRoutineOf<SServerScriptSettings> GetServerScriptSettings() override { return Reply(this); }
         static CMwRoutineOf<SServerScriptSettings> Reply(CServedApp* app) { co_return app->Server; }
-        CMwRoutineOf<bool> DialogScriptSettings(CSettings settings) override { return Ask(this, std::move(settings)); }
-        static CMwRoutineOf<bool> Ask(CServedApp* app, CSettings settings)
+        CMwRoutineOf<bool> DialogScriptSettings(FModeSettings settings) override
+        {
+            return Ask(this, std::move(settings));
+        }
+        static CMwRoutineOf<bool> Ask(CServedApp* app, FModeSettings settings)
         {
             while (!app->IsAnswered) co_await NextFrame();
             settings[0]->SetInteger(5);
@@ -312,10 +315,10 @@ TEST_F(Content, ScriptSettingsAreChanged)
     };
     const CMwNodRef<CServedApp> app = new CServedApp;
     const auto edit = [&](u32 answerAfterFrames) {
-        std::optional<CGameCtnApp::CSettings> result;
+        std::optional<CGameCtnApp::FModeSettings> result;
         app->IsAnswered = false;
         CMwRoutine routine = [](CMwNodRef<CGameCtnApp> app,
-                                std::optional<CGameCtnApp::CSettings>& result) -> CMwRoutine {
+                                std::optional<CGameCtnApp::FModeSettings>& result) -> CMwRoutine {
             result = co_await EditScriptSettings(app);
         }(app.Get(), result);
         for (u32 frame = 0; routine.Resume(); ++frame) {
@@ -325,7 +328,7 @@ TEST_F(Content, ScriptSettingsAreChanged)
         return result;
     };
     EXPECT_FALSE(edit(0)) << "no server";
-    app->Server.IsThere = true;
+    app->Server.IsInNetworkGame = true;
     EXPECT_FALSE(edit(0)) << "it does not answer";
     app->Server.IsReceived = true;
     const CMwNodRef<CScriptSetting> limit = new CScriptSetting;

@@ -38,7 +38,7 @@ void Remove(CGameCtnCatalog& catalog, const CGameCtnArticle& article)
 
 } // namespace
 
-bool CMapItems::IsPart(const CSystemPackDesc& file)
+bool CMapItems::IsOfBlockOrItem(const CSystemPackDesc& file)
 {
     // Blocks and items may need files from "WorkBlocks\", where artists keep what they make them from.
     constexpr std::u16string_view kWork = u"Work";
@@ -53,9 +53,9 @@ bool CMapItems::IsPart(const CSystemPackDesc& file)
 
 CMapItems::CMapItems(const CGameCtnApp& app, const CGameCtnChallenge& map) : m_Catalog(app.GlobalCatalog.Get())
 {
-    const auto* const told = app.OnlineGame ? app.OnlineGame->GetAnnouncedContents() : nullptr;
+    const auto* const told = app.OnlineGame ? app.OnlineGame->GetFilesOfMap() : nullptr;
     m_Contents = told ? *told : map.CustomContents;
-    if (std::ranges::none_of(m_Contents, [](const auto& file) { return IsPart(*file); })) return;
+    if (std::ranges::none_of(m_Contents, [](const auto& file) { return IsOfBlockOrItem(*file); })) return;
     for (const auto& content : m_Contents) Place(content, false);
     for (const SFile& file : m_Files) Offer(file);
 }
@@ -115,10 +115,11 @@ static bool IsOfGame(const CGameCtnArticle& article)
 
 bool CMapItems::Offer(const SFile& file)
 {
-    if (!IsClassIdKindOf(file.Place->GetContentClassId(), ClassIdOf<CGameCtnCollector>)) return IsPart(*file.Content);
+    if (!IsClassIdKindOf(file.Place->GetContentClassId(), ClassIdOf<CGameCtnCollector>))
+        return IsOfBlockOrItem(*file.Content);
     const CMwNodRef<CGameCtnArticle> article = CGameCtnArticle::CreateFromFid(*file.Place);
     const CMwNodRef<CGameCtnArticle> own = article ? m_Catalog->FindArticle(article->Ident) : nullptr;
-    if (!article || (own && (file.IsForGaps || IsOfGame(*own)))) return false;
+    if (!article || (own && (file.IsFromMacroblock || IsOfGame(*own)))) return false;
     if (own && IsSame(file, *own)) return true;
     if (own) Remove(*m_Catalog, *own);
     if (m_Catalog->AddArticle(*article))

@@ -28,23 +28,24 @@ public:
     // Returns the description with which a file came. Returns null if it came neither with the map nor with a
     // macroblock.
     CSystemPackDesc* FindContent(const CSystemFid& file) const;
-    static bool IsPart(const CSystemPackDesc& file); // true: by its path, it is a block or an item, or a part of one
+    static bool
+    IsOfBlockOrItem(const CSystemPackDesc& file); // true: by its path, it is a block or an item, or a part of one
     // The files that the map was made with. When the map is saved, the cache keeps a note of them:
     // system/packs/map_contents.h
     const std::vector<CMwNodRef<CSystemPackDesc>>& GetContents() const { return m_Contents; }
 
 private:
     struct SExchange {
-        // `Guest` is an article that came with the map or with a macroblock. `Own` is the user's article that it
+        // `Incoming` is an article that came with the map or with a macroblock. `Own` is the user's article that it
         // replaces, or null.
-        CMwNodRef<CGameCtnArticle> Guest, Own;
+        CMwNodRef<CGameCtnArticle> Incoming, Own;
     };
     struct SFile {
         CMwNodRef<CSystemFid> Place;
         CMwNodRef<CSystemPackDesc> Content;
-        bool IsOfUser;     // the user has this very file under the same path
-        bool IsForGaps;    // came with a macroblock: ignored if the catalogue has a block or item of this name
-        bool IsPlacedHere; // false: another CMapItems has placed the file there
+        bool IsOfUser;         // the user has this very file under the same path
+        bool IsFromMacroblock; // came with a macroblock: ignored if the catalogue has a block or item of this name
+        bool IsPlacedHere;     // false: another CMapItems has placed the file there
     };
     void Place(const CMwNodRef<CSystemPackDesc>& content, bool isForGaps);
     bool IsSame(const SFile& file, const CGameCtnArticle& own) const;

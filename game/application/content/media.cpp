@@ -95,7 +95,7 @@ bool AddAvatar(CGameCtnApp& app, const SNewMedia& media, CFastStringInt* error, 
         desc->Kind = kAvatarKind;
     }
     if (!desc) return false;
-    if (!app.AvatarFids.Add(*desc) && !media.IsAllowedTwice) return Refuse(error, u"Duplicate avatar");
+    if (!app.AvatarFids.Add(*desc) && !media.SucceedsIfListed) return Refuse(error, u"Duplicate avatar");
     if (added) *added = desc;
     return true;
 }
@@ -104,7 +104,7 @@ static bool AddTo(CMediaList& list, const SNewMedia& media, CFastStringInt* erro
 {
     CSystemPackDesc* const desc = GetMediaPackDesc(media.File, media.Desc);
     if (!desc) return false;
-    if (!list.Add(*desc)) return media.IsAllowedTwice || Refuse(error, ifThere);
+    if (!list.Add(*desc)) return media.SucceedsIfListed || Refuse(error, ifThere);
     desc->Kind = kMediaKind;
     return true;
 }
@@ -128,7 +128,7 @@ bool AddMenuMusic(CGameCtnApp& app, const SNewMedia& media, CFastStringInt* erro
     if (!file) return Refuse(error, u"Unable to read music");
     auto& musics = app.Sounds->SlotThreeList.Musics;
     if (std::ranges::any_of(musics, [&](const auto& music) { return music->PlugFile == file; }))
-        return media.IsAllowedTwice || Refuse(error, u"Duplicate sound");
+        return media.SucceedsIfListed || Refuse(error, u"Duplicate sound");
     const CMwNodRef<CPlugMusic> music = musics.emplace_back(new CPlugMusic);
     music->PlugFile = file;
     return true;

@@ -14,11 +14,11 @@ void ScanAvatars(CGameCtnApp& app);
 
 // A new file for one of the lists, with its content if that is known. The functions return false if they do not take
 // it, with the reason in `error` if there is one to tell. A file that is already in the list counts as taken only with
-// `IsAllowedTwice`.
+// `SucceedsIfListed`.
 struct SNewMedia {
     CSystemFid& File;
     CSystemPackDesc* Desc = nullptr;
-    bool IsAllowedTwice = false;
+    bool SucceedsIfListed = false;
 };
 bool AddAvatar(CGameCtnApp& app, const SNewMedia& media, CFastStringInt* error, CSystemPackDesc** added = nullptr);
 bool AddMusic(CGameCtnApp& app, const SNewMedia& media, CFastStringInt* error);

@@ -206,7 +206,7 @@ TEST_F(UserMedia, SkinsGoToWhatNamesTheirFolder)
     // A content that is only known by its address belongs to no article.
     CSystemFid& dark = Write("Skins/Any/Lamps/Dark.tga");
     CSystemPackDesc& desc = CSystemPackManager::s_Instance->GetPackDescForFid(dark);
-    desc.SetChecksum(CSystemPackDesc::kByUrl);
+    desc.SetChecksum(CSystemPackDesc::kAdImage);
     EXPECT_TRUE(InstallSkinFile(*App, dark, &desc));
     EXPECT_EQ(SkinsOf(same).find("Dark"), std::string::npos);
 }

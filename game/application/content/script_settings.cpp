@@ -3,10 +3,10 @@
 #include "game/menus/dialog_answers.h"
 #include "script/setting.h"
 
-CMwRoutineOf<std::optional<CGameCtnApp::CSettings>> EditScriptSettings(CMwNodRef<CGameCtnApp> app)
+CMwRoutineOf<std::optional<CGameCtnApp::FModeSettings>> EditScriptSettings(CMwNodRef<CGameCtnApp> app)
 {
     const CGameCtnApp::SServerScriptSettings received = co_await app->GetServerScriptSettings();
-    if (!received.IsThere) co_return {};
+    if (!received.IsInNetworkGame) co_return {};
     if (!received.IsReceived) {
         constexpr u32 kPatienceMs = 60000; // the message closes by itself, because the game goes on meanwhile
         const CMwNodRef<CGameDialogs> dialogs = app->BasicDialogs;
@@ -14,7 +14,7 @@ CMwRoutineOf<std::optional<CGameCtnApp::CSettings>> EditScriptSettings(CMwNodRef
                                kPatienceMs);
         co_return {};
     }
-    CGameCtnApp::CSettings edited;
+    CGameCtnApp::FModeSettings edited;
     for (const auto& setting : received.Settings) edited.push_back(setting->Copy());
     if (!co_await app->DialogScriptSettings(edited)) co_return {};
     co_return CollectChangedScriptSettings(received.Settings, edited);

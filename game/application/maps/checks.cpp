@@ -112,11 +112,11 @@ void OnChallengeModified(CGameCtnApp& app)
     const CMwNodRef<CGameEditorModule> editor = static_cast<CGameEditorModule*>(app.Editor.Nod());
     const auto kind = editor ? editor->GetMapEditor() : None;
     const bool wasValidated = map->IsValidated();
-    app.UndoStack->LeaveCourse();
+    app.UndoStack->KeepCourseResults();
     map->IsModified = map->IsCourseModified = true;
     map->Copies.clear();
     if (kind == None || !wasValidated || kind == Free || kind == Simple) ClearValidation(*map);
-    app.UndoStack->ReturnToCourse();
+    app.UndoStack->RestoreCourseResults();
     if (kind == None) return;
     editor->OnValidationChanged();
     if (kind == Simple && wasValidated && !map->IsValidated() && map->IsRaceMapType())

@@ -43,7 +43,7 @@ TEST_F(MapChecks, SayWhyAMapCannotBeDriven)
         if (std::string_view(name) == "Podium") model->PodiumInfo = new CGamePodiumInfo;
         for (CGameCtnBlockInfoVariant* variant : model->GetVariants()) variant->UpdateDerived(model->GetKind());
     }
-    FindModels();
+    UpdateCatalog();
     const struct {
         std::vector<const char*> Blocks;
         u32 NbLaps;

@@ -21,7 +21,7 @@ void SMapIdentity::ApplyTo(CGameCtnChallenge& map) const
     map.Author = Author;
 }
 
-CCourseResults::SReached::SReached(const CGameCtnChallenge& map, const SCourseRules& rules)
+CCourseResults::SKeptResults::SKeptResults(const CGameCtnChallenge& map, const SCourseRules& rules)
     : Rules(rules), Times(*map.ChallengeParameters), AuthorScore(map.ChallengeParameters->AuthorScore),
       TargetTime(map.TargetTime), IsValidatedForScriptModes(map.ChallengeParameters->IsValidatedForScriptModes),
       Run(map.ChallengeParameters->RaceValidateGhost), Identity(map), File(map.Fid), Copies(map.Copies),
@@ -31,14 +31,14 @@ CCourseResults::SReached::SReached(const CGameCtnChallenge& map, const SCourseRu
 
 void CCourseResults::Keep(const CGameCtnChallenge& map, const SCourseRules& rules)
 {
-    std::erase_if(m_Reached, [&](const SReached& former) { return former.Rules == rules; });
-    m_Reached.emplace_back(map, rules);
+    std::erase_if(m_KeptResults, [&](const SKeptResults& former) { return former.Rules == rules; });
+    m_KeptResults.emplace_back(map, rules);
 }
 
 void CCourseResults::RestoreTo(CGameCtnChallenge& map) const
 {
-    const auto reached = std::ranges::find(m_Reached, SCourseRules(map), &SReached::Rules);
-    if (reached == m_Reached.end()) return;
+    const auto reached = std::ranges::find(m_KeptResults, SCourseRules(map), &SKeptResults::Rules);
+    if (reached == m_KeptResults.end()) return;
     CGameCtnChallengeParameters& parameters = *map.ChallengeParameters;
     static_cast<SMedalTimes&>(parameters) = reached->Times;
     parameters.AuthorScore = reached->AuthorScore;

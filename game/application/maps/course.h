@@ -37,8 +37,8 @@ public:
     void RestoreTo(CGameCtnChallenge& map) const;
 
 private:
-    struct SReached {
-        SReached(const CGameCtnChallenge& map, const SCourseRules& rules);
+    struct SKeptResults {
+        SKeptResults(const CGameCtnChallenge& map, const SCourseRules& rules);
 
         SCourseRules Rules;
         SMedalTimes Times;
@@ -50,5 +50,5 @@ private:
         std::vector<CGameCtnChallenge::SCopy> Copies;
         bool IsModified; // whether the course was changed after the last save; the map's identity is not restored then
     };
-    std::vector<SReached> m_Reached;
+    std::vector<SKeptResults> m_KeptResults;
 };

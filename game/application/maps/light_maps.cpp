@@ -33,14 +33,14 @@ class CWhileComputing {
 public:
     CWhileComputing(CGameDialogs& dialogs, CScene3d* scene)
         : m_Dialogs(&dialogs), m_Scene(scene), m_HadFx(scene && scene->GetFxEnabled()),
-          m_WasHideLocked(std::exchange(dialogs.IsHideLocked, true))
+          m_WasHideLocked(std::exchange(dialogs.KeepsWaitMessages, true))
     {
         if (scene) scene->SetFxEnabled(false);
     }
     CWhileComputing(const CWhileComputing&) = delete;
     ~CWhileComputing()
     {
-        m_Dialogs->IsHideLocked = m_WasHideLocked;
+        m_Dialogs->KeepsWaitMessages = m_WasHideLocked;
         if (m_Scene) m_Scene->SetFxEnabled(m_HadFx);
     }
 

@@ -46,7 +46,7 @@ TEST_F(MapLightMaps, AreGivenUpWithAMessage)
     EXPECT_TRUE(Run(Compute(), { "ButtonOk" }));
     EXPECT_EQ(Messages[0], u"Shadow computation disabled (Video caps too low => Exit)");
     EXPECT_TRUE(Stage.Scene->GetFxEnabled());
-    EXPECT_FALSE(App->BasicDialogs->IsHideLocked);
+    EXPECT_FALSE(App->BasicDialogs->KeepsWaitMessages);
     Map->ClearBlocks(true);
 }
 
@@ -63,7 +63,7 @@ TEST_F(MapLightMaps, AreSharedAsTheDecorationSays)
         if (isLit) decoration->DecoMood->HmsLightMap.Nod = new CHmsLightMap;
         if (isLit) decoration->DecoMood->HmsLightMap.Nod->Param.IsHdr = isHdr;
         AddArticle(*decoration, decoration->Ident);
-        FindModels();
+        UpdateCatalog();
         return IsMapLightMapUsable(decoration->Ident);
     };
     EXPECT_FALSE(isUsable(CMwId("Dark"), false, false));

@@ -41,7 +41,7 @@ CMwNodRef<CGameCtnChallenge> LoadAnew(CSystemFid& file)
     const CSystemFidParameters::CPush none;
     // As long as `files` exists, the names of files in the map, such as that of a sign's picture, lead to the files
     // that its author has meant.
-    const CAuthorFiles files = FollowFilesOfMap(file);
+    const CAuthorFiles files = UseFilesOfMapAuthor(file);
     const CMwNodRef<CMwNod> inUse = file.GetNod(CSystemFidParameters::GetCurrent());
     while (CMwNod* former = file.GetNod(CSystemFidParameters::GetCurrent())) former->Fid->UnlinkNod();
     const auto map = LoadNodRefFromFid<CGameCtnChallenge>(file);
@@ -113,7 +113,7 @@ CMwNodRef<CGameCtnChallenge> CreateNewChallenge(const CGameCtnApp& app, CMwId co
     return map;
 }
 
-void StartNewChallengeFrom(const CGameCtnApp& app, CGameCtnChallenge& map)
+void TurnIntoNewChallenge(const CGameCtnApp& app, CGameCtnChallenge& map)
 {
     if (map.Fid) map.Fid->UnlinkNod();
     map.MapInfo = nullptr;
@@ -142,7 +142,7 @@ static bool IsOwnLogin(const SCurrentGame& game, std::string_view login)
 }
 bool IsOwnLogin(const CGameCtnApp& app, std::string_view login) { return IsOwnLogin(app.Game, login); }
 
-CAuthorFiles FollowFilesOfMap(CSystemFid& map)
+CAuthorFiles UseFilesOfMapAuthor(CSystemFid& map)
 {
     const CFastString author = ReadVersionedHeaderChunk<SGameCtnAuthorInfo>(map, 0x03043008, 1).Login;
     const auto pack = map.IsInContainer() ? LoadNodRefFromFid<CPlugFilePack>(map.GetFidOnDisk()) : nullptr;
@@ -151,7 +151,7 @@ CAuthorFiles FollowFilesOfMap(CSystemFid& map)
     // A map in a pack uses the present versions of its files, not those that it was made with.
     const bool isAlone = packs && !map.IsInContainer();
     return { &map, !author.empty() && isByOwner && (pack || !map.IsInContainer()),
-             isAlone ? packs->FindContentsOfFile(map, isByOwner) : CAuthorFiles::FContents() };
+             isAlone ? packs->FindFilesUsedBy(map, isByOwner) : CAuthorFiles::FContents() };
 }
 
 void SetNewIdentity(const CGameCtnApp& app, CGameCtnChallenge& map)

@@ -20,7 +20,7 @@ CMwRoutineOf<CMwNodRef<CGameCtnChallenge>> LoadChallenge(CGameCtnApp& app, CMwNo
 
 CMwNodRef<CGameCtnChallenge> CreateNewChallenge(const CGameCtnApp& app, CMwId collection);
 // Turns a loaded map into a new map of the player, with the same blocks.
-void StartNewChallengeFrom(const CGameCtnApp& app, CGameCtnChallenge& map);
+void TurnIntoNewChallenge(const CGameCtnApp& app, CGameCtnChallenge& map);
 
 SSha256 ComputeFileDigest(const CSystemFid& file); // returns zeros if the file cannot be read
 
@@ -30,6 +30,6 @@ bool IsOwnLogin(const CGameCtnApp& app, std::string_view login); // true: the pl
 // Finds the files that the author of the map has meant. Keep the result while the map is read. The files around the map
 // count as the author's own if the author has made the pack that the map lies in. Outside of packs, the author has to
 // be the player.
-CAuthorFiles FollowFilesOfMap(CSystemFid& map);
+CAuthorFiles UseFilesOfMapAuthor(CSystemFid& map);
 // Gives the map an identity that no map had before.
 void SetNewIdentity(const CGameCtnApp& app, CGameCtnChallenge& map);

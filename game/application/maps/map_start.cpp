@@ -100,7 +100,7 @@ CMwRoutine StartMap(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> map, EUse use
 {
     if (!map) co_return;
     if (app.GetChallenge()) app.UnloadChallenge();
-    ReleaseFormerModels(app, *map);
+    ReleaseModelsIfChanged(app, *map);
     const bool hasScreen = tips && app.Viewport && !app.Game.IsDedicatedServer;
     if (hasScreen) co_await AnnounceStart(app);
     CMapStart start(app);
@@ -110,7 +110,7 @@ CMwRoutine StartMap(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> map, EUse use
         StartChallenge(app, *map, use == EUse::Edited, *tips);
     } else
         use == EUse::Edited ? SetChallengeToEdit(app, *map) : app.SetChallenge(map.Get());
-    app.BasicDialogs->EndDialogs();
+    app.BasicDialogs->CloseAllDialogs();
     app.CloseMenus();
     use == EUse::Shown ? app.CreateChallengeScene() : app.OnChallengeEntered();
     if (!app.GameScene) co_return;

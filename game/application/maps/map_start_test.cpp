@@ -113,7 +113,7 @@ TEST_F(MapStart, AMapComesAndGoesWithoutATrace)
     for (const auto& [name, screen, isServer] : games) {
         SCOPED_TRACE(name);
         App->Viewport = screen;
-        App->Game.IsDedicatedServer = CPlugEngine::s_NoGraphics = isServer;
+        App->Game.IsDedicatedServer = CPlugEngine::s_IsDedicatedServer = isServer;
         std::vector<size_t> traces;
         for (int i = 0; i < 34; ++i) {
             Start();
@@ -126,7 +126,7 @@ TEST_F(MapStart, AMapComesAndGoesWithoutATrace)
             ASSERT_EQ(GetTraces(), traces) << i;
         }
     }
-    App->Game.IsDedicatedServer = CPlugEngine::s_NoGraphics = false;
+    App->Game.IsDedicatedServer = CPlugEngine::s_IsDedicatedServer = false;
 }
 
 TEST_F(MapStart, OneThatIsGivenUpLeavesNothing)

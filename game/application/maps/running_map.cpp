@@ -29,9 +29,9 @@ SGameCtnMapOverrides GetMapOverrides(const CGameCtnApp& app)
     const SGameCtnMapOverrides* const ofServer = app.OnlineGame ? app.OnlineGame->GetMapOverrides() : nullptr;
     SGameCtnMapOverrides overrides = ofServer ? *ofServer : SGameCtnMapOverrides();
     const auto* const platform = dynamic_cast<const CGameDrovaSphere*>(&app);
-    if (!overrides.Mods.empty() || !platform || !platform->TitleOverrides) return overrides;
-    overrides.Mods = platform->TitleOverrides->Mods;
-    overrides.AreModsForced = platform->TitleOverrides->AreModsForced;
+    if (!overrides.Mods.empty() || !platform || !platform->TitleMapOverrides) return overrides;
+    overrides.Mods = platform->TitleMapOverrides->Mods;
+    overrides.AreModsForced = platform->TitleMapOverrides->AreModsForced;
     return overrides;
 }
 

@@ -178,7 +178,7 @@ TEST_F(SaveChallengeTest, MapsOfOneNameKeepTheirGhosts)
         const CMwNodRef<CGameCtnGhost> run = new CGameCtnGhost;
         run->GhostTag = GetCourseTag(*map);
         CSystemFid& file = *UserFolders().FindFid(kDefaultGhostsFolder, GetDefaultGhostFileName({}, true), true);
-        ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(file, *run, kSaveForReading));
+        ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(file, *run, kSaveWithoutEditorData));
         file.UnlinkNod();
         EXPECT_TRUE(Run(SaveChallenge(*App, map, { .Name = u"Oasis", .Folder = folder, .IsSilent = true })));
     }

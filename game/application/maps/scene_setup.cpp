@@ -68,7 +68,7 @@ static CMwNodRef<CGameCamera> AddCamera(CScene3d& scene, const CGameCtnChallenge
     if (port) port->AddHmsListener(&listener->GetHmsListener());
     view.Listener = listener;
 
-    const SGameCtnGrid& cells = map.Grid->GetCells();
+    const SGameCtnGrid& cells = map.Grid->GetCellGeometry();
     const GmVec3 size = { float(map.Size.x) * cells.SquareSize, float(map.Size.y) * cells.SquareHeight,
                           float(map.Size.z) * cells.SquareSize };
     GmIso4 start;
@@ -85,7 +85,7 @@ static void SetUpMovingDecals(CScene3d& scene, const CGameCtnChallenge& map, CMa
     auto* const particles = scene.GetManager<CSceneMgrParticle>();
     if (!particles) return;
     stage.MovingDecals = new CHmsMgrVisDynaDecal2d;
-    stage.MovingDecals->Configure(GetDynamicDecalGrid(map.Size, map.Grid->GetCells()));
+    stage.MovingDecals->Configure(GetDynamicDecalGrid(map.Size, map.Grid->GetCellGeometry()));
     for (const CMwNodRef<CSceneMobil>& mobil : scene.Mobils)
         if (mobil->Item->Flags.IsVisionStatic && mobil->GetTree() && !mobil->GetTree()->BBox.IsEmpty())
             stage.MovingDecals->EnsureRings(mobil->GetTree()->BBox, mobil->CSceneObject::GetLocation());

@@ -17,7 +17,7 @@ namespace {
 void ArchiveState(CGameCtnChallenge& state, CClassicArchive& archive)
 {
     ArchiveMapBlocks(state, archive, true);
-    archive.DoNodRefs(&state.TerrainCells);
+    archive.DoUnversionedNodList(&state.TerrainCells);
     ArchiveMapItems(state, archive);
     DoFields(archive, state.OutOfZoneVolume);
 }
@@ -60,7 +60,7 @@ void SGameCtnChallengeUndoStack::Clear()
     ResetCounts();
 }
 
-bool SGameCtnChallengeUndoStack::PushState(FChanges changes)
+bool SGameCtnChallengeUndoStack::PushState(FExtrasChanges changes)
 {
     if (m_App.GetChallenge() != m_Map.Get()) Reset();
     if (!m_Map) return false;
@@ -75,7 +75,7 @@ bool SGameCtnChallengeUndoStack::PushState(FChanges changes)
         ArchiveState(*TakeState(*m_Map), writer);
     }
     if (writer.HasWriteFailed) return false;
-    const SLzoBlock packed = CompressInRoom(state.Bytes);
+    const SLzoBlock packed = MakeLzoBlock(state.Bytes);
     m_States.push_back(
         { { packed.Bytes().begin(), packed.Bytes().end() }, std::move(contents), std::move(changes), course });
     ++m_Position;
@@ -87,9 +87,9 @@ bool SGameCtnChallengeUndoStack::PushState(FChanges changes)
     return true;
 }
 
-const SGameCtnChallengeUndoStack::FChanges& SGameCtnChallengeUndoStack::GetChanges(bool back) const
+const SGameCtnChallengeUndoStack::FExtrasChanges& SGameCtnChallengeUndoStack::GetExtrasChanges(bool back) const
 {
-    static const FChanges s_None;
+    static const FExtrasChanges s_None;
     if (back ? !CanUndo() : !CanRedo()) return s_None;
     return m_States[m_Position - m_DroppedCount - (back ? 1 : 0)].Changes;
 }
@@ -133,7 +133,7 @@ void SGameCtnChallengeUndoStack::KeepCourse()
     if (m_Map && m_Place == EPlace::Here) GetCurrentState()->Course->Keep(*m_Map, m_Rules);
 }
 
-void SGameCtnChallengeUndoStack::LeaveCourse()
+void SGameCtnChallengeUndoStack::KeepCourseResults()
 {
     if (!m_Map || m_App.GetChallenge() != m_Map.Get()) return;
     SCourseRules rules(*m_Map);
@@ -142,7 +142,7 @@ void SGameCtnChallengeUndoStack::LeaveCourse()
     if (m_Place == EPlace::Here) m_Place = EPlace::Away;
 }
 
-void SGameCtnChallengeUndoStack::ChangeRules()
+void SGameCtnChallengeUndoStack::OnRulesChanged()
 {
     if (!m_Map || m_App.GetChallenge() != m_Map.Get()) return;
     KeepCourse();
@@ -150,7 +150,7 @@ void SGameCtnChallengeUndoStack::ChangeRules()
     if (m_Place == EPlace::Here) m_Place = EPlace::Returning;
 }
 
-void SGameCtnChallengeUndoStack::ReturnToCourse()
+void SGameCtnChallengeUndoStack::RestoreCourseResults()
 {
     if (m_Map && m_Place == EPlace::Returning) GetCurrentState()->Course->RestoreTo(*m_Map);
 }

@@ -31,7 +31,7 @@ CMwRoutineOf<SChosenProfile> ChooseOrCreateProfileDialog(CGameCtnApp& app, CGame
             co_return { .WantsNewOne = true };
         case SAnswer::Select:
         case SAnswer::Reconnect:
-            co_return { .Profile = answer.Profile, .WantsToReconnect = answer.Kind == SAnswer::Reconnect };
+            co_return { .Profile = answer.Profile, .WantsOtherAccount = answer.Kind == SAnswer::Reconnect };
         case SAnswer::Create:
             CreateAndSave(app, answer);
             break;
@@ -68,7 +68,7 @@ CMwRoutineOf<bool> ChooseOrCreateCurrentProfile(CGameCtnApp& app, bool chooses)
             app, { .CanCancel = false, .CanReconnect = true, .CanDelete = true, .CanAdd = true });
     else
         chosen.Profile = co_await CreateProfileDialog(app);
-    if (chosen.Profile && chosen.WantsToReconnect) DisconnectAccount(*chosen.Profile);
-    if (chosen.Profile) SelectProfile(app, *chosen.Profile);
+    if (chosen.Profile && chosen.WantsOtherAccount) RemoveAccountFromProfile(*chosen.Profile);
+    if (chosen.Profile) SetAndRememberProfile(app, *chosen.Profile);
     co_return chosen.WantsNewOne;
 }

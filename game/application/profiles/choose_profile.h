@@ -7,7 +7,7 @@
 
 struct SChosenProfile {
     CMwNodRef<CGamePlayerProfile> Profile = {};
-    bool WantsNewOne = false, WantsToReconnect = false;
+    bool WantsNewOne = false, WantsOtherAccount = false;
 };
 CMwRoutineOf<SChosenProfile> ChooseOrCreateProfileDialog(CGameCtnApp& app, CGameCtnApp::SProfileQuestion question);
 

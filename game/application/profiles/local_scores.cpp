@@ -28,7 +28,7 @@ static void UpdateRecords(const CGameCtnApp& app, CGameCtnChallengeInfo& map)
     // Players with a gold medal also see the author's time. If the author has a profile on this machine, the record in
     // that profile takes the place of this time.
     if (const SGamePlayerMapScore* const own = FindLocalScore(app.Game.Profile.Get(), map)) map.SetPlayerRecord(own);
-    if (const SGamePlayerMapScore* const official = FindLocalScore(GetSignedInProfile(), map))
+    if (const SGamePlayerMapScore* const official = FindLocalScore(GetSignedInOrCurrentProfile(), map))
         map.SetFromScoreRecord(*official);
     const CFastString author = map.MapIdent.Author.GetText(true);
     for (const CMwNodRef<CGamePlayerProfile>& profile : app.PlayerProfiles) {
@@ -41,7 +41,7 @@ static void UpdateRecords(const CGameCtnApp& app, CGameCtnChallengeInfo& map)
     }
 }
 
-void CountMedals(const CGameCtnApp& app, const CGameCtnChallengeInfo* map)
+void UpdateCampaignMedals(const CGameCtnApp& app, const CGameCtnChallengeInfo* map)
 {
     for (const auto* campaigns : { &app.DynamicCampaigns, &app.OfficialCampaigns })
         for (const auto& campaign : *campaigns)
@@ -53,7 +53,7 @@ void UpdateChallengeInfoLocalScores(const CGameCtnApp& app, CGameCtnChallengeInf
 {
     const auto update = [&app](CGameCtnChallengeInfo& info) {
         UpdateRecords(app, info);
-        CountMedals(app, &info);
+        UpdateCampaignMedals(app, &info);
     };
     update(map);
     // the same map may lie in several files, each of which has medals of its own
@@ -66,7 +66,7 @@ void UpdateChallengeInfoLocalScores(const CGameCtnApp& app, CGameCtnChallengeInf
 void RefreshChallengeInfos(const CGameCtnApp& app)
 {
     for (const auto& info : MapInfoCache().GetInfos()) UpdateRecords(app, static_cast<CGameCtnChallengeInfo&>(*info));
-    CountMedals(app);
+    UpdateCampaignMedals(app);
 }
 
 CGameCtnChallengeInfo* GetChallengeInfoForFile(const CGameCtnApp& app, CSystemFid& file)
@@ -75,7 +75,7 @@ CGameCtnChallengeInfo* GetChallengeInfoForFile(const CGameCtnApp& app, CSystemFi
     if (!map) return nullptr;
     MapInfoCache().SortAndRefreshCache();
     UpdateRecords(app, *map);
-    CountMedals(app, map.Get());
+    UpdateCampaignMedals(app, map.Get());
     return map.Get();
 }
 

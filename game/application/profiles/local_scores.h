@@ -11,7 +11,7 @@ void UpdateChallengeInfoLocalScores(const CGameCtnApp& app, CGameCtnChallengeInf
 void RefreshChallengeInfos(const CGameCtnApp& app);
 // Updates what follows from the medals of maps: the sums of the campaigns, and the player's ranks by them. With `map`,
 // it does so only for the campaigns with this map.
-void CountMedals(const CGameCtnApp& app, const CGameCtnChallengeInfo* map = nullptr);
+void UpdateCampaignMedals(const CGameCtnApp& app, const CGameCtnChallengeInfo* map = nullptr);
 
 // Returns the entry of a file in the list of maps, and adds it if it is new. Returns null if the file is no map.
 CGameCtnChallengeInfo* GetChallengeInfoForFile(const CGameCtnApp& app, CSystemFid& file);

@@ -33,7 +33,7 @@ static double ListScores(u32 count)
     // called before the measurement, so that the measured call need not get memory from the system
     RefreshChallengeInfos(*app);
     for (const auto& map : MapInfoCache().GetInfos()) static_cast<CGameCtnChallengeInfo&>(*map).ReleaseScores();
-    const double time = ProcessorTime([&] { RefreshChallengeInfos(*app); });
+    const double time = MeasureProcessorTime([&] { RefreshChallengeInfos(*app); });
     MapInfoCache().ClearCache();
     return time;
 }

@@ -66,7 +66,7 @@ static void LoadScriptTraits(CGamePlayerProfile& profile)
     if (file && file->Exists())
         profile.ScriptPersistentTraits_NoTitle = LoadNodRefFromFid<CScriptTraitsPersistent>(*file);
     if (!profile.ScriptPersistentTraits_NoTitle) profile.ScriptPersistentTraits_NoTitle = new CScriptTraitsPersistent;
-    profile.ScriptPersistentTraits_NoTitle->Limit = kPersistentTraitsLimit;
+    profile.ScriptPersistentTraits_NoTitle->Limit = kTraitsContainerLimit;
     profile.ScriptTraitsInFile = GetContent(*profile.ScriptPersistentTraits_NoTitle);
 }
 
@@ -112,7 +112,7 @@ static bool SavePrivately(const CFastString& name, const char* ending, CMwNod& o
     const CFastStringInt path = file->GetFullFileName();
     const bool isNew = !file->Exists();
     MakePrivate(path); // nobody else may read the file; later saves keep these access rights
-    if (CSystemArchiveNod::SaveNodToFid(*file, object, kSaveCompressed | kSaveForReading)) return true;
+    if (CSystemArchiveNod::SaveNodToFid(*file, object, kSaveCompressed | kSaveWithoutEditorData)) return true;
     if (isNew) RemoveFile(path);
     return false;
 }
@@ -169,7 +169,7 @@ bool SaveChangedProfiles(const CGameCtnApp& app)
     const FProfile current = app.Game.Profile.Get();
     bool areSaved = true;
     for (const FProfile& profile : app.PlayerProfiles)
-        if (profile != current && (profile->NeedsSave || profile.Get() == GetSignedInProfile()))
+        if (profile != current && (profile->NeedsSave || profile.Get() == GetSignedInOrCurrentProfile()))
             areSaved &= SavePlayerProfile(*profile);
     return (!current || SavePlayerProfile(*current)) && areSaved;
 }
@@ -314,7 +314,7 @@ static void ApplySettings(CGameCtnApp& app, CGamePlayerProfile& profile)
 static void ShowAsLocalPlayer(const CGameCtnApp& app, CGamePlayerInfo& player, CGamePlayerProfile& profile)
 {
     CGameMasterServer* const server = app.Game.MasterServer.Get();
-    const bool isSignedIn = server && server->IsConnected && &profile == GetSignedInProfile();
+    const bool isSignedIn = server && server->IsConnected && &profile == GetSignedInOrCurrentProfile();
     const CFastString login = isSignedIn ? server->GetLogin() : profile.EnsureAccountSettings().GetLogin();
     if (player.GetLogin() != login) {
         player.SetLogin(login);
@@ -347,7 +347,7 @@ void ApplyCurrentProfile(CGameCtnApp& app)
     RefreshChallengeInfos(app);
 }
 
-void SelectProfile(CGameCtnApp& app, CGamePlayerProfile& profile)
+void SetAndRememberProfile(CGameCtnApp& app, CGamePlayerProfile& profile)
 {
     SetCurrentProfile(app, &profile);
     if (app.Config) app.Config->Change(&CSystemConfig::ProfileName, profile.ProfileName);
@@ -365,17 +365,17 @@ void CreateDefaultCurrentProfile(CGameCtnApp& app)
 {
     const CFastStringInt wished = GetWishedNickName(app);
     CGamePlayerProfile* const known = wished.empty() ? nullptr : FindProfileOfNickName(app, wished);
-    if (known) return SelectProfile(app, *known);
+    if (known) return SetAndRememberProfile(app, *known);
     const CFastStringInt user = GetHostLoginName(); // the name of the computer's user; may be empty
     const FProfile profile = CreatePlayerProfile(app, !wished.empty() ? wished : !user.empty() ? user : u"Player");
     profile->NoSave = true;
     // A name that the player has not chosen is not sent to the account.
     profile->AccountSettings->Logins->Unsent.NickName = !wished.empty();
     if (app.Game.IsDedicatedServer) profile->AccountSettings->MakeLogin(false); // tools know the server by this login
-    SelectProfile(app, *profile);
+    SetAndRememberProfile(app, *profile);
 }
 
-void DisconnectAccount(CGamePlayerProfile& profile)
+void RemoveAccountFromProfile(CGamePlayerProfile& profile)
 {
     StashMessages(profile);
     CGamePlayerProfileChunk_AccountSettings& account = profile.EnsureAccountSettings();

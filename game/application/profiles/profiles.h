@@ -28,13 +28,14 @@ void SetCurrentProfile(CGameCtnApp& app, CGamePlayerProfile* profile);
 // campaigns, ranks, and how other players see this one. SetCurrentProfile does this. Call it when the profile has
 // changed: by a sign-in, a title, or what the player has done at another computer.
 void ApplyCurrentProfile(CGameCtnApp& app);
-void SelectProfile(CGameCtnApp& app, CGamePlayerProfile& profile); // makes it the current one, also in the settings
+void SetAndRememberProfile(CGameCtnApp& app,
+                           CGamePlayerProfile& profile); // makes it the current one, also in the settings
 // Makes the profile current that the command line names. If there is none, creates one with `NoSave`.
 void CreateDefaultCurrentProfile(CGameCtnApp& app);
 CFastStringInt GetWishedNickName(const CGameCtnApp& app); // from the command line; empty: none
 
 // Makes the profile forget its account, so that the player can sign in with another one. The account itself is not
 // deleted.
-void DisconnectAccount(CGamePlayerProfile& profile);
+void RemoveAccountFromProfile(CGamePlayerProfile& profile);
 
 void RandomizeMissingVehicleSkins(const CGameCtnApp& app, CGamePlayerProfile& profile);

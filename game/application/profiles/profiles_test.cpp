@@ -90,7 +90,7 @@ TEST_F(Profiles, HaveAFileOfTheirName)
     EXPECT_EQ(App->PlayerProfiles.size(), 4u);
     CGamePlayerProfile* const stars = FindPlayerProfile(*App, "player3");
     ASSERT_TRUE(stars);
-    SelectProfile(*App, *stars);
+    SetAndRememberProfile(*App, *stars);
     EXPECT_EQ(App->Game.Profile.Get(), stars);
     EXPECT_EQ(stars->AccountSettings->NickName, u"***");
 }
@@ -307,7 +307,7 @@ TEST_F(Profiles, AreChosen)
     EXPECT_FALSE(choice.Resume());
     EXPECT_EQ(ListProfiles(), "[ann][bob]");
     const CMwNodRef<CGamePlayerProfile> ann = App->PlayerProfiles[0], bob = App->PlayerProfiles[1];
-    SelectProfile(*App, *ann);
+    SetAndRememberProfile(*App, *ann);
     ASSERT_TRUE(SavePlayerProfile(*bob));
     App->Answers = { { .Kind = SAnswer::Delete, .Profile = bob },
                      { .Kind = SAnswer::Delete, .Profile = ann },
@@ -344,7 +344,7 @@ TEST_F(Profiles, TellOnceThatTheDiskIsFull)
         for (int i = 0; i < 2; ++i) {
             Program.Frames(3);
             EXPECT_EQ(App->BasicDialogs->IsDialogShown(), isFirst);
-            App->BasicDialogs->EndDialogs();
+            App->BasicDialogs->CloseAllDialogs();
         }
         Program.Frames(3);
         ASSERT_EQ(App->BasicDialogs->IsDialogShown(), isFirst);
@@ -472,7 +472,7 @@ TEST_F(Profiles, KeepOwnCampaigns)
     map->MapIdent.Id = CMwId("uid");
     for (const auto& each : { campaign, profile->GetOwnCampaign(CMwId("Mostel")) })
         each->GetGroup(0)->AddChallenge(*map, false);
-    EXPECT_TRUE(profile->HoldsMap(*map));
+    EXPECT_TRUE(profile->IsInOwnCampaign(*map));
     SavePlayerProfile(*profile);
     LoadPlayerProfiles(*App);
     const CMwNodRef<CGamePlayerProfile> loaded = App->PlayerProfiles[0];
@@ -481,7 +481,7 @@ TEST_F(Profiles, KeepOwnCampaigns)
     MapInfoCache().AddToCache(*map);
     App->Game.Profile = loaded.Get();
     RefreshCampaigns(*App);
-    EXPECT_TRUE(loaded->HoldsMap(*map));
+    EXPECT_TRUE(loaded->IsInOwnCampaign(*map));
     loaded->RemoveMap(*map);
-    EXPECT_FALSE(loaded->HoldsMap(*map));
+    EXPECT_FALSE(loaded->IsInOwnCampaign(*map));
 }

@@ -54,7 +54,7 @@ struct SAnimCommands {
         const CGameEditorAnimClip* const clips = e.ClipEditor.Get();
         const ELayer layer = clips ? clips->State.Options.GetLayer() : ELayer::JointLayer;
         return (e.AnimFile ? kFile : 0) | (e.GetOwnFile() ? kOwnFile : kNoOwnFile) | (clips ? kClip : 0) |
-               (e.HasSpot() ? kSpot : 0) | (e.ListsPhases() ? 0 : kAllClips) | (e.m_Item ? kItem : 0) |
+               (e.IsSpotSelected() ? kSpot : 0) | (e.ListsPhases() ? 0 : kAllClips) | (e.m_Item ? kItem : 0) |
                (e.m_Triggers ? kTriggers : kPoses) | (layer == ELayer::RootMotionLayer ? kRootMotion : 0) |
                (layer == ELayer::CameraLayer ? kCamera : 0);
     }
@@ -94,7 +94,7 @@ struct SAnimCommands {
         { "SpotSwitchType", u"Switch spot type", kClip | kItem, kFile | kSpot, [](Editor& e) { e.SwitchSpotType(); } },
         { "ConcatClips", u"Concat 3 clips into 1", kClip | kItem, kFile | kSpot, [](Editor& e) { e.PostTask(SAnimTasks::ConcatClips); } },
         { "TriggerAdd", u"Add new trigger", kOwnFile, kClip | kTriggers, [](Editor& e) { e.AddTrigger(); } },
-        { "SwitchToTrigger", u"Switch to trigger editor", kOwnFile, kClip, [](Editor& e) { e.SwitchTriggers(); } },
+        { "SwitchToTrigger", u"Switch to trigger editor", kOwnFile, kClip, [](Editor& e) { e.ToggleTriggerEditing(); } },
         { "ClipNext", u"", kAllClips, kFile, [](Editor& e) { StepClip(e, 1); }, Key("MULTIPLY") },
         { "ClipPrev", u"", kAllClips, kFile, [](Editor& e) { StepClip(e, u32(-1)); }, Key("DIVIDE") },
         { "ClipAdd", u"Add new animation clip", kNever, 0, nullptr },

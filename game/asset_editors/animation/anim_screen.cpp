@@ -87,7 +87,7 @@ void CAnimScreen::UpdateButtons() const
     }
 }
 
-void CAnimScreen::ShowClipFrames(bool hasClip) const
+void CAnimScreen::ShowClipControls(bool hasClip) const
 {
     SetControlVisible(ForClips.FrameClipParams.Get(), hasClip);
     SetControlVisible(ForClips.FrameKeyParams.Get(), hasClip);
@@ -100,7 +100,7 @@ void FillNames(CControlListCard* list, CControlListItems& items, const std::vect
     const bool isNew = names.size() != items.size();
     if (isNew) items.clear();
     while (items.size() < names.size()) items.emplace_back(new CControlListItem);
-    for (size_t i = 0; i < names.size(); ++i) items[i]->Str1 = ToStoredText(FromForeignText(names[i]));
+    for (size_t i = 0; i < names.size(); ++i) items[i]->Str1 = ToStoredText(FromUtf8OrLatin1(names[i]));
     if (!isNew || !list) return;
     FillStr1Rows(*list, items, select);
     list->SelectCard(selected);

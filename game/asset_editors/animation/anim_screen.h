@@ -21,7 +21,7 @@ public:
 
     void SetShown(bool isShown) const;
     void UpdateButtons() const;
-    void ShowClipFrames(bool hasClip) const;
+    void ShowClipControls(bool hasClip) const;
     CControlContainer* GetRoot() const { return m_Root.Get(); }
 
     CGameEditorAnimClip::SScreen ForClips;

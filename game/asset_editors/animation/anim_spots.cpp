@@ -20,14 +20,14 @@ CPlugMapObjectPhyModel* CGameEditorAnim::GetItemModel() const { return GetAnimat
 void CGameEditorAnim::SelectPhase(u32 phase)
 {
     m_Phase = phase;
-    if (HasSpot()) ClipIndex = AnimFile->FindPhasedClipPhase(m_Spot, phase);
+    if (IsSpotSelected()) ClipIndex = AnimFile->FindPhasedClipPhase(m_Spot, phase);
     ShowSelectedClip();
     ConvertClip();
 }
 
 void CGameEditorAnim::SelectSpot(u32 spot)
 {
-    if (spot != m_Spot && m_Triggers) SwitchTriggers();
+    if (spot != m_Spot && m_Triggers) ToggleTriggerEditing();
     m_Spot = spot;
     SelectPhase(0);
     if (m_Screen && m_Screen->Spots) m_Screen->Spots->SelectCard(spot);
@@ -37,7 +37,7 @@ void CGameEditorAnim::SelectSpot(u32 spot)
 // clips may take the places of the spot's clips.
 void CGameEditorAnim::ChangeSpot(void (*change)(CPlugAnimFile& file, u32 spot))
 {
-    if (!HasSpot()) return;
+    if (!IsSpotSelected()) return;
     CloseClipEditor();
     change(*AnimFile, m_Spot);
     SelectPhase(0);
@@ -69,7 +69,7 @@ void CGameEditorAnim::SwitchSpotType()
 void CGameEditorAnim::JoinSelectedPhase()
 {
     ClipEditor->TakeUndoState();
-    JoinPhase(*AnimFile, m_Spot, m_Phase, m_Character.Animations.Get());
+    CopyAdjoiningPoses(*AnimFile, m_Spot, m_Phase, m_Character.Animations.Get());
     ClipEditor->MarkPosesChanged();
 }
 
@@ -80,18 +80,18 @@ void CGameEditorAnim::StartSpotPreview()
     ClipEditor->State.Options.PreviewLoop = false;
     SelectPhase(0);
     m_PreviewedPhase = 0;
-    UpdateClipEditor();
+    OpenSelectedClip();
     if (ClipEditor) ClipEditor->PlayFromStart(true);
 }
 
 void CGameEditorAnim::UpdateSpotPreview()
 {
-    if (!m_PreviewedPhase || (ClipEditor && !ClipEditor->WasPlayedThrough())) return;
+    if (!m_PreviewedPhase || (ClipEditor && !ClipEditor->HasEndedOrStopped())) return;
     const u32 next = *m_PreviewedPhase + 1;
-    const bool isOver = !HasSpot() || next >= GetPhaseCount(AnimFile->PhasedClips[m_Spot]);
+    const bool isOver = !IsSpotSelected() || next >= GetPhaseCount(AnimFile->PhasedClips[m_Spot]);
     SelectPhase(isOver ? 0 : next);
     m_PreviewedPhase = isOver ? std::nullopt : std::optional(next);
-    UpdateClipEditor();
+    OpenSelectedClip();
     if (!isOver && ClipEditor) ClipEditor->PlayFromStart(true);
 }
 
@@ -114,16 +114,16 @@ void CGameEditorAnim::ImportItem(const CMwNodRef<CGameCtnObjectInfo>& item, CSys
     if (CGameCtnChallenge* const map = App->GetChallenge(); map && GameScene)
         m_ShownItem = std::make_unique<CShownItem>(*GameScene, *map, *item);
     SelectSpot(0);
-    NoteStored();
+    MarkAsSaved();
 }
 
 // Triggers.
 
-void CGameEditorAnim::SwitchTriggers()
+void CGameEditorAnim::ToggleTriggerEditing()
 {
     if (std::exchange(m_Triggers, {})) return;
     const CPlugMapObjectPhyModel* const model = GetItemModel();
-    if (!model || !ClipEditor || !HasSpot()) return;
+    if (!model || !ClipEditor || !IsSpotSelected()) return;
     m_Triggers = new CGameEditorTrigger({ .InputPort = GetInputPort(),
                                           .Camera = GameCamera ? GameCamera->SceneCamera.Get() : nullptr,
                                           .GameScene = GameScene,
@@ -136,7 +136,7 @@ void CGameEditorAnim::SwitchTriggers()
 void CGameEditorAnim::AddTrigger()
 {
     CPlugMapObjectPhyModel* const model = GetItemModel();
-    if (!model || !HasSpot()) return;
+    if (!model || !IsSpotSelected()) return;
     std::vector<SPlugAnimPhasedClipRef> triggers = GetTriggersOf(*model, GetSpotName());
     const SPlugAnimPhasedClipRef added = MakeTrigger(GetSpotName());
     const auto liesThere = [&](const SPlugAnimPhasedClipRef& each) {

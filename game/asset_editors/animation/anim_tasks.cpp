@@ -55,7 +55,7 @@ FEnd SAnimTasks::ReturnToMenu(FEditor editor)
 static const char16_t* GetReturnQuestion(CGameEditorAnim& editor)
 {
     CPlugAnimFile* const file = editor.AnimFile.Get();
-    const bool hasSpot = editor.HasSpot();
+    const bool hasSpot = editor.IsSpotSelected();
     const u32 count = hasSpot ? GetPhaseCount(file->PhasedClips[editor.GetSpot()]) : 1;
     const auto isEmpty = [&](ELayer layer) {
         for (u32 phase = 0; phase < count; ++phase) {
@@ -181,7 +181,7 @@ FEnd SAnimTasks::SaveAnimationsAs(FEditor editor)
     if (editor->ClipEditor) editor->ClipEditor->MakeMissingTracks();
     if (!co_await Save(editor, file, editor->AnimFile.Get()) || editor->m_Item) co_return EEditorStatus::Running;
     editor->m_ItemName = PathStripExtensions(name, ".Anim.Kvz");
-    editor->NoteStored();
+    editor->MarkAsSaved();
     co_return EEditorStatus::Running;
 }
 
@@ -227,7 +227,7 @@ FEnd SAnimTasks::SaveItem(FEditor editor)
     SetAnimations(*item, *editor->AnimFile);
     if (!co_await Save(editor, file, item.Get())) co_return EEditorStatus::Running;
     editor->m_ItemTime = GetTimeOfFile(*file);
-    editor->NoteStored();
+    editor->MarkAsSaved();
     co_return EEditorStatus::Running;
 }
 
@@ -239,7 +239,7 @@ static CMwRoutineOf<bool> MayDelete(const CGameEditorAnim& editor, const char16_
 FEnd SAnimTasks::RemoveSpot(FEditor editor)
 {
     const bool isOnly = editor->ListsPhases() && editor->AnimFile->PhasedClips.size() == 1;
-    if (editor->HasSpot() && !isOnly &&
+    if (editor->IsSpotSelected() && !isOnly &&
         co_await MayDelete(*editor, u"This will delete the spot and its animations. Are you sure?"))
         editor->RemoveSelectedSpot();
     co_return EEditorStatus::Running;

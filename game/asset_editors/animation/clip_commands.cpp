@@ -83,7 +83,7 @@ void CGameEditorAnimClip::CopyKey(float from, float to)
     if (!clip || !GetSkel() || from == to) return;
     TakeUndoState();
     ELayer layer = State.Options.GetLayer();
-    if (State.Options.HasJointLayer() && !State.SelectedJoints.empty()) layer = ELayer::JointLayer;
+    if (State.Options.EditsPoses() && !State.SelectedJoints.empty()) layer = ELayer::JointLayer;
     SAnimCameraKey camera;
     SPlugAnimPose pose;
     std::vector<u32> mask(State.SelectedJoints.empty() ? 0 : GetSkel()->GetJointCount());
@@ -118,7 +118,7 @@ void CGameEditorAnimClip::KeyInsertIdentity()
     const ELayer layer = State.Options.GetLayer();
     const auto& channels = layer == ELayer::JointLayer ? clip->Joints : clip->Effectors;
     constexpr u32 kIsAdditive = 1;
-    if (State.Options.HasJointLayer() && !(channels.Flags & kIsAdditive)) return;
+    if (State.Options.EditsPoses() && !(channels.Flags & kIsAdditive)) return;
     TakeUndoState();
     if (layer == ELayer::RootMotionLayer)
         clip->AddRootMotionKey(State.Time, {});
@@ -243,7 +243,7 @@ u16 CGameEditorAnimClip::GetStdJoint(u32 stdJoint) const
 void CGameEditorAnimClip::SelectRuleJoints(bool alsoOfRightClick)
 {
     const u32 hovered = m_Gizmos ? m_Gizmos->GetHoveredIndex() : kNothingPicked;
-    if (hovered == kNothingPicked || !State.Options.HasJointLayer()) return;
+    if (hovered == kNothingPicked || !State.Options.EditsPoses()) return;
     CFastBuffer<u32>& selected = State.SelectedJoints;
     selected.clear();
     for (const bool isRightClick : { false, true }) {

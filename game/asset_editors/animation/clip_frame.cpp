@@ -71,7 +71,7 @@ void CGameEditorAnimClip::PlayFromStart(bool isPreview)
 
 // Clips that have no length, are gone or were stopped by the user count as played through, because they have nothing
 // more to show.
-bool CGameEditorAnimClip::WasPlayedThrough() const { return m_IsOver || !(State.PlayRate > 0) || !GetClip(); }
+bool CGameEditorAnimClip::HasEndedOrStopped() const { return m_IsOver || !(State.PlayRate > 0) || !GetClip(); }
 
 static float WrapClipTime(float time, float duration)
 {
@@ -86,7 +86,7 @@ void CGameEditorAnimClip::Advance(float period)
     State.Time += period * State.PlayRate;
     const bool isOver = State.PlayRate > 0 && State.Time >= duration;
     m_IsOver |= isOver;
-    if (WasPlayedThrough()) SetWithoutUndo(&SGameEditorAnimClipOptions::IsPreviewed, false);
+    if (HasEndedOrStopped()) SetWithoutUndo(&SGameEditorAnimClipOptions::IsPreviewed, false);
     if (State.Options.RemoveRootMotion) {
         State.Time = WrapClipTime(State.Time, duration);
     } else if (isOver && State.Options.PreviewLoop) {

@@ -143,11 +143,11 @@ void CGameEditorAnimClip::OnSelectionChanged()
     const CFastBuffer<u32>& picked = m_Gizmos->Selection.Selected;
     const bool isLeft = IsHeld("_MouseButLeft"), isRight = IsHeld("_MouseButRight");
     State.SelectedJoints.clear();
-    State.IsHandleSelected = !State.Options.HasJointLayer() && !picked.empty();
+    State.IsHandleSelected = !State.Options.EditsPoses() && !picked.empty();
     if (State.IsHandleSelected) {
         const bool isMoved = isLeft || State.Options.GetLayer() == ELayer::RootMotionLayer;
         m_Gizmos->SetMode(isMoved ? EMode::Move : EMode::Rotate);
-    } else if (State.Options.HasJointLayer() && picked.size() == 1) {
+    } else if (State.Options.EditsPoses() && picked.size() == 1) {
         State.SelectedJoints.push_back(picked[0]);
         const bool isChosen = isLeft || isRight || m_IsListChoice;
         const SPlugSkelBoneRule* const rule = isChosen ? FindRule(picked[0], isRight && !isLeft) : nullptr;
@@ -165,7 +165,7 @@ void CGameEditorAnimClip::OnSelectionChanged()
 void CGameEditorAnimClip::UpdateGizmoLocation()
 {
     if (!m_Gizmos) return;
-    m_Gizmos->SetEnabled(IsAtRest() && !State.Options.FirstPersonCameraPreview);
+    m_Gizmos->SetEnabled(IsPausedForEditing() && !State.Options.FirstPersonCameraPreview);
     const bool isClassic = State.Options.PickModeClassic;
     m_Gizmos->Move.Kind = isClassic ? CGameControlMove::EKind::OneSided : CGameControlMove::EKind::FacingCamera;
     m_Gizmos->Rotate.IsInCorner = !isClassic;
@@ -204,7 +204,7 @@ void CGameEditorAnimClip::CenterCameraOnSelection()
 // only in its place, free again.
 void CGameEditorAnimClip::PinJoint()
 {
-    const u32 joint = m_Gizmos && State.Options.HasJointLayer() ? m_Gizmos->Selection.PickObject() : kNothingPicked;
+    const u32 joint = m_Gizmos && State.Options.EditsPoses() ? m_Gizmos->Selection.PickObject() : kNothingPicked;
     if (joint == kNothingPicked || GetSkel()->GetChainEnd(joint) != joint) return;
     SPlugAnimJointIk& pin = State.Edited.Pose.Iks[joint];
     pin = !pin.IkOn ? SPlugAnimJointIk{ true, true } : SPlugAnimJointIk{ pin.IkRotate, false };
@@ -212,7 +212,7 @@ void CGameEditorAnimClip::PinJoint()
 
 void CGameEditorAnimClip::OnJointListSelect(u32 joint)
 {
-    if (!m_Gizmos || !State.Options.HasJointLayer() || IsBusy()) return;
+    if (!m_Gizmos || !State.Options.EditsPoses() || IsBusy()) return;
     const bool isAdding = IsHeld("_LShift"), isRemoving = !isAdding && IsHeld("_LMenu");
     CFastBuffer<u32>& selected = m_Gizmos->Selection.Selected;
     if (!isAdding && !isRemoving) selected.clear();
@@ -224,19 +224,19 @@ void CGameEditorAnimClip::OnJointListSelect(u32 joint)
 
 // Dragging. A drag is one step for undo, or none if it is cancelled.
 
-bool CGameEditorAnimClip::TrackDrag(EGameControlDrag phase)
+bool CGameEditorAnimClip::TrackDrag(EGameControlDragPhase phase)
 {
     switch (phase) {
-    case EGameControlDrag::Begin:
+    case EGameControlDragPhase::Begin:
         TakeUndoState();
         m_DragStart = State.Edited;
         return false;
-    case EGameControlDrag::Update:
+    case EGameControlDragPhase::Update:
         return true;
-    case EGameControlDrag::Cancel:
+    case EGameControlDragPhase::Cancel:
         State.Edited = m_DragStart;
         break;
-    case EGameControlDrag::End:
+    case EGameControlDragPhase::End:
         break;
     }
     if (std::exchange(m_IsPosing, false)) State.SelectedJoints.clear();
@@ -253,17 +253,17 @@ CAnimPosing::FFindContact CGameEditorAnimClip::GetFindContact() const
     };
 }
 
-void CGameEditorAnimClip::OnMoveDrag(EGameControlDrag phase, const GmVec3& change)
+void CGameEditorAnimClip::OnMoveDrag(EGameControlDragPhase phase, const GmVec3& change)
 {
     if (!GetSkel()) return;
     const GmVec3 way = GmVec3(change).MultMat3Transposed(m_Character.Location);
     const bool isFollowing = TrackDrag(phase);
-    if (phase == EGameControlDrag::Cancel && m_Host.UndoStack) m_Host.UndoStack->RemoveUndoState();
-    if (!State.Options.HasJointLayer()) {
-        if (isFollowing) MoveSpecialKey(way);
+    if (phase == EGameControlDragPhase::Cancel && m_Host.UndoStack) m_Host.UndoStack->RemoveUndoState();
+    if (!State.Options.EditsPoses()) {
+        if (isFollowing) MoveTrackHandle(way);
         return;
     }
-    if (phase == EGameControlDrag::Begin) {
+    if (phase == EGameControlDragPhase::Begin) {
         m_Posing.BeginMove(*GetSkel(), State.Edited.Pose, { State.SelectedJoints.begin(), State.SelectedJoints.end() },
                            GetFindContact());
         m_IsPosing = true;
@@ -272,10 +272,10 @@ void CGameEditorAnimClip::OnMoveDrag(EGameControlDrag phase, const GmVec3& chang
         m_Posing.Move(way, IsHeld("_LShift"));
         State.Edited.Pose = m_Posing.GetPose();
     }
-    if (GetCollZone()) SetWithoutUndo(&Options::Collisions, m_Posing.HoldsLimbs);
+    if (GetCollZone()) SetWithoutUndo(&Options::Collisions, m_Posing.WallsHoldLimbs);
 }
 
-void CGameEditorAnimClip::MoveSpecialKey(const GmVec3& way)
+void CGameEditorAnimClip::MoveTrackHandle(const GmVec3& way)
 {
     SAnimClipMoment& edited = State.Edited;
     switch (State.Options.GetLayer()) {
@@ -293,17 +293,17 @@ void CGameEditorAnimClip::MoveSpecialKey(const GmVec3& way)
     }
 }
 
-void CGameEditorAnimClip::OnRotateDrag(EGameControlDrag phase, const GmVec3& drag)
+void CGameEditorAnimClip::OnRotateDrag(EGameControlDragPhase phase, const GmVec3& drag)
 {
     if (!GetSkel() || State.Options.GetLayer() == ELayer::RootMotionLayer) return;
     const bool isFollowing = TrackDrag(phase);
-    if (phase == EGameControlDrag::Cancel) DropUndoState();
-    if (!State.Options.HasJointLayer()) {
-        if (isFollowing) TurnSpecialKey(drag);
+    if (phase == EGameControlDragPhase::Cancel) DropUndoState();
+    if (!State.Options.EditsPoses()) {
+        if (isFollowing) TurnTrackHandle(drag);
         return;
     }
-    if (phase == EGameControlDrag::Begin) {
-        m_Posing.HoldsLimbs = State.Options.Collisions;
+    if (phase == EGameControlDragPhase::Begin) {
+        m_Posing.WallsHoldLimbs = State.Options.Collisions;
         m_Posing.BeginTurn(*GetSkel(), State.Edited.Pose, { State.SelectedJoints.begin(), State.SelectedJoints.end() },
                            GetFindContact());
         m_IsPosing = true;
@@ -313,7 +313,7 @@ void CGameEditorAnimClip::OnRotateDrag(EGameControlDrag phase, const GmVec3& dra
 
 // Turns the first-person camera, or in the AuxLayer the pose of its key: up and down about its own axis, or sideways
 // about the upright axis, whichever way the pointer went further.
-void CGameEditorAnimClip::TurnSpecialKey(const GmVec3& drag)
+void CGameEditorAnimClip::TurnTrackHandle(const GmVec3& drag)
 {
     const bool isCamera = State.Options.GetLayer() == ELayer::CameraLayer;
     const GmQuat before = isCamera ? m_DragStart.Camera.Pose.Rot : m_DragStart.Auxiliary.Rot;

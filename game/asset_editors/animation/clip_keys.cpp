@@ -66,7 +66,7 @@ static void MirrorChannels(std::vector<SPlugAnimJointChannel>& channels, const C
 
 void MirrorKeys(SPlugAnimEditionClip& clip, const CPlugSkel& skel)
 {
-    clip.IsBaked = false;
+    clip.IsBakingUpToDate = false;
     MirrorChannels(clip.Joints.List, skel);
     MirrorChannels(clip.Effectors.List, skel);
     MirrorTrack(clip.RootMotion);

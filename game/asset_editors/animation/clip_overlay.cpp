@@ -61,7 +61,7 @@ void CGameEditorAnimClip::DrawScene(const SSceneHelperDrawSet& set) const
         if (const u32 parent = skel.JointParentIndexs[joint]; options.DrawBoneLines && parent != kNoJoint)
             set.Lines0->AddLine(getPlace(joints[parent]).Transl, place.Transl, kYellow);
         const auto [isPinned, isLocked] = State.Edited.Pose.Iks[joint];
-        if (isPinned && options.HasJointLayer())
+        if (isPinned && options.EditsPoses())
             set.Sprites0->AddSprite({ place.Transl, 10, { 1, isLocked ? 0 : 0.5f, 0, 0.4f } });
     }
     for (const SPlugSkelSocket& socket : skel.Sockets) {
@@ -72,7 +72,7 @@ void CGameEditorAnimClip::DrawScene(const SSceneHelperDrawSet& set) const
     }
 
     const bool isHovered = m_Gizmos && m_Gizmos->Selection.PickObject() != kNothingPicked;
-    if (options.HasJointLayer())
+    if (options.EditsPoses())
         DrawSkin(set);
     else if (options.GetLayer() != ELayer::CameraLayer)
         DrawHandle(set, kTrackColors[State.IsHandleSelected][isHovered]);
@@ -118,7 +118,7 @@ void CGameEditorAnimClip::DrawSkin(const SSceneHelperDrawSet& set) const
                        : joint == u32(State.Options.DbgJoint) ? kMarked
                                                               : kNone;
         const float grey = (color.x + color.y + color.z) / 3;
-        return IsAtRest() ? GmVec4{ grey, grey, grey, color.w } : color;
+        return IsPausedForEditing() ? GmVec4{ grey, grey, grey, color.w } : color;
     };
     std::vector<SPlugVisual3DVertex> corners;
     std::vector<u16> indices;
@@ -154,7 +154,7 @@ void CGameEditorAnimClip::DrawJointCurves(CPlugVisualIndexedLines& lines) const
 
 u32 CGameEditorAnimClip::GetHoveredJoint() const
 {
-    return m_Gizmos && State.Options.HasJointLayer() && !IsBusy() ? m_Gizmos->GetHoveredIndex() : kNothingPicked;
+    return m_Gizmos && State.Options.EditsPoses() && !IsBusy() ? m_Gizmos->GetHoveredIndex() : kNothingPicked;
 }
 
 void CGameEditorAnimClip::DrawTexts(const SSceneHelperDrawSet& set) const
@@ -223,7 +223,7 @@ CFastString CGameEditorAnimClip::GetHelpLine() const
     using enum EPlugSkelJointRole;
     using EMode = CGameControlEdit::EMode;
     if (OrbitalCamera->IsDragging()) return "Rotate camera. ";
-    if (!m_Gizmos || !State.Options.HasJointLayer()) return {};
+    if (!m_Gizmos || !State.Options.EditsPoses()) return {};
     const bool isShift = IsHeld("_LShift");
     if (m_Gizmos->Move.IsDragging()) {
         if (IsJointKindSelected({ Head, LimbEnd }))

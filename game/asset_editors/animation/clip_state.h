@@ -11,10 +11,10 @@ struct SGameEditorAnimClipOptions {
     // Returns the layer whose keys are shown and changed. Root motion can be switched on over any other layer.
     ELayer GetLayer() const
     {
-        if (IsRootMotionOn) return ELayer::RootMotionLayer;
+        if (IsRootMotionEdited) return ELayer::RootMotionLayer;
         return CurrentLayer == ELayer::RootMotionLayer ? ELayer::JointLayer : CurrentLayer;
     }
-    bool HasJointLayer() const { return GetLayer() <= ELayer::EffectorLayer; }
+    bool EditsPoses() const { return GetLayer() <= ELayer::EffectorLayer; }
     bool operator==(const SGameEditorAnimClipOptions&) const = default;
 
     bool DrawJointRefs = false, DrawSockets = false, DrawBoneLines = false, DrawBoneInfos = false;
@@ -26,7 +26,7 @@ struct SGameEditorAnimClipOptions {
     // JointLimits: joints go back into their limits, except during a drag.
     bool Collisions = true, JointLimits = true;
     bool IsPreviewed = false; // the preview of a spot plays this clip
-    bool IsRootMotionOn = false, FirstPersonCameraPreview = false;
+    bool IsRootMotionEdited = false, FirstPersonCameraPreview = false;
     // With GlobalMode, the gizmos have the axes of the hips, and joints turn about the axes of the world. Otherwise,
     // both use the axes of the joint.
     bool GlobalMode = true;

@@ -77,7 +77,7 @@ static s32 FindKeyAt(std::span<const float> times, float time)
     return FindKeyNearTime(keys, time, kAnimKeyTolerance);
 }
 
-bool CGameEditorAnimClip::IsAtRest() const { return State.PlayRate == 0 && !State.Options.RemoveRootMotion; }
+bool CGameEditorAnimClip::IsPausedForEditing() const { return State.PlayRate == 0 && !State.Options.RemoveRootMotion; }
 
 // If several effectors have a key at this time, the control marks only one of them.
 void CGameEditorAnimClip::ShowTimeLine() const
@@ -85,7 +85,7 @@ void CGameEditorAnimClip::ShowTimeLine() const
     CControlTimeLine2* const timeLine = m_Screen.TimeLine.Get();
     if (!timeLine) return;
     CControlTimeLine2::SElement marked;
-    for (u32 track = 0; IsAtRest() && track < m_KeyTimes.size() && marked.Key < 0; ++track)
+    for (u32 track = 0; IsPausedForEditing() && track < m_KeyTimes.size() && marked.Key < 0; ++track)
         if (const s32 key = FindKeyAt(m_KeyTimes[track], State.Time); key >= 0) marked = { s32(track), 0, key };
     timeLine->SetSelection(marked);
     timeLine->SetContentEnd(GetClipDuration());

@@ -68,7 +68,7 @@ void CGameEditorAnim::InitEditor(CGameCtnApp& app)
     m_Screen = std::make_unique<CAnimScreen>(*this);
     FrameRoot = m_Screen->GetRoot();
     WearSkin(nullptr);
-    NoteStored();
+    MarkAsSaved();
 }
 
 void CGameEditorAnim::UninitEditor()
@@ -124,7 +124,7 @@ GmIso4 CGameEditorAnim::GetStartLocation() const
     if (!map || !map->Grid) return { GmMat3().SetRotYQuarterTurns(2), up };
     constexpr u32 kFromCorner = 3;
     const GmNat3 cell{ map->Size.x - kFromCorner, map->Size.y, map->Size.z - kFromCorner };
-    return { GmMat3().SetRotYQuarterTurns(2), map->Grid->GetCells().CellCenterToWorld(cell) + up };
+    return { GmMat3().SetRotYQuarterTurns(2), map->Grid->GetCellGeometry().CellCenterToWorld(cell) + up };
 }
 
 void CGameEditorAnim::WearSkin(CSystemFid* skin)
@@ -140,7 +140,7 @@ void CGameEditorAnim::WearSkin(CSystemFid* skin)
         AnimFile = m_Character.Animations ? CloneNodViaArchive(*m_Character.Animations) : nullptr;
         ClipIndex = AnimFile ? 0 : kNoAnimIndex;
         ConvertClip();
-        NoteStored();
+        MarkAsSaved();
     }
     m_Body = std::make_unique<CShownBody>(GameScene.Get(), m_Character.Model, m_Location);
 }
@@ -168,7 +168,7 @@ void CGameEditorAnim::SelectClip(u32 clip)
                 if (spot != m_Spot) SelectSpot(spot);
                 return SelectPhase(phase);
             }
-    if (HasSpot()) SelectSpot(kNoAnimIndex);
+    if (IsSpotSelected()) SelectSpot(kNoAnimIndex);
     ClipIndex = clip;
     ShowSelectedClip();
     ConvertClip();
@@ -178,7 +178,8 @@ void CGameEditorAnim::SelectClip(u32 clip)
 // file has more clips than its spots have room for, as files from elsewhere can.
 bool CGameEditorAnim::ListsPhases() const
 {
-    return HasSpot() && AnimFile->Clips.size() <= AnimFile->PhasedClips.size() * SPlugAnimPhasedClip::kPhaseCount;
+    return IsSpotSelected() &&
+           AnimFile->Clips.size() <= AnimFile->PhasedClips.size() * SPlugAnimPhasedClip::kPhaseCount;
 }
 
 void CGameEditorAnim::ShowSelectedClip()
@@ -195,7 +196,7 @@ void CGameEditorAnim::OpenAnimations(const CMwNodRef<CPlugAnimFile>& file, CFast
     m_HasOwnFile = true;
     m_ItemName = std::move(name);
     SelectFirst();
-    NoteStored();
+    MarkAsSaved();
 }
 
 u64 CGameEditorAnim::ComputeDigest() const
@@ -227,9 +228,9 @@ void CGameEditorAnim::CloseClipEditor()
 
 // Opens a new clip editor if another clip, file or model is to be edited. It keeps the options and the view of the
 // former one.
-void CGameEditorAnim::UpdateClipEditor()
+void CGameEditorAnim::OpenSelectedClip()
 {
-    if (HasSpot()) ClipIndex = AnimFile->FindPhasedClipPhase(m_Spot, m_Phase);
+    if (IsSpotSelected()) ClipIndex = AnimFile->FindPhasedClipPhase(m_Spot, m_Phase);
     const SOpened wanted{ AnimFile.Get(), m_Character.Model.Get(), ClipIndex };
     if (wanted == m_Opened) return;
     CloseClipEditor();
@@ -253,7 +254,7 @@ void CGameEditorAnim::UpdateClipEditor()
     ClipEditor->State.Options = m_ClipOptions;
     ClipEditor->CreateTimeLineIo(); // again, because the options may ask for snapping
     if (m_View) ClipEditor->OrbitalCamera->SetFromOrbitKey(*m_View);
-    if (m_Item) SwitchTriggers();
+    if (m_Item) ToggleTriggerEditing();
 }
 
 void CGameEditorAnim::ArchiveState(CClassicArchive& archive)
@@ -261,7 +262,7 @@ void CGameEditorAnim::ArchiveState(CClassicArchive& archive)
     archive.DoBool(&m_IsFullScreen);
     bool hasTriggers = bool(m_Triggers);
     archive.DoBool(&hasTriggers);
-    if (hasTriggers != bool(m_Triggers)) SwitchTriggers();
+    if (hasTriggers != bool(m_Triggers)) ToggleTriggerEditing();
     if (m_Triggers) m_Triggers->ArchiveState(archive);
     if (ClipEditor) ClipEditor->ArchiveState(archive);
     if (!archive.IsWriting) SetFullScreen(m_IsFullScreen);
@@ -280,7 +281,7 @@ void CGameEditorAnim::DrawHelpers(const SEditorHelperDrawContext& context)
     if (scene) scene->BeginFrame(context.TimeMs, context.Period);
     RunQueue();
     UpdateSpotPreview();
-    UpdateClipEditor();
+    OpenSelectedClip();
     if (m_Triggers) UpdateTriggers(context);
     if (ClipEditor) {
         ClipEditor->Update(context.TimeMs, context.Period);
@@ -288,7 +289,7 @@ void CGameEditorAnim::DrawHelpers(const SEditorHelperDrawContext& context)
     }
     FillLists();
     m_Screen->UpdateButtons();
-    m_Screen->ShowClipFrames(bool(ClipEditor));
+    m_Screen->ShowClipControls(bool(ClipEditor));
     if (!scene) return;
     scene->UpdateManagers();
     scene->UpdateVisuals();

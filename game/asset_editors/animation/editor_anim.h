@@ -58,7 +58,7 @@ class CGameEditorAnim : public CGameCtnEditor {
     void SelectSpot(u32 spot);
     void SelectPhase(u32 phase);
     u32 GetSpot() const { return m_Spot; }
-    bool HasSpot() const { return AnimFile && m_Spot < AnimFile->PhasedClips.size(); }
+    bool IsSpotSelected() const { return AnimFile && m_Spot < AnimFile->PhasedClips.size(); }
     // Returns null if AnimFile is a copy of the character's animations.
     CPlugAnimFile* GetOwnFile() const { return m_HasOwnFile ? AnimFile.Get() : nullptr; }
     CPlugMapObjectPhyModel* GetItemModel() const;
@@ -96,7 +96,7 @@ private:
     GmIso4 GetStartLocation() const;
     void ConvertClip(); // makes the selected clip editable, but leaves the file of m_Start as it is
     void CloseClipEditor();
-    void UpdateClipEditor();
+    void OpenSelectedClip();
     void ArchiveState(CClassicArchive& archive);
     void SetFullScreen(bool isFull);
 
@@ -108,10 +108,10 @@ private:
     void JoinSelectedPhase();
     void StartSpotPreview();
     void UpdateSpotPreview();
-    void SwitchTriggers();
+    void ToggleTriggerEditing();
     void AddTrigger();
     void UpdateTriggers(const SEditorHelperDrawContext& context);
-    CMwId GetSpotName() const { return HasSpot() ? AnimFile->PhasedClips[m_Spot].Name : CMwId(); }
+    CMwId GetSpotName() const { return IsSpotSelected() ? AnimFile->PhasedClips[m_Spot].Name : CMwId(); }
 
     // Copied and stored poses: anim_poses.cpp
     void CopyPose();
@@ -125,7 +125,7 @@ private:
 
     // Returns a number that changes with the animations and the item, to find unsaved changes.
     u64 ComputeDigest() const;
-    void NoteStored() { m_StoredDigest = ComputeDigest(); }
+    void MarkAsSaved() { m_StoredDigest = ComputeDigest(); }
 
     const SStart m_Start;
     bool m_HasOwnFile = false;
@@ -143,7 +143,7 @@ private:
         CPlugSolid2Model* Model = nullptr;
         u32 Clip = kNoAnimIndex;
         bool operator==(const SOpened&) const = default;
-    } m_Opened; // what UpdateClipEditor has last tried to open
+    } m_Opened; // what OpenSelectedClip has last tried to open
     SGameEditorAnimClipOptions m_ClipOptions;
     std::shared_ptr<SUndoStack> m_UndoStack;
     std::optional<SCameraOrbitalKey> m_View; // the camera's orbit when the last clip was closed

@@ -90,7 +90,7 @@ void CGameEditorAnimClip::SetClipDuration(float duration)
     if (g_MwIsValueRefused || !GetClip() || duration == GetClipDuration()) return;
     TakeUndoState();
     GetClip()->Duration = duration;
-    GetClip()->IsBaked = false;
+    GetClip()->IsBakingUpToDate = false;
     MarkPosesChanged();
     if (m_Screen.TimeLine) m_Screen.TimeLine->FitTimeRange();
 }
@@ -100,7 +100,7 @@ void CGameEditorAnimClip::SetClipIsLooping(bool isLooping)
     if (!GetClip() || isLooping == GetClipIsLooping()) return;
     TakeUndoState();
     GetClip()->Looping = isLooping;
-    GetClip()->IsBaked = false;
+    GetClip()->IsBakingUpToDate = false;
 }
 
 // Opening and closing a clip.
@@ -192,7 +192,7 @@ void CGameEditorAnimClip::SetUpScreen()
     m_JointList = FindNamed<CControlListCard>(m_Screen.FrameJoints.Get(), "ListJoints");
     if (m_JointList && GetSkel()) {
         for (const CMwId& name : GetSkel()->JointNames)
-            m_JointItems.emplace_back(new CControlListItem)->Str1 = ToStoredText(FromForeignText(name.GetText()));
+            m_JointItems.emplace_back(new CControlListItem)->Str1 = ToStoredText(FromUtf8OrLatin1(name.GetText()));
         m_JointList->AllowMultipleSelection = true;
         FillStr1Rows(*m_JointList, m_JointItems, { *this, &CGameEditorAnimClip::OnJointListSelect });
     }
@@ -231,11 +231,11 @@ void CGameEditorAnimClip::Release()
 void CGameEditorAnimClip::SetLayer(ELayer layer)
 {
     State.Options.CurrentLayer = layer;
-    State.Options.IsRootMotionOn = layer == ELayer::RootMotionLayer;
+    State.Options.IsRootMotionEdited = layer == ELayer::RootMotionLayer;
     State.Options.FirstPersonCameraPreview = false;
 }
 
-void CGameEditorAnimClip::ToggleRootMotionLayer() { Toggle<&SGameEditorAnimClipOptions::IsRootMotionOn>(); }
+void CGameEditorAnimClip::ToggleRootMotionLayer() { Toggle<&SGameEditorAnimClipOptions::IsRootMotionEdited>(); }
 
 void CGameEditorAnimClip::SetWithoutUndo(bool SGameEditorAnimClipOptions::*option, bool value)
 {
@@ -301,7 +301,7 @@ void CGameEditorAnimClip::ArchiveState(CClassicArchive& archive)
     if (archive.IsWriting) return;
 
     if (name != GetClipName()) RenameClip(*m_File, m_Clip, name);
-    clip->IsBaked = false;
+    clip->IsBakingUpToDate = false;
     State.PlayRate = 0;
     // from here on, TakeSample notices only new changes, and keeps the edited pose that was just read
     m_Sample = Sample();
@@ -310,5 +310,5 @@ void CGameEditorAnimClip::ArchiveState(CClassicArchive& archive)
     if (!m_Gizmos) return;
     CFastBuffer<u32>& selected = m_Gizmos->Selection.Selected;
     selected = State.SelectedJoints;
-    if (!State.Options.HasJointLayer()) selected.assign(State.IsHandleSelected ? 1 : 0, 0);
+    if (!State.Options.EditsPoses()) selected.assign(State.IsHandleSelected ? 1 : 0, 0);
 }

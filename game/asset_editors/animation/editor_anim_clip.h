@@ -11,7 +11,7 @@ class CControlListCard;
 class CControlTimeLine2;
 class CGameControlEdit;
 class SUndoStack;
-enum class EGameControlDrag : u32;
+enum class EGameControlDragPhase : u32;
 struct SEditorHelperDrawContext;
 struct SSceneHelperDrawSet;
 
@@ -68,7 +68,7 @@ class CGameEditorAnimClip : public CMwNod {
     void SetTime(float time);                   // also stops playing
     void PlayFromStart(bool isPreview = false); // with `isPreview`, keys and buttons do nothing until the clip ends
     // whether the clip has come to its end since PlayFromStart, or does not play
-    bool WasPlayedThrough() const;
+    bool HasEndedOrStopped() const;
     void CreateTimeLineIo(); // call it after the snapping has changed
 
     // Layers.
@@ -137,7 +137,7 @@ private:
     void UpdateJointList();
 
     // The time line. Its functions are defined in clip_time_line.cpp.
-    bool IsAtRest() const; // returns false while the clip plays, or RemoveRootMotion is set
+    bool IsPausedForEditing() const; // returns false while the clip plays, or RemoveRootMotion is set
     void UpdateKeyTimes();
     void ShowTimeLine() const;
     void MoveKey(u32 track, float from, float to);
@@ -165,13 +165,13 @@ private:
     void CenterCameraOnSelection();
     void PinJoint();
     void OnJointListSelect(u32 joint);
-    void OnMoveDrag(EGameControlDrag phase, const GmVec3& change);
-    void OnRotateDrag(EGameControlDrag phase, const GmVec3& drag);
+    void OnMoveDrag(EGameControlDragPhase phase, const GmVec3& change);
+    void OnRotateDrag(EGameControlDragPhase phase, const GmVec3& drag);
     // Takes an undo state when a drag begins. If the drag is cancelled, the caller drops this state. Returns true if
     // `phase` is Update.
-    bool TrackDrag(EGameControlDrag phase);
-    void MoveSpecialKey(const GmVec3& change);
-    void TurnSpecialKey(const GmVec3& drag);
+    bool TrackDrag(EGameControlDragPhase phase);
+    void MoveTrackHandle(const GmVec3& change);
+    void TurnTrackHandle(const GmVec3& drag);
     void TurnJoints(const GmVec3& drag);
     CAnimPosing::FFindContact GetFindContact() const;
 

@@ -124,7 +124,7 @@ TEST(ClipEditor, LookingAtClipsChangesNothing)
     }
     stage.Editor->Release();
     EXPECT_EQ(ToHex(Save(*stage.File)), ToHex(before));
-    EXPECT_TRUE(stage.Clip(0).IsBaked && stage.Clip(1).IsBaked);
+    EXPECT_TRUE(stage.Clip(0).IsBakingUpToDate && stage.Clip(1).IsBakingUpToDate);
 
     // Keys for the root motion that the user has set are not replaced until the poses change.
     stage.Open(1, host);
@@ -186,15 +186,15 @@ TEST(ClipEditor, EveryPreviewEnds)
         editor.State.Options.RemoveRootMotion = i == 1;
         editor.State.Options.PreviewLoop = i == 2;
         editor.PlayFromStart(true);
-        EXPECT_FALSE(editor.WasPlayedThrough());
+        EXPECT_FALSE(editor.HasEndedOrStopped());
         EXPECT_TRUE(editor.IsBusy());
         EXPECT_FALSE(editor.CanRunAction(0));
         stage.Frame();
         if (i == 3) editor.SetTime(0.5f);
         if (i == 4) stage.Clip().Duration = 0;
         if (i == 5) editor.Release();
-        for (u32 frame = 0; frame < 12 && !editor.WasPlayedThrough(); ++frame) stage.Frame();
-        EXPECT_TRUE(editor.WasPlayedThrough()) << i;
+        for (u32 frame = 0; frame < 12 && !editor.HasEndedOrStopped(); ++frame) stage.Frame();
+        EXPECT_TRUE(editor.HasEndedOrStopped()) << i;
         if (i != 5) stage.Frame();
         EXPECT_FALSE(editor.IsBusy()) << i;
     }

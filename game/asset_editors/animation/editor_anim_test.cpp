@@ -288,7 +288,7 @@ TEST_F(AnimEditor, TheMapKeepsItsItems)
     for (const char16_t* const name : { u"Bench", u"Stühle" }) {
         ImportItem(name);
         EXPECT_EQ(Map->AnchoredObjects.size(), 4u);
-        ASSERT_TRUE(Editor->HasSpot());
+        ASSERT_TRUE(Editor->IsSpotSelected());
         EXPECT_EQ(Editor->AnimFile->PhasedClips[0].Name.GetText(), ToUtf8(name));
         EXPECT_EQ(Widen(Editor->SpotList_Items[0]->Str1), name) << "as its row shows it";
     }
@@ -562,15 +562,15 @@ TEST_F(AnimEditor, ClipsOfAFileStayWithinReach)
         EXPECT_EQ(Editor->ClipIndex, 1u);
         EXPECT_EQ(Editor->ClipList_Items.size(), 4u);
         for (u32 step = 0; step < 3; ++step) Do("ClipNext");
-        EXPECT_FALSE(Editor->HasSpot());
+        EXPECT_FALSE(Editor->IsSpotSelected());
         EXPECT_EQ(Editor->ClipEditor->GetClip()->GetKeyTimes(Layer::JointLayer), keys);
         Editor->ClipEditor->KeysRemoveAll();
     }
     Do("ClipNext");
-    ASSERT_TRUE(Editor->HasSpot());
+    ASSERT_TRUE(Editor->IsSpotSelected());
     Do("SpotRemove");
     Answer("ButtonYes");
-    EXPECT_FALSE(Editor->HasSpot()) << "there is another clip to edit";
+    EXPECT_FALSE(Editor->IsSpotSelected()) << "there is another clip to edit";
     EXPECT_EQ(Editor->ClipIndex, 0u);
     EXPECT_EQ(Editor->AnimFile->Clips.size(), 1u);
 }

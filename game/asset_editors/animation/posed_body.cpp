@@ -15,7 +15,7 @@ void SPosedSkin::Build(const CPlugSolid2Model& model, const CPlugSkel& skel, std
     Surf.Triangles.clear();
     VertexJoints.clear();
     for (const CPlugSolid2Model::SShadedGeom& geom : model.ShadedGeoms)
-        if (geom.Visual && (geom.IsVisible || !model.Flags.HasVisibilities))
+        if (geom.Visual && (geom.IsVisible || !model.Flags.CanHideGeoms))
             AddVisual(*geom.Visual, model.Skel ? *model.Skel : skel, skel, joints);
     Surf.Rebuild();
 }
@@ -82,7 +82,7 @@ void SPosedSkin::AddVisual(CPlugVisual& visual, const CPlugSkel& modelSkel, cons
             Surf.Triangles.push_back({ {}, { first + indices[i], first + indices[i + 1], first + indices[i + 2] } });
 }
 
-GmBoxAligned SPosedSkin::GetBox() const { return GmBoxAligned().SetPoints(Surf.Vertices); }
+GmBoxAligned SPosedSkin::GetBox() const { return GmBoxAligned().SetAroundPoints(Surf.Vertices); }
 
 // Contact with walls and other static objects.
 

@@ -27,19 +27,19 @@ void CAnimPosing::BeginMove(CPlugSkel& skel, const SPlugAnimPose& pose, std::vec
                             FFindContact findContact)
 {
     Begin(skel, pose, std::move(joints), std::move(findContact));
-    HoldsLimbs = m_FindContact && !m_Contact.IsTouching;
+    WallsHoldLimbs = m_FindContact && !m_Contact.IsTouching;
 }
 
 void CAnimPosing::BeginTurn(CPlugSkel& skel, const SPlugAnimPose& pose, std::vector<u32> joints,
                             FFindContact findContact)
 {
     Begin(skel, pose, std::move(joints), std::move(findContact));
-    HoldsLimbs &= bool(m_FindContact);
+    WallsHoldLimbs &= bool(m_FindContact);
 }
 
 bool CAnimPosing::IsSelected(u16 joint) const { return std::ranges::find(m_Joints, joint) != m_Joints.end(); }
 
-// Makes a change to the pose. If `HoldsLimbs` is set and the pose touches a wall, tries again with those limbs held
+// Makes a change to the pose. If `WallsHoldLimbs` is set and the pose touches a wall, tries again with those limbs held
 // that touch it. If that does not help either, makes the last successful change once more, with all limbs held.
 template <class Change, class Make> void CAnimPosing::Try(Change change, Change& accepted, const Make& make)
 {
@@ -50,20 +50,20 @@ template <class Change, class Make> void CAnimPosing::Try(Change change, Change&
         const bool isLast = failures > kMaxFailures;
         SPlugAnimPose pose = m_Start;
         const bool keepsEndRotations = make(isLast ? accepted : change, pose);
-        if (HoldsLimbs) HoldLimbs(pose, isLast, keepsEndRotations);
+        if (WallsHoldLimbs) HoldLimbs(pose, isLast, keepsEndRotations);
         pose.UpdateGlobalsWithIk(*m_Skel);
         m_Pose = std::move(pose);
         if (isLast) return;
         m_Contact = m_FindContact ? m_FindContact(m_Pose) : SBodyContact();
-        if (HoldsLimbs && m_Contact.IsTouching) {
+        if (WallsHoldLimbs && m_Contact.IsTouching) {
             ++failures;
             continue;
         }
-        if (HoldsLimbs) {
+        if (WallsHoldLimbs) {
             accepted = change;
             UpdateTargets(isMove);
         } else if (isMove && m_FindContact && !m_Contact.IsTouching) {
-            HoldsLimbs = true;
+            WallsHoldLimbs = true;
         }
         if (isSecond) return;
     }

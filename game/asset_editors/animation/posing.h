@@ -15,14 +15,14 @@ struct SBodyContact {
 };
 
 // Poses a character by a drag of some of its joints. Pinned limbs stay where they are unless they are dragged. While
-// HoldsLimbs is set, walls hold the limbs that run into them, and a body that cannot go further stays in the last pose
-// that was possible. Each change counts from the beginning of the drag. The way of Move is in the space of the
+// WallsHoldLimbs is set, walls hold the limbs that run into them, and a body that cannot go further stays in the last
+// pose that was possible. Each change counts from the beginning of the drag. The way of Move is in the space of the
 // character.
 class CAnimPosing {
 public:
     using FFindContact = std::function<SBodyContact(const SPlugAnimPose&)>;
 
-    // `findContact` finds the limbs that touch a wall; without it there are no walls. BeginMove sets HoldsLimbs if
+    // `findContact` finds the limbs that touch a wall; without it there are no walls. BeginMove sets WallsHoldLimbs if
     // there are walls and the body touches none yet, and else clears it. BeginTurn only clears it if there are no
     // walls.
     void BeginMove(CPlugSkel& skel, const SPlugAnimPose& pose, std::vector<u32> joints, FFindContact findContact);
@@ -35,7 +35,7 @@ public:
 
     const SPlugAnimPose& GetPose() const { return m_Pose; }
     const SPlugAnimPose& GetStart() const { return m_Start; }
-    bool HoldsLimbs = true; // limbs that touch a wall are held there
+    bool WallsHoldLimbs = true; // limbs that touch a wall are held there
 
 private:
     void Begin(CPlugSkel& skel, const SPlugAnimPose& pose, std::vector<u32> joints, FFindContact findContact);

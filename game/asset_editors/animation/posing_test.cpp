@@ -93,9 +93,9 @@ TEST(Posing, WhatRunsIntoAWallStaysWhereItWentLast)
     posing.BeginMove(*edited.Skel, pose, { hips }, findContact);
     posing.Move({ 0, 0, 0.1f }, false);
     EXPECT_NEAR(posing.GetPose().Globals[hips].Trans.z, start + 0.4f, 1e-5f);
-    EXPECT_FALSE(posing.HoldsLimbs);
+    EXPECT_FALSE(posing.WallsHoldLimbs);
     posing.Move({ 0, 0, -0.2f }, false);
-    EXPECT_TRUE(posing.HoldsLimbs);
+    EXPECT_TRUE(posing.WallsHoldLimbs);
 }
 
 // With both rules, a drag to the side turns the joint about its first axis, and a drag up about its second one. Seen

@@ -245,7 +245,7 @@ bool CGameEditorModel::OnInputEvent(const SInputValue& event)
     if (event.Input == Input("_MouseX") || event.Input == Input("_MouseY")) {
         constexpr float kEdge = 1 - 1e-5f;
         const float place = event.AsReal();
-        CHmsPicker::SResult& pick = Picker->Result;
+        CHmsPicker::SPick& pick = Picker->Result;
         (event.Input == Input("_MouseX") ? pick.InputPos.x : pick.InputPos.y) = place > kEdge    ? 1
                                                                                 : place < -kEdge ? -1
                                                                                                  : place;

@@ -41,10 +41,10 @@ CMwNodRef<CPlugMaterial> NewMeshMaterial()
     const CMwNodRef<CPlugFileVHlsl> program = new CPlugFileVHlsl;
     Builder builder;
     builder.Begin(*program, "1_1");
-    builder.AddSemantic(Builder::kInputs, EPlugVertexUsage::Position);
-    builder.AddSemantic(Builder::kInputs, EPlugVertexUsage::Normal);
-    builder.AddSemantic(Builder::kOutputs, EPlugVertexUsage::Position);
-    builder.AddSemantic(Builder::kOutputs, EPlugVertexUsage::Color0);
+    builder.AddSemantic(Builder::kInputStructure, EPlugVertexUsage::Position);
+    builder.AddSemantic(Builder::kInputStructure, EPlugVertexUsage::Normal);
+    builder.AddSemantic(Builder::kOutputStructure, EPlugVertexUsage::Position);
+    builder.AddSemantic(Builder::kOutputStructure, EPlugVertexUsage::Color0);
     builder.AutoSemicolon = true;
     builder.CurrentSection = Builder::kDeclarations;
     builder.AddLine("const float4x4 KvzVisualPrCamera");
@@ -107,7 +107,7 @@ struct CModellerDisplay::SFrame {
         bool IsFocused, IsSelected, IsInError;
         bool IsOfOtherMode;
     };
-    GmVec4 GetColour(const SHelper& helper, const SHelperLevels& alphas) const
+    GmVec4 GetColour(const SHelper& helper, const SHelperStateValues& alphas) const
     {
         const auto& [isFocused, isSelected, isInError, isOfOtherMode] = helper;
         const SModellerLook& look = Edited.Look;
@@ -216,7 +216,7 @@ void CModellerDisplay::Update(CGameEditorModel& model)
         if (!tree->Visual) continue;
         tree->Visual->MarkChanged();
         tree->Visual->MarkIndexationChanged();
-        tree->Flags.IsVisible = tree->Visual->GetRecordCount() > 0;
+        tree->Flags.IsVisible = tree->Visual->GetOwnVertexCount() > 0;
         if (tree->Visual.Get() != m_Axes) tree->SetLocation(model.GetLocation());
     }
     ShowMesh(model);
@@ -326,16 +326,16 @@ void CModellerDisplay::ShowMesh(CGameEditorModel& model)
 {
     m_EditedTree->Flags.IsVisible = model.DisplayEditedCrystal;
     m_EditedTree->SetLocation(model.GetLocation());
-    if (model.DisplayEditionCrystal && (!m_IsMeshShown || m_ShownLevel != model.LodLevel)) {
+    if (model.DisplayEditionCrystal && (!m_IsMeshUpToDate || m_ShownLevel != model.LodLevel)) {
         model.Crystal->RebuildDisplay(*m_EditionTree, model.LodLevel, m_MeshMaterial.Get(), m_PortalMaterial.Get());
-        m_IsMeshShown = true;
+        m_IsMeshUpToDate = true;
         m_ShownLevel = model.LodLevel;
     }
     m_EditionTree->Flags.IsVisible = model.DisplayEditionCrystal;
     m_EditionTree->SetLocation(model.GetLocation());
 }
 
-void CModellerDisplay::ShowEdited(CPlugTree& generated)
+void CModellerDisplay::ShowSavedForm(CPlugTree& generated)
 {
     m_EditedTree->DeleteChilds();
     m_EditedTree->AddChild(&generated);

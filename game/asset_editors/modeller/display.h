@@ -8,7 +8,7 @@ class CCrystalVertex;
 class CGameEditorModel;
 struct SCrystalElement;
 struct SCrystalFace;
-struct SHelperLevels;
+struct SHelperStateValues;
 
 // Shows the mesh that the modeller edits, and over it vertices, edges and faces in colours that say which are selected,
 // under the pointer or faulty. These are drawn anew in each frame, the mesh only after a change.
@@ -19,8 +19,8 @@ public:
     CModellerDisplay(const CModellerDisplay&) = delete;
 
     void Update(CGameEditorModel& model);
-    void OnMeshChanged() { m_IsMeshShown = false; }
-    void ShowEdited(CPlugTree& generated); // shows the mesh as it would be saved, while DisplayEditedCrystal is set
+    void OnMeshChanged() { m_IsMeshUpToDate = false; }
+    void ShowSavedForm(CPlugTree& generated); // shows the mesh as it would be saved, while DisplayEditedCrystal is set
     CSceneMobil& GetMobil() const;
 
 private:
@@ -36,7 +36,7 @@ private:
     CMwNodLink<CScene> m_Scene;
     CMwNodRef<CSceneMobil> m_Mobil;
     CMwNodRef<CPlugMaterial> m_MeshMaterial, m_PortalMaterial;
-    bool m_IsMeshShown = false;
+    bool m_IsMeshUpToDate = false;
     u32 m_ShownLevel = 0;
 
     // The objects below belong to m_Mobil.

@@ -125,11 +125,11 @@ void CGameEditPos3D::SetGridOrigin(const GmVec3& point)
     m_SnapOffset = Snap(point) - point;
 }
 
-GmVec3 CGameEditPos3D::Snap(const GmVec3& point, bool useOrigin) const
+GmVec3 CGameEditPos3D::Snap(const GmVec3& point, bool useGridOrigin) const
 {
     GmVec3 snapped;
     for (u32 axis = 0; axis < 3; ++axis) {
-        const float step = CursorStepSize[axis], offset = useOrigin ? m_SnapOffset[axis] : 0;
+        const float step = CursorStepSize[axis], offset = useGridOrigin ? m_SnapOffset[axis] : 0;
         snapped[axis] = step > 0 ? step * std::nearbyint((point[axis] + offset) / step) - offset : point[axis];
     }
     return snapped;

@@ -26,7 +26,7 @@ class CGameEditPos3D : public CMwNod {
     void Start(const SHost& host);
 
     void SetGridOrigin(const GmVec3& point); // makes the grid to which `Snap` moves points go through `point`
-    GmVec3 Snap(const GmVec3& point, bool useOrigin = true) const;
+    GmVec3 Snap(const GmVec3& point, bool useGridOrigin = true) const;
     void SetPosition(const GmVec3& point, bool moveCameraTarget); // does nothing while the user drags the camera
     void PlaceOnPoint(const GmVec3& point);
     void GlideTo(const GmVec3& point);     // moves the cursor at once; the camera comes after it

@@ -160,7 +160,7 @@ TEST_F(EditPos3D, StaysWhileTheCameraGlidesToIt)
 TEST_F(EditPos3D, IsDrawnAndLeavesItsSceneAsItWas)
 {
     const auto* const axes = Member<CMwNod*>(*Cursor, "VisualCursorAxes");
-    EXPECT_EQ(static_cast<const CPlugVisualLines*>(axes)->GetRecordCount(), 2u * (3 + 8 * 4)) << "axes and marks";
+    EXPECT_EQ(static_cast<const CPlugVisualLines*>(axes)->GetOwnVertexCount(), 2u * (3 + 8 * 4)) << "axes and marks";
     WriteMember(*Cursor, "AlphaGridPlane", 0.5f);
     EXPECT_EQ(Member<float>(*Cursor, "AlphaGridPlane"), 0.5f);
     EXPECT_EQ(Scene->Mobils.size(), 2u);

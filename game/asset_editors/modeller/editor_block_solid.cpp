@@ -177,7 +177,7 @@ bool CGameCtnEditorBlockSolid::SaveSolid()
     EditorModel->SaveToSolid();
     if (!m_File) m_File = FindNewFile();
     if (!m_File || !Parameters->Look ||
-        !CSystemArchiveNod::SaveNodToFid(*m_File, *BlockSolid, kSaveForReading | kSaveCompressed)) {
+        !CSystemArchiveNod::SaveNodToFid(*m_File, *BlockSolid, kSaveWithoutEditorData | kSaveCompressed)) {
         App->BasicDialogs->DoMessage(Translated(u"Could not save file."), u"OK");
         return false;
     }

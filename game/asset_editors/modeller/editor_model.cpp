@@ -71,9 +71,9 @@ void CGameEditorModel::InitFromSolid(CPlugSolid& solid, const SPlace& place, con
     }
     EditPos3D = new CGameEditPos3D;
     EditPos3D->Start(
-        { Scene, ControlCameraOrbital.Get(), place.Location, place.BlockSize, place.GridStep, place.LargeStep });
+        { Scene, ControlCameraOrbital.Get(), place.Location, place.BlockSize, place.GridStep, place.MaxStep });
     EditPos3D->Pos3D = m_ObjectPivot;
-    m_VertexReach = GetGridStep() / (2 * place.LargeStep);
+    m_VertexReach = GetGridStep() / (2 * place.MaxStep);
     if (!view) EditPos3D->AimCamera(false);
     SetOperation(EOperation::None);
 }
@@ -117,14 +117,14 @@ void CGameEditorModel::UpdatePivot()
 {
     const std::vector<CCrystalVertex*> vertices = GetSelectedVertices();
     if (vertices.empty()) return;
-    m_ObjectPivot = GmBoxAligned().SetPoints(vertices | std::views::transform(&CCrystalVertex::Position)).Center;
+    m_ObjectPivot = GmBoxAligned().SetAroundPoints(vertices | std::views::transform(&CCrystalVertex::Position)).Center;
 }
 
 void CGameEditorModel::SaveToSolid() { m_Solid->SetTree(Crystal->BuildTreeInPlaceOf(m_Solid->GetTree()).Get()); }
 
 void CGameEditorModel::UpdateEditedCrystal()
 {
-    if (m_Display) m_Display->ShowEdited(*Crystal->BuildTree(true));
+    if (m_Display) m_Display->ShowSavedForm(*Crystal->BuildTree(true));
 }
 
 // Tells the camera that the mouse buttons are released, because it may miss that while it gets no input.
@@ -176,7 +176,7 @@ void CGameEditorModel::SetOperation(EOperation operation)
 bool CGameEditorModel::EndEdit(CMeshUndo& undo, std::unique_ptr<CCrystalState> before)
 {
     CCrystal& mesh = GetMesh();
-    if (before->IsMeshOf(mesh)) return false;
+    if (before->HasSameElementsAs(mesh)) return false;
     if (IsUndoEnabled) undo.Push(std::move(before));
     m_Loops = {};
     mesh.MarkDirty();
@@ -216,20 +216,20 @@ void CGameEditorModel::Redo(CMeshUndo& undo)
 
 void CGameEditorModel::BeginTool(EOperation operation)
 {
-    m_ToolStart = m_Undo.Keep(GetMesh());
+    m_MeshBeforeTool = m_Undo.Keep(GetMesh());
     SetOperation(operation);
 }
 
 void CGameEditorModel::FinishTool()
 {
-    if (m_ToolStart) EndEdit(m_Undo, std::move(m_ToolStart));
+    if (m_MeshBeforeTool) EndEdit(m_Undo, std::move(m_MeshBeforeTool));
     SetOperation(EOperation::None);
 }
 
 void CGameEditorModel::CancelTool()
 {
     SetOperation(EOperation::None);
-    auto start = std::move(m_ToolStart);
+    auto start = std::move(m_MeshBeforeTool);
     if (!IsUndoEnabled)
         Restore(start->Restore());
     else if (EndEdit(m_Undo, std::move(start)))

@@ -8,7 +8,7 @@
 #include "hms/view/picker.h"
 
 class CModellerDisplay;
-enum class EGameControlDrag : u32;
+enum class EGameControlDragPhase : u32;
 struct SCameraOrbitalKey;
 struct SInputDesc;
 struct SInputValue;
@@ -43,7 +43,7 @@ class CGameEditorModel : public CMwNod {
     struct SPlace {
         GmIso4 Location; // the place of the solid in the scene
         GmVec3 BlockSize{ 32, 32, 32 };
-        float GridStep = 0.05f, LargeStep = 8; // the smallest and the largest step of the cursor
+        float GridStep = 0.05f, MaxStep = 8; // the smallest and the largest step of the cursor
     };
     CGameEditorModel();
     ~CGameEditorModel() override;
@@ -111,12 +111,12 @@ private:
     void Restore(std::unique_ptr<CCrystal> mesh);
     void Undo(CMeshUndo& undo);
     void Redo(CMeshUndo& undo);
-    // Runs `change` as one step that the user can undo, unless it changes nothing. While `m_ToolStart` is set, changes
-    // for `m_Undo` belong to the one step of the tool.
+    // Runs `change` as one step that the user can undo, unless it changes nothing. While `m_MeshBeforeTool` is set,
+    // changes for `m_Undo` belong to the one step of the tool.
     template <class F> void Edit(CMeshUndo& undo, F change)
     {
         if (!m_Display || !Camera) return;
-        if (m_ToolStart && &undo == &m_Undo) return change();
+        if (m_MeshBeforeTool && &undo == &m_Undo) return change();
         auto before = undo.Keep(GetMesh());
         change();
         EndEdit(undo, std::move(before));
@@ -166,7 +166,7 @@ private:
     void Translate(CCrystalVertices vertices, const GmVec3& offset);
 
     // Functions that are defined in shaping.cpp.
-    void AddFaces(CCrystalFaces faces); // selects the new faces, and gives a material to those without one
+    void SelectNewFaces(CCrystalFaces faces); // selects the new faces, and gives a material to those without one
     void CreateFaceFromEdges(u32 minCount, u32 maxCount);
     void Delete();
     void Extrude();
@@ -188,7 +188,7 @@ private:
     void StartEditTexCoords();
     void StopEditTexCoords();
     void ShowTexCoords();
-    void OnTexCoordsDrag(EGameControlDrag phase);
+    void OnTexCoordsDrag(EGameControlDragPhase phase);
     void CopyMaterialAndUvs();
     void RotateUvs(s32 places);
     void StepMaterial(s32 way);
@@ -248,7 +248,8 @@ private:
     bool m_IsExitRequested = false;
 
     CMeshUndo m_Undo, m_UvUndo;
-    std::unique_ptr<CCrystalState> m_ToolStart, m_UvDragStart; // the mesh before the tool, and before the drag
+    std::unique_ptr<CCrystalState> m_MeshBeforeTool,
+        m_MeshBeforeUvDrag; // the mesh before the tool, and before the drag
     GmVec3 m_ObjectPivot, m_UserPivot, m_ToolCentre;
     GmVec3 m_MoveReference;           // where the cursor was at the last step of a move
     std::array<s32, 3> m_Angles = {}; // how far the rotation has come about x, y and z, in degrees

@@ -31,38 +31,38 @@ TEST(Modeller, CommandsShapeACube)
     stage.Run({ "ComponentModeFace" });
     stage.Select(stage.Mesh().Faces, { kCubeTop });
     stage.Run({ "Extrude", "Move_Finish" });
-    EXPECT_EQ(counts(), (CElementCounts{ 12, 20, 10 }));
+    EXPECT_EQ(counts(), (FElementCounts{ 12, 20, 10 }));
     EXPECT_EQ(stage.CountSelected()[2], 1u);
 
     reset();
     stage.Select(stage.Mesh().Faces, { kCubeTop });
     stage.Run({ "SeparateFaces" });
-    EXPECT_EQ(counts(), (CElementCounts{ 12, 16, 6 }));
+    EXPECT_EQ(counts(), (FElementCounts{ 12, 16, 6 }));
     stage.Run({ "WeldFaces" });
-    EXPECT_EQ(counts(), (CElementCounts{ 8, 12, 6 }));
+    EXPECT_EQ(counts(), (FElementCounts{ 8, 12, 6 }));
 
     stage.SelectAllFaces();
     stage.Run({ "QuadsToTriangles" });
-    EXPECT_EQ(counts(), (CElementCounts{ 8, 18, 12 }));
+    EXPECT_EQ(counts(), (FElementCounts{ 8, 18, 12 }));
     stage.Run({ "TrianglesToQuads" });
-    EXPECT_EQ(counts(), (CElementCounts{ 8, 12, 6 }));
+    EXPECT_EQ(counts(), (FElementCounts{ 8, 12, 6 }));
 
     stage.Run({ "ComponentModeEdge" });
     stage.Select(stage.Mesh().Edges, { 0 });
     stage.Run({ "SplitEdge2_Start", "SplitEdge2_Split" });
-    EXPECT_EQ(counts(), (CElementCounts{ 8, 12, 6 })) << "the cursor is at the end of the edge";
+    EXPECT_EQ(counts(), (FElementCounts{ 8, 12, 6 })) << "the cursor is at the end of the edge";
     const CCrystalEdge& edge = *stage.Mesh().Edges.GetById(stage.Mesh().Edges.GetGroup(Model::kSelection)[0]->Id);
     const GmVec3 middle = (edge.Vertex0->Position + edge.Vertex1->Position) * 0.5f;
     stage.Model->EditPos3D->PlaceOnPoint(middle);
     stage.Run({ "SplitEdge2_Split" });
-    EXPECT_EQ(counts(), (CElementCounts{ 9, 15, 8 }));
+    EXPECT_EQ(counts(), (FElementCounts{ 9, 15, 8 }));
     EXPECT_TRUE(stage.Mesh().FindVertexAt(middle));
     EXPECT_EQ(stage.Model->Operation, Op::None);
 
     stage.Mesh().Clear();
     WriteMember<u32>(*stage.Model, "PolyNbEdge", 6);
     stage.Queue("CreatePolygon");
-    EXPECT_EQ(counts(), (CElementCounts{ 6, 7, 2 }));
+    EXPECT_EQ(counts(), (FElementCounts{ 6, 7, 2 }));
 }
 
 TEST(Modeller, TheFirstEdgeIsOneStep)
@@ -81,9 +81,9 @@ TEST(Modeller, TheFirstEdgeIsOneStep)
     stage.Run({ "CreateEdge_Start" });
     stage.Model->EditPos3D->PlaceOnPoint({ 3, 4, 3 });
     stage.Run({ "CreateEdge_Draw", "CreateEdge_Cancel" });
-    EXPECT_EQ(count(), (CElementCounts{ 10, 13, 6 }));
+    EXPECT_EQ(count(), (FElementCounts{ 10, 13, 6 }));
     stage.Run({ "Undo" });
-    EXPECT_EQ(count(), (CElementCounts{ 8, 12, 6 }));
+    EXPECT_EQ(count(), (FElementCounts{ 8, 12, 6 }));
 }
 
 TEST(Modeller, UndoStartsNoTool)
@@ -125,17 +125,17 @@ TEST(Modeller, ClicksSelect)
     stage.Run({ "ComponentModeVertexAndEdge" });
     stage.PointAt({ 1, 1, 0 });
     stage.Tap("_MouseButLeft");
-    EXPECT_EQ(stage.CountSelected(), (CElementCounts{ 1, 0, 0 }));
+    EXPECT_EQ(stage.CountSelected(), (FElementCounts{ 1, 0, 0 }));
     stage.User.Hold("_LControl");
     stage.PointAt({ 1, 0.5f, 0 });
     stage.Tap("_MouseButLeft");
-    EXPECT_EQ(stage.CountSelected(), (CElementCounts{ 1, 0, 0 }));
+    EXPECT_EQ(stage.CountSelected(), (FElementCounts{ 1, 0, 0 }));
     stage.User.Hold("_LControl", false);
     stage.Tap("_MouseButLeft");
-    EXPECT_EQ(stage.CountSelected(), (CElementCounts{ 0, 1, 0 }));
+    EXPECT_EQ(stage.CountSelected(), (FElementCounts{ 0, 1, 0 }));
     stage.Point({ 0.99f, 0.99f });
     stage.Tap("_MouseButLeft");
-    EXPECT_EQ(stage.CountSelected(), (CElementCounts{ 0, 0, 0 }));
+    EXPECT_EQ(stage.CountSelected(), (FElementCounts{ 0, 0, 0 }));
 
     stage.Mesh().AddVertex({ 1, 2, 0 });
     stage.Run({ "CheckErrors" });
@@ -158,12 +158,12 @@ TEST(Modeller, EditsLeaveTheSelectionAlone)
     stage.Tap("_Prior");
     stage.Run({ "Move_Finish" });
     EXPECT_EQ(mesh.Vertices.GetById(3)->Position, (GmVec3{ 1, 2, 0 }));
-    EXPECT_EQ(stage.CountSelected(), (CElementCounts{ 1, 0, 0 }));
+    EXPECT_EQ(stage.CountSelected(), (FElementCounts{ 1, 0, 0 }));
 
     stage.Run({ "DrawEdge_Start" });
     stage.PointAt({ 0, 0, 0 });
     stage.Run({ "DrawEdge_SelectVertex" });
-    EXPECT_EQ(stage.CountSelected(), (CElementCounts{ 1, 1, 0 })) << "the new edge and its end";
+    EXPECT_EQ(stage.CountSelected(), (FElementCounts{ 1, 1, 0 })) << "the new edge and its end";
     EXPECT_TRUE(EdgeBetween(mesh, 0, 3));
 
     mesh.ClearGroup(Model::kSelection);
@@ -171,7 +171,7 @@ TEST(Modeller, EditsLeaveTheSelectionAlone)
     stage.Select(mesh.Faces, { kCubeLeft });
     stage.Run({ "SwapFaceNormal" });
     EXPECT_EQ(mesh.Faces.GetById(kCubeLeft)->Errors, u32(kFaceOpposed));
-    EXPECT_EQ(stage.CountSelected(), (CElementCounts{ 0, 0, 1 }));
+    EXPECT_EQ(stage.CountSelected(), (FElementCounts{ 0, 0, 1 }));
 }
 
 TEST(Modeller, DrawsChainsOfEdgesWithTheCursor)
@@ -179,9 +179,9 @@ TEST(Modeller, DrawsChainsOfEdgesWithTheCursor)
     SModellerStage stage;
     stage.Model->EditPos3D->PlaceOnPoint({ 4, 4, 4 });
     stage.Run({ "CreateEdge_Start" });
-    EXPECT_EQ(CountElements(stage.Mesh()), (CElementCounts{ 1, 0, 0 }));
+    EXPECT_EQ(CountElements(stage.Mesh()), (FElementCounts{ 1, 0, 0 }));
     stage.Run({ "CreateEdge_Cancel" });
-    EXPECT_EQ(CountElements(stage.Mesh()), (CElementCounts{ 0, 0, 0 }));
+    EXPECT_EQ(CountElements(stage.Mesh()), (FElementCounts{ 0, 0, 0 }));
 
     CCrystalVertex* const lone = stage.Mesh().AddVertex({ 4, 4, 4 });
     stage.Run({ "CreateEdge_Start", "CreateEdge_Cancel" });
@@ -192,13 +192,13 @@ TEST(Modeller, DrawsChainsOfEdgesWithTheCursor)
         stage.Tap(key);
         stage.Run({ "CreateEdge_Draw" });
     }
-    EXPECT_EQ(CountElements(stage.Mesh()), (CElementCounts{ 4, 3, 0 }));
+    EXPECT_EQ(CountElements(stage.Mesh()), (FElementCounts{ 4, 3, 0 }));
     stage.Tap("_Right");
     stage.Run({ "CreateEdge_Draw" });
-    EXPECT_EQ(CountElements(stage.Mesh()), (CElementCounts{ 4, 4, 0 }));
+    EXPECT_EQ(CountElements(stage.Mesh()), (FElementCounts{ 4, 4, 0 }));
     EXPECT_EQ(stage.Model->Operation, Op::None) << "the chain has come to a vertex that was there";
     stage.Run({ "CreateFaceFromSel" });
-    EXPECT_EQ(CountElements(stage.Mesh()), (CElementCounts{ 4, 4, 1 }));
+    EXPECT_EQ(CountElements(stage.Mesh()), (FElementCounts{ 4, 4, 1 }));
 }
 
 TEST(Modeller, NewFacesLookAtTheCameraHoweverTheBlockIsTurned)
@@ -236,8 +236,8 @@ TEST(Modeller, TurnsAndScalesInSteps)
         EXPECT_EQ(SAngleStep(from, way, isRightAngle).Angle, angle) << from;
     for (const auto& [factor, doubled, halved] :
          { std::array{ 3.f, 4.f, 2.f }, { 1, 2, 0.5f }, { 40, 32, 16 }, { 64, 32, 16 } }) {
-        EXPECT_EQ(DoubleFactor(factor, false), doubled);
-        EXPECT_EQ(DoubleFactor(factor, true), halved);
+        EXPECT_EQ(FindNextPowerOfTwo(factor, false), doubled);
+        EXPECT_EQ(FindNextPowerOfTwo(factor, true), halved);
     }
 
     SModellerStage stage;
@@ -383,7 +383,7 @@ TEST(Modeller, UndoAgreesWithAPlainListOfCopies)
                 expected = history.Redo(std::move(before));
             } else if (wasTool && !isTool()) {
                 const bool isCancelled = std::ranges::count(kCancels, command) != 0;
-                if (!toolStart->IsMeshOf(*before->Restore())) {
+                if (!toolStart->HasSameElementsAs(*before->Restore())) {
                     history.Add(std::move(toolStart));
                     ++editCount;
                     if (isCancelled) expected = history.Undo(std::move(before));
@@ -393,13 +393,14 @@ TEST(Modeller, UndoAgreesWithAPlainListOfCopies)
             } else if (isDrawing() && !wasDrawing) {
                 edgeStart = std::move(before); // the first vertex of an edge is no undo step of its own
             } else if (!wasTool) {
-                if (edgeStart && (!isDrawing() || !before->IsMeshOf(stage.Mesh()))) before = std::move(edgeStart);
-                if (!before->IsMeshOf(stage.Mesh())) {
+                if (edgeStart && (!isDrawing() || !before->HasSameElementsAs(stage.Mesh())))
+                    before = std::move(edgeStart);
+                if (!before->HasSameElementsAs(stage.Mesh())) {
                     history.Add(std::move(before));
                     ++editCount;
                 }
             }
-            if (expected) ASSERT_TRUE(expected->IsMeshOf(stage.Mesh()));
+            if (expected) ASSERT_TRUE(expected->HasSameElementsAs(stage.Mesh()));
             if (isTool() && !wasTool) toolStart = std::make_unique<CCrystalState>(stage.Mesh());
             if (stage.Model->Operation == Op::Move) {
                 stage.Tap("_Left");
@@ -531,7 +532,7 @@ TEST(Modeller, AnEditedSolidShowsAndCollidesAsItsMesh)
 
     for (const bool isCutOff : { false, true }) {
         SModellerStage stage({}, solid.Get());
-        EXPECT_EQ(CountElements(stage.Mesh()), (CElementCounts{ 8, 18, 12 }));
+        EXPECT_EQ(CountElements(stage.Mesh()), (FElementCounts{ 8, 18, 12 }));
         stage.Run({ "ComponentModeFace" });
         stage.SelectAllFaces();
         stage.Run({ "Scale_Start", "Scale_DoubleAll" });
@@ -607,7 +608,7 @@ TEST(Modeller, LampsAndUnseenWallsOfASolidStay)
     size_t treeCount = 0;
     for (u32 visit = 0; visit < 3; ++visit) {
         SModellerStage stage({}, solid.Get());
-        EXPECT_EQ(CountElements(stage.Mesh()), (CElementCounts{ 8, 18, 12 }));
+        EXPECT_EQ(CountElements(stage.Mesh()), (FElementCounts{ 8, 18, 12 }));
         for (u32 i = 0; i < 2; ++i) stage.Model->SaveToSolid();
         u32 triangleCount = 0, surfaceCount = 0;
         const std::vector<CPlugTree*> trees = solid->GetTree()->GetHierarchy();

@@ -273,10 +273,10 @@ void CGameEditorTexCoords::OnSelectionChanged()
     m_Gizmos->Move.SetLocation({ {}, sum / float(selected.size()) });
 }
 
-void CGameEditorTexCoords::OnMove(EGameControlDrag phase, const GmVec3& change)
+void CGameEditorTexCoords::OnMove(EGameControlDragPhase phase, const GmVec3& change)
 {
     const auto& selected = m_Gizmos->Selection.Selected;
-    if (phase == EGameControlDrag::Begin) {
+    if (phase == EGameControlDragPhase::Begin) {
         OnDrag(phase);
         m_StartUvs.clear();
         for (const u32 id : selected) m_StartUvs.push_back(*m_Points[id]);
@@ -285,11 +285,11 @@ void CGameEditorTexCoords::OnMove(EGameControlDrag phase, const GmVec3& change)
     const GmVec2 tcSize = m_TcRect.GetSize(), visualSize = m_VisualRect.GetSize();
     const GmVec2 way{ change.x * tcSize.x / visualSize.x, change.y * tcSize.y / visualSize.y };
     for (size_t i = 0; i < m_StartUvs.size(); ++i)
-        if (phase == EGameControlDrag::Update)
+        if (phase == EGameControlDragPhase::Update)
             *m_Points[selected[i]] = Snap(m_StartUvs[i] + way);
-        else if (phase == EGameControlDrag::Cancel)
+        else if (phase == EGameControlDragPhase::Cancel)
             *m_Points[selected[i]] = m_StartUvs[i];
-    if (phase != EGameControlDrag::Update) {
+    if (phase != EGameControlDragPhase::Update) {
         m_StartUvs.clear();
         UpdateSelectables();
     }

@@ -31,7 +31,7 @@ class CGameEditorTexCoords : public CMwNod {
     void ResetView();
     void CenterViewOnSelection();
 
-    CMwNodCall<EGameControlDrag> OnDrag; // called before a drag begins, after each step of it, and after its end
+    CMwNodCall<EGameControlDragPhase> OnDrag; // called before a drag begins, after each step of it, and after its end
     GmColor ColorSelected{ 1, 1, 0 }, ColorSelectable{ 0, 1, 0 };
     bool SnapToGrid = true;
     u32 GridPixelStep = 1; // how far apart the places are to which points snap, in texels
@@ -52,7 +52,7 @@ private:
     void UpdatePan();
 
     void OnSelectionChanged();
-    void OnMove(EGameControlDrag phase, const GmVec3& change);
+    void OnMove(EGameControlDragPhase phase, const GmVec3& change);
     GmVec2 Snap(GmVec2 uv) const;
 
     template <class T> T* AddVisual(CPlugShader* shader, float depth);

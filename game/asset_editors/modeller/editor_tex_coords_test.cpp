@@ -176,7 +176,7 @@ TEST(Modeller, KeysLeadThroughTheMaterialsOfAFolder)
     CSystemFid& first = *folder.GetFidByPath(u"A.Material.Kvz");
     const auto material = LoadNodRefFromFid<CPlugMaterial>(first);
     const CMwNodRef<CPlugMaterial> variant = new CPlugMaterial(new CPlugShaderApply);
-    first.GetUnusedAlias().AttachNod(*variant);
+    first.GetOrCreateUnusedFid().AttachNod(*variant);
 
     SModellerStage stage;
     BuildCube(stage.Mesh());

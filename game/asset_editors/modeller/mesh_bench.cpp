@@ -26,7 +26,7 @@ struct SMeshWithUndo : SEditedMesh {
     void Edit()
     {
         auto before = Undo.Keep(Mesh);
-        benchmark::DoNotOptimize(before->IsMeshOf(Mesh));
+        benchmark::DoNotOptimize(before->HasSameElementsAs(Mesh));
         Undo.Push(std::move(before));
     }
 

@@ -86,7 +86,7 @@ u32 FindErrors(const SCrystalFace& face)
         for (const CCrystalEdge* edge : from->Edges) {
             if (edge->GetOtherEnd(from) != to) continue;
             if (edge->Errors & kEdgeWithoutLength) errors |= kFaceWithoutSurface;
-            if (edge->Errors & kEdgeOfManyFaces) errors |= kFaceAtFullEdge;
+            if (edge->Errors & kEdgeOfManyFaces) errors |= kFaceAtEdgeOfManyFaces;
             if (edge->Errors & kEdgeOfOpposedFaces) errors |= kFaceOpposed;
         }
     }
@@ -115,7 +115,7 @@ constexpr SMeshErrorText kFaceTexts[] = {
       u"This face has not the valid amount of vertexes. No idea how this could happen but it's not good." },
     { kFaceWithoutSurface,
       u"This face is degenerated: its surface is equal to zero. You should restore some surface or delete it." },
-    { kFaceAtFullEdge, u"This face is bound to too many other faces. You should remove the useless face." },
+    { kFaceAtEdgeOfManyFaces, u"This face is bound to too many other faces. You should remove the useless face." },
     { kFaceOpposed, u"One neighbour face is facing the opposite direction. You should invert the face that is on the "
                     u"wrong side." },
 };

@@ -10,7 +10,12 @@ enum EMeshEdgeError : u32 {
     kEdgeOfManyFaces = 8,
     kEdgeOfOpposedFaces = 0x10
 };
-enum EMeshFaceError : u32 { kFaceOfWrongSize = 1, kFaceWithoutSurface = 2, kFaceAtFullEdge = 4, kFaceOpposed = 8 };
+enum EMeshFaceError : u32 {
+    kFaceOfWrongSize = 1,
+    kFaceWithoutSurface = 2,
+    kFaceAtEdgeOfManyFaces = 4,
+    kFaceOpposed = 8
+};
 
 void CheckMeshErrors(CCrystal& mesh); // sets the `Errors` of each element anew
 

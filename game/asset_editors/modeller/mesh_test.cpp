@@ -27,8 +27,8 @@ TEST(MeshErrors, AreFound)
     EXPECT_EQ(EdgeBetween(mesh, 2, 3)->Errors, u32(kEdgeOfManyFaces));
     EXPECT_EQ(EdgeBetween(mesh, 0, 1)->Errors, u32(kEdgeDoubled));
     EXPECT_EQ(EdgeBetween(mesh, 4, 5)->Errors, u32(kEdgeOfOpposedFaces));
-    EXPECT_EQ(mesh.Faces.GetById(kCubeTop)->Errors, u32(kFaceAtFullEdge | kFaceOpposed));
-    EXPECT_EQ(mesh.Faces.GetById(kCubeBack)->Errors, u32(kFaceAtFullEdge));
+    EXPECT_EQ(mesh.Faces.GetById(kCubeTop)->Errors, u32(kFaceAtEdgeOfManyFaces | kFaceOpposed));
+    EXPECT_EQ(mesh.Faces.GetById(kCubeBack)->Errors, u32(kFaceAtEdgeOfManyFaces));
     EXPECT_EQ(GetErrorMessage(*lone), u"This vertex has no edge. You should delete it or bind it to another vertex.");
 }
 

@@ -8,7 +8,7 @@
 
 // Commands that change the mesh in a single step. Tools, which go on until they are finished, are in tools.cpp.
 
-void CGameEditorModel::AddFaces(CCrystalFaces faces)
+void CGameEditorModel::SelectNewFaces(CCrystalFaces faces)
 {
     for (SCrystalFace* face : faces) {
         if (!face->Material) CPlugCrystal::SetFaceMaterial(*face, m_FaceMaterial.Get());
@@ -34,7 +34,7 @@ void CGameEditorModel::CreateFaceFromEdges(u32 minCount, u32 maxCount)
     CCrystal& mesh = GetMesh();
     SCrystalFace* const face = loop.size() == 3 ? mesh.AddTriangle(loop[0], loop[1], loop[2])
                                                 : mesh.AddQuad(loop[0], loop[1], loop[3], loop[2]);
-    AddFaces({ &face, 1 });
+    SelectNewFaces({ &face, 1 });
 }
 
 void CGameEditorModel::Delete()
@@ -58,7 +58,7 @@ void CGameEditorModel::Extrude()
     } else {
         auto edges = GetSelectedEdges();
         std::erase_if(edges, [](const CCrystalEdge* edge) { return edge->GetSharedFaces().Count >= 2; });
-        AddFaces(mesh.ExtrudeEdges(IsKeepInfo, edges));
+        SelectNewFaces(mesh.ExtrudeEdges(IsKeepInfo, edges));
     }
     StartMove();
 }
@@ -90,7 +90,8 @@ void CGameEditorModel::Mirror()
 {
     CCrystal& mesh = GetMesh();
     const auto faces = GetSelectedFaces();
-    if (!faces.empty()) AddFaces(mesh.MirrorFaces(EditPos3D->GetActiveAxis(), GetCursor(), mesh.CopyFaces(faces)));
+    if (!faces.empty())
+        SelectNewFaces(mesh.MirrorFaces(EditPos3D->GetActiveAxis(), GetCursor(), mesh.CopyFaces(faces)));
 }
 
 void CGameEditorModel::SnapToCursorGrid()
@@ -136,7 +137,7 @@ void CGameEditorModel::CreatePortalFromFaces()
 
 void CGameEditorModel::ReplaceFaces(CCrystal::CNewFaces (CCrystal::*convert)(CCrystalFaces))
 {
-    AddFaces((GetMesh().*convert)(GetSelectedFaces()));
+    SelectNewFaces((GetMesh().*convert)(GetSelectedFaces()));
 }
 
 // Actions, which run at once, while commands wait for the next `Update`.
@@ -156,7 +157,7 @@ void CGameEditorModel::CreatePolygon()
         const u32 across = EditPos3D->ActiveAxis;
         GmVec3 axis;
         axis[across] = GetViewDirection()[across];
-        AddFaces(GetMesh().CreatePolygon(GetCursor(), PolyRadius, PolyNbEdge, axis, FillPolygon));
+        SelectNewFaces(GetMesh().CreatePolygon(GetCursor(), PolyRadius, PolyNbEdge, axis, FillPolygon));
     });
 }
 

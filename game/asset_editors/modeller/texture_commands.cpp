@@ -62,11 +62,11 @@ void CGameEditorModel::ShowTexCoords()
     GameEditorTexCoords->SetUvs(std::move(points), triangles);
 }
 
-void CGameEditorModel::OnTexCoordsDrag(EGameControlDrag phase)
+void CGameEditorModel::OnTexCoordsDrag(EGameControlDragPhase phase)
 {
-    if (phase == EGameControlDrag::Begin) m_UvDragStart = m_UvUndo.Keep(GetMesh());
-    if (phase == EGameControlDrag::End) EndEdit(m_UvUndo, std::move(m_UvDragStart));
-    if (phase == EGameControlDrag::Cancel) m_UvDragStart = nullptr;
+    if (phase == EGameControlDragPhase::Begin) m_MeshBeforeUvDrag = m_UvUndo.Keep(GetMesh());
+    if (phase == EGameControlDragPhase::End) EndEdit(m_UvUndo, std::move(m_MeshBeforeUvDrag));
+    if (phase == EGameControlDragPhase::Cancel) m_MeshBeforeUvDrag = nullptr;
     m_Display->OnMeshChanged();
 }
 

@@ -21,7 +21,7 @@ struct SAngleStep {
 
 // Returns the next larger or smaller power of two for a factor from 1/32 to 32. Above 32, doubling returns 32, and
 // halving 16.
-inline float DoubleFactor(float factor, bool isHalving)
+inline float FindNextPowerOfTwo(float factor, bool isHalving)
 {
     float power = 1.f / 32;
     while (power < 32 && power < factor) power *= 2;

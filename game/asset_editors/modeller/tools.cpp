@@ -36,7 +36,7 @@ void CGameEditorModel::DrawEdgeToCursor()
     if (!CCrystal::FindEdge(ToolVertex, vertex)) mesh.AddEdge(ToolVertex, vertex)->SetInGroup(kSelection, true);
     ToolVertex = vertex;
     m_IsToolVertexNew = !found;
-    if (m_ToolStart) EndEdit(m_Undo, std::move(m_ToolStart));
+    if (m_MeshBeforeTool) EndEdit(m_Undo, std::move(m_MeshBeforeTool));
     if (found) EndCreateEdge();
 }
 
@@ -90,7 +90,7 @@ void CGameEditorModel::SplitEdge()
     GmVec3 point;
     CCrystal::CNewFaces faces;
     if (CCrystalEdge* const edge = PickEdge(&point)) GetMesh().SplitEdge(edge, point, &faces);
-    AddFaces(faces);
+    SelectNewFaces(faces);
     SetOperation(EOperation::None);
 }
 
@@ -110,7 +110,7 @@ void CGameEditorModel::SplitEdge2()
         if (PointsAreNearlyEqual(end->Position, cursor)) return;
     CCrystal::CNewFaces faces;
     GetMesh().SplitEdge(m_ToolEdge, cursor, &faces);
-    AddFaces(faces);
+    SelectNewFaces(faces);
     EndSplitEdge2();
 }
 
@@ -178,7 +178,7 @@ void CGameEditorModel::ScaleStep(u32 axis, EScaleStep step)
         if (step == EScaleStep::Increase || step == EScaleStep::Decrease)
             factors[i] += step == EScaleStep::Increase ? 0.1f : -0.1f;
         else
-            factors[i] = DoubleFactor(factors[i], step == EScaleStep::Halve);
+            factors[i] = FindNextPowerOfTwo(factors[i], step == EScaleStep::Halve);
         if (factors[i] < 1e-5f) return;
         change[i] = factors[i] / m_Factors[i];
     }

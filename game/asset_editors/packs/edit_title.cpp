@@ -254,7 +254,7 @@ CMwRoutine CGameEditorPacks::Preview()
 
 void CGameEditorPacks::AskForPath(FPath path, s32 kind, u32 classId)
 {
-    m_ChosenPath = path;
+    m_PathField = path;
     const CGameDialogs::SFiles files{ .Kind = kind, .ClassId = classId };
     if (path == &SDrovaTitleDesc::MusicFolder || path == &SDrovaTitleDesc::SoloCampaignFolder)
         m_Question.emplace(*m_Dialogs, m_Dialogs->DoDialogChooseFolder(
@@ -268,10 +268,10 @@ void CGameEditorPacks::AskForPath(FPath path, s32 kind, u32 classId)
 
 void CGameEditorPacks::OpenDialogChooseName_Yes()
 {
-    if (m_ChosenPath) m_Contents.Desc.*m_ChosenPath = m_Dialogs->GetPath() + m_Dialogs->GetChosenName();
+    if (m_PathField) m_Contents.Desc.*m_PathField = m_Dialogs->GetPath() + m_Dialogs->GetChosenName();
 }
 
 void CGameEditorPacks::OpenDialogChooseFolder_Yes()
 {
-    if (m_ChosenPath) m_Contents.Desc.*m_ChosenPath = m_Dialogs->GetPath();
+    if (m_PathField) m_Contents.Desc.*m_PathField = m_Dialogs->GetPath();
 }

@@ -24,7 +24,7 @@ class CGameEditorPacks : public CMwNod {
     CMwRoutineOf<FTitle> MenuCreatePack(CMwNodRef<CControlContainer> card);
     // Fetches the last pack of an installed title if its author has published it on another computer. Returns false if
     // this fails.
-    std::function<CMwRoutineOf<bool>(CMwId title)> FetchLast;
+    std::function<CMwRoutineOf<bool>(CMwId title)> FetchLastPack;
 
 private:
     enum class EAction { None, Leave, CreateNew, EditExisting, AddFile, Preview, ListContents, Create, Test };
@@ -99,7 +99,7 @@ private:
     EAction m_Action = EAction::None;
     FExistingPacks m_Existing;
     bool m_AreExistingKnown = false; // whether `m_Existing` is up to date
-    FPath m_ChosenPath = nullptr;    // the field of the title's description for which the user is choosing a path
+    FPath m_PathField = nullptr;     // the field of the title's description for which the user is choosing a path
     std::optional<CShownDialog> m_Question; // opened by a button, and closed with the editor
 
     CFastString ExistingPackId;           // the id of the published pack that the player has chosen to edit, or empty

@@ -46,7 +46,7 @@ CGamePacks::FPack CGameEditorPacks::ReadVersion(const SExistingPack& published, 
 // Finds the file of the last version that this computer has. Returns null if it has none.
 CMwNodRef<CSystemFid> CGameEditorPacks::FindPackFile(const SExistingPack& published) const
 {
-    if (!published.TitleId.empty()) { // for a title, FetchLast has fetched the last version, whatever its date says
+    if (!published.TitleId.empty()) { // for a title, FetchLastPack has fetched the last version, whatever its date says
         const FTitle title = m_App->FindTitle(CMwId(published.TitleId));
         CSystemFid* const file = title ? title->Pack.Fid.Get() : nullptr;
         return file && ReadVersion(published, *file) ? file : nullptr;
@@ -89,7 +89,7 @@ void CGameEditorPacks::EditExistingPack(const SExistingPack& pack)
     const CGamePacks::FPack former = file ? CGamePacks::Read(*file) : nullptr;
     // the pack of a single skin or media file is left out, because it does not tell from which file it was made
     if (former && former->Header.UsageSubDir.empty())
-        for (const auto& [path, packed] : ListFilesOf(*former))
+        for (const auto& [path, packed] : InstallAndListFiles(*former))
             m_Contents.Extra.Add(CSystemEngine::s_Instance->GetUserFolder()->GetFidByPath(path), false, true);
     m_Stored = { m_Contents.Desc, m_Contents.Extra };
     if (!pack.TitleId.empty()) SetTitleById(CMwId(pack.TitleId));
@@ -110,7 +110,8 @@ static CFastStringInt ListNames(std::span<const CFastStringInt> paths)
 // computer.
 CMwRoutineOf<bool> CGameEditorPacks::ConfirmReplacePack(const SExistingPack& published, const CPackFiles& files)
 {
-    const bool isLastHere = published.TitleId.empty() || !FetchLast || co_await FetchLast(CMwId(published.TitleId));
+    const bool isLastHere =
+        published.TitleId.empty() || !FetchLastPack || co_await FetchLastPack(CMwId(published.TitleId));
     const CGameMasterServer* const server = m_App->Game.MasterServer.Get();
     if (!isLastHere && server && server->LastError == kNetCancelled) co_return false; // the author has pressed "Cancel"
     const CMwNodRef<CSystemFid> former = isLastHere ? FindPackFile(published) : nullptr;

@@ -111,7 +111,7 @@ void CNeedsOfText::AddPage()
 // referring to their files.
 static FFiles CollectNeedsOfMap(const CGameCtnApp& app, CSystemFid& file, bool* areAllThere)
 {
-    const CAuthorFiles files = FollowFilesOfMap(file);
+    const CAuthorFiles files = UseFilesOfMapAuthor(file);
     const CMwNodRef<CMwNod> content = CSystemArchiveNod::LoadNodFromFid(file);
     const auto* const replay = dynamic_cast<const CGameCtnReplayRecord*>(content.Get());
     const auto* const map = replay ? replay->GetChallenge() : dynamic_cast<const CGameCtnChallenge*>(content.Get());

@@ -23,7 +23,7 @@ static CFastStringInt GetFreeName(std::u16string_view name)
     return WidenLatin1(Format("%u", ++s_Count)) + CFastStringInt(name);
 }
 
-std::map<CFastStringInt, CSystemFid*> ListFilesOf(CPlugFilePack& pack)
+std::map<CFastStringInt, CSystemFid*> InstallAndListFiles(CPlugFilePack& pack)
 {
     std::map<CFastStringInt, CSystemFid*> files;
     CSystemFids* const folder = CSystemEngine::s_Instance->CreateFolderByPath(u":temp:\\" + GetFreeName(u"\\"));
@@ -104,8 +104,8 @@ std::vector<CFastStringInt> CPackFiles::ListLosses(CSystemFid& former) const
     const CGamePacks::FPack pack = CGamePacks::Read(former);
     if (!pack) return losses;
     // A pack from the online storage may have been made on another computer: the dates of the files here tell nothing.
-    const u64 date = IsFromStorage(former, *pack) ? kNow : pack->Header.CreationDate;
-    for (const auto& [name, packed] : ListFilesOf(*pack)) {
+    const u64 date = IsFromOnlineStorage(former, *pack) ? kLatestDate : pack->Header.CreationDate;
+    for (const auto& [name, packed] : InstallAndListFiles(*pack)) {
         const auto place = m_Places.find(FoldCase(name));
         const SFile* const here = place == m_Places.end() ? nullptr : &m_Files[place->second];
         if (!here || (here->Date < date && !HaveSameContent(*packed, *here->Source))) losses.push_back(name);

@@ -7,7 +7,7 @@
 #include <unordered_map>
 
 // Returns the files of the pack by their names in it. They are valid as long as `pack` exists.
-std::map<CFastStringInt, CSystemFid*> ListFilesOf(CPlugFilePack& pack);
+std::map<CFastStringInt, CSystemFid*> InstallAndListFiles(CPlugFilePack& pack);
 
 // A temporary file in the user's folder, which is deleted with this object.
 class CTemporaryFile {
@@ -39,14 +39,15 @@ public:
     bool Write(CPlugFileFidContainer& pack, CSystemFid& target, const FIsWanted& isWanted = {}) const;
 
 private:
-    static constexpr u64 kNow = ~u64(0);
-    void AddFile(CSystemFid& file, const CFastStringInt& name, u64 date = kNow);
-    bool AddFilesOf(CSystemFid& archive, u32 depth, u64 date = kNow);
+    static constexpr u64 kLatestDate = ~u64(0);
+    void AddFile(CSystemFid& file, const CFastStringInt& name, u64 date = kLatestDate);
+    bool AddFilesOf(CSystemFid& archive, u32 depth, u64 date = kLatestDate);
 
     struct SFile {
         CMwNodRef<CSystemFid> Source;
         CFastStringInt Name;
-        u64 Date; // when the file given to `Add` was last written, or 0 if it lies in a pack; kNow for AddContent
+        u64 Date; // when the file given to `Add` was last written, or 0 if it lies in a pack; kLatestDate for
+                  // AddContent
     };
     std::vector<SFile> m_Files;
     std::unordered_map<std::u16string, size_t> m_Places;      // indices in `m_Files`, by the FoldCase of the name

@@ -7,7 +7,7 @@ CGameMasterServer::FRequestFor<FExistingPacks> GetCreditedPackages()
     return new CGameMasterServerRequestFor<
         FExistingPacks>("GetCreditedPackages", {}, [](const CGameMasterAnswer& answer, FExistingPacks& packs) {
         for (const TiXmlElement* const element : answer.List("p")) {
-            const CXmlFields pack(*element);
+            const CXmlShortNameFields pack(*element);
             packs.push_back({ pack.Text("i"), pack.Text("t"), pack.TextInt("n"), pack.TextInt("c"), pack.Text("u") });
         }
     });

@@ -67,7 +67,7 @@ const CPlugFileImg* CPaintCanvas::GetImage() const
 }
 
 const CPlugBitmap& CPaintCanvas::GetShown() const { return *m_Surfaces.Output.Bitmap; }
-bool CPaintCanvas::IsPainted(const CPlugTree& tree) const { return FindPaintedLayer(tree, GetShown()) >= 0; }
+bool CPaintCanvas::ShowsTexture(const CPlugTree& tree) const { return FindTexCoordLayer(tree, GetShown()) >= 0; }
 
 static void SetMatrix(CPlugBitmapApply& sampler, const GmMat4& matrix)
 {

@@ -20,7 +20,7 @@ public:
     void SetImage(CPlugBitmap* image); // the image that brush and sticker paint
     void SetFading(CPlugBitmap* fading);
     const CPlugFileImg* GetImage() const; // returns the image that brush and sticker paint; null if there is none
-    bool IsPainted(const CPlugTree& tree) const;
+    bool ShowsTexture(const CPlugTree& tree) const;
     const CPlugBitmap& GetShown() const; // the texture that the model shows
 
     // How an image is laid onto the model. The functions of projection.h make the matrices.

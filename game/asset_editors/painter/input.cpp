@@ -18,7 +18,7 @@ void CGameCtnPainter::DropReleasedKeys()
     const bool isShiftReleased = IsInputReleased(Input("_LShift")),
                isCtrlReleased = IsInputReleased(Input("_LControl"));
     if (m_Wheel == EWheel::Turns ? isShiftReleased : isCtrlReleased) m_Wheel = EWheel::Zooms;
-    if (isCtrlReleased) m_IsControlHeld = false;
+    if (isCtrlReleased) m_IsCtrlHeld = false;
     if (IsInputReleased(Input("_MouseButLeft"))) m_IsStroking = false;
 }
 
@@ -35,7 +35,7 @@ bool CGameCtnPainter::OnInputBefore(const SInputValue& event)
             m_Wheel = EWheel::Zooms;
     };
     if (event.Input == Input("_LShift")) setWheel(EWheel::Turns);
-    if (event.Input == Input("_LControl")) setWheel(EWheel::Scales), m_IsControlHeld = isPressed;
+    if (event.Input == Input("_LControl")) setWheel(EWheel::Scales), m_IsCtrlHeld = isPressed;
     if (event.Input == Input("_MouseButLeft") && !isPressed) m_IsStroking = false;
     // The player may press Alt to leave the window or to come back to it, and the device may have lost its pictures
     // then.

@@ -24,7 +24,7 @@ static CMwNodRef<CPlugBitmap> LoadIcon(CSystemFid* file)
     const CMwNodRef<CPlugFileImg> image = file ? LoadNodRefFromFid<CPlugFileImg>(*file) : nullptr;
     if (!image) return {};
     const CMwNodRef<CPlugBitmap> icon = new CPlugBitmap;
-    icon->SetClampedPicture();
+    icon->DisableRepeatAndMips();
     icon->SetImage(image);
     return icon;
 }

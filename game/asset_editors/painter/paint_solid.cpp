@@ -15,7 +15,7 @@ static CPlugBitmapApply* FindSamplerOf(const CPlugTree& tree, const CPlugBitmap&
     return found == shader->BitmapApply.end() ? nullptr : found->Get();
 }
 
-s32 FindPaintedLayer(const CPlugTree& tree, const CPlugBitmap& painted)
+s32 FindTexCoordLayer(const CPlugTree& tree, const CPlugBitmap& painted)
 {
     const CPlugBitmapApply* const sampler = FindSamplerOf(tree, painted);
     const CPlugVisual* const visual = tree.Visual.Get();
@@ -26,7 +26,7 @@ s32 FindPaintedLayer(const CPlugTree& tree, const CPlugBitmap& painted)
 
 std::optional<GmVec2> FindPaintedUv(CPlugTree& tree, const CPlugBitmap& painted, GmVec3 point, GmVec3 normal)
 {
-    const s32 layer = FindPaintedLayer(tree, painted);
+    const s32 layer = FindTexCoordLayer(tree, painted);
     auto* const visual = NodAs<CPlugVisual3D>(tree.Visual.Get());
     if (layer < 0 || !visual) return {};
     const GmIso4 location = tree.GetLocationToAncestor();
@@ -87,7 +87,7 @@ CMwNodRef<CPlugSolid> BuildPaintSolid(CPlugTree& model, const CPlugBitmap& paint
     u32 count = 0;
     for (CPlugTree* const tree : trees) {
         if (!tree->GetShader()) continue;
-        tree->Flags.IsPickableVisual = IsShown(*tree) && FindPaintedLayer(*tree, painted) >= 0;
+        tree->Flags.IsPickableVisual = IsShown(*tree) && FindTexCoordLayer(*tree, painted) >= 0;
         if (!tree->Flags.IsPickableVisual) continue;
         MakePickable(tree);
         ++count;

@@ -16,7 +16,7 @@ class CPlugTree;
 CMwNodRef<CPlugSolid> BuildPaintSolid(CPlugTree& model, const CPlugBitmap& painted);
 
 // Returns the layer of texture coordinates that the bitmap uses, or -1 if the tree does not show the bitmap.
-s32 FindPaintedLayer(const CPlugTree& tree, const CPlugBitmap& painted);
+s32 FindTexCoordLayer(const CPlugTree& tree, const CPlugBitmap& painted);
 
 // Returns where a point of the surface lies on the bitmap. Point and normal are in the space of the model.
 std::optional<GmVec2> FindPaintedUv(CPlugTree& tree, const CPlugBitmap& painted, GmVec3 point, GmVec3 normal);

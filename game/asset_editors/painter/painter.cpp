@@ -127,14 +127,14 @@ void CGameCtnPainter::Begin(CControlContainer& page)
     m_Tool = {};
     m_LastFill.reset();
     m_Image = new CPlugBitmap;
-    m_IsModified = m_IsStickerDragged = m_IsControlHeld = false;
+    m_IsModified = m_IsStickerDragged = m_IsCtrlHeld = false;
     m_Wheel = EWheel::Zooms;
     TextToCreateBitmap = Translated(u"Enter Text");
     if (CGamePlayerProfile* const profile = CurrentGame().Profile.Get())
-        for (size_t i = 0; i < m_Colors.size(); ++i)
-            m_Colors[i] = std::bit_cast<GmColor>(profile->GetInterfaceSettings().PainterColors[i]);
+        for (size_t i = 0; i < m_CustomColors.size(); ++i)
+            m_CustomColors[i] = std::bit_cast<GmColor>(profile->GetInterfaceSettings().PainterColors[i]);
 
-    UpdateSkin();
+    ReadSkinFile();
     m_Session->Surfaces.Load(*m_Session->Scene->Texture);
     m_Session->Screen = std::make_unique<CPaintScreen>(page, *this);
     m_Session->Screen->ShowSkin(m_Article->GameSkin->GetSkinName(m_Skin.Get()));
@@ -177,8 +177,8 @@ void CGameCtnPainter::Stop()
     if (!profile) return;
     if (profile->GameStats)
         profile->GameStats->TotalTimeInEditSkin += (MwGetTime(EMwClock::Computer) - m_StartTime) / 1000;
-    for (size_t i = 0; i < m_Colors.size(); ++i)
-        profile->GetInterfaceSettings().PainterColors[i] = std::bit_cast<GmVec3>(m_Colors[i]);
+    for (size_t i = 0; i < m_CustomColors.size(); ++i)
+        profile->GetInterfaceSettings().PainterColors[i] = std::bit_cast<GmVec3>(m_CustomColors[i]);
     if (app) app->SaveCurrentProfile();
 }
 
@@ -212,7 +212,7 @@ void CGameCtnPainter::UpdateTool()
 {
     CPaintStrokes& strokes = m_Session->Strokes;
     const std::optional<CPaintStrokes::SHit> hit = strokes.FindHit();
-    if (hit && m_Tool.Mode == EPaintMode::Brush) m_Tool.FollowDistance(strokes.GetDistanceFactor(*hit));
+    if (hit && m_Tool.Mode == EPaintMode::Brush) m_Tool.SetDistanceFactor(strokes.GetDistanceFactor(*hit));
     if (IsPointerOverInterface() || !HasImage()) return m_Session->Surfaces.ShowWithoutTool();
     if (m_Tool.Mode == EPaintMode::Brush)
         strokes.PaintBrush(m_IsStroking);

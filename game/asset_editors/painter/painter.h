@@ -14,7 +14,7 @@ class CGameCtnMenus;
 
 // Lets the player paint the skin of a vehicle or character on the model itself: with a colour, with images that are
 // projected onto it or stuck to it, or with layers over the whole texture.
-class CGameCtnPainter : public CMwNod, private SGameMenuInput {
+class CGameCtnPainter : public CMwNod, private SGameMenuInputWatcher {
     MW_CLASS(CGameCtnPainter, CMwNod)
 
     CGameCtnPainter();
@@ -83,7 +83,7 @@ private:
     void PushUndo(); // call it before each change that the player can undo
     void Undo();
     void Redo();
-    void ShowChange();
+    void MarkModified();
     void ShowUndo() const;
 
     // Images and colours: palette.cpp
@@ -113,7 +113,7 @@ private:
     void StartSaving(CSystemFid* target);
     CMwRoutine Save(CMwNodRef<CSystemFid> target);
     bool Write(CSystemFid& target);
-    void UpdateSkin();
+    void ReadSkinFile();
 
     // Getters and a setter for the class table.
     CSceneMobil* GetPlayerMobil() const;
@@ -139,12 +139,12 @@ private:
     // True: a click picks the sticker up, and the next click paints it. False: each click paints it.
     bool m_IsStickerDragged = false;
     enum class EWheel { Zooms, Turns, Scales } m_Wheel = EWheel::Zooms;
-    bool m_IsControlHeld = false;
+    bool m_IsCtrlHeld = false;
     CFastStringInt TextToCreateBitmap;
 
     SPaintLibrary m_Stickers, m_Stencils, m_Layers, m_Masks, m_NoImages;
-    CMwNodRef<CPlugBitmap> m_Image;  // the selected image
-    std::array<GmColor, 5> m_Colors; // the colours that the player keeps
+    CMwNodRef<CPlugBitmap> m_Image;        // the selected image
+    std::array<GmColor, 5> m_CustomColors; // the colours that the player keeps
     SSaveAs m_SaveAs;
     CGameTask m_Saving;
 };

@@ -67,7 +67,7 @@ struct Painter : testing::Test, SPaintedCar {
     void PointAt(GmVec2 uv)
     {
         const CSceneMobil& car = *static_cast<CSceneMobil*>(const_cast<void*>(MemberValue(*Painted, "PlayerMobil")));
-        CHmsPicker::SResult& pick = Device.Picker->Result;
+        CHmsPicker::SPick& pick = Device.Picker->Result;
         pick.IsEnable = true;
         pick.InputPos = {};
         pick.Corpus = car.Item->GetCorpora()[0];

@@ -26,7 +26,7 @@ void CGameCtnPainter::LoadLibraries()
     m_Layers = LoadPaintLibrary(own + u"Layers\\", u"Layer", ClassIdOf<CPlugFileImg>);
     m_Masks = LoadPaintLibrary(own + u"SubObjects\\", u"SubObject", ClassIdOf<CPlugFileImg>);
     SPaintItem all = { .Name = u"All", .Icon = new CPlugBitmap };
-    all.Icon->SetClampedPicture();
+    all.Icon->DisableRepeatAndMips();
     if (auto* const icon = NodAs<CPlugFileImg>(m_Setting->ImageSubObjectAllIcon.GetOrLoad())) all.Icon->SetImage(icon);
     m_Masks.Items.insert(m_Masks.Items.begin(), std::move(all));
     m_Masks.Selected = 0;
@@ -84,12 +84,12 @@ void CGameCtnPainter::OnMaskPicked()
 bool CGameCtnPainter::HasTeams() const
 {
     const GmVec2 hues = m_Session->Scene->TeamHues;
-    return hues.x > -0.1f && hues.y > -0.1f && m_Session->Scene->GetBody();
+    return hues.x > -0.1f && hues.y > -0.1f && m_Session->Scene->GetBodyConstants();
 }
 
 template <u32 Team> void CGameCtnPainter::OnTeamColorChosen(GmColor color, bool)
 {
-    m_Session->Scene->GetBody()->Look.TeamColors[Team].SetLinearFromSrgb(color);
+    m_Session->Scene->GetBodyConstants()->Look.TeamColors[Team].SetLinearFromSrgb(color);
 }
 
 void CGameCtnPainter::SetUpPalette()
@@ -98,7 +98,7 @@ void CGameCtnPainter::SetUpPalette()
     CPaintScreen::ShowLibrary(screen.GetMasks(), m_Masks);
     if (screen.GetImages()) screen.GetImages()->SetSelectCallback({ *this, &CGameCtnPainter::OnImagePicked });
     if (screen.GetMasks()) screen.GetMasks()->SetSelectCallback({ *this, &CGameCtnPainter::OnMaskPicked });
-    for (size_t i = 0; i < m_Colors.size(); ++i) screen.ShowColor(kColorButtons[i], m_Colors[i]);
+    for (size_t i = 0; i < m_CustomColors.size(); ++i) screen.ShowColor(kColorButtons[i], m_CustomColors[i]);
     screen.ShowColor("ButtonCurrentColor", m_Tool.Color);
     if (CControlColorChooser2* const chooser = screen.GetChooser()) {
         chooser->SetHueSliderColor(GmColor().SetRgbFromHsv({ 0.17f, 0.898f, 0.898f }));
@@ -129,12 +129,12 @@ void CGameCtnPainter::OnColorChosen(GmColor color, bool isDragging)
 void CGameCtnPainter::UseCustomColor(u32 slot)
 {
     if (!m_Session) return;
-    if (m_IsControlHeld) {
-        m_Colors[slot] = m_Tool.Color;
-        m_Session->Screen->ShowColor(kColorButtons[slot], m_Colors[slot]);
+    if (m_IsCtrlHeld) {
+        m_CustomColors[slot] = m_Tool.Color;
+        m_Session->Screen->ShowColor(kColorButtons[slot], m_CustomColors[slot]);
     } else {
-        m_Session->Screen->ShowChosenColor(m_Colors[slot]);
-        OnColorChosen(m_Colors[slot], false);
+        m_Session->Screen->ShowChosenColor(m_CustomColors[slot]);
+        OnColorChosen(m_CustomColors[slot], false);
     }
 }
 

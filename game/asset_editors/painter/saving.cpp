@@ -68,7 +68,7 @@ CMwRoutine CGameCtnPainter::Save(CMwNodRef<CSystemFid> target)
 
 // Reads the skin's file again, because another program may have changed it, and saving keeps its other files. Keeps the
 // former content if nothing can be read.
-void CGameCtnPainter::UpdateSkin()
+void CGameCtnPainter::ReadSkinFile()
 {
     std::optional<SSkinContent> skin = ReadSkin(*m_Skin, m_Article->GameSkin->PainterTextureName);
     if (skin) m_Session->Skin = std::move(*skin);
@@ -88,17 +88,17 @@ bool CGameCtnPainter::Write(CSystemFid& target)
     const CMwNodRef<CPlugFileImg> icon = m_Session->Icon.Draw(*m_Session->Scene->Mobil->GetTree());
     if (!icon || !m_Session->Device.ReadBackBitmap(painted)) return false;
 
-    UpdateSkin();
+    ReadSkinFile();
     const SSkinContent& skin = m_Session->Skin;
     const SSkinPicture pictures[] = { Encode(*painted.Image, skin.Texture, m_SaveAs.IsDds),
                                       Encode(*icon, skin.Icon, false) };
     if (!WriteSkin(skin, target, pictures)) return false;
 
     OnSkinReplaced(target);
-    m_Skin = &GetPackDescForSavedFid(*CSystemPackManager::s_Instance, target);
+    m_Skin = &DetachSavedFidFromUrl(*CSystemPackManager::s_Instance, target);
     m_Article->AddSkin(*m_Skin);
     InstallSkinFile(*m_Menus->App, target, m_Skin.Get());
-    UpdateSkin();
+    ReadSkinFile();
     m_Session->Screen->ShowSkin(m_Article->GameSkin->GetSkinName(m_Skin.Get()));
     LoadTexture();
     return true;
@@ -109,7 +109,7 @@ void CGameCtnPainter::ReloadSkin()
 {
     if (!m_Session) return;
     if (CSystemFid* const file = m_Skin->GetFid(); file && file->Exists()) OnSkinReplaced(*file);
-    UpdateSkin();
+    ReadSkinFile();
     LoadTexture();
     m_LastFill.reset();
 }

@@ -40,14 +40,14 @@ static SMenuSceneContext GetContext(CGameCtnApp& app)
 CPaintScene::CPaintScene(CGameCtnApp& app, CHmsPaintDevice& device, CGameCtnPainterSetting& setting,
                          const CGameCtnArticle& article)
     : Mobil(new CSceneMobil), Orbit(setting.Camera), m_App(app), m_Device(device),
-      m_Menu(std::make_unique<CGameCtnMenuProfileScene>(GetContext(app))), m_Scene(new CGameScene),
+      m_Surroundings(std::make_unique<CGameCtnMenuProfileScene>(GetContext(app))), m_Scene(new CGameScene),
       m_Camera(new CGameCamera), m_IconCamera(new CSceneCamera), m_GameMobil(new CGameMobil)
 {
-    m_Menu->SetRemapping(&setting);
-    m_Menu->LoadScene(setting.FindSceneFid(Widen(article.GameSkin->PainterSceneId)));
-    m_Scene->Setup(m_Menu->GetScene(), m_Camera.Get(), app.Viewport);
+    m_Surroundings->SetRemapping(&setting);
+    m_Surroundings->LoadScene(setting.FindSceneFid(Widen(article.GameSkin->PainterSceneId)));
+    m_Scene->Setup(m_Surroundings->GetScene(), m_Camera.Get(), app.Viewport);
     // The icon shows only what is reflected, and that has to be the model alone.
-    for (const CMwNodRef<CSceneMobil>& mobil : m_Menu->GetScene()->Mobils) mobil->Item->SetReflected(false);
+    for (const CMwNodRef<CSceneMobil>& mobil : m_Surroundings->GetScene()->Mobils) mobil->Item->SetReflected(false);
     SetUpCameras(setting.CameraBottomClipGeometry, setting.CameraBottomIn_m1p1);
 }
 
@@ -69,7 +69,7 @@ CSceneCamera& CPaintScene::GetCamera() const { return *m_Camera->SceneCamera; }
 // because the controls lie below. With `isBottomClipped`, the camera also draws only there.
 void CPaintScene::SetUpCameras(bool isBottomClipped, float bottom)
 {
-    CScene3d& scene = *m_Menu->GetScene();
+    CScene3d& scene = *m_Surroundings->GetScene();
     CSceneCamera& camera = GetCamera();
     scene.AddObject(camera);
     camera.SetViewport(m_App.Viewport.Get());
@@ -142,7 +142,7 @@ bool CPaintScene::Load(CGameCtnArticle& article, CSystemPackDesc& skin)
     return true;
 }
 
-CHmsSolidVisCst_BoBody* CPaintScene::GetBody() const
+CHmsSolidVisCst_BoBody* CPaintScene::GetBodyConstants() const
 {
     return m_Kind == EHmsVisKind::BoBody ? static_cast<CHmsSolidVisCst_BoBody*>(m_Constants.get()) : nullptr;
 }
@@ -160,7 +160,7 @@ void CPaintScene::LookAt(const GmVec3& point)
 
 void CPaintScene::Update(u32 timeMs, float period)
 {
-    m_Menu->GetScene()->Update(timeMs, period);
+    m_Surroundings->GetScene()->Update(timeMs, period);
     Orbit->Update(timeMs, period);
     SGameCameraState state;
     Orbit->GetCameraState(&state);

@@ -26,7 +26,7 @@ public:
 
     CSceneCamera& GetCamera() const;
     CSceneCamera& GetIconCamera() const { return *m_IconCamera; }
-    CHmsSolidVisCst_BoBody* GetBody() const; // how the device draws a character; null for other models
+    CHmsSolidVisCst_BoBody* GetBodyConstants() const; // how the device draws a character; null for other models
 
     const CMwNodRef<CSceneMobil> Mobil;
     CMwNodRef<CPlugBitmap> Texture; // the texture of the skin, as `Load` has found it
@@ -40,7 +40,7 @@ private:
 
     CGameCtnApp& m_App;
     CHmsPaintDevice& m_Device;
-    const std::unique_ptr<CGameCtnMenuProfileScene> m_Menu;
+    const std::unique_ptr<CGameCtnMenuProfileScene> m_Surroundings;
     const CMwNodRef<CGameScene> m_Scene;
     const CMwNodRef<CGameCamera> m_Camera;
     const CMwNodRef<CSceneCamera> m_IconCamera;

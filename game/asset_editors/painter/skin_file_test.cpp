@@ -31,8 +31,8 @@ std::vector<u8> Paint(u32 color)
 }
 
 // A character whose own skin is a pack with its body and a red texture.
-struct PaintedCharacter : testing::Test, SGameProgram, SPlayerFiles {
-    PaintedCharacter() : SPlayerFiles(static_cast<CPlugEngine&>(*Engines->GetEngine(CPlugEngine::kId)))
+struct PaintedCharacter : testing::Test, SGameProgram, SPlayerBodyFiles {
+    PaintedCharacter() : SPlayerBodyFiles(static_cast<CPlugEngine&>(*Engines->GetEngine(CPlugEngine::kId)))
     {
         const CMwNodRef<CPlugCharVisModel> look = new CPlugCharVisModel;
         look->DummySkinnableFid = StoreEvolution(u"Body\\Player_1", "Diff_Energy");

@@ -22,7 +22,7 @@ CPaintStrokes::CPaintStrokes(CPaintScene& scene, CPaintCanvas& canvas, const SPa
 
 // What the pointer is on.
 
-const CHmsPicker::SResult& CPaintStrokes::GetPick() const { return m_Viewport->Picker->Result; }
+const CHmsPicker::SPick& CPaintStrokes::GetPick() const { return m_Viewport->Picker->Result; }
 
 GmVec2 CPaintStrokes::GetPointer() const { return GetPick().PosRect; }
 
@@ -34,9 +34,9 @@ bool CPaintStrokes::IsPointerOnScene() const
 
 std::optional<CPaintStrokes::SHit> CPaintStrokes::FindHit() const
 {
-    const CHmsPicker::SResult& pick = GetPick();
+    const CHmsPicker::SPick& pick = GetPick();
     const bool isOnModel = pick.Corpus && pick.Corpus->Item == m_Scene.Mobil->Item.Get();
-    if (!isOnModel || !pick.Tree || !m_Canvas.IsPainted(*pick.Tree)) return {};
+    if (!isOnModel || !pick.Tree || !m_Canvas.ShowsTexture(*pick.Tree)) return {};
     return SHit{ pick.PickPosZ, pick.PickNormalZ, pick.Tree.Get() };
 }
 

@@ -40,7 +40,7 @@ public:
     void PaintHeldSticker(bool commit);
 
 private:
-    const CHmsPicker::SResult& GetPick() const;
+    const CHmsPicker::SPick& GetPick() const;
     SPaintImage GetImage() const;
     SPaintFade GetStickerFade() const;
     void MoveSticker(const SHit& hit);

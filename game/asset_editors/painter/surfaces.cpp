@@ -23,18 +23,18 @@ bool CPaintSurfaces::Acquire()
 {
     if (!m_Device.CreateSurface(*Target.Bitmap) || !m_Device.CreateSurface(*Output.Bitmap)) return false;
     const SPlugImgLayout& size = Target.Bitmap->Image->Layout();
-    while (m_Ring.size() < kMaxUndos) {
+    while (m_UndoRing.size() < kMaxUndos) {
         const SPaintPicture slot(size.Width, size.Height, 4, Target.Bitmap.Get());
         slot.Bitmap->SetCanBeDeletedFromSystemMemory(true);
         if (!m_Device.CreateSurface(*slot.Bitmap)) break;
-        m_Ring.push_back(slot);
+        m_UndoRing.push_back(slot);
     }
-    return !m_Ring.empty();
+    return !m_UndoRing.empty();
 }
 
 void CPaintSurfaces::Restore()
 {
-    m_IsShown = false;
+    m_IsToolHidden = false;
     if (!m_Device.RestoreSurface(*Target.Bitmap)) return;
     // Steps whose surfaces the device cannot restore can no longer be undone or redone.
     const auto restore = [this](u32 count, u32 first, u32 step) {
@@ -42,7 +42,7 @@ void CPaintSurfaces::Restore()
         while (restored < count && m_Device.RestoreSurface(*GetSlot(first + step * restored).Bitmap)) ++restored;
         return restored;
     };
-    const u32 size = u32(m_Ring.size());
+    const u32 size = u32(m_UndoRing.size());
     m_RedoCount = restore(m_RedoCount, 1, 1);
     m_UndoCount = restore(m_UndoCount, size, size - 1);
 }
@@ -52,13 +52,13 @@ void CPaintSurfaces::Load(CPlugBitmap& texture)
     Target.Render->Bitmap = &texture;
     Target.Render->TriggerBitmap = EPlugTrigger::Once;
     m_Device.RenderBitmap(*Target.Bitmap);
-    m_IsShown = false;
+    m_IsToolHidden = false;
     ShowWithoutTool();
 }
 
 void CPaintSurfaces::ShowWithoutTool()
 {
-    if (!std::exchange(m_IsShown, true)) DrawOutput();
+    if (!std::exchange(m_IsToolHidden, true)) DrawOutput();
 }
 
 void CPaintSurfaces::DrawOutput()
@@ -71,7 +71,7 @@ void CPaintSurfaces::DrawSolid(bool commit)
 {
     Output.Render->TriggerSolid = EPlugTrigger::Once;
     DrawOutput(); // texels that no triangle covers show the picture of `Target`
-    m_IsShown = false;
+    m_IsToolHidden = false;
     if (commit) Commit();
 }
 
@@ -86,13 +86,13 @@ void CPaintSurfaces::DrawShader(CPlugShader& shader)
 void CPaintSurfaces::Commit()
 {
     m_Device.ExchangeSurfaces(*Target.Bitmap, *Output.Bitmap);
-    m_IsShown = false;
+    m_IsToolHidden = false;
 }
 
 void CPaintSurfaces::PushUndo()
 {
-    const u32 size = u32(m_Ring.size());
-    m_Current = (m_Current + 1) % size;
+    const u32 size = u32(m_UndoRing.size());
+    m_UndoSlot = (m_UndoSlot + 1) % size;
     SPaintPicture& slot = GetSlot(0);
     slot.Render->TriggerBitmap = EPlugTrigger::Once;
     m_Device.RenderBitmap(*slot.Bitmap);
@@ -105,14 +105,14 @@ void CPaintSurfaces::PushUndo()
 void CPaintSurfaces::ExchangeWithSlot()
 {
     m_Device.ExchangeSurfaces(*GetSlot(0).Bitmap, *Target.Bitmap);
-    m_IsShown = false;
+    m_IsToolHidden = false;
 }
 
 bool CPaintSurfaces::Undo()
 {
     if (m_UndoCount == 0) return false;
     ExchangeWithSlot();
-    m_Current = (m_Current + u32(m_Ring.size()) - 1) % u32(m_Ring.size());
+    m_UndoSlot = (m_UndoSlot + u32(m_UndoRing.size()) - 1) % u32(m_UndoRing.size());
     --m_UndoCount, ++m_RedoCount;
     return true;
 }
@@ -120,7 +120,7 @@ bool CPaintSurfaces::Undo()
 bool CPaintSurfaces::Redo()
 {
     if (m_RedoCount == 0) return false;
-    m_Current = (m_Current + 1) % u32(m_Ring.size());
+    m_UndoSlot = (m_UndoSlot + 1) % u32(m_UndoRing.size());
     ExchangeWithSlot();
     ++m_UndoCount, --m_RedoCount;
     return true;

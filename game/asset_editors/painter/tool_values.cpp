@@ -15,7 +15,7 @@ void SPaintToolValues::SetMode(EPaintMode mode)
             exchange(memory.Scale, Scale);
         if (stores) Mode = mode, m_IsText = false;
     }
-    if (Mode == EPaintMode::Brush) FollowDistance(m_DistanceFactor);
+    if (Mode == EPaintMode::Brush) SetDistanceFactor(m_DistanceFactor);
 }
 
 void SPaintToolValues::SetIsText(bool isText)
@@ -25,10 +25,10 @@ void SPaintToolValues::SetIsText(bool isText)
     if (Mode == EPaintMode::Sticker && isText) ofImages = std::exchange(Scale, 0.49f);
     if (Mode == EPaintMode::Sticker && !isText) Scale = ofImages;
     if (Mode == EPaintMode::Brush && isText) m_BrushScale = 0.14f;
-    if (Mode == EPaintMode::Brush) FollowDistance(m_DistanceFactor);
+    if (Mode == EPaintMode::Brush) SetDistanceFactor(m_DistanceFactor);
 }
 
-void SPaintToolValues::FollowDistance(float factor)
+void SPaintToolValues::SetDistanceFactor(float factor)
 {
     m_DistanceFactor = factor;
     Scale = factor * GetBrushScale();
@@ -50,7 +50,7 @@ void SPaintToolValues::SetScale(float scale)
         Scale = scale;
     else {
         (m_IsText ? m_TextBrushScale : m_BrushScale) = scale;
-        FollowDistance(m_DistanceFactor);
+        SetDistanceFactor(m_DistanceFactor);
     }
 }
 
@@ -79,7 +79,7 @@ void SPaintToolValues::ResetScale()
         Scale = 0.25f;
     else
         m_BrushScale = 0.05f;
-    if (Mode == EPaintMode::Brush) FollowDistance(m_DistanceFactor);
+    if (Mode == EPaintMode::Brush) SetDistanceFactor(m_DistanceFactor);
 }
 
 void SPaintToolValues::RotateAngle(float angle)

@@ -26,7 +26,7 @@ struct SPaintToolValues {
     bool IsText() const { return m_IsText; }
     // Keeps the size of the brush on the model: the farther away the model is, the smaller the brush is on the screen.
     // `factor` comes from CPaintStrokes::GetDistanceFactor.
-    void FollowDistance(float factor);
+    void SetDistanceFactor(float factor);
     float GetBrushScale() const { return m_IsText ? m_TextBrushScale : m_BrushScale; }
 
     EPaintMode Mode = EPaintMode::None;

@@ -23,7 +23,7 @@ void CGameCtnPainter::SetPainterMode(EPaintMode mode)
     m_IsStroking = m_IsChooserOpen = m_Tool.IsMirrored = false;
     m_Tool.SetMode(mode);
     UpdateFading();
-    if (CHmsSolidVisCst_BoBody* const body = m_Session->Scene->GetBody())
+    if (CHmsSolidVisCst_BoBody* const body = m_Session->Scene->GetBodyConstants())
         body->Look.HasSecondLook = mode == EPaintMode::Team;
     const SPaintLibrary& library = GetLibrary();
     m_Session->Screen->ShowTool(mode, HasTeams());
@@ -144,20 +144,20 @@ bool CGameCtnPainter::HasImage() const
 void CGameCtnPainter::PushUndo()
 {
     m_Session->Surfaces.PushUndo();
-    ShowChange();
+    MarkModified();
 }
 
 void CGameCtnPainter::Undo()
 {
-    if (m_Session && m_Session->Surfaces.Undo()) ShowChange();
+    if (m_Session && m_Session->Surfaces.Undo()) MarkModified();
 }
 
 void CGameCtnPainter::Redo()
 {
-    if (m_Session && m_Session->Surfaces.Redo()) ShowChange();
+    if (m_Session && m_Session->Surfaces.Redo()) MarkModified();
 }
 
-void CGameCtnPainter::ShowChange()
+void CGameCtnPainter::MarkModified()
 {
     m_IsModified = true;
     m_LastFill.reset();

@@ -67,7 +67,7 @@ std::span<const CGameMenuSkinChooser::SShortcut> CGameMenuSkinChooser::GetShortc
     return kShortcuts;
 }
 
-bool CGameMenuSkinChooser::IsMeant(const SShortcut& shortcut) const
+bool CGameMenuSkinChooser::IsForShownModel(const SShortcut& shortcut) const
 {
     return shortcut.For == SShortcut::All ||
            (shortcut.For == SShortcut::Vehicle ? Preview.GetVehicle() != nullptr : Preview.GetCharacter() != nullptr);
@@ -83,12 +83,13 @@ bool CGameMenuSkinChooser::OnInputEvent(const SInputValue& event)
         for (const SShortcut& shortcut : GetShortcuts()) {
             const bool isHeld =
                 shortcut.With == SShortcut::Shift ? isShift : (shortcut.With == SShortcut::Ctrl) == isCtrl;
-            if (event.Value >> 16 == shortcut.Key && isHeld && IsMeant(shortcut)) m_Pending.push_back(&shortcut);
+            if (event.Value >> 16 == shortcut.Key && isHeld && IsForShownModel(shortcut))
+                m_Pending.push_back(&shortcut);
         }
     return m_Pending.size() > before || Preview.OnInputEvent(event);
 }
 
-void CGameMenuSkinChooser::RunPending()
+void CGameMenuSkinChooser::RunPressedShortcuts()
 {
     for (const SShortcut* const shortcut : std::exchange(m_Pending, {})) (this->*shortcut->Run)();
 }
@@ -97,7 +98,7 @@ CFastStringInt CGameMenuSkinChooser::GetHelp() const
 {
     CFastString text;
     for (const SShortcut& shortcut : GetShortcuts())
-        if (IsMeant(shortcut)) text += Format("$s%26s : %s\n", shortcut.Help, shortcut.Keys);
+        if (IsForShownModel(shortcut)) text += Format("$s%26s : %s\n", shortcut.Help, shortcut.Keys);
     return Widen(text);
 }
 
@@ -134,7 +135,7 @@ void CGameMenuSkinChooser::ExportSkinAsDds()
         m_Message = Translated(u"Could not save file.");
     else if (packs) {
         OnSkinReplaced(*copy);
-        GetArticle()->AddSkin(GetPackDescForSavedFid(*packs, *copy));
-        SelectVehicle(m_Current);
+        GetArticle()->AddSkin(DetachSavedFidFromUrl(*packs, *copy));
+        SelectVehicle(m_CurrentVehicle);
     }
 }

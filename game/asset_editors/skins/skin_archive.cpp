@@ -35,7 +35,7 @@ static std::shared_ptr<CZipReader> OpenArchive(const CSystemFid& skin)
     return file ? CZipReader::Open(std::move(file)) : nullptr;
 }
 
-bool HasSkinSources(CSystemFid& draft)
+bool HasTgaPictures(CSystemFid& draft)
 {
     const auto archive = OpenArchive(draft);
     return archive && std::ranges::any_of(archive->GetEntries(), IsSource, &CZipReader::SEntry::Path);
@@ -86,8 +86,8 @@ std::vector<u8> Convert(std::vector<u8> content, SExport& file, const CPlugFileI
     if (!file.Picture->ReadFromBuffer(in) || !MakeTexture(*file.Picture, *file.Texture, shading) ||
         !file.Texture->WriteToBuffer(out))
         return std::move(in.Bytes);
-    file.Picture->SetLayoutOnly({}); // frees the pixels, because there may be many files
-    file.Texture->SetLayoutOnly({});
+    file.Picture->SetLayoutWithoutPixels({}); // frees the pixels, because there may be many files
+    file.Texture->SetLayoutWithoutPixels({});
     PathRemoveLastExtension(file.Path);
     file.Path += u".dds";
     return std::move(out.Bytes);

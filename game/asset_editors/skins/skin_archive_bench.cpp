@@ -41,7 +41,7 @@ static void ExportSkin(benchmark::State& state)
     CSystemFid& draft = *installation->GetUserFolder()->GetFidByPath(u"#Red.zip");
     for (auto _ : state) {
         const double start = GetOwnTime();
-        const double all = ProcessorTime([&] { ExportSkinAsDds(draft, nullptr); });
+        const double all = MeasureProcessorTime([&] { ExportSkinAsDds(draft, nullptr); });
         state.SetIterationTime(all);
         state.counters["threads"] = all / (GetOwnTime() - start);
     }

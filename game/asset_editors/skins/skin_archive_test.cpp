@@ -47,7 +47,7 @@ TEST_F(SkinArchives, PlayersGetTextures)
                                      { "Icon.dds", "made by hand" },
                                      { "Readme.txt", "hello" },
                                      { "Torn.tga", "torn" } });
-    EXPECT_TRUE(HasSkinSources(draft));
+    EXPECT_TRUE(HasTgaPictures(draft));
     const CMwNodRef<CPlugFileTga> shading = GreyPicture(256, 128, 128);
     CSystemFid* const copy = ExportSkinAsDds(draft, shading.Get());
     ASSERT_TRUE(copy);
@@ -86,7 +86,7 @@ TEST_F(SkinArchives, WhatCannotBeExportedLeavesTheOldCopy)
     std::string noise;
     for (u32 i = 0, state = 1; i < 100000; ++i) noise += char((state = state * 1664525 + 1013904223) >> 24);
     CSystemFid& draft = WriteDraft({ { "Noise.bin", noise } });
-    EXPECT_FALSE(HasSkinSources(draft));
+    EXPECT_FALSE(HasTgaPictures(draft));
     {
         const CFullDisk disk(1000);
         EXPECT_FALSE(ExportSkinAsDds(draft, nullptr));

@@ -28,7 +28,7 @@ MW_CLASS_TABLE(CGameMenuSkinChooser) = {
 // clang-format on
 
 CGameMenuSkinChooser::CGameMenuSkinChooser(CGameCtnApp& app, const SMenuSceneContext& context, CControlContainer* card,
-                                           const SQuestion& question)
+                                           const SOptions& question)
     : Preview(*app.Mobils, context, card), m_App(&app), m_Card(card), m_AnySkin(question.AnySkin)
 {
     const CGameCtnCatalog* const catalog = CurrentGame().Catalog.Get();
@@ -38,7 +38,7 @@ CGameMenuSkinChooser::CGameMenuSkinChooser(CGameCtnApp& app, const SMenuSceneCon
         if (!info) continue;
         const bool isCurrent =
             info->Ident.Id == question.Current.Id && info->Ident.Collection == question.Current.Collection;
-        if (isCurrent) m_Current = u32(m_Vehicles.size());
+        if (isCurrent) m_CurrentVehicle = u32(m_Vehicles.size());
         m_Vehicles.push_back({ article, info, choice.Skin });
     }
     SetControlText(FindControlByName(card, "LabelMessage"), {});
@@ -51,7 +51,7 @@ CGameMenuSkinChooser::CGameMenuSkinChooser(CGameCtnApp& app, const SMenuSceneCon
         for (const SVehicle& vehicle : m_Vehicles) grid->AddNodToDisplay(vehicle.Info.Get(), false);
         grid->UpdateFromDatas();
     }
-    SelectVehicle(m_Current);
+    SelectVehicle(m_CurrentVehicle);
 }
 
 CGameMenuSkinChooser::~CGameMenuSkinChooser()
@@ -90,7 +90,7 @@ static void ShowSelected(CGameControlGridCard* grid, u32 index)
 
 CGameCtnArticle* CGameMenuSkinChooser::GetArticle() const
 {
-    return m_Current < m_Vehicles.size() ? m_Vehicles[m_Current].Article.Get() : nullptr;
+    return m_CurrentVehicle < m_Vehicles.size() ? m_Vehicles[m_CurrentVehicle].Article.Get() : nullptr;
 }
 
 CSystemPackDesc* CGameMenuSkinChooser::GetSkin() const { return m_Skin.Get(); }
@@ -109,7 +109,7 @@ void CGameMenuSkinChooser::SelectVehicle(u32 index)
     Preview.Clear();
     m_Skin = {};
     m_SkinItems.clear();
-    m_Current = index;
+    m_CurrentVehicle = index;
     // releases skins that nothing shows any more, so that their files are read anew when they are shown again
     if (m_App) m_App->UpdatePacksAvailabilityAndUse(true);
     if (index < m_Vehicles.size()) FillSkins();
@@ -134,7 +134,7 @@ void CGameMenuSkinChooser::AddSkin(CSystemPackDesc* skin, const CFastStringInt& 
 
 void CGameMenuSkinChooser::FillSkins()
 {
-    SVehicle& vehicle = m_Vehicles[m_Current];
+    SVehicle& vehicle = m_Vehicles[m_CurrentVehicle];
     if (m_App) RefreshSkins(*m_App, *vehicle.Article);
     if (vehicle.Choice && IsSkinGone(*vehicle.Choice)) vehicle.Choice = {};
     const bool isCharacter = vehicle.Info->VisModel->IsKindOf(ClassIdOf<CPlugCharVisModel>);
@@ -153,7 +153,7 @@ void CGameMenuSkinChooser::OnVehicleGridSelect()
 {
     const CGameControlGridCard* const grid = GetVehicleGrid();
     const u32 index = grid ? grid->GetFocusedItemIndex() : kNoPlace;
-    if (index < m_Vehicles.size() && index != m_Current) SelectVehicle(index);
+    if (index < m_Vehicles.size() && index != m_CurrentVehicle) SelectVehicle(index);
 }
 
 // Skins.
@@ -166,8 +166,8 @@ u32 CGameMenuSkinChooser::GetSkinIndex() const
 
 void CGameMenuSkinChooser::SelectSkin(CSystemPackDesc* skin)
 {
-    if (m_Current >= m_Vehicles.size()) return;
-    SVehicle& vehicle = m_Vehicles[m_Current];
+    if (m_CurrentVehicle >= m_Vehicles.size()) return;
+    SVehicle& vehicle = m_Vehicles[m_CurrentVehicle];
     m_Skin = vehicle.Choice = skin;
     ShowSelected(GetSkinGrid(), GetSkinIndex());
     Preview.Show(*vehicle.Info, skin);
@@ -189,7 +189,7 @@ static bool IsOffered(const CGameCtnArticle& article, const CSystemPackDesc* ski
 bool CGameMenuSkinChooser::IsOfferedToOthers(const CSystemPackDesc* skin) const
 {
     return std::ranges::any_of(m_Vehicles, [&](const SVehicle& vehicle) {
-        return &vehicle != &m_Vehicles[m_Current] && IsOffered(*vehicle.Article, skin);
+        return &vehicle != &m_Vehicles[m_CurrentVehicle] && IsOffered(*vehicle.Article, skin);
     });
 }
 
@@ -202,7 +202,7 @@ void CGameMenuSkinChooser::ApplySkinToAll()
 CFastStringInt CGameMenuSkinChooser::CheckSkinArchive(CSystemPackDesc* skin)
 {
     CSystemFid* const file = skin ? skin->GetFid() : nullptr;
-    if (!file || !IsSkinDraft(*file) || HasSkinSources(*file)) return {};
+    if (!file || !IsSkinDraft(*file) || HasTgaPictures(*file)) return {};
     return Translated(u"Error. Skin starts with '#' but has no tga.");
 }
 
@@ -210,12 +210,13 @@ CFastStringInt CGameMenuSkinChooser::CheckSkinArchive(CSystemPackDesc* skin)
 
 void CGameMenuSkinChooser::Update(u32 timeMs)
 {
-    RunPending();
+    RunPressedShortcuts();
     // In debug mode, artists see exactly the quality that they have chosen.
     if (std::exchange(CPlugVehicleVisModel::s_WantsExactQuality, Preview.Settings.Debug) != Preview.Settings.Debug)
-        SelectVehicle(m_Current);
+        SelectVehicle(m_CurrentVehicle);
     Preview.Update(timeMs, Preview.Settings.KeysHelp ? GetHelp() : CFastStringInt());
-    const CFastStringInt name = m_Current < m_Vehicles.size() ? m_Vehicles[m_Current].Info->Name : CFastStringInt();
+    const CFastStringInt name =
+        m_CurrentVehicle < m_Vehicles.size() ? m_Vehicles[m_CurrentVehicle].Info->Name : CFastStringInt();
     const CFastStringInt text = Preview.GetText();
     CControlBase* const label = FindControlByName(m_Card.Get(), "LabelMessage");
     SetControlText(label, Preview.GetCharacter() ? name + u"\r\n" + text : name + text);

@@ -16,7 +16,7 @@ struct SGameVehicleSkin {
 class CGameMenuSkinChooser : public CMwNod {
     MW_CLASS(CGameMenuSkinChooser, CMwNod)
 
-    struct SQuestion {
+    struct SOptions {
         std::vector<SGameVehicleSkin> Choices; // vehicles that cannot be found or loaded are not offered
         SGameCtnIdentifier Current = {};       // the vehicle that is shown first
         bool AnySkin = false;                  // also offers skins that cannot be driven with, for the painter
@@ -24,7 +24,7 @@ class CGameMenuSkinChooser : public CMwNod {
     // `card` needs a grid of cards, "GridCards", in each of its frames "FrameVehicles" and "FrameSkins". The caller
     // must have set up both grids with GetCardStyle.
     CGameMenuSkinChooser(CGameCtnApp& app, const SMenuSceneContext& context, CControlContainer* card,
-                         const SQuestion& question);
+                         const SOptions& question);
     ~CGameMenuSkinChooser() override;
     static CFastString GetCardStyle(CMwNod* nod);
     CGameControlGridCard* GetVehicleGrid() const; // null unless there are several vehicles
@@ -57,7 +57,8 @@ private:
     };
     struct SShortcut;
     static std::span<const SShortcut> GetShortcuts();
-    bool IsMeant(const SShortcut& shortcut) const; // whether the shortcut is for the kind of model that is shown
+    bool
+    IsForShownModel(const SShortcut& shortcut) const; // whether the shortcut is for the kind of model that is shown
 
     CScene3d* GetScene() const { return Preview.GetScene(); }
     CGameControlGridCard* FindGrid(const char* frame) const;
@@ -65,7 +66,7 @@ private:
     void AddSkin(CSystemPackDesc* skin, const CFastStringInt& name);
     bool IsOfferedToOthers(const CSystemPackDesc* skin) const;
     u32 GetSkinIndex() const; // the place of the current skin in `m_SkinItems`, or kNoPlace
-    void RunPending();
+    void RunPressedShortcuts();
     CFastStringInt GetHelp() const;
 
     // What the shortcuts do.
@@ -78,14 +79,14 @@ private:
     template <u32 Step> void StepQuality();
     template <int Way> void StepLod();
     template <u32 Type> void PostEvent() { Preview.PostEvent(Type); }
-    void Reload() { SelectVehicle(m_Current); }
+    void Reload() { SelectVehicle(m_CurrentVehicle); }
     void ExportSkinAsDds();
 
     const CMwNodLink<CGameCtnApp> m_App;
     const CMwNodLink<CControlContainer> m_Card;
     const bool m_AnySkin;
     std::vector<SVehicle> m_Vehicles;
-    u32 m_Current = 0;
+    u32 m_CurrentVehicle = 0;
     std::vector<CMwNodRef<CControlListItem>> m_SkinItems; // Nod1 of each item is its skin
     CMwNodRef<CSystemPackDesc> m_Skin;
     std::vector<const SShortcut*> m_Pending;

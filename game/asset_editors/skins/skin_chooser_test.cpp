@@ -26,7 +26,7 @@ struct SkinChoosers : testing::Test, SGameMenus {
     }
     CGameMenuSkinChooser& Open(std::vector<const char*> vehicles, bool anySkin = true)
     {
-        CGameMenuSkinChooser::SQuestion question{ .AnySkin = anySkin };
+        CGameMenuSkinChooser::SOptions question{ .AnySkin = anySkin };
         for (const char* name : vehicles) question.Choices.push_back({ Cars.GetIdent(name) });
         Chooser = new CGameMenuSkinChooser(*Game, {}, Card.Get(), question);
         return *Chooser;

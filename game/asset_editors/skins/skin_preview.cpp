@@ -56,7 +56,7 @@ CSceneToyCharacter* CSkinPreview::GetCharacter() const
     return NodAs<CSceneToyCharacter>(mobil);
 }
 
-void CSkinPreview::TakeAway()
+void CSkinPreview::RemoveMobil()
 {
     const CMwNodRef<CSceneMobil> former = m_Scene.GetVehicle();
     m_Scene.SetVehicle(nullptr, {});
@@ -65,13 +65,13 @@ void CSkinPreview::TakeAway()
 
 void CSkinPreview::Clear()
 {
-    TakeAway();
+    RemoveMobil();
     m_Mobils.Looks.RemoveUnused();
 }
 
 void CSkinPreview::Show(CGameCtnObjectInfo& info, CSystemPackDesc* skin)
 {
-    TakeAway();
+    RemoveMobil();
     SGameMobilSkinDesc desc = {
         .Identifier = info.Ident, .Usage = kMobilInPreview, .DetailLevel = Settings.Quality, .IsDetailFixed = true
     };
@@ -85,7 +85,7 @@ void CSkinPreview::Show(CGameCtnObjectInfo& info, CSystemPackDesc* skin)
 void CSkinPreview::ResetCamera()
 {
     SCameraOrbitalKey key = m_Camera->GetOrbitKey();
-    key.Target = m_Scene.GetTarget();
+    key.Target = m_Scene.GetCameraTarget();
     key.Pitch = m_Stand.CameraPitch;
     const GmVec3 way = m_Scene.GetCamera()->GetLocation().Transl - key.Target;
     if (m_Stand.CameraDistance > 0)

@@ -34,7 +34,7 @@ public:
     SGameSkinChooserPreview Settings;
 
 private:
-    void TakeAway();
+    void RemoveMobil();
     CPlugSolid2Model* GetModel() const;
     void Pose(u32 timeMs, float period);
     void PostEvents(u32 timeMs);

@@ -26,7 +26,7 @@ static constexpr SGameCardChild kCalendarChilds[] = {
 };
 CGameControlCardCalendar::CGameControlCardCalendar() : CGameCardOf(kCalendarChilds) { SetPackedTimeLocalNow(m_Today); }
 
-SPackedDateTime CGameControlCardCalendar::GetDate() const
+SPackedDateTime CGameControlCardCalendar::GetToday() const
 {
     SPackedDateTime date;
     SetPackedTimeLocalNow(date);
@@ -82,7 +82,7 @@ void CGameControlCardCalendar::DisconnectChilds()
 void CGameControlCardCalendar::BindActions(CMwNod* nod)
 {
     CGameControlCard::BindActions(nod);
-    m_Today = GetDate();
+    m_Today = GetToday();
     SPackedDateTime date = m_Today;
     PackedTimeToFirstOfMonth(date);
     for (SMonth& month : m_Months) {

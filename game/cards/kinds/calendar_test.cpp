@@ -8,7 +8,7 @@ namespace {
 
 class CDatedCalendar : public CGameControlCardCalendar {
 public:
-    SPackedDateTime GetDate() const override { return Date; }
+    SPackedDateTime GetToday() const override { return Date; }
 
     SPackedDateTime Date = { .Year = 2026, .Month = 11, .Day = 15 };
 };

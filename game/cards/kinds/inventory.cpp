@@ -42,7 +42,7 @@ void CGameControlFrameInventory::InitItems()
     GridCards = FindNamed<CGameControlGridCard>(this, "GridItems");
     if (CGameControlGridCard* const grid = GridCards.Get()) {
         grid->SetDataMode(CGameControlGrid::kLocalItems);
-        grid->SetSelectCallback(m_GridSelection);
+        grid->SetSelectCallback(m_GridSelectCallback);
         grid->SetFocusGainedCallback(GridFocusGained);
         grid->SetFocusLostCallback(GridFocusLost);
         SetRowTypes<GetItemType>(*grid);
@@ -109,9 +109,9 @@ u32 CGameControlFrameInventory::FindFreeCard(const CGameControlCard* card) const
 void CGameControlFrameInventory::CallOwner(u32 card, const CMwNodCall<>& call)
 {
     const auto held = Hold(this);
-    m_FreeCardIndex = card;
+    m_CallingCardIndex = card;
     call();
-    m_FreeCardIndex = kNoPlace;
+    m_CallingCardIndex = kNoPlace;
 }
 
 void CGameControlFrameInventory::OnCardPicked()
@@ -134,7 +134,7 @@ void CGameControlFrameInventory::OnCardFocusLost(CGameControlCard* card)
 
 void CGameControlFrameInventory::SetGridSelectionCallback(const CMwNodCall<>& call)
 {
-    m_GridSelection = call;
+    m_GridSelectCallback = call;
     if (GridCards) GridCards->SetSelectCallback(call);
 }
 

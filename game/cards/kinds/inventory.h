@@ -34,7 +34,7 @@ class CGameControlFrameInventory : public CControlFrame {
     CGameControlGridCard* GetGrid() const { return GridCards.Get(); }
     // While FreeCardPicked, FreeCardFocusGained or FreeCardFocusLost runs: the free card that it is about. Otherwise
     // kNoPlace.
-    u32 GetFreeCardIndex() const { return m_FreeCardIndex; }
+    u32 GetCallingCardIndex() const { return m_CallingCardIndex; }
     CMwNodCall<> FreeCardPicked, FreeCardFocusGained, FreeCardFocusLost;
     CMwNodCall<> GridFocusGained, GridFocusLost; // changes only count from the next InitItems on
 
@@ -52,8 +52,8 @@ private:
     CMwNodLink<CGameControlGridCard> GridCards;
     CFastBuffer<CMwNodRef<CGameControlCardGeneric>> FreeCards;
     FRows m_FreeRows;
-    CMwNodCall<> m_GridSelection;
-    u32 m_FreeCardIndex = kNoPlace;
+    CMwNodCall<> m_GridSelectCallback;
+    u32 m_CallingCardIndex = kNoPlace;
 };
 
 // Several inventories. Reset empties them all, and removes them from the list.

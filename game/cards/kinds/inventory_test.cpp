@@ -7,7 +7,7 @@ namespace {
 
 // Notes which card the player picks in an inventory.
 struct CInventoryOwner : CMwNod {
-    void OnPick() { Picked = Inventory->GetFreeCardIndex(); }
+    void OnPick() { Picked = Inventory->GetCallingCardIndex(); }
 
     CGameControlFrameInventory* Inventory = nullptr;
     u32 Picked = kNoPlace;
@@ -83,7 +83,7 @@ TEST_F(Inventories, ShowThingsOnFreeCards)
     ASSERT_TRUE(FocusControl(*button));
     button->OnAction();
     EXPECT_EQ(owner->Picked, 1u);
-    EXPECT_EQ(Inventory->GetFreeCardIndex(), kNoPlace);
+    EXPECT_EQ(Inventory->GetCallingCardIndex(), kNoPlace);
 
     const CMwNodRef<CGameControlFrameInventoryManager> manager = new CGameControlFrameInventoryManager;
     manager->Inventories.emplace_back(Inventory.Get());

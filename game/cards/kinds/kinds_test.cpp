@@ -360,7 +360,7 @@ TEST_F(CardKinds, News)
     EXPECT_FALSE(IsShown(*card, "ButtonEditReply") || IsShown(*card, "ButtonDrovaCode"));
 
     news->AllowsReplies = true;
-    news->ReplyTime = Core->GetComputerTime() + 100;
+    news->EarliestReplyTime = Core->GetComputerTime() + 100;
     news->DrovaCode = "\xC3\x89";
     card->SetDisplayedNod(news.Get());
     EXPECT_TRUE(IsShown(*card, "ButtonEditReply") && IsShown(*card, "ButtonDrovaCode"));
@@ -538,7 +538,7 @@ TEST_F(CardKinds, Server)
 {
     const CMwNodRef<CGameCtnNetServerInfo> server = new CGameCtnNetServerInfo;
     const CMwNodRef<CPage> page = new CPage;
-    server->Places = { .Players = 8, .PlayerOffset = 2, .MaxPlayers = 8 };
+    server->Places = { .Players = 8, .GuestPlayers = 2, .MaxPlayers = 8 };
     server->LadderServerLimitMin = std::numeric_limits<float>::quiet_NaN();
     server->LadderServerLimitMax = 1234.6f;
     server->IsFavourite = true;

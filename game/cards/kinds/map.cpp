@@ -37,7 +37,7 @@ MW_CLASS_TABLE(CGameControlCardCtnChallengeInfo) = {
         SHOWS_BY(StrAuthorScore, GetTimeText<&CGameCtnChallengeInfo::AuthorTime>),
         SHOWS_BY(StrPlayerScore, GetBestTimeText),
         SHOWS_BY(StrPlayerOfficialRecord, GetOfficialRecordText),
-        SHOWS_BY(StrCopperString, GetHighPrice),
+        SHOWS_BY(StrCopperString, GetPriceAboveOne),
         SHOWS_BY(StrLeagueName, GetLeagueName),
         SHOWS_BY(Medals, GetMedal),
         SHOWS_BY(TrainingMedal, GetMedal),
@@ -71,8 +71,8 @@ constexpr SGameCardChild CGameControlCardCtnChallengeInfo::kChilds[] = {
     { "EntryPlayerName", "StrPlayerName" },
     { "EntryPlayerRecord", "StrPlayerScore" },
     { "EntryPlayerOfficialRecord", "StrPlayerOfficialRecord" },
-    SHOWN_IF("EntryPlayerLeagueRanking", "PlayerLeagueRanking", MayBeRanked),
-    SHOWN_IF("EntryPlayerSkillScore", "PlayerSkillScore", MayHaveSkill),
+    SHOWN_IF("EntryPlayerLeagueRanking", "PlayerLeagueRanking", ShowsRanking),
+    SHOWN_IF("EntryPlayerSkillScore", "PlayerSkillScore", ShowsSkillScore),
     { "EntryBronzeTime", "StrBronzeScore" },
     { "EntrySilverTime", "StrSilverScore" },
     { "EntryGoldTime", "StrGoldScore" },
@@ -130,7 +130,7 @@ const CGameCtnChallengeInfo* CGameControlCardCtnChallengeInfo::GetMap() const
     return GetDisplayed() && !GetDisplayed()->IsFolder() ? GetDisplayed() : nullptr;
 }
 
-const CGameCtnChallengeInfo* CGameControlCardCtnChallengeInfo::GetSigned() const
+const CGameCtnChallengeInfo* CGameControlCardCtnChallengeInfo::GetMapWithAuthor() const
 {
     return GetDisplayed() && GetDisplayed()->MapIdent.Author.IsAssigned() ? GetDisplayed() : nullptr;
 }
@@ -147,7 +147,7 @@ void CGameControlCardCtnChallengeInfo::SetDisplayedNod(CMwNod* nod)
 void CGameControlCardCtnChallengeInfo::UpdateStates()
 {
     if (GetDisplayed()) SetCardSelected(GetDisplayed()->Selected);
-    if (m_IsAuthorZoneAwaited) ShowAuthorZone();
+    if (m_IsAuthorLogoAwaited) ShowAuthorZone();
     CGameControlCard::UpdateStates();
 }
 
@@ -206,7 +206,7 @@ CFastStringInt CGameControlCardCtnChallengeInfo::GetPrice() const
     return GetMap() && GetMap()->CopperPrice != 0 ? Widen(std::to_string(GetMap()->CopperPrice) + 'C') : u"";
 }
 
-CFastString CGameControlCardCtnChallengeInfo::GetHighPrice() const
+CFastString CGameControlCardCtnChallengeInfo::GetPriceAboveOne() const
 {
     return GetMap() && GetMap()->CopperPrice > 1 ? std::to_string(GetMap()->CopperPrice) + 'C' : "";
 }
@@ -233,7 +233,7 @@ CFastStringInt CGameControlCardCtnChallengeInfo::GetOfficialRecordText() const
 
 u32 CGameControlCardCtnChallengeInfo::GetNextMedalTime() const
 {
-    return GetSigned() ? GetSigned()->GetNextMedalTime(GetSigned()->Medal) : kNoScore;
+    return GetMapWithAuthor() ? GetMapWithAuthor()->GetNextMedalTime(GetMapWithAuthor()->Medal) : kNoScore;
 }
 
 bool CGameControlCardCtnChallengeInfo::CanBeRemoved() const
@@ -271,12 +271,12 @@ void CGameControlCardCtnChallengeInfo::ShowAuthorZone()
     auto* const label = GetChild<CControlLabel>("LabelAuthorZoneIcon");
     if (!label) return;
     CMwNodRef<CPlugBitmap> icon;
-    m_IsAuthorZoneAwaited = false;
+    m_IsAuthorLogoAwaited = false;
     if (GetDisplayed()) {
         const CGameLeagueManager* const zones = CurrentGame().Zones.Get();
         const CGameLeague* const zone = zones ? zones->FindLeagueByZonePath(GetDisplayed()->Author.ZonePath) : nullptr;
         icon = MakeBitmap(zone ? zone->GetLogoImage() : nullptr);
-        m_IsAuthorZoneAwaited = zone && zone->Logo && !icon;
+        m_IsAuthorLogoAwaited = zone && zone->Logo && !icon;
         if (!icon && CurrentGame().Resources) icon = CurrentGame().Resources->DefaultLeagueLogoBitmapFid.GetOrLoad();
     }
     ShowPicture(label, icon);

@@ -38,8 +38,8 @@ protected:
 
 private:
     static const SChild kChilds[];
-    const CGameCtnChallengeInfo* GetMap() const;    // null if the card shows a folder or nothing
-    const CGameCtnChallengeInfo* GetSigned() const; // null if the card shows no map with an author
+    const CGameCtnChallengeInfo* GetMap() const;           // null if the card shows a folder or nothing
+    const CGameCtnChallengeInfo* GetMapWithAuthor() const; // null if the card shows no map with an author
 
     static const CGamePlayerProfileChunk_AccountSettings* GetAccount(); // the player's account; null without a profile
 
@@ -49,13 +49,13 @@ private:
     CFastStringInt GetComments() const;
     CFastStringInt GetCollection() const;
     CFastStringInt GetPrice() const;
-    CFastString GetHighPrice() const;
+    CFastString GetPriceAboveOne() const;
     CFastStringInt GetPlayerName() const;
     template <auto Time> CFastStringInt GetTimeText() const;
     CFastStringInt GetBestTimeText() const;
     CFastStringInt GetOfficialRecordText() const;
-    u32 GetMedal() const { return GetSigned() ? u32(GetSigned()->Medal) : 0; }
-    u32 GetOfficialMedal() const { return GetSigned() ? GetSigned()->OfficialSkillMedal : 0; }
+    u32 GetMedal() const { return GetMapWithAuthor() ? u32(GetMapWithAuthor()->Medal) : 0; }
+    u32 GetOfficialMedal() const { return GetMapWithAuthor() ? GetMapWithAuthor()->OfficialSkillMedal : 0; }
     u32 GetNextMedalTime() const;
     u32 GetRankingOrNone() const;
     u32 GetLeagueRanking() const;
@@ -67,15 +67,15 @@ private:
 
     template <EMedal Medal> bool HasMedal() const { return GetDisplayed() && GetDisplayed()->Medal == Medal; }
     bool HasNoMedal() const { return !GetDisplayed() || GetDisplayed()->Medal < EMedal::Bronze; }
-    bool HasHighPrice() const { return !GetHighPrice().empty(); }
+    bool HasHighPrice() const { return !GetPriceAboveOne().empty(); }
     bool HasLeagueLogo() const { return GetLeagueLogo(); }
     bool HasMood() const { return bool(BmpMood); }
     bool HasMod() const { return bool(BmpMod); }
     bool IsMap() const { return GetMap(); }
     bool IsTimed() const { return !GetDisplayed() || GetDisplayed()->IsRaceMapType(); }
     bool IsRanked() const { return KnownScore(GetRankingOrNone()).has_value(); }
-    bool MayBeRanked() const { return !GetDisplayed() || IsRanked(); }
-    bool MayHaveSkill() const { return !GetDisplayed() || HasSkill(); }
+    bool ShowsRanking() const { return !GetDisplayed() || IsRanked(); }
+    bool ShowsSkillScore() const { return !GetDisplayed() || HasSkill(); }
     bool HasSkill() const { return GetDisplayed() && GetSkillScore() != kNoScore; }
     bool CanBeRemoved() const;
     bool ShowsInfo() const { return ShowInfo; }
@@ -101,6 +101,6 @@ private:
     CMwNodRef<CGameLeague> League;
     CFastBuffer<CMwNodRef<CGameLeague>> Groups;
     std::vector<CMwNodLink<CGameControlCardLeague>> m_GroupCards;
-    bool m_IsAuthorZoneAwaited = false; // the zone is known, but its logo has not been loaded yet
+    bool m_IsAuthorLogoAwaited = false; // the zone is known, but its logo has not been loaded yet
     CMwNodRef<CControlListItem> m_OwnOfficialRecord, m_OwnRecord;
 };

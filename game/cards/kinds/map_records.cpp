@@ -45,7 +45,7 @@ u32 CGameControlCardCtnChallengeInfo::GetRankingOrNone() const
 
 u32 CGameControlCardCtnChallengeInfo::GetSkillScore() const
 {
-    return GetSigned() ? GetSigned()->OfficialRankCount : kNoScore;
+    return GetMapWithAuthor() ? GetMapWithAuthor()->OfficialRankCount : kNoScore;
 }
 
 u32 CGameControlCardCtnChallengeInfo::GetLeagueRanking() const { return IsRanked() ? GetRankingOrNone() : 0; }
@@ -144,7 +144,7 @@ const CGamePlayerProfileChunk_AccountSettings* CGameControlCardCtnChallengeInfo:
 void CGameControlCardCtnChallengeInfo::ShowOwnRecords()
 {
     const CGameCtnChallengeInfo* const map = GetMap();
-    const auto* const account = GetSignedInAccount();
+    const auto* const account = GetSignedInOrCurrentAccount();
     const CFastString login = account ? account->OnlineLogin : "";
     const auto show = [](CControlBase* card, CMwNodRef<CControlListItem>& shown, CControlListItem* row) {
         if (card) static_cast<CGameControlCard*>(card)->SetDisplayedNod(row);

@@ -39,7 +39,7 @@ private:
     void OnUseDrovaCode() { DrovaCodeCallback(GetDisplayed()); }
     bool HasDrovaCode() const { return !GetOf<&CGameNetOnlineNews::DrovaCode>().empty(); }
     bool AllowsReplies() const { return GetOf<&CGameNetOnlineNews::AllowsReplies>(); }
-    bool IsReplyTooEarly() const { return !IsTimeReached(GetTime(), GetOf<&CGameNetOnlineNews::ReplyTime>()); }
+    bool IsReplyTooEarly() const { return !IsTimeReached(GetTime(), GetOf<&CGameNetOnlineNews::EarliestReplyTime>()); }
     CFastString GetReplyCount() const;
     CPlugFileImg* GetIcon() const;
 };

@@ -126,12 +126,12 @@ void CGameControlCardCtnNetServerInfo::UpdateStates()
     if (GetDisplayed()) SetSelectionEnabled(m_HasAddress && !IsLockedByPage());
 }
 
-// Returns `Count` plus PlayerOffset or SpectatorOffset, which is the number that the server announces.
+// Returns `Count` plus GuestPlayers or GuestSpectators, which is the number that the server announces.
 template <auto Count> CFastString CGameControlCardCtnNetServerInfo::GetCount() const
 {
     if (!GetDisplayed()) return {};
     const SPlaces& places = GetDisplayed()->Places;
-    return std::to_string(places.*Count + (IsOfPlayers(Count) ? places.PlayerOffset : places.SpectatorOffset));
+    return std::to_string(places.*Count + (IsOfPlayers(Count) ? places.GuestPlayers : places.GuestSpectators));
 }
 
 CFastString CGameControlCardCtnNetServerInfo::GetPlayersCount() const
@@ -158,8 +158,8 @@ template <auto Limit> CFastStringInt CGameControlCardCtnNetServerInfo::GetLimit(
 u32 CGameControlCardCtnNetServerInfo::GetState() const
 {
     enum { kPlain, kFavourite, kMarked, kPrivate };
-    return IsPrivate()                              ? kPrivate
-           : IsFavourite()                          ? kFavourite
-           : GetOf<&CGameCtnNetServerInfo::EFlag>() ? kMarked
-                                                    : kPlain;
+    return IsPrivate()                                        ? kPrivate
+           : IsFavourite()                                    ? kFavourite
+           : GetOf<&CGameCtnNetServerInfo::IsMarkedInLists>() ? kMarked
+                                                              : kPlain;
 }

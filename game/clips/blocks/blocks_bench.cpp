@@ -22,7 +22,7 @@ static double PlayMinute(u32 keyCount)
         add(CMwNodRef(new CGameCtnMediaBlockTriangles2D));
     }
     clip.Start(1);
-    return ProcessorTime([&] {
+    return MeasureProcessorTime([&] {
         for (u32 frame = 0; frame < 600; ++frame) clip.Frame(0.1f);
     });
 }

@@ -100,7 +100,7 @@ TEST(MediaBlocks, PlayWithoutAskingForMemory)
     clip.SeeAt(0.1f);
     const CAllocations allocations;
     for (const float time : { 0.2f, 0.5f, 0.9f }) clip.SeeAt(time);
-    EXPECT_EQ(allocations.GetBytes(), 0u);
+    EXPECT_EQ(allocations.GetRequestedBytes(), 0u);
 }
 
 TEST(MediaSkel, KeepsItsPoses)

@@ -36,9 +36,9 @@ CSystemFid* CGameCtnMediaBlockFxCameraMap::FindFile() const
     return LeadsDown(path) ? UserFolders().FindFid(kImagesFolder, path, true) : nullptr;
 }
 
-CSystemFid* CGameCtnMediaBlockFxCameraMap::FindOwnFile()
+CSystemFid* CGameCtnMediaBlockFxCameraMap::ChoosePictureFile()
 {
-    const CSystemFid* const former = m_Taken && m_Taken == ImageFile ? m_Taken->GetFid() : nullptr;
+    const CSystemFid* const former = m_TakenPicture && m_TakenPicture == ImageFile ? m_TakenPicture->GetFid() : nullptr;
     CSystemFid* file = FindFile();
     CFastStringInt name = PathStripExtensions(FileName, ".png");
     name.erase(name.find_last_not_of(u"0123456789") + 1);
@@ -75,11 +75,11 @@ bool CGameCtnMediaBlockFxCameraMap::StorePicture(const CPlugFileImg& picture, co
 {
     constexpr u32 kQuality = 100;
     const std::vector<u8> bytes = EncodeImage(EImageCodec::Png, picture, kQuality);
-    CSystemFid* const fid = bytes.empty() ? nullptr : FindOwnFile();
+    CSystemFid* const fid = bytes.empty() ? nullptr : ChoosePictureFile();
     if (!fid || !fid->WriteContent(bytes)) return false;
     Camera = camera;
     CSystemPackManager* const packs = CSystemPackManager::s_Instance;
-    ImageFile = m_Taken = packs ? &GetPackDescForSavedFid(*packs, *fid) : nullptr;
+    ImageFile = m_TakenPicture = packs ? &DetachSavedFidFromUrl(*packs, *fid) : nullptr;
     return true;
 }
 

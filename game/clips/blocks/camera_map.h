@@ -27,11 +27,11 @@ protected:
 
 private:
     CSystemFid* FindFile() const;
-    // Returns the file for a new picture: the one of `m_Taken`, or one that does not exist yet. May change FileName for
-    // that.
-    CSystemFid* FindOwnFile();
+    // Returns the file for a new picture: the one of `m_TakenPicture`, or one that does not exist yet. May change
+    // FileName for that.
+    CSystemFid* ChoosePictureFile();
     void ReadName();
 
-    CMwNodRef<CPlugBitmap> m_Bitmap;    // null without an image
-    CMwNodRef<CSystemPackDesc> m_Taken; // the last picture that this block has taken
+    CMwNodRef<CPlugBitmap> m_Bitmap;           // null without an image
+    CMwNodRef<CSystemPackDesc> m_TakenPicture; // the last picture that this block has taken
 };

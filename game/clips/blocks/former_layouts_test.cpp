@@ -13,7 +13,7 @@ std::vector<u8> Stored(CWords words) // the first word is the chunk's id
 {
     const u32 id = words[0].Bits;
     words.erase(words.begin());
-    return ChunkOf(id, std::move(words));
+    return MakeStoredObject(id, std::move(words));
 }
 
 CWords operator+(CWords a, const CWords& b)

@@ -34,7 +34,7 @@ void SMediaBlurKey::SetInterpolated(const SMediaBlurKey& a, const SMediaBlurKey&
 void CGameCtnMediaBlockFxBlurMotion::OnSwitchOff()
 {
     Super::OnSwitchOff();
-    if (CSceneFx* const fx = GetSceneFx()) static_cast<CSceneFxMotionBlur&>(*fx).ApplyStaticIntensity();
+    if (CSceneFx* const fx = GetSceneFx()) static_cast<CSceneFxMotionBlur&>(*fx).ApplyIntensitySetting();
 }
 
 void CGameCtnMediaBlockFxBlurDepth::Apply(const SMediaBlockTime& time)

@@ -28,7 +28,7 @@ MW_CLASS_TABLE(CGameCtnMediaBlockGhost) = {
             if (version >= 1) DoFields(archive, it.NoLight);
             if (version >= 2) DoFields(archive, it.ForceTeamColor);
         }},
-        {0x003, kSaved | kSkippable, STORES(it.IsOfMap)},
+        {0x003, kSaved | kSkippable, STORES(it.IsCopiedFromMap)},
     },
 };
 // clang-format on
@@ -44,24 +44,24 @@ void CGameCtnMediaBlockGhost::OnAttach()
     const CGameCtnMediaContext* const owner = GetContext()->Owner.Get();
     const CGameCtnGhost* const ghost = GetRaceGhost();
     if (!ghost || !owner || !owner->GameScene) return;
-    const bool isBenchPlayer = owner->IsBench && ghost->Driver.Nickname == u"*Bench_LocalPlayer*";
+    const bool isBenchPlayer = owner->IsBenchmark && ghost->Driver.Nickname == u"*Bench_LocalPlayer*";
     const s32 usage = isBenchPlayer ? 1 : owner->IsShooting ? 9 : owner->IsEditing ? 8 : 4;
     m_Game = owner->GameScene.Get();
     m_Shown = &CSceneGhosts::Of(*m_Game).Add(*ghost, usage);
     if (ghost->GetSamples().ClassId != ClassIdOf<CSceneToyCharacter>) return;
     m_Character = std::make_shared<CGhostCharacter>(*ghost);
-    m_Player = CSceneGhosts::Of(*m_Game).ReservePlayerId();
+    m_CharacterId = CSceneGhosts::Of(*m_Game).ReservePlayerId();
 }
 
 void CGameCtnMediaBlockGhost::OnDetach()
 {
     if (m_Shown && m_Game) {
         CSceneGhosts::Of(*m_Game).Remove(*m_Shown);
-        CSceneGhosts::Of(*m_Game).ReleasePlayerId(m_Player);
+        CSceneGhosts::Of(*m_Game).ReleasePlayerId(m_CharacterId);
     }
     m_Shown = nullptr;
     m_Character = nullptr;
-    m_Player = CSceneGhosts::kNoPlayer;
+    m_CharacterId = CSceneGhosts::kNoPlayer;
     m_Game = nullptr;
 }
 
@@ -108,9 +108,9 @@ void CGameCtnMediaBlockGhost::ShowCharacter(CSceneMobil& mobil, s64 timeNs)
 {
     bool isVisible = !HideWhenInactive || GetIsActive();
     if (auto* const toy = NodAs<CSceneToyCharacter>(&mobil)) {
-        const CGhostCharacter::SLook look{ m_Player, SkinFlag, NoLight,
+        const CGhostCharacter::SLook look{ m_CharacterId, SkinFlag, NoLight,
                                            ForceTeamColor ? &m_Shown->Driver.LightTrailColor : nullptr };
-        isVisible = isVisible && m_Player != CSceneGhosts::kNoPlayer &&
+        isVisible = isVisible && m_CharacterId != CSceneGhosts::kNoPlayer &&
                     m_Character->Show(*toy, m_Shown->GetSamples(), timeNs, look);
         if (!isVisible) CGhostCharacter::Hide(*toy);
     }

@@ -24,7 +24,7 @@ class CGameCtnMediaBlockGhost : public CGameCtnMediaBlockRange<> {
     bool NoDamage = false, NoLight = false, ForceTeamColor = false;
     bool SkinFlag = false;
     bool HideWhenInactive = true;
-    bool IsOfMap = false; // in the clip of a replay: the ghost comes from a clip of the map, not from the race
+    bool IsCopiedFromMap = false; // in the clip of a replay: the ghost comes from a clip of the map, not from the race
 
 protected:
     void OnAttach() override;
@@ -39,5 +39,5 @@ private:
     CMwNodRef<CGameCtnGhost> m_Shown; // a copy of `GhostModel`
     CMwNodLink<CGameScene> m_Game;
     std::shared_ptr<CGhostCharacter> m_Character; // null unless the run is that of a character
-    u8 m_Player = 255;                            // the id of the character in the scene, or CSceneGhosts::kNoPlayer
+    u8 m_CharacterId = 255;                       // the id of the character in the scene, or CSceneGhosts::kNoPlayer
 };

@@ -169,7 +169,7 @@ TEST(MediaCameraBlend, FadesOutOfThePictureBefore)
     EXPECT_TRUE(fx.CaptureEnable);
     film.SeeAt(0.25f);
     EXPECT_EQ(fx.CaptureWeight, 0.84375f);
-    EXPECT_TRUE(fx.IsFrozen);
+    EXPECT_TRUE(fx.ShowsCapture);
     const auto other = film.AddNew<CGameCtnMediaBlockFxCameraBlend>();
     film.Player->InstallBlockAndCollect(*other);
     film.Clip->RemoveTrack(0);
@@ -230,7 +230,7 @@ TEST(MediaBlocks, ShowWhatTheirTimeSaysAndLeaveNothingBehind)
     const CMwNodRef<CSceneFxBloomHdr> glow = new CSceneFxBloomHdr;
     const auto nodes = film.Effects.SetChain({ new CSceneFxColors, new CSceneFxBloom, new CSceneFxToneMapping,
                                                glow.Get(), new CSceneFxDepthOfField, blur.Get() });
-    blur->ApplyStaticIntensity();
+    blur->ApplyIntensitySetting();
     glow->ApplyStaticIntensities();
     const auto see = [&] {
         std::string seen = std::to_string(film.Effects.Viewport.Stereo.GetStereoStrength());

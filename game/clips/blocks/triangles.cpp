@@ -53,7 +53,7 @@ void CGameCtnMediaBlockTriangles::ArchiveShape(CClassicArchive& archive)
     DoFields(archive, keyCount, vertexCount);
     if (!archive.IsWriting) {
         if (keyCount != times.size()) archive.ThrowCorrupted("The numbers of keys and times differ");
-        archive.CheckRoomFor(u64(keyCount) * vertexCount * sizeof(GmVec3));
+        archive.CheckBytesLeft(u64(keyCount) * vertexCount * sizeof(GmVec3));
         Keys.Keys.assign(keyCount, {});
         for (u32 i = 0; i < keyCount; ++i) Keys.Keys[i].Time = times[i];
         CheckTimes(archive);
@@ -119,7 +119,7 @@ void CGameCtnMediaBlockTriangles::UpdateBounds()
 {
     if (!m_Visual || GetKeyCount() == 0 || VertexColors.empty()) return;
     const auto positions = Keys.Keys | std::views::transform(&SMediaShapeKey::Positions) | std::views::join;
-    m_Visual->SetBBox(GmBoxAligned().SetPoints(positions));
+    m_Visual->SetBBox(GmBoxAligned().SetAroundPoints(positions));
     Mobil->GetTree()->UpdateBBox();
 }
 

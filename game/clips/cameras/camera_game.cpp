@@ -56,7 +56,7 @@ void CGameCtnMediaBlockCameraGame::Apply(const SMediaBlockTime& time)
     const CGameMobil* const entry = context->FindEntry.Function ? context->FindEntry(GhostId) : nullptr;
     if (!entry) return;
     const u32 timeMs = u32(ClampReal(time.Time * 1000, 0, 4e9f));
-    SGameCameraState shot = cameras->ShowPlayer(*cam, entry->GameMobilId, timeMs, time.ScaledDelta);
+    SGameCameraState shot = cameras->UpdateAndGetView(*cam, entry->GameMobilId, timeMs, time.ScaledDelta);
     if (GameCamId == kCameraFree) shot.Desc = { Free.Key.GetLocation(), Free.Lens };
     context->SetCameraShot(shot);
 }

@@ -39,7 +39,7 @@ void CGameCtnMediaBlockCameraEffectShake::OnSwitchOff()
     if (GetContext() && GetContext()->CameraMaster) GetContext()->CameraMaster->RemoveGlobalEffect(*Effect);
 }
 
-float CGameCtnMediaBlockCameraEffectShake::GetStrength(float time) const
+float CGameCtnMediaBlockCameraEffectShake::GetFadeFactor(float time) const
 {
     const auto ease = [](float passed, float length) {
         return passed <= 0 ? 0 : passed >= length ? 1 : EaseFactor(passed / length);
@@ -54,7 +54,7 @@ void CGameCtnMediaBlockCameraEffectShake::Apply(const SMediaBlockTime& time)
     if (!Effect->GetIsInstalled()) Effect->Install(); // CGameCtnMediaClipPlayer::Stop may have uninstalled it
     const SMediaShakeKey key = GetKeyAt(time.Time);
     const bool isValid = IsRealValid(key.Intensity) && IsRealValid(key.Speed); // files may hold infinite numbers
-    Effect->Intensity = isValid ? GetStrength(time.Time) * key.Intensity : 0;
+    Effect->Intensity = isValid ? GetFadeFactor(time.Time) * key.Intensity : 0;
     Effect->Speed = isValid ? key.Speed : 0;
     Effect->Update(u32(ClampReal(time.Time * 1000, 0, 4e9f)), time.ScaledDelta);
 }

@@ -26,7 +26,7 @@ protected:
     void OnSwitchOff() override;
 
 private:
-    float GetStrength(float time) const; // fades in after the start and out before the end
+    float GetFadeFactor(float time) const; // fades in after the start and out before the end
     s32 GetKeyCache() const { return s32(m_Span.Prev); }
 
     CMwNodRef<CGameControlCameraEffectShake> Effect;

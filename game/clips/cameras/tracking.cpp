@@ -68,7 +68,8 @@ bool CTrackedPlaces::Predict(float time, float from, float to, GmVec3* position)
     return count > 0;
 }
 
-void CTrackingState::SLock::Update(const STrackingParams& params, float now, float limit, float angle, float velocity)
+void CTrackingState::SHeldAngle::Update(const STrackingParams& params, float now, float limit, float angle,
+                                        float velocity)
 {
     const bool isFar = !(std::fabs(WrapAngle(angle - Reference)) <= limit);
     const bool isMoving = isFar || velocity > params.SettleSpeed;
@@ -88,7 +89,7 @@ void CTrackingState::Reset(float now, const GmIso4& camera, const GmVec3& target
     m_Yaw = { angles.x };
     m_Pitch = { angles.y };
     m_Roll = angles.z;
-    for (SLock* const lock : { &m_PitchLock, &m_YawLock }) {
+    for (SHeldAngle* const lock : { &m_PitchLock, &m_YawLock }) {
         lock->IsLocked = false;
         lock->Time = -1000; // long ago, so that it may lock at once
     }

@@ -60,7 +60,7 @@ public:
 
 private:
     // Lets one angle of the view rest while the target stays near the middle of the picture.
-    struct SLock {
+    struct SHeldAngle {
         void Update(const STrackingParams& params, float now, float limit, float angle, float velocity);
 
         float Reference = std::numeric_limits<float>::quiet_NaN(); // NaN: nothing was followed yet
@@ -71,5 +71,5 @@ private:
     CTrackedPlaces m_Places;
     SSpringState m_Pitch, m_Yaw;
     float m_Roll = 0;
-    SLock m_PitchLock, m_YawLock;
+    SHeldAngle m_PitchLock, m_YawLock;
 };

@@ -52,7 +52,7 @@ void CCardDecks::Clean()
         if (CGameControlFrameInventory* const inventory = FindInventory(name)) inventory->Reset();
     m_Store = {};
     m_Available.clear();
-    m_Current.clear();
+    m_DeckCards.clear();
 }
 
 CGameControlFrameInventory* CCardDecks::FindInventory(const char* name) const
@@ -77,10 +77,10 @@ CGameCtnMenus::CAnswer CCardDecks::DialogSelectCardEventsDeck_Open(FStore store)
 {
     m_Store = std::move(store);
     m_SelectedDeck = kNoPlace;
-    return Menus.ShowDialog(ShowNames());
+    return Menus.ShowDialog(FillDeckList());
 }
 
-CGameMenuFrame* CCardDecks::ShowNames()
+CGameMenuFrame* CCardDecks::FillDeckList()
 {
     CGameMenuFrame* const frame = Menus.FindDialog(kListFrame);
     BindMenuControls(Menus, frame,
@@ -159,7 +159,7 @@ void CCardDecks::DialogSelectCardEventsDeck_OnRenameCheckName()
     if (!deck) return;
     deck->Name = CMwId(DialogSelectCardEventsDeck_DeckName);
     MarkMapAsModified();
-    ShowNames();
+    FillDeckList();
 }
 
 void CCardDecks::DialogSelectCardEventsDeck_OnRemove()
@@ -172,7 +172,7 @@ void CCardDecks::DialogSelectCardEventsDeck_OnRemoveYes()
     if (!GetSelected()) return;
     GetDecks()->erase(GetDecks()->begin() + std::exchange(m_SelectedDeck, kNoPlace));
     MarkMapAsModified();
-    ShowNames();
+    FillDeckList();
 }
 
 void CCardDecks::DialogSelectCardEventsDeck_OnEdit()
@@ -180,7 +180,7 @@ void CCardDecks::DialogSelectCardEventsDeck_OnEdit()
     const SGameCtnDeck* const deck = GetSelected();
     if (!deck) return;
     m_ReturnsToList = true;
-    Menus.ContinueDialog(ShowCards(*deck));
+    Menus.ContinueDialog(FillCardLists(*deck));
 }
 
 // The dialog that edits a deck.
@@ -189,7 +189,7 @@ CGameCtnMenus::CAnswer CCardDecks::DialogEditCardEventsDeck_Open(const SGameCtnD
 {
     m_Store = std::move(store);
     m_ReturnsToList = false;
-    return Menus.ShowDialog(ShowCards(deck));
+    return Menus.ShowDialog(FillCardLists(deck));
 }
 
 static void ShowEvents(CGameControlFrameInventory* inventory, const CFastBuffer<CMwNodRef<CGameCardEventInfo>>& cards)
@@ -201,7 +201,7 @@ static void ShowEvents(CGameControlFrameInventory* inventory, const CFastBuffer<
     if (inventory) inventory->SetGridCardEvents(rows);
 }
 
-CGameMenuFrame* CCardDecks::ShowCards(const SGameCtnDeck& deck)
+CGameMenuFrame* CCardDecks::FillCardLists(const SGameCtnDeck& deck)
 {
     CGameMenuFrame* const frame = Menus.FindDialog(kDeckFrame);
     DialogEditCardEventsDeck_DeckIdName = deck.Name.GetText();
@@ -212,7 +212,7 @@ CGameMenuFrame* CCardDecks::ShowCards(const SGameCtnDeck& deck)
                        // The name can only be changed in the list of decks.
                        { "EntryId", "DialogEditCardEventsDeck_DeckIdName", { .IsDisabled = true } } });
     m_Available.clear();
-    m_Current.clear();
+    m_DeckCards.clear();
     const CGameCtnChallenge* const map = CurrentGame().Map.Get();
     const CGameCtnCollection* const collection = map ? map->Collection.Get() : nullptr;
     for (u32 i = 0; collection && i < collection->ArticleCardEventInfoList.size(); ++i)
@@ -220,7 +220,7 @@ CGameMenuFrame* CCardDecks::ShowCards(const SGameCtnDeck& deck)
     for (const SGameCtnIdentifier& wanted : deck.Identifiers) {
         const auto found = std::find_if(m_Available.rbegin(), m_Available.rend(),
                                         [&](const auto& card) { return card->Ident == wanted; });
-        if (found != m_Available.rend()) m_Current.push_back(*found);
+        if (found != m_Available.rend()) m_DeckCards.push_back(*found);
     }
     for (const char* name : { kAvailable, kCurrent, kPreview })
         if (CGameControlFrameInventory* const inventory = FindInventory(name)) {
@@ -233,7 +233,7 @@ CGameMenuFrame* CCardDecks::ShowCards(const SGameCtnDeck& deck)
     if (auto* const inventory = FindInventory(kCurrent))
         inventory->SetGridSelectionCallback({ *this, &CCardDecks::DialogEditCardEventsDeck_OnCurrentCardEventSelect });
     ShowEvents(FindInventory(kAvailable), m_Available);
-    ShowEvents(FindInventory(kCurrent), m_Current);
+    ShowEvents(FindInventory(kCurrent), m_DeckCards);
     return frame;
 }
 
@@ -242,29 +242,29 @@ void CCardDecks::Preview(const CCards& cards, u32 index)
     if (index < cards.size()) ShowEvents(FindInventory(kPreview), { cards[index] });
 }
 void CCardDecks::DialogEditCardEventsDeck_OnAvailableCardEventSelect() { Preview(m_Available, GetPicked(kAvailable)); }
-void CCardDecks::DialogEditCardEventsDeck_OnCurrentCardEventSelect() { Preview(m_Current, GetPicked(kCurrent)); }
+void CCardDecks::DialogEditCardEventsDeck_OnCurrentCardEventSelect() { Preview(m_DeckCards, GetPicked(kCurrent)); }
 
 void CCardDecks::DialogEditCardEventsDeck_OnAdd()
 {
     const u32 index = GetPicked(kAvailable);
     if (index >= m_Available.size()) return;
-    m_Current.push_back(m_Available[index]);
-    ShowEvents(FindInventory(kCurrent), m_Current);
+    m_DeckCards.push_back(m_Available[index]);
+    ShowEvents(FindInventory(kCurrent), m_DeckCards);
 }
 void CCardDecks::DialogEditCardEventsDeck_OnRemove()
 {
     const u32 index = GetPicked(kCurrent);
-    if (index >= m_Current.size()) return;
-    m_Current.erase(m_Current.begin() + index);
-    ShowEvents(FindInventory(kCurrent), m_Current);
+    if (index >= m_DeckCards.size()) return;
+    m_DeckCards.erase(m_DeckCards.begin() + index);
+    ShowEvents(FindInventory(kCurrent), m_DeckCards);
 }
 
 void CCardDecks::DialogEditCardEventsDeck_OnOk()
 {
     std::vector<SGameCtnIdentifier> cards;
-    for (const CMwNodRef<CGameCardEventInfo>& card : m_Current) cards.push_back(card->Ident);
+    for (const CMwNodRef<CGameCardEventInfo>& card : m_DeckCards) cards.push_back(card->Ident);
     if (m_Store) m_Store(DialogEditCardEventsDeck_DeckIdName, std::move(cards));
-    if (m_ReturnsToList) return void(Menus.ContinueDialog(ShowNames()));
+    if (m_ReturnsToList) return void(Menus.ContinueDialog(FillDeckList()));
     Menus.AnswerAndClose(CDialogLayer::kOk);
     Clean();
 }

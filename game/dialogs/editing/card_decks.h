@@ -29,7 +29,7 @@ private:
     void DialogSelectCardEventsDeck_OnRename();
     void DialogSelectCardEventsDeck_OnRenameCheckName();
     void DialogSelectCardEventsDeck_OnEdit();
-    CGameMenuFrame* ShowNames();
+    CGameMenuFrame* FillDeckList();
     bool DialogSelectCardEventsDeck_CheckName();
     void AskName(const char16_t* message, const CMwNodCall<>& onOk);
     SGameCtnDeck* GetSelected() const;
@@ -40,7 +40,7 @@ private:
     void DialogEditCardEventsDeck_OnOk();
     void DialogEditCardEventsDeck_OnAvailableCardEventSelect();
     void DialogEditCardEventsDeck_OnCurrentCardEventSelect();
-    CGameMenuFrame* ShowCards(const SGameCtnDeck& deck);
+    CGameMenuFrame* FillCardLists(const SGameCtnDeck& deck);
     void Preview(const CCards& cards, u32 index);
     CGameControlFrameInventory* FindInventory(const char* name) const;
     u32 GetPicked(const char* inventory) const;
@@ -48,6 +48,6 @@ private:
     CFastString DialogSelectCardEventsDeck_DeckName, DialogEditCardEventsDeck_DeckIdName;
     FStore m_Store;
     u32 m_SelectedDeck = 0xFFFFFFFF;
-    CCards m_Available, m_Current;
+    CCards m_Available, m_DeckCards;
     bool m_ReturnsToList = false;
 };

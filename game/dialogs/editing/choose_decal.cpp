@@ -28,18 +28,19 @@ MW_PART_TABLE(CDecalDialog, MenusPart<CDecalDialog>) = { 0x29C, {
 } };
 // clang-format on
 
-CGameCtnMenus::CAnswer CDecalDialog::DialogEditorSelectDecal_Show(CGameCtnBlock& block, bool isShort, FDone done)
+CGameCtnMenus::CAnswer CDecalDialog::DialogEditorSelectDecal_Show(CGameCtnBlock& block, bool onlyTypeAndDensity,
+                                                                  FDone done)
 {
     DialogEditorSelectDecal_ResetState();
     m_Block = &block;
-    m_IsShort = isShort;
+    m_OnlyTypeAndDensity = onlyTypeAndDensity;
     m_Done = std::move(done);
     CGameMenuFrame* const frame = Menus.FindDialog("FrameDialogEditorSelectDecal");
     BindMenuControls(
         Menus, frame,
         { { "ButtonOk", "DialogEditorSelectDecal_OnOk" }, { "ButtonBack", "DialogEditorSelectDecal_OnBack" } });
     const auto answer = Menus.ShowDialog(frame);
-    GoTo(isShort ? kType : kSolidVariant);
+    GoTo(onlyTypeAndDensity ? kType : kSolidVariant);
     return answer;
 }
 
@@ -47,7 +48,7 @@ void CDecalDialog::DialogEditorSelectDecal_ResetState()
 {
     m_Step = kIdle;
     m_Choice = {};
-    m_IsShort = true;
+    m_OnlyTypeAndDensity = true;
     m_Block = {};
     m_Done = {};
 }
@@ -71,7 +72,7 @@ template <u32 Index> void CDecalDialog::ChooseType()
 template <u32 Index> void CDecalDialog::ChooseDensity()
 {
     m_Choice.Density = Index;
-    m_IsShort ? End(true) : GoTo(kVariant);
+    m_OnlyTypeAndDensity ? End(true) : GoTo(kVariant);
 }
 template <u32 Index> void CDecalDialog::ChooseVariant()
 {
@@ -81,7 +82,7 @@ template <u32 Index> void CDecalDialog::ChooseVariant()
 
 void CDecalDialog::DialogEditorSelectDecal_OnBack()
 {
-    if (m_Step > (m_IsShort ? kType : kSolidVariant)) return GoTo(EStep(m_Step - 1));
+    if (m_Step > (m_OnlyTypeAndDensity ? kType : kSolidVariant)) return GoTo(EStep(m_Step - 1));
     m_Choice = {};
     End(false);
 }
@@ -136,16 +137,17 @@ void CDecalDialog::DialogEditorSelectDecal_Refresh()
         const bool isPresent = m_Block && m_Block->Flags.MobilVariantIndex == i;
         show("SolidVariant", i, isOffered, isPresent ? name + u"(x)" : name);
     }
-    const u32 solid = m_IsShort && m_Block ? u32(m_Block->Flags.MobilVariantIndex) : m_Choice.SolidVariant;
+    const u32 solid = m_OnlyTypeAndDensity && m_Block ? u32(m_Block->Flags.MobilVariantIndex) : m_Choice.SolidVariant;
     for (u32 i = 0; i < 6; ++i) {
         const u32 count = m_Step >= kType ? Count(solid, i, kNone) : 0;
-        const bool isOffered = m_Step == kType ? count != 0 || m_IsShort : m_Step > kType && m_Choice.Type == i;
+        const bool isOffered =
+            m_Step == kType ? count != 0 || m_OnlyTypeAndDensity : m_Step > kType && m_Choice.Type == i;
         show("Type", i, isOffered, counted(Widen(GetTypeId(i).GetText()), count));
     }
     for (u32 i = 0; i < 3; ++i) {
         const u32 count = m_Step >= kDensity ? Count(solid, m_Choice.Type, i) : 0;
         const bool isOffered =
-            m_Step == kDensity ? count != 0 || m_IsShort : m_Step > kDensity && m_Choice.Density == i;
+            m_Step == kDensity ? count != 0 || m_OnlyTypeAndDensity : m_Step > kDensity && m_Choice.Density == i;
         show("Density", i, isOffered, counted(Widen(std::to_string(i + 1)), count));
     }
     const u32 variantCount = m_Step == kVariant ? Count(solid, m_Choice.Type, m_Choice.Density) : 0;
@@ -157,5 +159,5 @@ void CDecalDialog::DialogEditorSelectDecal_Refresh()
                 : nullptr;
         show("Variant", i, i < variantCount, decals ? Widen(decals->Name) : u"");
     }
-    SetControlVisible(FindControlByName(frame, "ButtonOk"), !m_IsShort && m_Choice.SolidVariant != kNone);
+    SetControlVisible(FindControlByName(frame, "ButtonOk"), !m_OnlyTypeAndDensity && m_Choice.SolidVariant != kNone);
 }

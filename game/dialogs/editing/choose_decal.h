@@ -19,8 +19,8 @@ class CDecalDialog : public CGameMenusPart {
         u32 SolidVariant = kNone, Type = kNone, Density = kNone, Variant = kNone;
     };
     using FDone = std::function<void(bool isAccepted, const SChoice& choice)>;
-    // If `isShort`, the dialog only asks for type and density, and offers all of them.
-    CGameCtnMenus::CAnswer DialogEditorSelectDecal_Show(CGameCtnBlock& block, bool isShort, FDone done);
+    // If `onlyTypeAndDensity`, the dialog only asks for type and density, and offers all of them.
+    CGameCtnMenus::CAnswer DialogEditorSelectDecal_Show(CGameCtnBlock& block, bool onlyTypeAndDensity, FDone done);
     const SChoice& GetChoice() const { return m_Choice; }
 
 private:
@@ -39,7 +39,7 @@ private:
 
     EStep m_Step = kIdle;
     SChoice m_Choice;
-    bool m_IsShort = true;
+    bool m_OnlyTypeAndDensity = true;
     CMwNodLink<CGameCtnBlock> m_Block;
     FDone m_Done;
 };

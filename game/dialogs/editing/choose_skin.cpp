@@ -85,7 +85,7 @@ void CSkinDialog::FillGrid(bool addsDefault)
 
 void CSkinDialog::OnPick()
 {
-    const CMwNod* const row = GetPicked(FindGrid());
+    const CMwNod* const row = GetFocusedNod(FindGrid());
     if (row) DialogChooseSkin_SelectIndex = static_cast<const CControlListItem*>(row)->Nat1;
 }
 
@@ -96,7 +96,7 @@ void CSkinDialog::ShowSelection()
         grid->SetSelectedIndex(std::min(DialogChooseSkin_SelectIndex, u32(m_Article->SkinPackDescs.size())));
     DialogChooseSkin_Name = m_Article->GetSkinName(DialogChooseSkin_SelectIndex);
     if (m_Edited) { // proposes a name for the file of the edited skin
-        DialogChooseSkin_Name = PathGetFileName(m_Article->GameSkin->GetSkinName(&GetNamedSkin()));
+        DialogChooseSkin_Name = PathGetFileName(m_Article->GameSkin->GetSkinName(&GetSkinForFileName()));
         std::erase(DialogChooseSkin_Name, u'*');
     }
     if (m_Preview) m_Preview(DialogChooseSkin_SelectIndex);
@@ -106,7 +106,7 @@ void CSkinDialog::ShowSelection()
 
 // Returns the skin whose name and folder are proposed for the edited one: the selected skin, or else the edited one
 // itself, which may have been removed from the list.
-const CSystemPackDesc& CSkinDialog::GetNamedSkin() const
+const CSystemPackDesc& CSkinDialog::GetSkinForFileName() const
 {
     const auto& skins = m_Article->SkinPackDescs;
     const u32 index = DialogChooseSkin_SelectIndex;
@@ -115,12 +115,12 @@ const CSystemPackDesc& CSkinDialog::GetNamedSkin() const
 
 // Returns the file for the edited skin. Returns null, so that the dialog stays open, if the name is not valid, if the
 // file is read-only, or if the player does not want to replace it.
-CMwRoutineOf<CMwNodRef<CSystemFid>> CSkinDialog::FindFile()
+CMwRoutineOf<CMwNodRef<CSystemFid>> CSkinDialog::ConfirmFile()
 {
     const CMwNodRef<CGameDialogs> dialogs = Menus.BasicDialogs;
     const CFastStringInt& name = DialogChooseSkin_Name;
     const bool isName = IsValidFileNameText(name) && IsSingleName(name);
-    const CMwNodRef<CSystemFid> file = isName ? GetFileForSkin(*m_Article, GetNamedSkin(), name) : nullptr;
+    const CMwNodRef<CSystemFid> file = isName ? GetFileForSkin(*m_Article, GetSkinForFileName(), name) : nullptr;
     const char16_t* const fault = !file                                       ? u"Invalid file name"
                                   : file->Exists() && IsWriteProtected(*file) ? u"File is read-only"
                                                                               : nullptr;
@@ -218,7 +218,7 @@ CMwRoutineOf<CSkinDialog::SChoice> CSkinDialog::DialogChooseSkin(CMwNodRef<CGame
     CFirstSkin first(article, getSelected(), question.Skin ? getOwn() : getSelected(), question.Preview);
     const bool addsDefault = !article->HasDefaultSkin() && !question.Edited;
 
-    COpenDialog dialog(*menus, self.SetUp(question));
+    CRepeatedDialog dialog(*menus, self.SetUp(question));
     self.FillGrid(addsDefault);
     self.ShowSelection();
     if (const CSystemFid* const file = question.Edited ? question.Edited->GetFid() : nullptr;
@@ -235,7 +235,7 @@ CMwRoutineOf<CSkinDialog::SChoice> CSkinDialog::DialogChooseSkin(CMwNodRef<CGame
         const u32 answer = dialog.GetAnswer();
         if (answer == CDialogLayer::kCancel) break;
         if (answer == CDialogLayer::kOk) {
-            const CMwNodRef<CSystemFid> file = question.Edited ? co_await self.FindFile() : nullptr;
+            const CMwNodRef<CSystemFid> file = question.Edited ? co_await self.ConfirmFile() : nullptr;
             if (question.Edited && !file) continue;
             choice = { false, self.DialogChooseSkin_SelectIndex, file, self.DialogChooseSkin_SaveAsDds };
             if (!question.Edited) article->CurrentSkin = choice.Skin;

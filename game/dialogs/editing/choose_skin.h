@@ -42,8 +42,8 @@ private:
     void FillGrid(bool addsDefault);
     void OnPick();
     void ShowSelection();
-    const CSystemPackDesc& GetNamedSkin() const;
-    CMwRoutineOf<CMwNodRef<CSystemFid>> FindFile();
+    const CSystemPackDesc& GetSkinForFileName() const;
+    CMwRoutineOf<CMwNodRef<CSystemFid>> ConfirmFile();
     CMwRoutine Add(std::function<bool(std::u16string_view)> acceptsExtension);
     CGameControlGridCard* FindGrid() const;
 

@@ -61,7 +61,7 @@ CGameCtnMenus::CAnswer CEditorMenus::DialogEditorEraseAll_Show()
                      { { "ButtonShootCollectorIcons", "DialogEditorMenu_OnShootCollectorIcons", { .IsHidden = true } },
                        { "ButtonSaveAllBlocks", "DialogEditorMenu_OnSaveAllBlocks", { .IsHidden = true } },
                        { "ButtonReturn", "DialogEditorMenu_OnReturn" } });
-    return Menus.ShowDialog(frame, { .Unanswered = kReturn });
+    return Menus.ShowDialog(frame, { .AnswerIfNone = kReturn });
 }
 
 CGameCtnMenus::CAnswer CEditorMenus::DialogEditorAdditionalMenu_Show()
@@ -82,5 +82,5 @@ CGameCtnMenus::CAnswer CEditorMenus::DialogEditorAdditionalMenu_Show()
                        { "ButtonReturn", "DialogEditorAdditionalMenu_OnReturn" } });
     BindToEditor(FindMapEditor(Menus), frame,
                  { { "ButtonComputeDecals", "ButtonComputeDecalsOnClick", { .IsHidden = true } } });
-    return Menus.ShowDialog(frame, { .Unanswered = kReturn });
+    return Menus.ShowDialog(frame, { .AnswerIfNone = kReturn });
 }

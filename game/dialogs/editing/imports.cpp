@@ -149,7 +149,7 @@ CMwRoutineOf<std::optional<u32>> ImportMusicFile(CGameCtnApp& app)
     CFastStringInt error;
     const bool isWritten = ScrambleFile(file->Source, file->Target->GetFullFileName());
     if (isWritten) file->Target->UnlinkNod(); // so that the next load reads the new content
-    if (!isWritten || !AddMusic(app, { .File = *file->Target, .IsAllowedTwice = true }, &error)) {
+    if (!isWritten || !AddMusic(app, { .File = *file->Target, .SucceedsIfListed = true }, &error)) {
         co_await ShowMessage(app.BasicDialogs, Translated(u"Failed to convert music"));
         co_return std::nullopt;
     }
@@ -173,7 +173,7 @@ static CFastStringInt MakeAvatar(CGameCtnApp& app, const SChosenFile& file, CFas
     file.Target->UnlinkNod();
     CFastStringInt error;
     CSystemPackDesc* desc = nullptr;
-    if (!AddAvatar(app, { .File = *file.Target, .IsAllowedTwice = true }, &error, &desc)) return error;
+    if (!AddAvatar(app, { .File = *file.Target, .SucceedsIfListed = true }, &error, &desc)) return error;
     *name = desc->Name;
     return {};
 }

@@ -68,15 +68,15 @@ void CMapBrowser::SetSource(ESource source)
 
 void CMapBrowser::MenuChooseChallenge_Show()
 {
-    m_Choice = Menus.ChallengeChoice;
+    m_Params = Menus.ChallengeChoice;
     const CMwNodRef<CGameCtnChallengeInfo> current = Menus.SelectedChallengeInfo;
     MenuChooseChallenge_Flatten = false;
     MenuChooseChallenge_FilterString.clear();
     CGameMenuFrame* const frame = GetFrame();
     Menus.SetupCardHeader(frame, Translated(u"Solo"),
-                          Translated(m_Choice.MultiSelect ? u"Select maps" : u"Select a map"), "Solo");
-    const SControlAvailability folders{ .IsHidden = m_Choice.FlatOnly };
-    const SControlAvailability several{ .IsHidden = !m_Choice.MultiSelect };
+                          Translated(m_Params.MultiSelect ? u"Select maps" : u"Select a map"), "Solo");
+    const SControlAvailability folders{ .IsHidden = m_Params.FlatOnly };
+    const SControlAvailability several{ .IsHidden = !m_Params.MultiSelect };
     BindMenuControls(Menus, frame,
                      { { "CardBack", "MenuChooseChallenge_OnBack" },
                        { "ButtonOk", "MenuChooseChallenge_OnOk" },
@@ -88,9 +88,9 @@ void CMapBrowser::MenuChooseChallenge_Show()
                        { "EntryCount", "MenuChooseChallenge_ChallengesCount", { .IsDisabled = true } },
                        { "ButtonRefresh", "MenuChooseChallenge_OnRefresh" },
                        { "ButtonSaveSettings", "MenuChooseChallenge_OnSaveSettings", several } });
-    SetControlText(FindControlByName(frame, "ButtonOk"), Translated(m_Choice.EditMode ? u"Edit" : u"Play"));
+    SetControlText(FindControlByName(frame, "ButtonOk"), Translated(m_Params.EditMode ? u"Edit" : u"Play"));
     ClearSelection();
-    if (current && !m_Choice.MultiSelect) Select(*current);
+    if (current && !m_Params.MultiSelect) Select(*current);
     InitGrid(kMapGrid, { *this, &CMapBrowser::MenuChooseChallenge_OnSelect });
     InitGrid(kFolderGrid, { *this, &CMapBrowser::MenuChooseChallenge_EnterFolder });
     ShowMapCard(frame);
@@ -128,12 +128,12 @@ void CMapBrowser::MenuChooseChallenge_OnRefresh()
 
 void CMapBrowser::MenuChooseChallenge_OnOk()
 {
-    const bool isEmpty = m_Choice.MultiSelect ? m_Selection.empty() : !Menus.SelectedChallengeInfo;
+    const bool isEmpty = m_Params.MultiSelect ? m_Selection.empty() : !Menus.SelectedChallengeInfo;
     if (isEmpty)
-        return ShowMessage(m_Choice.MultiSelect ? u"You must select at least 1 map!\n" : u"You must select a map!");
+        return ShowMessage(m_Params.MultiSelect ? u"You must select at least 1 map!\n" : u"You must select a map!");
     MenuChooseChallenge_Clean();
-    const bool isForServer = m_Choice.MultiSelect && !HasSeveralPlayers(GetMenuPage(Menus.CurrentPage).Game);
-    if (m_Choice.MultiSelect && !isForServer) Menus.SelectedChallengeInfo = {};
+    const bool isForServer = m_Params.MultiSelect && !HasSeveralPlayers(GetMenuPage(Menus.CurrentPage).Game);
+    if (m_Params.MultiSelect && !isForServer) Menus.SelectedChallengeInfo = {};
     Menus.MenuResult = isForServer ? EMenuResult::CreateServer : EMenuResult::PlayMap;
 }
 
@@ -188,8 +188,8 @@ void CMapBrowser::MenuChooseChallenge_FillLists()
 {
     MapInfoCache().PruneCache();
     CItems folders, shown;
-    if (!m_Choice.FlatOnly) {
-        if (!m_Choice.KindList.empty())
+    if (!m_Params.FlatOnly) {
+        if (!m_Params.KindList.empty())
             for (const CMwNodRef<CGameFid>& info : MapInfoCache().GetInfos()) {
                 EMapKind& kind = static_cast<CGameCtnChallengeInfo&>(*info).Kind;
                 kind = GetShownKind(kind);
@@ -202,14 +202,14 @@ void CMapBrowser::MenuChooseChallenge_FillLists()
             { .BasePath = HierarchyPath, .IsFlat = MenuChooseChallenge_Flatten, .Accept = { this, accept } });
     }
     auto firstMap = std::ranges::partition_point(shown, &CGameFid::IsFolder, &CMwNodRef<CGameFid>::operator*);
-    if (m_Choice.ShowHierarchy) { // the page shows folders in a list of their own
+    if (m_Params.ShowHierarchy) { // the page shows folders in a list of their own
         folders.assign(shown.begin(), firstMap);
         firstMap = shown.erase(shown.begin(), firstMap);
     }
     m_FirstMap = u32(firstMap - shown.begin());
     m_Search = CMapSearch({ firstMap, shown.end() });
     m_FirstExtraMap = u32(shown.size());
-    if (m_Choice.UseExtraList)
+    if (m_Params.UseExtraList)
         for (const auto& map : ExtraMaps)
             if (!map->IsFileGone()) shown.emplace_back(map.Get());
     m_ItemCount = u32(shown.size());
@@ -249,14 +249,14 @@ template <class List, class Value> static bool Allows(const List& list, const Va
 bool CMapBrowser::MenuChooseChallenge_Filter(const CGameFid& item) const
 {
     const auto& map = static_cast<const CGameCtnChallengeInfo&>(item);
-    if (!map.GetFid() || (m_Choice.LapRaceOnly && !map.LapRace)) return false;
+    if (!map.GetFid() || (m_Params.LapRaceOnly && !map.LapRace)) return false;
     const bool isOfType =
-        m_Choice.MapTypeNames.empty() ||
-        std::ranges::any_of(m_Choice.MapTypeNames, [&](const auto& type) { return EqualsNoCase(type, map.MapType); });
-    return Allows(m_Choice.KindList, map.Kind) && !(m_Choice.NoSecondFlag && map.HasOldLightMap) &&
-           Allows(m_Choice.CategoryList, map.GetMapTypeCode()) && isOfType &&
-           (m_Choice.RequiredName.empty() || GetCollectionName(map.MapIdent.Collection) == m_Choice.RequiredName) &&
-           (!m_Choice.StoredOnlyFilter || map.GetFid()->IsKindOf(ClassIdOf<CSystemFidFile>));
+        m_Params.MapTypeNames.empty() ||
+        std::ranges::any_of(m_Params.MapTypeNames, [&](const auto& type) { return EqualsNoCase(type, map.MapType); });
+    return Allows(m_Params.KindList, map.Kind) && !(m_Params.NoSecondFlag && map.HasOldLightMap) &&
+           Allows(m_Params.CategoryList, map.GetMapTypeCode()) && isOfType &&
+           (m_Params.RequiredName.empty() || GetCollectionName(map.MapIdent.Collection) == m_Params.RequiredName) &&
+           (!m_Params.StoredOnlyFilter || map.GetFid()->IsKindOf(ClassIdOf<CSystemFidFile>));
 }
 
 // Folders.
@@ -293,7 +293,7 @@ void CMapBrowser::MenuChooseChallenge_OnOpenInExplorer()
 
 CGameCtnChallengeInfo* CMapBrowser::GetPicked(const char* name) const
 {
-    return NodAs<CGameCtnChallengeInfo>(::GetPicked(FindGrid(name)));
+    return NodAs<CGameCtnChallengeInfo>(::GetFocusedNod(FindGrid(name)));
 }
 
 void CMapBrowser::MenuChooseChallenge_OnSelect()
@@ -306,24 +306,24 @@ void CMapBrowser::MenuChooseChallenge_OnSelect()
     const CGameCtnChallengeInfo* const current = Menus.SelectedChallengeInfo.Get();
     if (MenuChooseChallenge_Flatten && current) HierarchyPath = current->Path;
     ShowSelection();
-    if (!m_Choice.MultiSelect && m_Choice.AutoValidate) MenuChooseChallenge_OnOk();
+    if (!m_Params.MultiSelect && m_Params.AutoValidate) MenuChooseChallenge_OnOk();
 }
 
 bool CMapBrowser::Select(CGameCtnChallengeInfo& map)
 {
     const auto found = std::ranges::find(m_Selection, &map, &CMwNodRef<CGameCtnChallengeInfo>::Get);
-    if (m_Choice.MultiSelect && found != m_Selection.end()) {
+    if (m_Params.MultiSelect && found != m_Selection.end()) {
         map.Selected = false;
         m_Selection.erase(found);
         Menus.SelectedChallengeInfo = m_Selection.empty() ? nullptr : m_Selection.back();
         return true;
     }
     const auto* const network = static_cast<const CGameCtnNetwork*>(Menus.Network.Nod());
-    if (m_Choice.CheckPlayable && network) {
-        const CFastString reason = network->CheckMap(map.GetFid());
+    if (m_Params.CheckPlayable && network) {
+        const CFastString reason = network->CheckMapSize(map.GetFid());
         if (!reason.empty()) return ShowMessage(FromUtf8(reason)), false;
     }
-    if (!m_Choice.MultiSelect) ClearSelection();
+    if (!m_Params.MultiSelect) ClearSelection();
     map.Selected = true;
     m_Selection.emplace_back(&map);
     Menus.SelectedChallengeInfo = &map;
@@ -341,7 +341,7 @@ void CMapBrowser::Unselect(bool (*isUnselected)(const CGameCtnChallengeInfo& map
 void CMapBrowser::SetServerMaps()
 {
     auto* const network = static_cast<CGameCtnNetwork*>(Menus.Network.Nod());
-    if (!m_Choice.CheckPlayable || !network || network->IsInNetworkGame) return;
+    if (!m_Params.CheckPlayable || !network || network->IsInNetworkGame) return;
     std::vector<CGameServerMaps::SMap> maps;
     for (const auto& map : m_Selection) maps.push_back({ map });
     network->Maps->Set(std::move(maps));
@@ -433,7 +433,7 @@ void CMapBrowser::MenuChooseChallenge_OnDownloadReplay()
     CControlBase* const card = FindControlByName(GetFrame(), "SelectedChallengeCard");
     const auto* const records = FindNamed<CGameControlGridCard>(card, "GridAllOfficialRecords");
     const CMwNod* const record = records ? records->GetNodToDisplay(records->GetSelectedIndex()) : nullptr;
-    if (!record || !Menus.SelectedChallengeInfo || m_Choice.MultiSelect) return;
+    if (!record || !Menus.SelectedChallengeInfo || m_Params.MultiSelect) return;
     Menus.SelectedName = static_cast<const CControlListItem*>(record)->Str1;
     Menus.MenuResult = EMenuResult::FetchReplay;
 }
@@ -461,7 +461,7 @@ void CMapBrowser::MenuChooseChallenge_OnChallengeRemoved()
 {
     CGameCtnChallengeInfo* const map = GetPicked(kMapGrid);
     if (!map || map->IsFolder()) return;
-    m_Removed = map;
+    m_MapToDelete = map;
     DoAskConsent(*Menus.BasicDialogs,
                  { .Message = Translated(u"Warning, the map will be permanently deleted.\nContinue?"),
                    .OnYes = { *this, &CMapBrowser::MenuChooseChallenge_OnChallengeRemovedConfirmed } });
@@ -470,7 +470,7 @@ void CMapBrowser::MenuChooseChallenge_OnChallengeRemoved()
 // Deletes the file of the map first. If that fails, the profile and the cache keep the map.
 void CMapBrowser::MenuChooseChallenge_OnChallengeRemovedConfirmed()
 {
-    const CMwNodRef<CGameCtnChallengeInfo> map = std::exchange(m_Removed, {}).Get();
+    const CMwNodRef<CGameCtnChallengeInfo> map = std::exchange(m_MapToDelete, {}).Get();
     const CMwNodRef<CSystemFid> file = map ? map->GetFid() : nullptr;
     if (!file) return;
     if (IsWriteProtected(*file) || !DeleteFileAndRemoveFid(*file)) {

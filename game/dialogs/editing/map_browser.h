@@ -78,10 +78,10 @@ private:
     inline static const CPaths s_FirstPaths = { u"", u"My Maps\\", u"Downloaded\\" };
     CPaths m_SourcePaths = s_FirstPaths;
     CMwId m_TitleOfPaths; // the title to which m_SourcePaths belong: another title has other folders
-    SMenuChooseChallengeParams m_Choice;
+    SMenuChooseChallengeParams m_Params;
     CMaps m_Selection;
     CMwNodLink<CControlBase> m_CardScreen;                    // the screen with the card of the selected map
     CMapSearch m_Search;                                      // searches the maps of the list, but not the extra maps
     u32 m_FirstMap = 0, m_FirstExtraMap = 0, m_ItemCount = 0; // the list holds folders, then maps, then extra maps
-    CMwNodLink<CGameCtnChallengeInfo> m_Removed;              // the map to be deleted once the player agrees
+    CMwNodLink<CGameCtnChallengeInfo> m_MapToDelete;          // the map to be deleted once the player agrees
 };

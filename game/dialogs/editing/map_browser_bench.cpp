@@ -36,7 +36,7 @@ static double FilterMaps(u32 count)
     SMwMemberPath path;
     path.SetFromText(*menus, "MenuChooseChallenge_FilterString");
     CFastStringInt text = u"x";
-    const double time = ProcessorTime([&] { menus->ParamSetByPath(path, &text); });
+    const double time = MeasureProcessorTime([&] { menus->ParamSetByPath(path, &text); });
     MapInfoCache().ClearCache();
     return time;
 }

@@ -95,7 +95,7 @@ void CMapEditorDialogs::ChooseCards(CGameCtnBlock& block)
         block.BlockUnits, [](const auto& each) { return each->BlockUnitModel && each->BlockUnitModel->UnitFlag; });
     if (unit == block.BlockUnits.end()) return;
     const u32 index = u32(unit - block.BlockUnits.begin());
-    const CGameCtnBlock::SIdentifierList* const cards = block.FindIdentifierList(index);
+    const CGameCtnBlock::SUnitCards* const cards = block.FindIdentifierList(index);
     HoldOpen(Menus.Part<CCardDecks>().DialogEditCardEventsDeck_Open(
         { block.Identifier.Id, cards ? cards->Identifiers : std::vector<SGameCtnIdentifier>() },
         [this, index, block = CMwNodLink<CGameCtnBlock>(&block)](const CFastString&, auto chosen) {

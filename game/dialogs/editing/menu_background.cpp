@@ -65,13 +65,13 @@ void CMenuBackground::Start()
     else if (m_Folder)
         pairs = PairFiles(*m_Folder);
     const auto isShown = [&](const SPair& pair) {
-        return m_Shown && (pair.Loop ? pair.Loop : pair.Intro) == m_Shown.Get();
+        return m_LastShownFile && (pair.Loop ? pair.Loop : pair.Intro) == m_LastShownFile.Get();
     };
     // Takes another intro and picture than last time, unless no others can be loaded: films need a decoder.
     const auto former = std::ranges::stable_partition(pairs, std::not_fn(isShown)).begin();
     for (s32 others = s32(former - pairs.begin()); !pairs.empty() && !m_Intro && !m_Loop; --others) {
         const auto pair = pairs.begin() + (others > 1 ? GmRandInt(0, others - 1) : 0);
-        m_Shown = pair->Loop ? pair->Loop.Get() : pair->Intro.Get();
+        m_LastShownFile = pair->Loop ? pair->Loop.Get() : pair->Intro.Get();
         if (pair->Intro) m_Intro = LoadNodRefFromFid<CPlugFileImg>(*pair->Intro);
         if (pair->Loop) m_Loop = LoadNodRefFromFid<CPlugFileImg>(*pair->Loop);
         pairs.erase(pair);

@@ -52,7 +52,7 @@ private:
     u32 m_HideCount = 0;
     // The file of the picture that was shown last, or of its intro if there is no picture. Next time, another one is
     // shown if possible.
-    CMwNodLink<CSystemFid> m_Shown;
+    CMwNodLink<CSystemFid> m_LastShownFile;
     CMwNodRef<CPlugFileImg> m_Intro, m_Loop;
     EMenuPage m_LastPage = {};     // the page of the menus that was shown last; none at first
     std::optional<u32> m_PageTime; // when the player last came to a page other than the main pages, in ms

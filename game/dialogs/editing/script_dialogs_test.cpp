@@ -278,7 +278,7 @@ TEST_F(ScriptDialogs, SettingsChangeWhenThePlayerAgrees)
         control->Id = CMwId(name);
         model.AddControl(*control);
     }
-    CGameCtnApp::CSettings settings;
+    CGameCtnApp::FModeSettings settings;
     for (const char16_t* desc : { u"Time", u"<hidden>", u"" }) {
         CScriptSetting& setting = *settings.emplace_back(new CScriptSetting);
         setting.Name = "S_Limit";

@@ -32,7 +32,7 @@ struct SEditedFile {
     void Take(const CFastString& text)
     {
         Script->Text = text;
-        Text = Edited = FromForeignText(text);
+        Text = Edited = FromUtf8OrLatin1(text);
     }
 };
 
@@ -198,7 +198,7 @@ CGameMenuFrame* CScriptEditorDialog::Open(SScriptToEdit script)
                        { "ButtonSave", "DialogEditScript_Save" },
                        { "ButtonIncludes", "DialogEditScript_ToggleIncludes" } });
     SetControlUserCallCommand( // Ctrl+F opens the search
-        frame, kCommandTextChar, this,
+        frame, kCommandSearch, this,
         [](void* self, u32) { static_cast<CScriptEditorDialog*>(self)->DialogEditScript_Find(); }, 0);
     m_Editor = FindNamed<CControlScriptEditor>(frame, "ScriptEditor");
     if (m_Editor) {

@@ -8,7 +8,7 @@
 
 namespace {
 
-using CSettings = CGameCtnApp::CSettings;
+using CSettings = CGameCtnApp::FModeSettings;
 
 // The dialog in which a player changes the settings of a game mode's script.
 class CScriptSettingsDialog : public CGameMenusPart {
@@ -89,7 +89,7 @@ CMwRoutineOf<bool> CScriptSettingsDialog::DialogSetScriptConstants(CMwNodRef<CGa
 
 } // namespace
 
-CMwRoutineOf<bool> CGameCtnApp::DialogScriptSettings(CSettings settings)
+CMwRoutineOf<bool> CGameCtnApp::DialogScriptSettings(FModeSettings settings)
 {
     if (!Menus) co_return false;
     co_return co_await CScriptSettingsDialog::DialogSetScriptConstants(Menus, std::move(settings));

@@ -26,12 +26,12 @@ MW_PART_TABLE(CAccountFields, MenusPart<CAccountFields>) = { 0x330, {
 
 bool CAccountFields::IsPasswordRemembered() const
 {
-    return GetSignedInAccount() && GetSignedInAccount()->RememberOnlinePassword;
+    return GetSignedInOrCurrentAccount() && GetSignedInOrCurrentAccount()->RememberOnlinePassword;
 }
 
 void CAccountFields::OnRememberPassword()
 {
-    auto* const settings = GetSignedInAccount();
+    auto* const settings = GetSignedInOrCurrentAccount();
     if (!settings) return;
     settings->RememberOnlinePassword = !settings->RememberOnlinePassword;
     if (Menus.Dialogs) RefreshControl(FindControlByName(Menus.Dialogs->GetCurrentFrame(), "CheckRememberPassword"));

@@ -23,11 +23,11 @@ private:
 };
 
 // Wipes a typed password when this object is created, and again when it is destroyed.
-class CTypedPassword {
+class CPasswordWiper {
 public:
-    explicit CTypedPassword(CFastString& text) : m_Text(text) { WipeText(m_Text); }
-    CTypedPassword(const CTypedPassword&) = delete;
-    ~CTypedPassword() { WipeText(m_Text); }
+    explicit CPasswordWiper(CFastString& text) : m_Text(text) { WipeText(m_Text); }
+    CPasswordWiper(const CPasswordWiper&) = delete;
+    ~CPasswordWiper() { WipeText(m_Text); }
 
 private:
     CFastString& m_Text;

@@ -149,4 +149,4 @@ CMwRoutine DialogAddOrInviteBuddy(CGameCtnApp& app, bool isByMail)
     if (group && !group->Login.empty()) co_await DoInviteToGroup(app, person, group, isByMail);
 }
 
-CMwRoutine CGamePageHost::AskForBuddy() { return DialogAddOrInviteBuddy(m_App, false); }
+CMwRoutine CGamePageHost::AskAndAddBuddy() { return DialogAddOrInviteBuddy(m_App, false); }

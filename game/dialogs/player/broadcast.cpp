@@ -142,7 +142,7 @@ void CGameBroadcast::SetGameInfo(const CFastStringInt& text)
 {
     constexpr size_t kMaxSize = 255;
     CFastString info = ToUtf8(text);
-    info.resize(GetFittingUtf8(info, kMaxSize));
+    info.resize(GetFittingUtf8Size(info, kMaxSize));
     if (!m_Kit || std::exchange(m_GameInfo, info) == info) return;
     if (m_State > EState::LoggingIn) m_Kit->SetGameInfo(m_Token, m_GameInfo);
 }

@@ -50,7 +50,7 @@ void CBroadcastSettings::DialogBroadcast_Load(CControlBase* dialog)
 {
     constexpr const char* kChannels[] = { "Twitch" };
     constexpr const char* kUsages[] = { "|EncoderCpuUsage|Low", "|EncoderCpuUsage|Medium", "|EncoderCpuUsage|High" };
-    const auto* const account = GetSignedInAccount();
+    const auto* const account = GetSignedInOrCurrentAccount();
     CControlBase* const frame = FindControlByName(dialog, "FrameBroadcast");
     if (!frame || !account) return;
     SetControlVisible(frame, m_Service && m_Service->GetState() == CGameBroadcast::EState::Streaming);
@@ -89,7 +89,7 @@ void CBroadcastSettings::DialogBroadcast_Load(CControlBase* dialog)
 
 void CBroadcastSettings::DialogBroadcast_Store(CControlBase* dialog) const
 {
-    auto* const account = GetSignedInAccount();
+    auto* const account = GetSignedInOrCurrentAccount();
     if (!account || !FindControlByName(dialog, "FrameBroadcast")) return;
     const SPictureSize& size = GetSize(DialogBroadcast_Resolution);
     account->Broadcast = { .Login = DialogBroadcast_Login,

@@ -34,7 +34,7 @@ static CMwRoutineOf<bool> ConfirmOfficialRun(CGameCtnApp& app)
     const SGameNamedValue* const pause =
         server ? server->FindOnlineSetting("OfficialRecordsKeepTrainingTime") : nullptr;
     if (answer != CConfirmations::kProceed && pause)
-        app.Recorder->NextStart = std::max(app.Recorder->NextStart, GetTimeIn(pause->Value));
+        app.OfficialRuns->EarliestStart = std::max(app.OfficialRuns->EarliestStart, GetTimeAfter(pause->Value));
     co_return answer == CConfirmations::kProceed;
 }
 

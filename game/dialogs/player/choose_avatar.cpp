@@ -47,7 +47,7 @@ void CAvatarDialog::FillGrid(bool offersPacked)
 
 void CAvatarDialog::OnPick()
 {
-    const CMwNod* const row = GetPicked(FindGrid());
+    const CMwNod* const row = GetFocusedNod(FindGrid());
     if (!row) return;
     Menus.SelectedAvatarName = static_cast<const CControlListItem*>(row)->StrInt2;
     Menus.Answer(kChosen);
@@ -75,7 +75,7 @@ CMwRoutineOf<CFastStringInt> CAvatarDialog::ShowDialogChooseAvatar(CMwNodRef<CGa
     auto& self = menus->Part<CAvatarDialog>();
     u32 answer = kAdd;
     while (answer == kAdd) {
-        answer = co_await WaitForAnswer(menus, menus->ShowDialog(self.SetUp(question), { .Unanswered = kCancelled }));
+        answer = co_await WaitForAnswer(menus, menus->ShowDialog(self.SetUp(question), { .AnswerIfNone = kCancelled }));
         if (CGameControlGridCard* const grid = self.FindGrid())
             grid->PopNodsToDisplay(CGameControlGrid::kUnknown, true);
         if (answer == kAdd)

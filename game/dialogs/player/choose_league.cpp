@@ -94,7 +94,7 @@ bool CLeagueChooser::DialogChooseLeague_UpdateThisLevel()
 
 void CLeagueChooser::DialogChooseLeague_OnSelect()
 {
-    CMwNod* const league = GetPicked(FindGrid());
+    CMwNod* const league = GetFocusedNod(FindGrid());
     if (!league) return;
     Enter(static_cast<CGameLeague&>(*league));
     if (!DialogChooseLeague_UpdateThisLevel()) Menus.AnswerAndClose(kChosen);
@@ -123,7 +123,7 @@ CMwRoutineOf<CMwNodRef<CGameLeague>> DialogChooseLeague(CMwNodRef<CGameCtnMenus>
     CGameMenuFrame* const frame = chooser.SetUp(canCancel);
     if (chooser.DialogChooseLeague_UpdateThisLevel()) {
         const u32 answer =
-            co_await WaitForAnswer(menus, menus->ShowDialog(frame, { .Unanswered = CLeagueChooser::kCancelled }));
+            co_await WaitForAnswer(menus, menus->ShowDialog(frame, { .AnswerIfNone = CLeagueChooser::kCancelled }));
         if (answer != CLeagueChooser::kChosen) chooser.Chosen = {};
     }
     co_return std::exchange(chooser.Chosen, {});

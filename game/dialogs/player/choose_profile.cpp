@@ -85,7 +85,7 @@ void CProfileDialogs::OnCardCreated(CControlBase* card)
 void CProfileDialogs::Pick(EAnswer answer)
 {
     const CMwNod* const profile =
-        GetPicked(FindNamed<CGameControlGridCard>(Menus.FindDialog("FrameDialogChooseProfile"), "GridProfiles"));
+        GetFocusedNod(FindNamed<CGameControlGridCard>(Menus.FindDialog("FrameDialogChooseProfile"), "GridProfiles"));
     if (!profile) return;
     Menus.SelectedName = static_cast<const CGamePlayerProfile*>(profile)->ProfileName;
     Menus.Answer(answer);
@@ -149,7 +149,7 @@ CMwRoutineOf<SAnswer> CGameCtnApp::DialogCreateProfile(CFastStringInt nickName)
 
 static CMwRoutineOf<SAnswer> AddProfile(CGameCtnApp& app, CGameCtnApp::SProfileQuestion question)
 {
-    if (!question.CreatesInside) co_return { .Kind = SAnswer::Add };
+    if (!question.CreatesInDialog) co_return { .Kind = SAnswer::Add };
     SAnswer answer = co_await app.DialogCreateProfile(question.NickName);
     if (answer.Kind == SAnswer::Cancel) answer.Kind = SAnswer::GoOn;
     co_return answer;
@@ -171,7 +171,8 @@ CMwRoutineOf<SAnswer> CGameCtnApp::DialogChooseProfile(SProfileQuestion question
     const CMwNodRef<CGameCtnMenus> menus = Menus;
     if (!menus) co_return {};
     if (!question.NickName.empty()) co_return co_await AddProfile(*this, question);
-    for (COpenDialog dialog(*menus, menus->Part<CProfileDialogs>().SetUpChooser(*this, question));; dialog.AskAgain()) {
+    for (CRepeatedDialog dialog(*menus, menus->Part<CProfileDialogs>().SetUpChooser(*this, question));;
+         dialog.AskAgain()) {
         while (dialog.GetAnswer() == CDialogLayer::kNoAnswer) co_await NextFrame();
         const u32 answer = dialog.GetAnswer();
         if (answer == CProfileDialogs::kAdd) co_return co_await AddProfile(*this, question);

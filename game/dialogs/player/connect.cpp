@@ -72,7 +72,7 @@ CGameMenuFrame* CConnectDialogs::SetUpConnect(bool isLoginFixed, bool canCancel)
                        { "ButtonCancel", "DialogConnect_OnCancel", { .IsDisabled = !canCancel } },
                        { "EntryLogin", "TempLogin", { .IsDisabled = isLoginFixed } },
                        { "EntryPassword", "TempPassword" } });
-    BindControlMember(FindControlByName(frame, "CheckRememberPassword"), GetSignedInAccount(),
+    BindControlMember(FindControlByName(frame, "CheckRememberPassword"), GetSignedInOrCurrentAccount(),
                       "RememberOnlinePassword");
     LimitEntry(frame, "EntryLogin", AccountFieldLimits.LoginMaxLength);
     LimitEntry(frame, "EntryPassword", AccountFieldLimits.PasswordMaxLength);
@@ -132,7 +132,7 @@ CMwRoutineOf<SLogin> CGameCtnApp::DialogConnect(SLogin known, bool isLoginFixed,
         co_return known;
     }
     auto& dialogs = menus->Part<CConnectDialogs>();
-    const CTypedPassword password(dialogs.TempPassword);
+    const CPasswordWiper password(dialogs.TempPassword);
     dialogs.TempLogin = known.Login;
     dialogs.TempPassword = known.Password;
     const auto shown = menus->ShowDialog(dialogs.SetUpConnect(isLoginFixed, canCancel));
@@ -189,6 +189,6 @@ CMwRoutineOf<CGameCtnApp::SAccountChoice> CGameCtnApp::DialogRegisterAccountChoi
                        { "ButtonUseExistingAccount", "DialogRegisterAccountChoice_UseExistingAccount" },
                        { "ButtonOffline", "DialogRegisterAccountChoice_Offline", { .IsHidden = !isOfflineAllowed } } });
     using enum CRegisterDialogs::EAnswer;
-    const u32 answer = co_await WaitForAnswer(menus, menus->ShowDialog(frame, { .Unanswered = kOffline }));
+    const u32 answer = co_await WaitForAnswer(menus, menus->ShowDialog(frame, { .AnswerIfNone = kOffline }));
     co_return { .CreatesNew = answer == kCreateNew, .IsOffline = answer != kCreateNew && answer != kUseExisting };
 }

@@ -77,7 +77,7 @@ private:
     // picture, not while the scene is drawn.
     bool IsDeferred() const
     {
-        return GetViewport() && (GetViewport()->Device.Caps & SHmsDeviceState::kDrawsSeveral) != 0;
+        return GetViewport() && (GetViewport()->Device.Caps & SHmsDeviceState::kDrawsSeveralBitmaps) != 0;
     }
     u32 CSystemConfigDisplay::*GetAntialiasing() const
     {

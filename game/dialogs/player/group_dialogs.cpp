@@ -94,7 +94,7 @@ void InvalidateGroupData(CGameCtnApp& app, bool hasMembersChanged)
         for (const auto& campaign : app.Scores->CollectCampaigns())
             if (CGameCampaignScores* const scores = campaign->CampaignScores.Get())
                 for (SGameZoneScores& zone : scores->List.Zones) zone.Fetch = {};
-    if (auto* const own = GetSignedInScores()) own->ClearZoneEntries();
+    if (auto* const own = GetSignedInOrCurrentScores()) own->ClearZoneEntries();
     app.Menus->Part<CCardLeagues>().ResetLeagueCycle();
 }
 
@@ -173,7 +173,7 @@ CGameMenuFrame* CGroupDialogs::SetUpSelect(bool canCancel)
 
 void CGroupDialogs::DialogSelectGroup_OnSelect()
 {
-    CMwNod* const group = GetPicked(FindGroups());
+    CMwNod* const group = GetFocusedNod(FindGroups());
     if (!group) return;
     Selected = static_cast<CGameLeague*>(group);
     Menus.Answer(kSelected);
@@ -184,7 +184,7 @@ void CGroupDialogs::DialogSelectGroup_OnSelect()
 CGameMenuFrame* CGroupDialogs::SetUpManage(CGameLeague& group)
 {
     const bool hasDefaults = IsOfferedOnline("GroupsDefaultGroup");
-    const bool isDefault = GetSignedInAccount()->DefaultGroupLogin == group.Login;
+    const bool isDefault = GetSignedInOrCurrentAccount()->DefaultGroupLogin == group.Login;
     CGameMenuFrame* const frame = Menus.FindDialog("FrameDialogManageGroup");
     SetControlVisible(FindControlByName(frame, "LabelDefaultGroup"), hasDefaults && isDefault);
     BindMenuControls(
@@ -277,13 +277,13 @@ CMwRoutine DialogInviteToGroup(CGameCtnApp& app, CMwNodRef<CGameLeague> group)
 CMwRoutine DialogManageGroup(CGameCtnApp& app, CMwNodRef<CGameLeague> group)
 {
     if (!app.Menus || !group) co_return;
-    while (GetSignedInAccount()) {
+    while (GetSignedInOrCurrentAccount()) {
         const u32 answer = co_await Ask(app, app.Menus->Part<CGroupDialogs>().SetUpManage(*group));
         if (answer == CGroupDialogs::kInvite)
             co_await DialogInviteToGroup(app, group);
         else if (answer == CGroupDialogs::kViewPlayers) {
             co_await DialogViewPlayersInGroup(app, group);
-            if (app.Menus->MenuResult == EMenuResult::JoinBuddy) co_return;
+            if (app.Menus->MenuResult == EMenuResult::JoinPlayer) co_return;
         } else if (answer == CGroupDialogs::kSetDefault)
             co_await SetAsDefaultGroup(app, group);
         else if (answer != CGroupDialogs::kUnsubscribe)
@@ -320,7 +320,7 @@ struct SMemberCards : CMwNod {
     }
     void OnPick()
     {
-        const CMwNodRef<CGameBuddy> player = static_cast<CGameBuddy*>(GetPicked(Grid.Get()));
+        const CMwNodRef<CGameBuddy> player = static_cast<CGameBuddy*>(GetFocusedNod(Grid.Get()));
         if (!player || !App || !player->Server) return;
         App->Menus->SelectedName = player->Login;
         // Keeps the object itself, because `SelectedName` is only looked up among the friends, and few members are
@@ -378,5 +378,5 @@ CMwRoutine DialogViewPlayersInGroup(CGameCtnApp& app, CMwNodRef<CGameLeague> gro
     CGameMenuFrame* const frame = app.Menus->FindDialog("FrameDialogViewPlayersInGroup");
     BindMenuControls(*app.Menus, frame, { { "ButtonOk", "DialogViewPlayersInGroup_Ok" } });
     const CMemberList members(app, frame, *group);
-    if (co_await Ask(app, frame) == CGroupDialogs::kJoinPlayer) app.Menus->MenuResult = EMenuResult::JoinBuddy;
+    if (co_await Ask(app, frame) == CGroupDialogs::kJoinPlayer) app.Menus->MenuResult = EMenuResult::JoinPlayer;
 }

@@ -125,7 +125,7 @@ TEST_F(Groups, MembersAreWrittenToAndJoined)
     EXPECT_TRUE(FindControlByName(players.GetCard(0), "ButtonSendMessage"));
     PressOnCard(players, 0);
     EXPECT_EQ(GoOn(dialog), "");
-    EXPECT_EQ(Menus->MenuResult, EMenuResult::JoinBuddy);
+    EXPECT_EQ(Menus->MenuResult, EMenuResult::JoinPlayer);
     EXPECT_EQ(Menus->SelectedName, "bob");
 }
 
@@ -152,7 +152,7 @@ TEST_F(Groups, FriendsAreInvitedWhileTheBoxIsTicked)
         EXPECT_FALSE(Find(Menus->Dialogs, "ButtonAdd")->IsReadOnly);
         Press(Menus->Dialogs, "ButtonAdd");
         while (GoOn(dialog) != "") Reply("ButtonOk");
-        EXPECT_EQ(Server.TakeNames(), asked);
+        EXPECT_EQ(Server.TakeRequestNames(), asked);
         EXPECT_TRUE(Profile->AccountSettings->FindBuddy("bob"));
     }
 }

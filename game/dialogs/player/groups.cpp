@@ -18,7 +18,7 @@ static CGameLeagueManager* GetGroups(const CGameCtnApp& app)
 
 static void MakeDefaultIfFirst(const CFastString& login)
 {
-    FAccount* const account = GetSignedInAccount();
+    FAccount* const account = GetSignedInOrCurrentAccount();
     if (account && account->DefaultGroupLogin.empty()) account->DefaultGroupLogin = login;
 }
 
@@ -38,10 +38,10 @@ CMwRoutineOf<bool> DoSubscribeToGroup(CGameCtnApp& app, CFastString login, CFast
     co_return true;
 }
 
-CMwRoutineOf<bool> DoInviteToGroup(CGameCtnApp& app, CFastString player, CMwNodRef<CGameLeague> group, bool isInstall)
+CMwRoutineOf<bool> DoInviteToGroup(CGameCtnApp& app, CFastString player, CMwNodRef<CGameLeague> group, bool isByMail)
 {
     CGameMasterServer* const server = app.Game.MasterServer.Get();
-    if (!co_await AskServer(app, server ? server->InviteToGroup(player, *group, isInstall) : FRequest()))
+    if (!co_await AskServer(app, server ? server->InviteToGroup(player, *group, isByMail) : FRequest()))
         co_return false;
     co_await ShowMessage(app.BasicDialogs,
                          Translated(u"This player has been successfully invited to join this group."));
@@ -70,7 +70,7 @@ CMwRoutineOf<bool> DoUnsubscribeFromGroup(CGameCtnApp& app, CMwNodRef<CGameLeagu
     CGameMasterServer* const server = app.Game.MasterServer.Get();
     if (!co_await AskAndTellError(app.BasicDialogs, server ? server->UnsubscribeFromGroup(group->Login) : FRequest()))
         co_return false;
-    FAccount* const account = GetSignedInAccount();
+    FAccount* const account = GetSignedInOrCurrentAccount();
     if (account && account->DefaultGroupLogin == group->Login) account->DefaultGroupLogin.clear();
     if (CGameLeagueManager* const groups = GetGroups(app)) groups->RemoveLeagueByLogin(group->Login);
     co_await ShowMessage(app.BasicDialogs, Translated(u"You have been successfully removed from this group."));
@@ -79,7 +79,7 @@ CMwRoutineOf<bool> DoUnsubscribeFromGroup(CGameCtnApp& app, CMwNodRef<CGameLeagu
 
 CMwRoutineOf<bool> SetAsDefaultGroup(CGameCtnApp& app, CMwNodRef<CGameLeague> group)
 {
-    const FAccount* const account = GetSignedInAccount();
+    const FAccount* const account = GetSignedInOrCurrentAccount();
     const CGameLeagueManager* const groups = GetGroups(app);
     const CGameLeague* const former = account && groups && !account->DefaultGroupLogin.empty()
                                           ? groups->FindLeagueByLogin(account->DefaultGroupLogin)
@@ -92,8 +92,8 @@ CMwRoutineOf<bool> SetAsDefaultGroup(CGameCtnApp& app, CMwNodRef<CGameLeague> gr
                : FormatArgs(Translated(u"The default group is used alone to download the best replays of the members "
                                        u"on the played map.\nDo you want to set this group (%1) as your default one?"),
                             { group->Name });
-    if (!co_await AskYesNo(app.BasicDialogs, { question }) || !GetSignedInAccount()) co_return false;
-    GetSignedInAccount()->DefaultGroupLogin = group->Login;
+    if (!co_await AskYesNo(app.BasicDialogs, { question }) || !GetSignedInOrCurrentAccount()) co_return false;
+    GetSignedInOrCurrentAccount()->DefaultGroupLogin = group->Login;
     co_return true;
 }
 
@@ -114,7 +114,7 @@ CMwRoutine GroupShowWarningsMessages(CGameCtnApp& app)
     const CGameLeagueManager* const groups = GetGroups(app);
     const SGameNamedValue* const most =
         server && server->HasFeature("Groups") ? server->FindNamedUrl("GroupsMaxCount") : nullptr;
-    const FAccount* const account = GetSignedInAccount();
+    const FAccount* const account = GetSignedInOrCurrentAccount();
     if (!account || account->GroupsWarningShown || !groups || !most || groups->GetLeagues().size() <= most->Value)
         co_return;
     co_await ShowMessage(app.BasicDialogs,
@@ -122,5 +122,5 @@ CMwRoutine GroupShowWarningsMessages(CGameCtnApp& app)
                                                u"%1 groups. If you do not manage them quickly, we will remove most "
                                                u"recent ones automatically."),
                                     { Widen(Grouped(most->Value)) }));
-    if (FAccount* const shown = GetSignedInAccount()) shown->GroupsWarningShown = true;
+    if (FAccount* const shown = GetSignedInOrCurrentAccount()) shown->GroupsWarningShown = true;
 }

@@ -53,8 +53,8 @@ static FRows MakeRows(std::span<const SRankedPlayer> players, std::string_view o
     return rows;
 }
 
-FRows BuildRankings(std::span<const CMwNodRef<CGameHighScore>> best, const SRankedPlayer& own, bool isByTime,
-                    size_t room)
+FRows BuildRankingRows(std::span<const CMwNodRef<CGameHighScore>> best, const SRankedPlayer& own, bool isByTime,
+                       size_t room)
 {
     std::vector<SRankedPlayer> players;
     for (const auto& score : best.first(std::min(best.size(), room)))
@@ -119,14 +119,14 @@ void CMapRankings::RankingsGrid_Fill()
     SListedScores listed;
     SRankedPlayer own;
     if (m_Question.IsOfficial && Menus.App)
-        listed.Scores = Menus.App->Recorder->Rankings.Scores;
+        listed.Scores = Menus.App->OfficialRuns->Rankings.Scores;
     else if (map) {
         listed = FindScores(*map, zone);
         own = FindOwn(*map, zone, listed.AreLocal);
     }
     const auto scores = listed.Scores;
     const size_t room = grid ? grid->GetItemsPerPage() : list ? list->GetPageSize() : 0;
-    const FRows rows = BuildRankings(scores, own, !map || map->IsRaceMapType(), room);
+    const FRows rows = BuildRankingRows(scores, own, !map || map->IsRaceMapType(), room);
     if (grid)
         grid->Setup(CGameControlGrid::kLocalItems,
                     MakeCardManager([](CMwNod*) -> CFastString { return "Ranking"; }).Get(), rows);
@@ -154,7 +154,7 @@ void CMapRankings::SetupRankingsGrid(CControlBase* frame, SQuestion question)
     m_Frame = frame;
     if (auto* const card = FindNamed<CGameControlCard>(frame, "CardPlayerRecord"))
         card->SetDisplayedNod(m_Question.Map.Get());
-    const auto* const account = GetSignedInAccount();
+    const auto* const account = GetSignedInOrCurrentAccount();
     Menus.Part<CZoneGrid>().ZoneGrid_Fill(frame, { .ZonePath = account ? account->OnlinePath : CFastStringInt() },
                                           { *this, &CMapRankings::OnZoneChosen });
     for (const char* control : { "GridZones", "PagerGridZones" })

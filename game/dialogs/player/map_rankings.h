@@ -49,5 +49,5 @@ struct SRankedPlayer {
 };
 // Builds the rows of a ranking, at most `room`. Players with the same score share their place. If `own` has a score and
 // is missing in the list, it is added, if need be in the last row.
-std::vector<CMwNodRef<CControlListItem>> BuildRankings(std::span<const CMwNodRef<CGameHighScore>> best,
-                                                       const SRankedPlayer& own, bool isByTime, size_t room);
+std::vector<CMwNodRef<CControlListItem>> BuildRankingRows(std::span<const CMwNodRef<CGameHighScore>> best,
+                                                          const SRankedPlayer& own, bool isByTime, size_t room);

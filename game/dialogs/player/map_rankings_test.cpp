@@ -37,7 +37,7 @@ TEST(Rankings, ThePlayerIsPlacedByHisScore)
     for (const auto& [best, own, ranks] : cases) {
         const auto scores = NewScores(best);
         std::u16string shown;
-        for (const auto& row : BuildRankings(scores, own, true, 4)) shown += row->StrInt1 + u' ';
+        for (const auto& row : BuildRankingRows(scores, own, true, 4)) shown += row->StrInt1 + u' ';
         EXPECT_EQ(shown, ranks);
     }
 }

@@ -53,7 +53,10 @@ private:
     // the messages that are shown; null while the player writes one, or if nobody is signed in
     FMessages* GetList() const;
     FMessage GetSelected() const;
-    bool HasNews() const { return GetSignedInAccount() && !GetSignedInAccount()->InboxMessages.empty(); }
+    bool HasNews() const
+    {
+        return GetSignedInOrCurrentAccount() && !GetSignedInOrCurrentAccount()->InboxMessages.empty();
+    }
 
     void Write(const FMessage& answered);
     void ShowList(EMode mode);
@@ -140,7 +143,7 @@ CGameMenuFrame* CMessenger::SetUp()
 
 FMessages* CMessenger::GetList() const
 {
-    auto* const account = GetSignedInAccount();
+    auto* const account = GetSignedInOrCurrentAccount();
     if (!account || m_Mode < EMode::Inbox) return nullptr;
     return m_Mode == EMode::Inbox ? &account->ReadMessages : &account->OutboxMessages;
 }
@@ -167,7 +170,7 @@ void CMessenger::OnCardCreated(CControlBase* card)
 
 void CMessenger::DialogMessenger_UpdateButtons()
 {
-    const auto* const account = GetSignedInAccount();
+    const auto* const account = GetSignedInOrCurrentAccount();
     const bool isWriting = m_Mode == EMode::Writing, isInbox = m_Mode == EMode::Inbox,
                isOutbox = m_Mode == EMode::Outbox;
     const std::pair<const char*, bool> buttons[] = {
@@ -205,7 +208,7 @@ void CMessenger::DialogMessenger_Update()
     constexpr const char16_t* kTitles[] = { u"Write a new message", u"Inbox", u"Outbox" };
     if (m_Mode == EMode::None) return;
     const u32 index = u32(m_Mode) - u32(EMode::Writing);
-    if (m_Mode == EMode::Inbox && GetSignedInAccount()) MoveNewMessages(*GetSignedInAccount());
+    if (m_Mode == EMode::Inbox && GetSignedInOrCurrentAccount()) MoveNewMessages(*GetSignedInOrCurrentAccount());
     DialogMessenger_UpdateButtons();
     SetControlText(FindControlByName(Menus.FindSystemDialog("FrameDialogMessenger"), "LabelSubTitle"),
                    Translated(kTitles[index]));
@@ -251,7 +254,7 @@ void CMessenger::Write(const FMessage& answered)
     }
     if (!m_Draft) {
         m_Draft = new CGameNetOnlineMessage;
-        if (const auto* const account = GetSignedInAccount()) m_Draft->SenderLogin = account->OnlineLogin;
+        if (const auto* const account = GetSignedInOrCurrentAccount()) m_Draft->SenderLogin = account->OnlineLogin;
     }
     if (answered) {
         m_Draft->ReceiverLogin = answered->SenderLogin;
@@ -280,7 +283,7 @@ CMwRoutineOf<bool> SendMessages(CGameCtnApp& app, FMessages messages)
     if (!co_await CheckRequestAllowed(app, NewRequest("CheckSendMessagesAllowed", messages))) co_return false;
     const SGameMasterResult end = co_await AskBehindMessage(app.BasicDialogs, NewRequest("SendMessages", messages));
     const auto isSent = [&](const FMessage& message) { return std::ranges::find(messages, message) != messages.end(); };
-    if (auto* const account = GetSignedInAccount();
+    if (auto* const account = GetSignedInOrCurrentAccount();
         account && end && std::erase_if(account->OutboxMessages, isSent) != 0)
         app.SaveCurrentProfile(); // at once, because the game may end while the message below is shown
     co_await ShowMessage(app.BasicDialogs, !end ? end.Text
@@ -293,13 +296,13 @@ CMwRoutineOf<bool> SendMessages(CGameCtnApp& app, FMessages messages)
 CMwRoutine CMessenger::Save()
 {
     const FMessage draft = m_Draft;
-    if (!draft || !GetSignedInAccount()) co_return;
+    if (!draft || !GetSignedInOrCurrentAccount()) co_return;
     if (draft->ReceiverLogin.empty()) {
         co_await ShowMessage(Menus.BasicDialogs, Translated(u"You forgot to give the receiver login."));
         co_return;
     }
-    if (!co_await IsReceiverKnown() || !GetSignedInAccount()) co_return;
-    GetSignedInAccount()->OutboxMessages.push_back(draft);
+    if (!co_await IsReceiverKnown() || !GetSignedInOrCurrentAccount()) co_return;
+    GetSignedInOrCurrentAccount()->OutboxMessages.push_back(draft);
     StartDraft();
 }
 
@@ -393,7 +396,7 @@ CMwRoutine CMessenger::DialogMessenger(CGameCtnApp& app)
     const auto show = [&] { return std::make_unique<CShownMenuDialog>(Menus, Menus.ShowSystemDialog(frame)); };
     for (auto dialog = show();; dialog = show()) {
         while (dialog->GetAnswer() == CDialogLayer::kNoAnswer && app.IsMessengerAvailable()) {
-            app.SystemOverlay->SetToolBarForced(false, CGameSystemOverlay::kNewMessages);
+            app.SystemOverlay->SetToolBarForced(false, CGameSystemOverlay::kForcedByNewMessages);
             if (HasNews()) DialogMessenger_NotifyNewMessages();
             co_await NextFrame();
         }
@@ -415,7 +418,7 @@ bool CGameCtnApp::IsMessengerAvailable() const
 
 u32 CGameCtnApp::GetMessagesCount() const
 {
-    const auto* const account = GetSignedInAccount();
+    const auto* const account = GetSignedInOrCurrentAccount();
     return account ? u32(account->InboxMessages.size()) : 0;
 }
 

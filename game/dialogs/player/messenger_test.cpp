@@ -101,12 +101,12 @@ TEST_F(Messenger, SendsWhatWasChosenAndNothingElse)
     PressHere("ButtonOutbox");
     PressHere("ButtonSend");
     Frames(5);
-    EXPECT_EQ(Server.TakeNames(), std::vector<std::string>());
+    EXPECT_EQ(Server.TakeRequestNames(), std::vector<std::string>());
     PressOnCard(*Grid, 0);
     PressHere("ButtonSend");
     ExpectMessage("Your message has been successfully sent.");
     EXPECT_EQ(Subjects(Account.OutboxMessages), u"b");
-    EXPECT_EQ(Server.TakeNames(), (std::vector<std::string>{ "CheckSendMessagesAllowed", "SendMessages" }));
+    EXPECT_EQ(Server.TakeRequestNames(), (std::vector<std::string>{ "CheckSendMessagesAllowed", "SendMessages" }));
     PressHere("ButtonNew");
     EXPECT_EQ(GetDraft().Subject, u"draft");
 }
@@ -191,7 +191,7 @@ TEST_F(Messenger, ComesBackAfterAQuestionAboutItsCost)
     PressHere("ButtonCancel");
     FramesUntil([&] { return GetShown(Menus->SystemDialogs) == "FrameDialogMessenger"; });
     EXPECT_EQ(GetDraft().Subject, u"draft");
-    EXPECT_EQ(Server.TakeNames(), (std::vector<std::string>{ "CheckLogin", "CheckSendMessagesAllowed" }));
+    EXPECT_EQ(Server.TakeRequestNames(), (std::vector<std::string>{ "CheckLogin", "CheckSendMessagesAllowed" }));
     PressHere("ButtonNew");
     EXPECT_EQ(GetMessage(), "Are you sure you want to clear your current message?");
     Reply("ButtonNo");

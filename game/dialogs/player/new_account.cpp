@@ -85,7 +85,7 @@ void CNewAccountDialogs::Restart()
     Typed.OnlineAccount_AcceptNews = g_OnlineSettings.ReceiveNews;
     DialogOnlineAccount_SubscriptionLeague = {};
     if (const CGamePlayerProfile* const profile = CurrentGame().Profile.Get()) {
-        const CFastString& known = GetSignedInAccount()->OnlineLogin;
+        const CFastString& known = GetSignedInOrCurrentAccount()->OnlineLogin;
         Typed.OnlineAccount_Login = known.empty() ? profile->ProfileName : known;
     }
 }
@@ -102,7 +102,7 @@ CGameMenuFrame* CNewAccountDialogs::SetUpAccount()
                        { "EntryPass", "OnlineAccount_Pass" },
                        { "EntryPassConfirm", "OnlineAccount_PassConfirm" },
                        { "ButtonRememberPassword", "DialogOnlineAccount_RememberOnlinePassword" } });
-    BindControlMember(FindControlByName(frame, "CheckRememberPassword"), GetSignedInAccount(),
+    BindControlMember(FindControlByName(frame, "CheckRememberPassword"), GetSignedInOrCurrentAccount(),
                       "RememberOnlinePassword");
     LimitAccountEntries(frame);
     return frame;
@@ -116,7 +116,7 @@ void CNewAccountDialogs::DialogOnlineAccount_OnOk()
         faults += Translated(u"- Password and confirm password do not match.\n");
     if (TellFaults(faults)) return;
     login = NormalizeLogin(login, true);
-    const auto* const settings = GetSignedInAccount();
+    const auto* const settings = GetSignedInOrCurrentAccount();
     if (CGameMasterServer* const server = CurrentGame().MasterServer.Get())
         server->SetCredentials(login, password, {}, settings ? settings->GetAccountKey() : CFastString());
     Menus.AnswerAndClose(CDialogLayer::kOk);
@@ -178,7 +178,7 @@ void CNewAccountDialogs::DialogOnlineAccountPersonnal_OnOk()
         server->SubscribePath = Typed.OnlineAccount_Path;
         server->AcceptsNews = Typed.OnlineAccount_AcceptNews;
     }
-    if (auto* const settings = GetSignedInAccount()) settings->ReceiveNews = Typed.OnlineAccount_AcceptNews;
+    if (auto* const settings = GetSignedInOrCurrentAccount()) settings->ReceiveNews = Typed.OnlineAccount_AcceptNews;
     Menus.AnswerAndClose(CDialogLayer::kOk);
 }
 
@@ -257,9 +257,9 @@ CMwRoutineOf<std::optional<CGameCtnApp::SPasswordChange>> CGameCtnApp::DialogCha
     const CMwNodRef<CGameCtnMenus> menus = Menus;
     if (!menus) co_return std::nullopt;
     auto& typed = menus->Part<CAccountFields>();
-    const CTypedPassword passwords[] = { CTypedPassword(typed.OnlineAccount_Pass),
-                                         CTypedPassword(typed.OnlineAccount_PassNew),
-                                         CTypedPassword(typed.OnlineAccount_PassConfirm) };
+    const CPasswordWiper passwords[] = { CPasswordWiper(typed.OnlineAccount_Pass),
+                                         CPasswordWiper(typed.OnlineAccount_PassNew),
+                                         CPasswordWiper(typed.OnlineAccount_PassConfirm) };
     CGameMenuFrame* const frame = menus->FindDialog("FrameDialogChangePassword");
     BindMenuControls(*menus, frame,
                      { { "ButtonOk", "Dialog_OnValidate" },

@@ -17,7 +17,7 @@ public:
 private:
     const CMwNodRef<CGameCtnMenus> m_Menus;
     CAccountFields& m_Typed;
-    const CTypedPassword m_Password{ m_Typed.OnlineAccount_Pass }, m_Confirmation{ m_Typed.OnlineAccount_PassConfirm };
+    const CPasswordWiper m_Password{ m_Typed.OnlineAccount_Pass }, m_Confirmation{ m_Typed.OnlineAccount_PassConfirm };
 };
 
 // An account whose login and password the player can copy from a dialog.

@@ -17,7 +17,7 @@
 MW_PART_TABLE(COfficialTags, MenusPart<COfficialTags>) = { 0x3A8, {
     VALUE(u32, MenuProfile_TagsAdmin_TagCount, .Access = kRead, GET(GetTagCount)),
     FIELD(MenuProfile_TagsAdmin_CurTag, SET(OfficialTags_ShowTag)),
-    VALUE(bool, MenuProfile_TagsAdmin_CurTagIsAvailableForConsultation, GET(IsAvailable), SET(SetAvailable)),
+    VALUE(bool, MenuProfile_TagsAdmin_CurTagIsAvailableForConsultation, GET(IsShownTagAvailable), SET(SetShownTagAvailable)),
     ACTION(OfficialTags_AddToDisplayList),
     ACTION(OfficialTags_ClearDisplayList),
 } };
@@ -71,7 +71,7 @@ void COfficialTags::KeepSelection()
 {
     OfficialTags_ShowTag(u32(MenuProfile_TagsAdmin_CurTag));
     Menus.Part<CProfilePage>().RefreshOwnPlayerCard();
-    if (auto* const account = GetSignedInAccount()) account->TagSelection = m_Player->TagSelection;
+    if (auto* const account = GetSignedInOrCurrentAccount()) account->TagSelection = m_Player->TagSelection;
 }
 
 void COfficialTags::OfficialTags_AddToDisplayList()
@@ -91,13 +91,13 @@ void COfficialTags::OfficialTags_ClearDisplayList()
     KeepSelection();
 }
 
-bool COfficialTags::IsAvailable() const
+bool COfficialTags::IsShownTagAvailable() const
 {
     if (!m_Player || MenuProfile_TagsAdmin_CurTag >= m_Player->TagSelection.Entries.size()) return false;
     return m_Player->TagSelection.Entries[MenuProfile_TagsAdmin_CurTag].Flag;
 }
 
-void COfficialTags::SetAvailable(const bool& isAvailable)
+void COfficialTags::SetShownTagAvailable(const bool& isAvailable)
 {
     if (m_IsReadOnly || !m_Player || MenuProfile_TagsAdmin_CurTag >= m_Player->TagSelection.Entries.size()) return;
     m_Player->TagSelection.Entries[MenuProfile_TagsAdmin_CurTag].Flag = isAvailable;

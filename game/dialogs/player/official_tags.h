@@ -17,8 +17,8 @@ private:
     void OfficialTags_ShowTag(const u32& index);
     void OfficialTags_AddToDisplayList();
     void OfficialTags_ClearDisplayList();
-    bool IsAvailable() const;
-    void SetAvailable(const bool& isAvailable);
+    bool IsShownTagAvailable() const;
+    void SetShownTagAvailable(const bool& isAvailable);
     void KeepSelection(); // stores the choice in the profile
 
     static constexpr u32 kMaxShown = 3;

@@ -135,7 +135,7 @@ TEST_F(PlayerDialogs, NewProfilesAreMadeInsideOrByTheCaller)
     for (const auto& [createsInside, button, kind] : cases)
         for (const char16_t* name : { u"", u"Eve" }) {
             auto dialog =
-                Game->DialogChooseProfile({ .NickName = name, .CanAdd = true, .CreatesInside = createsInside });
+                Game->DialogChooseProfile({ .NickName = name, .CanAdd = true, .CreatesInDialog = createsInside });
             if (!*name) {
                 ASSERT_TRUE(dialog.Resume());
                 Press(Menus->Dialogs, "ButtonAddProfile");

@@ -54,7 +54,7 @@ void CProfilePage::MenuProfile()
 
 void CProfilePage::MenuProfile_PrepareEdit()
 {
-    const auto* const account = GetSignedInAccount();
+    const auto* const account = GetSignedInOrCurrentAccount();
     if (!account) return;
     m_Former = { .EMail = GetServer() ? GetServer()->SubscribeEMail : CFastString(),
                  .ClubLink = account->ClubLinkUrl,
@@ -70,7 +70,7 @@ void CProfilePage::MenuProfile_PrepareEdit()
 
 SGameAccountPage CProfilePage::FindChanges() const
 {
-    const auto* const account = GetSignedInAccount();
+    const auto* const account = GetSignedInOrCurrentAccount();
     if (!account) return {};
     SGameAccountPage page{ .NickName = m_Typed.OnlineAccount_NickName,
                            .EMail = m_Typed.OnlineAccount_EMail,
@@ -79,12 +79,13 @@ SGameAccountPage CProfilePage::FindChanges() const
     const CFastString& password = m_Typed.OnlineAccount_PassNew;
     // If a change was sent without an answer, the master server may have taken it. So the account is sent once more, as
     // it is here now.
-    const u32 unanswered = GetServer() ? GetServer()->OnlineProfile.Unanswered : 0;
+    const u32 unanswered = GetServer() ? GetServer()->OnlineProfile.UnansweredParts : 0;
     if (!password.empty() && ((unanswered & kPasswordPart) != 0 || !account->MatchesPassword(password)))
         page.NewPassword = password;
     page.HasChanged = unanswered != 0 || !page.NewPassword.empty() || page.EMail != m_Former.EMail ||
                       page.NickName != account->NickName || page.AcceptsNews != account->ReceiveNews;
-    page.HaveChunksChanged = account->Description != m_Former.Description || account->ClubLinkUrl != m_Former.ClubLink;
+    page.HavePublicTextsChanged =
+        account->Description != m_Former.Description || account->ClubLinkUrl != m_Former.ClubLink;
     const CGameLeague *const zone = OnlineAccount_NewLeague.Get(), *const former = m_Former.Zone.Get();
     if (zone && (!former || zone->GetPathAndName() != former->GetPathAndName())) page.Zone = OnlineAccount_NewLeague;
     return page;
@@ -95,11 +96,11 @@ void CProfilePage::MenuProfile_OnCheckModifications()
     // Only the profile page has fields whose changes must be checked.
     if (Menus.CurrentPage != EMenuPage::Profile) return Menus.ShowPage(EMenuPage::Main);
     const SGameAccountPage page = FindChanges();
-    if (page.HasChanged || page.HaveChunksChanged || page.Zone) {
+    if (page.HasChanged || page.HavePublicTextsChanged || page.Zone) {
         Menus.MenuResult = EMenuResult::SaveProfile;
         return;
     }
-    CTypedPassword(m_Typed.OnlineAccount_PassNew);  // wipes the password, which this page has shown
+    CPasswordWiper(m_Typed.OnlineAccount_PassNew);  // wipes the password, which this page has shown
     if (Menus.App) Menus.App->SaveCurrentProfile(); // the pages that return here may have changed the profile
     Menus.ShowPage(EMenuPage::Main);
 }
@@ -117,7 +118,7 @@ void CProfilePage::MenuProfile_OnChangeZone()
 
 void CProfilePage::MenuProfile_OnGroupSelected()
 {
-    CMwNod* const group = GetPicked(FindNamed<CGameControlGridCard>(Menus.FindPage("FrameProfile2"), "GridGroups"));
+    CMwNod* const group = GetFocusedNod(FindNamed<CGameControlGridCard>(Menus.FindPage("FrameProfile2"), "GridGroups"));
     if (!group) return;
     Menu_GroupToManage = static_cast<CGameLeague*>(group);
     Menus.MenuResult = EMenuResult::ManageGroup;
@@ -158,7 +159,7 @@ void CProfilePage::BindAccount(CGameMenuFrame* frame, bool isOnline)
           { "CardStats", "MenuStatistics" } });
     for (const auto& [entry, member] :
          { std::pair("EntryDescription", "Description"), std::pair("EntryClubLink", "ClubLinkUrl") })
-        BindControlMemberAndState(FindControlByName(frame, entry), GetSignedInAccount(), member, onlineOnly);
+        BindControlMemberAndState(FindControlByName(frame, entry), GetSignedInOrCurrentAccount(), member, onlineOnly);
     LimitEntry(frame, "EntryEMail", AccountFieldLimits.EMailMaxLength);
 }
 
@@ -243,9 +244,9 @@ void CProfilePage::MenuProfile_OnDisconnectAccount()
 
 void CProfilePage::MenuProfile_OnDisconnectAccountConfirmed()
 {
-    CGamePlayerProfile* const profile = GetSignedInProfile();
+    CGamePlayerProfile* const profile = GetSignedInOrCurrentProfile();
     if (!profile || !Menus.App) return;
-    DisconnectAccount(*profile);
+    RemoveAccountFromProfile(*profile);
     // Otherwise the page would still show the login and the password.
     m_Typed.OnlineAccount_Login = m_Typed.OnlineAccount_PassNew = {};
     Menus.App->SaveCurrentProfile();

@@ -8,7 +8,7 @@ struct SGameAccountPage {
     CFastStringInt NickName = {};
     CFastString NewPassword = {}, EMail = {}; // an empty password means that it stays as it is
     bool AcceptsNews = false;
-    bool HasChanged = false, HaveChunksChanged = false;
+    bool HasChanged = false, HavePublicTextsChanged = false;
     CMwNodRef<CGameLeague> Zone = {}; // the zone to which the player moves; null: the player stays
 
     ~SGameAccountPage() { WipeText(NewPassword); }

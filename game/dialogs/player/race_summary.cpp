@@ -67,7 +67,7 @@ struct SReward {
 std::vector<CMwNodRef<CControlListItem>> FindZones(const CGameCtnApp& app, const SReward& reward,
                                                    const CGameCtnCampaign* campaign)
 {
-    const CGamePlayerProfileChunk_GameScores* const own = GetSignedInScores();
+    const CGamePlayerProfileChunk_GameScores* const own = GetSignedInOrCurrentScores();
     CGameCampaignsScoresManager* const scores = app.Scores->CampaignsScoresManager.Get();
     if (!own || !scores || !IsSignedInPlayersTurn()) return {};
     if (reward.IsSkill) {
@@ -155,7 +155,7 @@ CRewardShow::CRewardShow(CGameCtnApp& app, const SReward& reward) : m_App(app), 
 {
     SetUp();
     Sound(kOpens);
-    m_Dialog.emplace(*m_Menus, m_Menus->ShowDialog(m_Frame, { .Unanswered = CRaceSummaryDialog::kSeen }));
+    m_Dialog.emplace(*m_Menus, m_Menus->ShowDialog(m_Frame, { .AnswerIfNone = CRaceSummaryDialog::kSeen }));
 }
 
 void CRewardShow::ShowMedal(const char* quad, u32 medal) const

@@ -18,7 +18,7 @@ static FZones ListZones(const CZoneGrid::SZones& wanted)
 {
     const CGameMasterServer* const server = CurrentGame().MasterServer.Get();
     const CGameLeagueManager* const known = server ? server->LeaguesManager.Get() : CurrentGame().Zones.Get();
-    const auto* const account = GetSignedInAccount();
+    const auto* const account = GetSignedInOrCurrentAccount();
     FZones zones;
     if (known && !wanted.ZonePath.empty())
         zones = known->GetLeaguesOfZonePath(wanted.ZonePath, false);

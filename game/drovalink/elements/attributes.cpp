@@ -14,7 +14,7 @@ static u32 ScanReals(std::string_view text, std::span<float> values)
         float read = 0;
         const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), read);
         if (error == std::errc::invalid_argument) break;
-        if (error == std::errc() && IsPageNumber(read)) value = read, ++count;
+        if (error == std::errc() && IsInPageRange(read)) value = read, ++count;
         text.remove_prefix(size_t(end - text.data()));
     }
     return count;

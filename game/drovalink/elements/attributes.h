@@ -19,4 +19,4 @@ struct SPageAlignment {
 inline constexpr SPageAlignment kNoPageAlignment = { EAlignHorizontal::None, EAlignVertical::None };
 SPageAlignment ReadPageAlignment(const TiXmlElement& element, SPageAlignment alignment = {});
 
-inline bool IsPageNumber(float value) { return value >= -1e6f && value <= 1e6f; }
+inline bool IsInPageRange(float value) { return value >= -1e6f && value <= 1e6f; }

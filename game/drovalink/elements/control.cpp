@@ -69,7 +69,7 @@ CGameDrovalinkControl::CGameDrovalinkControl(CGameDrovalinkPage& page, const TiX
             if (!name.empty() && IsClassName(name) && ControlClasses.size() < kMaxClasses)
                 ControlClasses.push_back(std::move(name));
     }
-    m_PageIndex = page.AddElement(*this);
+    m_ElementIndex = page.AddElement(*this);
 }
 
 CGameDrovalinkControl::~CGameDrovalinkControl() { CGameDrovalinkControl::Leave(); }
@@ -178,18 +178,18 @@ struct SLinkAttribute {
 };
 constexpr SLinkAttribute kLinks[] = {
     { "external", kLinkOutside },
-    { "drovalink", kLinkPage },
+    { "drovalink", kLinkInBrowser },
     { "goto", kLinkGoto },
     { "externalid", kLinkOutside, true },
-    { "drovalinkid", kLinkPage, true },
+    { "drovalinkid", kLinkInBrowser, true },
     { "gotoid", kLinkGoto, true },
     { "url", kLinkOutside },
     { "drovazone", kLinkGoto },
     { "urlid", kLinkOutside, true },
 };
 constexpr SLinkAttribute kOldLinks[] = {
-    { "url", kLinkOutside },         { "drovalink", kLinkPage },         { "drovazone", kLinkGoto },
-    { "urlid", kLinkOutside, true }, { "drovalinkid", kLinkPage, true },
+    { "url", kLinkOutside },         { "drovalink", kLinkInBrowser },         { "drovazone", kLinkGoto },
+    { "urlid", kLinkOutside, true }, { "drovalinkid", kLinkInBrowser, true },
 };
 std::span<const SLinkAttribute> GetLinks(bool isOld)
 {
@@ -311,9 +311,10 @@ CControlFrame* CGameDrovalinkControl::GetParentControl(u32* index) const
     CControlFrame* const frame = m_Parent ? &m_Parent->GetFrame() : nullptr;
     if (!frame || !Control) return nullptr;
     const auto& childs = frame->GetChilds();
-    if (m_Place >= childs.size() || childs[m_Place].Get() != Control.Get()) m_Place = frame->FindIndex(Control.Get());
-    *index = m_Place;
-    return m_Place < childs.size() ? frame : nullptr;
+    if (m_IndexInFrame >= childs.size() || childs[m_IndexInFrame].Get() != Control.Get())
+        m_IndexInFrame = frame->FindIndex(Control.Get());
+    *index = m_IndexInFrame;
+    return m_IndexInFrame < childs.size() ? frame : nullptr;
 }
 
 // Converts `place` to the unit of scripts. Removes rounding errors, because scripts wait for the number that they have
@@ -353,12 +354,12 @@ void CGameDrovalinkControl::SetPlacement(const SPlacement& placement)
     const GmIso4 former = frame->GetChildPlace(index);
     GmIso4 place = former;
     const auto take = [](const std::optional<float>& value, float unit, float* to) {
-        if (value && IsPageNumber(*value)) *to = unit * *value;
+        if (value && IsInPageRange(*value)) *to = unit * *value;
     };
     take(placement.X, kUnit.x, &place.Transl.x);
     take(placement.Y, kUnit.y, &place.Transl.y);
     take(placement.Z, kUnit.z, &place.Transl.z);
-    if (placement.Scale && IsPageNumber(*placement.Scale) && *placement.Scale != place.RotL1C1)
+    if (placement.Scale && IsInPageRange(*placement.Scale) && *placement.Scale != place.RotL1C1)
         place.SetDiagTrans({ *placement.Scale, *placement.Scale, *placement.Scale }, GmVec3(place.Transl));
     if (place != former) frame->SetChildPlace(index, place);
 }

@@ -25,7 +25,7 @@ class CGameDrovalinkControl : public CMwNod {
 
     virtual void Leave(); // takes the element, and all below it, out of the page
     CGameDrovalinkPage* GetPage() const { return m_Page; }
-    u32 GetPageIndex() const { return m_PageIndex; }                        // the index in the page's `Elements`
+    u32 GetElementIndex() const { return m_ElementIndex; }                  // the index in the page's `Elements`
     s32 GetActionKey() const { return m_Action ? m_Action->ActionKey : 0; } // 0 if the element has no action
 
     bool HasClass(const CFastString& name) const;
@@ -101,8 +101,8 @@ private:
     CMwId m_Id;
     CGameDrovalinkPage* m_Page;
     CGameDrovalinkFrame* m_Parent;
-    u32 m_PageIndex = 0, m_LineCount = 0;
-    mutable u32 m_Place = 0; // the index among the controls of the frame at which this one was last found
+    u32 m_ElementIndex = 0, m_LineCount = 0;
+    mutable u32 m_IndexInFrame = 0; // the index among the controls of the frame at which this one was last found
     std::optional<SDrovalinkAction> m_Action;
     std::optional<SUrlLinkInfo> m_Link;
     std::unique_ptr<SScriptTraitsSet> m_Traits; // null until a script asks for it

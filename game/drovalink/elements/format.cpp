@@ -93,7 +93,7 @@ CMwNodRef<CPlugMaterial> MakeImageMaterial(CSystemData* data, bool isOldTable)
     if (!image) return nullptr;
     const CMwNodRef<CPlugBitmap> bitmap = new CPlugBitmap;
     bitmap->SetImage(image);
-    bitmap->SetClampedPicture();
+    bitmap->DisableRepeatAndMips();
     if (!isOldTable) bitmap->MipLevelSkipCountMax = 1;
     const CMwNodRef<CPlugShaderApply> shader = new CPlugShaderApply;
     shader->AddBitmapApply(bitmap, CPlugBitmapApply::Modulate, 0);

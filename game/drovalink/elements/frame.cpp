@@ -112,5 +112,5 @@ void CGameDrovalinkFrame::UnloadChild(CGameDrovalinkControl& child)
     if (std::erase(Controls, held) == 0) return;
     GetFrame().RemoveControl(*child.Control);
     child.Leave();
-    if (GetPage()) GetPage()->OnUnloaded();
+    if (GetPage()) GetPage()->OnElementUnloaded();
 }

@@ -77,7 +77,7 @@ CControlGrid& CGameDrovalinkOldTable::GetTable()
 {
     if (!Control) {
         const CMwNodRef<CControlGrid> grid = CreateControl<CControlGrid>();
-        if (!Page().GetParams().HasPlainTable) {
+        if (!Page().GetParams().IsOldTableUncentred) {
             grid->Layout = new CControlLayout;
             grid->MainLayout = new CControlLayout;
             for (CControlLayout* layout : { grid->Layout.Get(), grid->MainLayout.Get() }) {

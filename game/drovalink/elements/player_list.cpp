@@ -49,10 +49,10 @@ CGameDrovalinkPlayerList::CGameDrovalinkPlayerList(CGameDrovalinkPage& page, con
 void CGameDrovalinkPlayerList::ReadPlayers(const TiXmlElement& node)
 {
     for (auto* player = node.FirstChildElement("player"); player; player = player->NextSiblingElement("player"))
-        m_Listed.emplace_back(SDrovalinkPlayerStatus{ .IsAlive = XmlReadAttributeBool(player, "isalive", true) },
-                              FromUtf8(ReadPageText(*player, "nickname")),
-                              NormalizeLogin(ReadPageText(*player, "login"), false));
-    m_IsStatic = !m_Listed.empty() || XmlReadAttributeBool(&node, "static", false);
+        m_NamedPlayers.emplace_back(SDrovalinkPlayerStatus{ .IsAlive = XmlReadAttributeBool(player, "isalive", true) },
+                                    FromUtf8(ReadPageText(*player, "nickname")),
+                                    NormalizeLogin(ReadPageText(*player, "login"), false));
+    m_IsStatic = !m_NamedPlayers.empty() || XmlReadAttributeBool(&node, "static", false);
     if (u32 team = 0; ReadPageNatural(node, "team", &team) && (team == 1 || team == 2)) m_Filter.Team = s32(team);
     constexpr const char* kStatus[] = { "Playing", "Spectating", "PlayingAndAlive" };
     const auto* const status = std::ranges::find(kStatus, ReadPageText(node, "status"));
@@ -108,7 +108,7 @@ std::vector<CPlayerCell::SRow> CGameDrovalinkPlayerList::CollectRows() const
     std::erase_if(players, [](const SDrovalinkPlayer& player) { return !player.Player; });
     if (!m_IsStatic)
         for (const SDrovalinkPlayer& player : players) rows.emplace_back(player);
-    for (const CPlayerCell::SRow& listed : m_Listed) {
+    for (const CPlayerCell::SRow& listed : m_NamedPlayers) {
         if (rows.size() >= m_Cells.size()) break; // there is no room for more
         const auto player =
             std::ranges::find(players, listed.Login, [](const auto& each) { return each.Player->GetLogin(); });
@@ -130,15 +130,15 @@ namespace {
 
 class CPlayerCommand : public CMwCmd {
 public:
-    using FMethod = void (SGameDrovalinkPlayground::*)(CGamePlayerInfo&);
-    CPlayerCommand(SGameDrovalinkPlayground& playground, FMethod method, CGamePlayerInfo& player)
+    using FMethod = void (SGameDrovalinkPlayerClicks::*)(CGamePlayerInfo&);
+    CPlayerCommand(SGameDrovalinkPlayerClicks& playground, FMethod method, CGamePlayerInfo& player)
         : m_Playground(playground), m_Method(method), m_Player(&player)
     {
     }
     void Run() override { (m_Playground.*m_Method)(*CMwNodRef<CGamePlayerInfo>(m_Player)); }
 
 private:
-    SGameDrovalinkPlayground& m_Playground;
+    SGameDrovalinkPlayerClicks& m_Playground;
     const FMethod m_Method;
     const CMwNodRef<CGamePlayerInfo> m_Player;
 };
@@ -151,12 +151,12 @@ void CGameDrovalinkPlayerList::BindButton(const CPlayerCell& cell, CGamePlayerIn
     if (!button) return;
     button->ClearCommand(kCommandAction);
     button->ClearCommand(kCommandRightButton);
-    SGameDrovalinkPlayground* const playground = Page().GetParams().PlaygroundInterface;
+    SGameDrovalinkPlayerClicks* const playground = Page().GetParams().PlaygroundInterface;
     if (player && playground) {
         button->SetCommand(kCommandAction,
-                           new CPlayerCommand(*playground, &SGameDrovalinkPlayground::OnPlayerSelected, *player));
+                           new CPlayerCommand(*playground, &SGameDrovalinkPlayerClicks::OnPlayerSelected, *player));
         button->SetCommand(kCommandRightButton,
-                           new CPlayerCommand(*playground, &SGameDrovalinkPlayground::OnPlayerCommand, *player));
+                           new CPlayerCommand(*playground, &SGameDrovalinkPlayerClicks::OnPlayerRightClick, *player));
     }
     SetControlVisible(button, player);
 }

@@ -17,8 +17,8 @@ private:
     std::vector<CPlayerCell::SRow> CollectRows() const;
     void BindButton(const CPlayerCell& cell, CGamePlayerInfo* player);
 
-    std::vector<CPlayerCell> m_Cells;        // column by column
-    std::vector<CPlayerCell::SRow> m_Listed; // the players that the page itself names
+    std::vector<CPlayerCell> m_Cells;              // column by column
+    std::vector<CPlayerCell::SRow> m_NamedPlayers; // the players that the page itself names
     bool m_IsStatic = false;
     SDrovalinkPlayerFilter m_Filter;
 };

@@ -97,7 +97,7 @@ CMwNodRef<CPlugMaterial> CGameDrovalinkQuad::GetPicture(const CFastString& url)
 
 void CGameDrovalinkQuad::Await()
 {
-    if (!m_Awaited.empty() && !std::exchange(m_IsWaiting, true)) Page().Await(*this);
+    if (!m_Awaited.empty() && !std::exchange(m_IsWaiting, true)) Page().AddWaitingQuad(*this);
 }
 
 void CGameDrovalinkQuad::LookForPictures(bool asks)
@@ -123,7 +123,7 @@ template <CFastString CGameDrovalinkQuad::*Field> void CGameDrovalinkQuad::SetTe
 bool CGameDrovalinkQuad::IsDownloading() const
 {
     const CSystemData* const data = GetPage() ? GetPage()->FindMedia(ImageUrl) : nullptr;
-    return data && data->IsDownloadPending();
+    return data && data->IsDownloading();
 }
 
 void CGameDrovalinkQuad::ChangeImageUrl(const CFastString& fieldName)

@@ -13,7 +13,7 @@ void CGameControlDrag::Cancel()
 {
     m_IsDragging = false;
     m_NeedsPress = true;
-    OnDrag(EGameControlDrag::Cancel, {});
+    OnDrag(EGameControlDragPhase::Cancel, {});
 }
 
 bool CGameControlDrag::OnInput(const SInputValue& event)
@@ -32,7 +32,7 @@ bool CGameControlDrag::OnInput(const SInputValue& event)
         m_IsDragging = true;
         m_NeedsPress = false;
         m_Change = {};
-        OnDrag(EGameControlDrag::Begin, m_Change);
+        OnDrag(EGameControlDragPhase::Begin, m_Change);
         return true;
     }
     if (event.Input == Input("_TextChar") && event.Value == SInputKey("ESCAPE") << 16) {
@@ -41,12 +41,12 @@ bool CGameControlDrag::OnInput(const SInputValue& event)
     }
     if (isInView) {
         m_Change = GetChange(pointer);
-        OnDrag(EGameControlDrag::Update, m_Change);
+        OnDrag(EGameControlDragPhase::Update, m_Change);
     }
     // in OnDrag, the owner may have disabled the gizmo, which has cancelled the drag
     if (isHeld || !m_IsDragging) return false;
     m_IsDragging = false;
     End();
-    OnDrag(EGameControlDrag::End, m_Change);
+    OnDrag(EGameControlDragPhase::End, m_Change);
     return true;
 }

@@ -4,7 +4,7 @@
 
 struct SInputValue;
 
-enum class EGameControlDrag : u32 { Begin, Update, End, Cancel };
+enum class EGameControlDragPhase : u32 { Begin, Update, End, Cancel };
 
 // The base of gizmos that are dragged with a mouse button. A gizmo changes nothing itself: it tells its owner how far
 // the drag has come since it began. Escape cancels the drag, and so does disabling the gizmo.
@@ -19,7 +19,7 @@ public:
     // cancelled it.
     bool OnInput(const SInputValue& event);
 
-    CMwNodCall<EGameControlDrag, const GmVec3&> OnDrag;
+    CMwNodCall<EGameControlDragPhase, const GmVec3&> OnDrag;
 
 protected:
     explicit CGameControlDrag(const SGameEditViewContext& view) : m_View(view) {}

@@ -58,7 +58,7 @@ void DrawGizmoRing(CPlugVisualIndexedLines& lines, const GmVec3& normal, const G
         return CPlugVisualIndexedLines::SEnd{ GmVec3().SetProjected(circle[i], matrix), isHidden ? GmVec4() : color,
                                               width };
     };
-    const u32 first = lines.GetRecordCount();
+    const u32 first = lines.GetOwnVertexCount();
     lines.AddLineEx(end(0), end(1));
     for (u32 i = 2; i < circle.size(); ++i) lines.ContinueLine(end(i));
     lines.LinkLastTo(first);

@@ -23,7 +23,7 @@ struct CEditorStage : CMwNod {
         Gizmos->SetEnabled(true);
     }
 
-    void OnDrag(EGameControlDrag phase, const GmVec3& change)
+    void OnDrag(EGameControlDragPhase phase, const GmVec3& change)
     {
         Phases += "buec"[u32(phase)];
         Change = change;
@@ -302,5 +302,5 @@ TEST(Gizmos, AreTakenWhereTheyAreSeen)
     stage.Look({ {}, { 0, 0, 5 } });
     drawer.TakeDrawSet();
     stage.Gizmos->Draw(visuals, style);
-    EXPECT_EQ(visuals.Lines0->GetRecordCount(), 0u) << "behind the camera";
+    EXPECT_EQ(visuals.Lines0->GetOwnVertexCount(), 0u) << "behind the camera";
 }

@@ -118,7 +118,7 @@ static CMwRoutineOf<SGameMasterResult> SendProfile(CGameCtnApp& app, CGameMaster
     server.SubscribePassword = page.NewPassword;
     if (!page.NewPassword.empty()) PadPassword(server.SubscribePassword);
     SOnlineProfileChange change;
-    const auto isUnsure = [&](EAccountPart part) { return (online.Unanswered & part) != 0; };
+    const auto isUnsure = [&](EAccountPart part) { return (online.UnansweredParts & part) != 0; };
     if (isUnsure(kNickNamePart) || page.NickName != (online.IsKnown ? online.NickName : account.NickName))
         change.NickName = page.NickName;
     if (isUnsure(kEMailPart) || page.EMail != server.SubscribeEMail) change.EMail = page.EMail;
@@ -128,7 +128,7 @@ static CMwRoutineOf<SGameMasterResult> SendProfile(CGameCtnApp& app, CGameMaster
     // not known, these are still to be sent.
     if (online.IsKnown) change.Date = online.GetNextDate();
     CGamePlayerProfile::SUpload upload;
-    if (page.HaveChunksChanged && server.HasFeature("OnlineProfileChunks"))
+    if (page.HavePublicTextsChanged && server.HasFeature("OnlineProfileChunks"))
         upload = profile.CollectChunksToUpload(app.GetCurrentTitleId().GetText());
     constexpr u32 kByPlayer = 1;
     return AskMasterServer(server.UpdateOnlineProfile(profile, upload, kByPlayer, change));
@@ -156,7 +156,7 @@ static void KeepPage(CGameCtnApp& app, CGamePlayerProfile& profile, const SGameA
     if (!isOnline)
         account.SetUnsent(page.NickName != account.NickName, page.AcceptsNews != account.ReceiveNews);
     else if (server->OnlineProfile.IsKnown)
-        account.NoteSent(server->OnlineProfile.Date);
+        account.MarkAccountSynchronized(server->OnlineProfile.Date);
     account.SetNickName(GetKnownNickName(app, page.NickName));
     account.ReceiveNews = page.AcceptsNews;
     if (CGamePlayerInfo* const player = app.Game.LocalPlayer.Get()) player->FillFromProfile(profile);
@@ -171,7 +171,7 @@ CMwRoutineOf<bool> CommitMenuProfileRemoteData(CGameCtnApp& app, SGameAccountPag
     ReplaceNonAscii(page.NewPassword, '_');
     ReplaceNonAscii(page.EMail, '_');
     const FAccount& account = profile->EnsureAccountSettings();
-    const bool hasChanged = page.HasChanged || page.HaveChunksChanged;
+    const bool hasChanged = page.HasChanged || page.HavePublicTextsChanged;
     const CFastStringInt known = GetKnownNickName(app, account.NickName);
     if (StripStyleCodes(page.NickName).empty()) page.NickName = known;
     if (hasChanged && page.NickName != known &&

@@ -33,7 +33,7 @@ struct Evenings : COnlineGame {
         LoadPlayerProfiles(*App);
         CGamePlayerProfile* const profile = FindPlayerProfile(*App, player);
         if (!profile) throw std::runtime_error("he is gone");
-        SelectProfile(*App, *profile);
+        SetAndRememberProfile(*App, *profile);
         return *profile;
     }
     // Stands for playing a title: the player begins it and reaches a time.
@@ -55,7 +55,7 @@ struct Evenings : COnlineGame {
         Server.TakeAsked();
         Run(App->Flow->GetOnlineProfileFromInternet(), { "ButtonYes", "ButtonOk" });
         std::string sent;
-        for (const CStandInMasterServer::SAsked& asked : Server.TakeAsked())
+        for (const CStandInMasterServer::SReceivedRequest& asked : Server.TakeAsked())
             if (asked.Name.starts_with("Update")) sent += asked.Body;
         return sent;
     }
@@ -102,7 +102,7 @@ TEST_F(Evenings, LeaveAllAsItWasLeft)
             // Disks count time coarsely. The new file must have a later date.
             std::this_thread::sleep_for(std::chrono::milliseconds(20));
             CGamePlayerProfile& again = *CreatePlayerProfile(*App, Widen(player));
-            SelectProfile(*App, again);
+            SetAndRememberProfile(*App, again);
             for (const char* const title : { "T1", "T2" }) Play(again, title, time);
             Leave();
         }
@@ -131,7 +131,7 @@ TEST_F(Evenings, WithoutAnAnswerChangeNothing)
         EXPECT_EQ(account.GetBuddies().size(), 2u);
         EXPECT_EQ(account.OnlineRemainingNickNamesChangesCount, 1);
         EXPECT_EQ(GetTime(profile, "T1"), time);
-        for (const CStandInMasterServer::SAsked& asked : Server.TakeAsked()) {
+        for (const CStandInMasterServer::SReceivedRequest& asked : Server.TakeAsked()) {
             if (asked.Name != "UpdateOnlineProfile") continue;
             for (const char* const own : { "<nn>Ann</nn>", "<em>ann@home</em>", "<rn>1</rn>" })
                 EXPECT_TRUE(asked.Body.find(std::string(own).substr(0, 4)) == std::string::npos ||
@@ -172,7 +172,7 @@ TEST_F(Evenings, SendNothingOverWhatTheyDoNotKnow)
         Server.TakeAsked();
         Run(DisconnectFromTitle(*App, "T1", 4));
         bool isSent = false;
-        for (const CStandInMasterServer::SAsked& asked : Server.TakeAsked())
+        for (const CStandInMasterServer::SReceivedRequest& asked : Server.TakeAsked())
             isSent |= asked.Body.find("<g>T1</g>") != std::string::npos;
         EXPECT_EQ(isSent, answer == kNoneYet) << answer;
     }
@@ -186,7 +186,7 @@ TEST_F(Evenings, TheAccountIsWhatHeHasLastSaid)
         int Changes = 9; // how many times the name can still be changed
     } online;
     const auto take = [&] { // the master server stores the changes even if its answer gets lost
-        for (const CStandInMasterServer::SAsked& asked : Server.TakeAsked()) {
+        for (const CStandInMasterServer::SReceivedRequest& asked : Server.TakeAsked()) {
             if (asked.Name != "UpdateOnlineProfile") continue;
             const std::string former = online.Name;
             for (const auto& [key, value] : { std::pair("<nn>", &online.Name),
@@ -377,14 +377,14 @@ TEST_F(Evenings, LettersWaitForTheirAccount)
     CGamePlayerProfile& profile = Start("ann");
     signIn("ann", "<mail><i><f>joe</f><s>Hi</s></i></mail>");
     profile.EnsureAccountSettings().OutboxMessages.push_back(new CGameNetOnlineMessage);
-    DisconnectAccount(profile);
+    RemoveAccountFromProfile(profile);
     Server.Answers["GetBuddies"] = "<c><mail><i><f>joe</f></i></mail></c>"; // the session of "ann" still lasts
     Run(AskMasterServer(Client->GetBuddies()));
     EXPECT_EQ(signIn("eve", "<mail><i><f>zoe</f></i><i><f>zoe</f></i></mail>"), std::pair(size_t(2), size_t(0)));
-    DisconnectAccount(profile);
+    RemoveAccountFromProfile(profile);
     Leave();
     Start("ann");
     EXPECT_EQ(signIn("ann"), std::pair(size_t(2), size_t(1)));
-    DisconnectAccount(*App->Game.Profile);
+    RemoveAccountFromProfile(*App->Game.Profile);
     EXPECT_EQ(signIn("eve"), std::pair(size_t(2), size_t(0)));
 }

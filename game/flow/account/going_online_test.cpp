@@ -48,7 +48,7 @@ TEST_F(GoesOnline, StepByStep)
     Run(App->Flow->GetOnlineProfileFromInternet());
     Run(App->Flow->GetInfosOnConnection());
     Run(DisconnectFromInternet(*App));
-    EXPECT_EQ(Server.TakeNames(),
+    EXPECT_EQ(Server.TakeRequestNames(),
               (std::vector<std::string>{ "GetConnectionAndGameParams", "GetWaitingParams", "OpenSession", "Connect",
                                          "GetLeagues", "GetOnlineProfile", "ConfirmBuddiesAndGroups", "Disconnect" }));
     EXPECT_EQ(TakeMessages(), std::vector<std::string>());
@@ -249,7 +249,7 @@ TEST_F(GoesOnline, AnotherAccountKeepsWhatItHas)
     Server.Answers["UpdateOnlineProfile"] =
         "<c><k><i><c>" + std::to_string(settings.GetClassId()) + "</c><t>9</t></i></k></c>";
     logIn("bob", "<nn>Bob</nn><rc>1</rc><up>20200101000000</up>");
-    DisconnectAccount(*Profile);
+    RemoveAccountFromProfile(*Profile);
     Run(DisconnectFromInternet(*App));
     EXPECT_EQ(settings.TimeStamp, 9u);
     const CMwNodRef<CGamePlayerProfileChunk_GameSettings> other(new CGamePlayerProfileChunk_GameSettings);
@@ -338,7 +338,7 @@ struct SOnlineProgram : SGameProgram {
     ~SOnlineProgram()
     {
         Game->Shutdown();
-        CNetMasterServer::s_DefaultPort = 80;
+        CNetMasterServer::s_FirstRequestPort = 80;
     }
 
     void GoToMainMenu()
@@ -355,7 +355,8 @@ struct SOnlineProgram : SGameProgram {
         }
         const auto* const message =
             FindNamed<CControlLabel>(Game->BasicDialogs->Dialogs->GetCurrentFrame(), "LabelMessage");
-        ASSERT_TRUE(isMainMenuShown()) << (message ? ToUtf8(message->GetText()) : "") << Server.TakeNames().size();
+        ASSERT_TRUE(isMainMenuShown()) << (message ? ToUtf8(message->GetText()) : "")
+                                       << Server.TakeRequestNames().size();
     }
 
     void FillInAccount() // fills in a page of a new account, or cancels the dialog if it has a button for this
@@ -410,7 +411,7 @@ struct SOnlineProgram : SGameProgram {
 
     CStandInMasterServer Server;
     // Set first, because clients read the port when they are made.
-    const u32 Port = CNetMasterServer::s_DefaultPort = Server.Web.Port;
+    const u32 Port = CNetMasterServer::s_FirstRequestPort = Server.Web.Port;
     const CMwNodRef<COnlineApp> Game = new COnlineApp;
     const CMwNodRef<CGameCtnMasterServer> Client = new CGameCtnMasterServer;
     const CMwNodRef<CGameCtnMenusDrovaSphere> Menus = new CGameCtnMenusDrovaSphere;
@@ -517,7 +518,7 @@ TEST_F(OnlineStart, ShowsThePlayerAsConnected)
         "GetConnectionAndGameParams", "OpenSession", "Connect", "GetLeagues", "GetOnlineProfile",
         "ConfirmBuddiesAndGroups"
     };
-    std::vector<std::string> names = Server.TakeNames();
+    std::vector<std::string> names = Server.TakeRequestNames();
     std::erase_if(names, [&](const std::string& name) { return std::ranges::find(expected, name) == expected.end(); });
     EXPECT_EQ(names, expected);
     EXPECT_TRUE(Game->Game.IsConnectedToMasterServer);
@@ -604,7 +605,7 @@ struct SSecondPlayer : SOnlineProgram {
         text += "\nAsked:";
         const std::set<std::string> ofNobody{ "GetConnectionAndGameParams", "GetLeagues", "LiveUpdate", "Disconnect" };
         std::set<std::string> asked;
-        for (const CStandInMasterServer::SAsked& each : Server.TakeAsked())
+        for (const CStandInMasterServer::SReceivedRequest& each : Server.TakeAsked())
             if (!ofNobody.contains(each.Name))
                 asked.insert(each.Name + (each.Body.find("<pw") != each.Body.npos ? " with a password" : ""));
         for (const std::string& each : asked) text += "\n  " + each;

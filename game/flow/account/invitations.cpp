@@ -31,13 +31,14 @@ CMwRoutineOf<bool> AskAboutBuddy(CGameCtnApp& app, const SGameInvitation& buddy,
 {
     if (!group)
         return AskAbout(app,
-                        buddy.IsInstall ? u"$<%1$> has invited you to install the game and play with him.\nDo you want "
-                                          u"to accept his invitation and add him to your buddy list?"
-                                        : u"$<%1$> has invited you to be his buddy.\nDo you accept his invitation?",
+                        buddy.InvitesToInstall
+                            ? u"$<%1$> has invited you to install the game and play with him.\nDo you want "
+                              u"to accept his invitation and add him to your buddy list?"
+                            : u"$<%1$> has invited you to be his buddy.\nDo you accept his invitation?",
                         buddy, {});
     return AskAbout(
         app,
-        buddy.IsInstall
+        buddy.InvitesToInstall
             ? u"$<%1$> has invited you to install the game and play with him.\nDo you want to accept his invitation "
               u"and "
               u"add him to your buddy list and join the group '$<%2$>'?"
@@ -47,7 +48,7 @@ CMwRoutineOf<bool> AskAboutBuddy(CGameCtnApp& app, const SGameInvitation& buddy,
 
 void AddFriend(const CFastString& login)
 {
-    auto* const account = GetSignedInAccount();
+    auto* const account = GetSignedInOrCurrentAccount();
     if (!account) return;
     CGameBuddy& buddy = account->FindOrAddBuddy(login);
     buddy.WaitingConfirmation = buddy.Invited = false;
@@ -60,7 +61,7 @@ CMwRoutine AnswerInvitations(CGameCtnApp& app, CMwNodRef<CGameMasterServer> serv
                                  groups = std::exchange(server->GroupInvitations, {});
     for (SGameInvitation& buddy : buddies) {
         const auto group = std::ranges::find_if(groups, [&](const SGameInvitation& each) {
-            return each.Login == buddy.Login && each.IsInstall == buddy.IsInstall;
+            return each.Login == buddy.Login && each.InvitesToInstall == buddy.InvitesToInstall;
         });
         SGameInvitation* const both = group == groups.end() ? nullptr : &*group;
         buddy.IsAccepted = co_await AskAboutBuddy(app, buddy, both);

@@ -14,7 +14,7 @@ void CGameFlow::OnSignedOut(const CFastStringInt& reason)
     App.UpdateBuddiesTask.Abort(); // this task is about the friends of the player who leaves
     App.BuddySwitchTask.Abort();
     if (App.Menus) App.Menus->ForgetAccount();
-    App.SystemOverlay->SetToolBarForced(false, CGameSystemOverlay::kNewMessages);
+    App.SystemOverlay->SetToolBarForced(false, CGameSystemOverlay::kForcedByNewMessages);
     if (const auto* const session = GetSession(App); session && session->WebResources)
         session->WebResources->ForgetAccount();
     ForgetWebCookies();

@@ -34,17 +34,17 @@ struct LongHosting : COnlineGame {
     }
     size_t Count(const char* name) const
     {
-        return size_t(std::ranges::count(Asked, name, &CStandInMasterServer::SAsked::Name));
+        return size_t(std::ranges::count(Asked, name, &CStandInMasterServer::SReceivedRequest::Name));
     }
     bool IsTold(const std::string& text) const // whether the host's last "LiveUpdate" contained `text`
     {
-        const auto last =
-            std::ranges::find(Asked.rbegin(), Asked.rend(), "LiveUpdate", &CStandInMasterServer::SAsked::Name);
+        const auto last = std::ranges::find(Asked.rbegin(), Asked.rend(), "LiveUpdate",
+                                            &CStandInMasterServer::SReceivedRequest::Name);
         return last != Asked.rend() && last->Body.find(text) != std::string::npos;
     }
 
     const CMwNodRef<CGameCtnNetwork> Host = new CGameCtnNetwork(Client.get(), App.Get());
-    std::vector<CStandInMasterServer::SAsked> Asked;
+    std::vector<CStandInMasterServer::SReceivedRequest> Asked;
 };
 
 } // namespace

@@ -96,7 +96,7 @@ static CFastString DescribeQuality(const CGameCtnApp& app)
     const SHmsDeviceSettings device = app.Viewport ? app.Viewport->GetDeviceSettings() : SHmsDeviceSettings();
     const u32 filter = std::min(u32(device.MaxFiltering), 4u);
     CFastString text = (display->Customize ? " | Preset=" : " | Auto=") +
-                       GetChoice(*display, display->Customize ? "Preset" : "AutoScale") + "(PC" +
+                       GetSettingText(*display, display->Customize ? "Preset" : "AutoScale") + "(PC" +
                        Grouped(device.DeviceKind) + " " + kFilters[filter];
     if (filter >= 3) text += Grouped(device.AnisotropicLevel) + "x";
     text += CFastString(" Shadow=") + kShadows[std::min(u32(device.RenderShadows), 5u)] + ")";
@@ -122,7 +122,7 @@ static CMwRoutine MeasureReplayList(CGameCtnApp& app, CFastStringInt path)
     for (const CFastString& line : Split(list, "\r\n", true)) {
         output += line + "\r\n";
         if (line.empty() || line.starts_with("//")) continue;
-        CFastString& average = app.Flow->Bench.LastAverage;
+        CFastString& average = app.Flow->Bench.LastAverageFps;
         average.clear();
         co_await MeasureReplay(app, Widen(line));
         if (!average.empty()) output += conditions + average + "\r\n";

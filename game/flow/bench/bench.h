@@ -13,7 +13,7 @@ struct SBenchFigures {
 
     float Average = 0, Deviation = 0, Min = 0, Max = 0;
     // For each of kThresholds: the percentage of the frames at this frame rate or below.
-    float Shares[std::size(kThresholds)] = {};
+    float FramePercents[std::size(kThresholds)] = {};
 };
 SBenchFigures ComputeBenchFigures(std::span<const float> framesPerSecond, float seconds);
 
@@ -22,7 +22,7 @@ CFastStringInt MakeBenchReportName(std::u16string_view folder);
 
 // Measures the frames while a clip plays. When the clip ends, writes a report, or notes the average for a list of
 // replays.
-class CGameCtnBench : public CMwNod, public SMediaViewerOwner {
+class CGameCtnBench : public CMwNod, public SMediaViewerListener {
 public:
     explicit CGameCtnBench(CGameCtnApp& app);
     ~CGameCtnBench() override { m_FrameCommand->Stop(); }
@@ -47,7 +47,8 @@ private:
 };
 
 CMwNodRef<CSystemConfigDisplay> GetDisplaySettings(const CGameCtnApp& app); // the settings in use; never null
-CFastString GetChoice(CSystemConfigDisplay& display, const char* member);   // the name of the value that `member` has
+CFastString GetSettingText(CSystemConfigDisplay& display,
+                           const char* member); // the name of the value that `member` has
 
 // Measures what the application was started for: a replay, a list of them, the loading of maps, or the graphics device.
 CMwRoutine RunBench(CGameCtnApp& app);

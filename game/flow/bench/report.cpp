@@ -28,10 +28,10 @@ SBenchFigures ComputeBenchFigures(std::span<const float> framesPerSecond, float 
     for (const float each : framesPerSecond) {
         squares += (each - figures.Average) * (each - figures.Average);
         for (size_t i = 0; i < std::size(figures.kThresholds); ++i)
-            figures.Shares[i] += each <= float(figures.kThresholds[i]);
+            figures.FramePercents[i] += each <= float(figures.kThresholds[i]);
     }
     figures.Deviation = std::sqrt(squares / count);
-    for (float& share : figures.Shares) share = share * 100 / count;
+    for (float& share : figures.FramePercents) share = share * 100 / count;
     return figures;
 }
 
@@ -55,7 +55,7 @@ template <class E> static const char* GetName(E value)
     return size_t(value) < names.size() ? names.begin()[size_t(value)] : "";
 }
 
-CFastString GetChoice(CSystemConfigDisplay& display, const char* member)
+CFastString GetSettingText(CSystemConfigDisplay& display, const char* member)
 {
     std::u16string text;
     display.GetMemberText(member, &text);
@@ -97,19 +97,19 @@ CFastString CGameCtnBench::ComposeReport(const SBenchFigures& figures) const
     add("Cpu/Gpu parallelism control", kAhead[std::min<size_t>(display.GpuSync, 4)]);
     if (display.GpuSync != 0) add("CpuGpu parallelism TimeOut", Grouped(display.GpuSyncTimeOut));
     add("Custom quality ", yesNo(display.Customize));
-    add("Preset ", GetChoice(display, "Preset"));
-    add("Graphic performance found", yesNo(GraphicsAdapter.HasBenchmark));
+    add("Preset ", GetSettingText(display, "Preset"));
+    add("Graphic performance found", yesNo(GraphicsAdapter.HasSpeeds));
     if (viewport) {
         add("Shader quality (higher is better)", GetName(device.DeviceKind));
         add("Maximum texture filtering", kFilters[std::min<size_t>(size_t(device.MaxFiltering), 4)]);
         add("Textures quality", GetName(device.BitmapQuality));
         add("Anisotropic level", Grouped(device.AnisotropicLevel));
     }
-    add("VertexProcess", GetChoice(display, "VertexProcess"));
-    add("ZClip", GetChoice(display, "ZClip"));
-    if (display.ZClip == 1) add("ZClipAuto", GetChoice(display, "ZClipAuto"));
+    add("VertexProcess", GetSettingText(display, "VertexProcess"));
+    add("ZClip", GetSettingText(display, "ZClip"));
+    if (display.ZClip == 1) add("ZClipAuto", GetSettingText(display, "ZClipAuto"));
     if (viewport) add("Geometry details (higher is faster)", real(device.MipScaleZ));
-    add("WaterReflect", GetChoice(display, "WaterReflect"));
+    add("WaterReflect", GetSettingText(display, "WaterReflect"));
     add("PostProcessFX", yesNo(display.PostFxEnable));
     if (viewport) add("Shadows", kShadows[std::min<size_t>(size_t(device.RenderShadows), 5)]);
     add("Frames count", Grouped(m_Samples.size()));
@@ -118,7 +118,7 @@ CFastString CGameCtnBench::ComposeReport(const SBenchFigures& figures) const
     add("Minimum Fps", real(figures.Min));
     add("Maximum Fps", real(figures.Max));
     for (size_t i = 0; i < std::size(figures.kThresholds); ++i)
-        add("% of frame below " + Grouped(figures.kThresholds[i]) + " Fps", real(figures.Shares[i]));
+        add("% of frame below " + Grouped(figures.kThresholds[i]) + " Fps", real(figures.FramePercents[i]));
     report += "// Fps for each frame\r\n";
     for (const float each : m_Samples) report += Format("%03.1f\r\n", each);
     return report;
@@ -132,7 +132,7 @@ void CGameCtnBench::WriteReport()
                         { Widen(average), Widen(Format("%3.1f", figures.Min)) });
     CGameFlow::SBench& bench = m_App.Flow->Bench;
     if (!bench.ReplayList.empty()) {
-        bench.LastAverage = average;
+        bench.LastAverageFps = average;
         return;
     }
     CSystemFids& folder = CSystemEngine::s_Instance->GetUserFolder()->GetOrCreateFolderByPath(u"Bench\\");

@@ -62,11 +62,11 @@ TEST_F(FlowDownloads, PagesWriteToOthersOnlyWithHisWord)
     const SDrovaCodeAction first{ .Kind = InviteBuddy, .EMail = "a@b.c" },
         second{ .Kind = InviteBuddy, .EMail = "d@e.f" }, third{ .Kind = AddBuddy, .Login = "eve" };
     for (const auto& [button, count] : { std::pair("ButtonNo", 0u), { "ButtonYes", 3u } }) {
-        Server.TakeNames();
+        Server.TakeRequestNames();
         Do({ first, second, third }, { button, "ButtonOk" });
         EXPECT_EQ(Messages.at(0),
                   "This page wants to invite 3 players in your name:\na@b.c\nd@e.f\neve\nDo you agree?");
-        EXPECT_EQ(Server.TakeNames().size(), count);
+        EXPECT_EQ(Server.TakeRequestNames().size(), count);
     }
 }
 
@@ -281,7 +281,7 @@ TEST_F(FlowDownloads, LinksToScoresSayWhich)
     App->OnLinkScore("a:b: 12 :1F", {});
     ASSERT_EQ(App->PendingDrovaCodeActions.size(), 1u);
     const SGamePendingAction& score = App->PendingDrovaCodeActions[0];
-    EXPECT_EQ(score.Kind, SGamePendingAction::ShowScore);
+    EXPECT_EQ(score.Kind, SGamePendingAction::TryScore);
     EXPECT_EQ(score.Numbers[1], 12);
     EXPECT_EQ(score.Numbers[2], 31);
 }

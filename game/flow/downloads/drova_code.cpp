@@ -234,7 +234,7 @@ CMwRoutineOf<bool> MaySendLetters(CGameCtnApp& app, const SDrovaCode& code)
     std::vector<CFastString> receivers;
     for (const SDrovaCodeAction& action : code.Actions)
         if (IsLetter(action)) receivers.push_back(action.Kind == EKind::AddBuddy ? action.Login : action.EMail);
-    return AskToInvite(app, std::move(receivers));
+    return AskBeforeInviting(app, std::move(receivers));
 }
 
 // Keeps the menus from starting a queued action while the document can still queue others.

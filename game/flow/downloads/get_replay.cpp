@@ -45,7 +45,7 @@ static CMwRoutineOf<SFetched> FetchReplays(CMwNodRef<CGameDownloads> downloads, 
     constexpr u32 kPatience = 10000;
     const CMwNodRef<CGameMasterServerRequestFor<FFiles>> request = new CGameMasterServerRequestFor<FFiles>(
         "GetReplay", { { "uid", map.GetText() }, { "l", login } },
-        [](const CGameMasterAnswer& answer, FFiles& files) { files = ReadDownloadedData(answer, u".Replay.Kvz"); });
+        [](const CGameMasterAnswer& answer, FFiles& files) { files = ReadDownloadList(answer, u".Replay.Kvz"); });
     request->TimeLeft = kPatience;
     const SGameMasterResult end = co_await AskMasterServer(request);
     if (request->IsTooLate)

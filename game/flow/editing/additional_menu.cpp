@@ -42,14 +42,14 @@ static CMwRoutine ChangeMap(CGameCtnApp& app, std::function<CGameCtnMenus::CAnsw
     map->IsModified |= GetSettings(*map) != former;
 }
 
-FEdit ChooseMapType(CGameCtnApp& app)
+FEditorTask ChooseMapType(CGameCtnApp& app)
 {
     const CMwNodRef<CGameCtnChallenge> map = app.GetChallenge();
     const SCourseRules former(*map);
     co_await ChangeMap(app, [&] { return app.Menus->Part<CMapTypeDialog>().DialogSetChallengeType(); });
     CGameCtnEditorCommon* const editor = GetMapEditor(app);
     if (editor && SCourseRules(*map) != former) editor->MarkChanged(CGameCtnEditorCommon::EChange::Rules);
-    co_return EEdit::GoOn;
+    co_return EAfterTask::GoOn;
 }
 
 namespace {
@@ -98,34 +98,34 @@ CMwRoutine LockMap(CGameCtnApp& app)
 }
 
 // Plays the map in a mode of the player's choice.
-FEdit PlayWithMode(CGameCtnApp& app)
+FEditorTask PlayWithMode(CGameCtnApp& app)
 {
     const CMwNodRef<CGameDialogs> dialogs = app.BasicDialogs;
     if (!app.GetChallenge()->ChallengeParameters->IsValidatedForScriptModes) {
         co_await Tell(app, u"Map must be validated first.");
-        co_return EEdit::GoOn;
+        co_return EAfterTask::GoOn;
     }
     const auto answer = dialogs->DoDialogOpen(
         { .Kind = kScriptsFolder, .ClassId = ClassIdOf<CPlugFileTextScript> },
         { .Message = Translated(u"Select a rules script"), .Path = GetScriptSearchFolders(app, kModes).OfTitle });
-    if (co_await WaitForAnswer(dialogs, answer) != EDialogAnswer::Yes) co_return EEdit::GoOn;
+    if (co_await WaitForAnswer(dialogs, answer) != EDialogAnswer::Yes) co_return EAfterTask::GoOn;
     const auto name = GetScriptRelativeName(app, kModes, dialogs->GetPath() + dialogs->GetChosenName(), false);
-    if (!name) co_return EEdit::GoOn;
+    if (!name) co_return EAfterTask::GoOn;
     app.Flow->EditorModeScriptName = *name;
     if (CGameCtnEditorCommon* const editor = GetMapEditor(app))
         editor->TestStart = CGameCtnEditorCommon::ETestStart::MapWithMode;
-    co_return EEdit::Play;
+    co_return EAfterTask::Play;
 }
 
 } // namespace
 
 // Shows the menu for what belongs to the map beside its blocks. It comes again after most choices.
-FEdit ShowAdditionalMenu(CGameCtnApp& app)
+FEditorTask ShowAdditionalMenu(CGameCtnApp& app)
 {
     for (;; co_await NextFrame()) {
         const u32 answer =
             co_await WaitForAnswer(app.Menus, app.Menus->Part<CEditorMenus>().DialogEditorAdditionalMenu_Show());
-        if (!app.GetChallenge()) co_return EEdit::Leave;
+        if (!app.GetChallenge()) co_return EAfterTask::Leave;
         if (answer == CEditorMenus::kComments)
             co_await EditComments(app);
         else if (answer == CEditorMenus::kMapType)
@@ -151,7 +151,7 @@ FEdit ShowAdditionalMenu(CGameCtnApp& app)
             // If the type of the map has a script, that script lets the user edit the objectives.
             if (answer == CEditorMenus::kObjectives && editor && editor->EditorMapType)
                 editor->EditorMapType->AddEvent(CGameCtnEditorPluginScriptEvent::EditObjectives);
-            co_return EEdit::GoOn;
+            co_return EAfterTask::GoOn;
         }
     }
 }

@@ -37,7 +37,7 @@ class CAnimationEditing {
 public:
     explicit CAnimationEditing(CGameCtnApp& app) : m_App(app)
     {
-        app.BasicDialogs->EndDialogs();
+        app.BasicDialogs->CloseAllDialogs();
         app.CloseMenus();
         app.Sounds->StopMenuMusic();
     }

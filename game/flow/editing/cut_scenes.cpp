@@ -17,7 +17,7 @@ static CMwRoutine Remove(CGameCtnApp& app, const char16_t* question, void (CCutS
     map->IsModified = true;
 }
 
-FEdit EditCutScenes(CGameCtnApp& app)
+FEditorTask EditCutScenes(CGameCtnApp& app)
 {
     for (; app.Menus && app.GetChallenge(); co_await NextFrame()) {
         auto& dialog = app.Menus->Part<CCutScenesDialog>();
@@ -30,11 +30,11 @@ FEdit EditCutScenes(CGameCtnApp& app)
             CGameCtnEditorCommon* const editor = GetMapEditor(app);
             if (!editor || !co_await app.Flow->PrepareRecordZizuzUzevedaGhost()) continue;
             editor->TestStart = CGameCtnEditorCommon::ETestStart::Map;
-            co_return EEdit::Play;
+            co_return EAfterTask::Play;
         } else {
             if (answer == CCutScenesDialog::kEdit) OpenCutSceneEditor(app);
             break;
         }
     }
-    co_return EEdit::GoOn;
+    co_return EAfterTask::GoOn;
 }

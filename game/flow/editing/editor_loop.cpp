@@ -31,101 +31,101 @@ CGameCtnEditorCommon* GetMapEditor(const CGameCtnApp& app)
 
 namespace {
 
-FEdit TestMap(CGameCtnApp&) { co_return EEdit::Play; }
+FEditorTask TestMap(CGameCtnApp&) { co_return EAfterTask::Play; }
 
 // Lets the player drive the map to the finish, which shows that others can finish it, too.
-FEdit ValidateMap(CGameCtnApp& app)
+FEditorTask ValidateMap(CGameCtnApp& app)
 {
     using enum CGameEditorModule::EMapEditor;
     constexpr u32 kValidation = 3;
     const CGameCtnEditorCommon* const editor = GetMapEditor(app);
     const bool isDriven = editor && editor->ExitParameter == kValidation &&
                           (editor->GetMapEditor() == Free || editor->GetMapEditor() == Simple);
-    co_return isDriven ? EEdit::Play : EEdit::GoOn;
+    co_return isDriven ? EAfterTask::Play : EAfterTask::GoOn;
 }
 
-FEdit QuitEditor(CGameCtnApp& app)
+FEditorTask QuitEditor(CGameCtnApp& app)
 {
     const CMwNodRef<CGameCtnChallenge> map = app.GetChallenge();
     if (map && map->IsModified &&
         !co_await AskConsent(app.BasicDialogs,
                              { Translated(u"The map has been modified.\nDo you really want to quit?") })) {
-        RefusePendingWork(app);
-        co_return EEdit::GoOn;
+        DropPendingActions(app);
+        co_return EAfterTask::GoOn;
     }
     DeleteInternalDefaultGhosts();
-    co_return EEdit::Leave;
+    co_return EAfterTask::Leave;
 }
 
-FEdit SaveMap(CGameCtnApp& app)
+FEditorTask SaveMap(CGameCtnApp& app)
 {
     co_await SaveEditorChallenge(app, true);
-    co_return EEdit::GoOn;
+    co_return EAfterTask::GoOn;
 }
-FEdit SaveMapAgain(CGameCtnApp& app)
+FEditorTask SaveMapAgain(CGameCtnApp& app)
 {
     co_await SaveInOwnFile(app);
-    co_return EEdit::GoOn;
+    co_return EAfterTask::GoOn;
 }
 
 // Saves the map under the name and in the folder that a script wants. The user has allowed it already.
-FEdit SaveFromScript(CGameCtnApp& app)
+FEditorTask SaveFromScript(CGameCtnApp& app)
 {
     const CGameCtnEditorCommon* const editor = GetMapEditor(app);
-    if (!editor) co_return EEdit::GoOn;
+    if (!editor) co_return EAfterTask::GoOn;
     const SMapSave save{ .Name = editor->ScriptSave.Name, .Folder = editor->ScriptSave.Folder, .IsSilent = true };
     if (!co_await SaveChallenge(app, app.GetChallenge(), save)) co_await Tell(app, u"Could not save the map!");
-    co_return EEdit::GoOn;
+    co_return EAfterTask::GoOn;
 }
 
-FEdit SaveSolution(CGameCtnApp& app)
+FEditorTask SaveSolution(CGameCtnApp& app)
 {
     co_await QuickSavePlayerBestGhost(app, false, true);
-    co_return EEdit::GoOn;
+    co_return EAfterTask::GoOn;
 }
 
 // Loads the run that the player has saved for this map. It takes the place of the run that was driven before.
-FEdit LoadSolution(CGameCtnApp& app)
+FEditorTask LoadSolution(CGameCtnApp& app)
 {
     const CMwNodRef<CGameCtnGhost> run = co_await QuickLoadPlayerBestGhost(app);
     auto* const playground = dynamic_cast<CGamePlayground*>(app.CurrentPlayground.Nod());
-    if (!run || !playground) co_return EEdit::GoOn;
+    if (!run || !playground) co_return EAfterTask::GoOn;
     playground->PrevReplayRecord = new CGameCtnReplayRecord;
     playground->PrevReplayRecord->SetChallenge(app.GetChallenge());
     playground->PrevReplayRecord->Ghosts.push_back(run);
-    co_return EEdit::GoOn;
+    co_return EAfterTask::GoOn;
 }
 
-FEdit ComputeShadows(CGameCtnApp& app)
+FEditorTask ComputeShadows(CGameCtnApp& app)
 {
     co_await HmsLightMapComputeCurrent(app, { .AcceptsSmallCache = false, .ChecksSolids = true });
-    co_return EEdit::GoOn;
+    co_return EAfterTask::GoOn;
 }
 
-FEdit EditTools(CGameCtnApp& app)
+FEditorTask EditTools(CGameCtnApp& app)
 {
     co_await WaitForAnswer(app.Menus, app.Menus->Part<CEditorMenus>().DialogEditorEraseAll_Show());
-    co_return EEdit::GoOn;
+    co_return EAfterTask::GoOn;
 }
 
-template <CMwRoutine (*edit)(CGameCtnEditorCommon&)> FEdit EditEditorScript(CGameCtnApp& app)
+template <CMwRoutine (*edit)(CGameCtnEditorCommon&)> FEditorTask EditEditorScript(CGameCtnApp& app)
 {
     if (CGameCtnEditorCommon* const editor = GetMapEditor(app)) co_await edit(*editor);
-    co_return EEdit::GoOn;
+    co_return EAfterTask::GoOn;
 }
 
 // What follows when the editor ends with one of these statuses. Any other status that does not open another editor
 // leads straight back to the editor.
 constexpr struct SEditorTask {
     EEditorStatus Status;
-    FEdit (*Run)(CGameCtnApp&);
+    FEditorTask (*Run)(CGameCtnApp&);
 } kEditorTasks[] = {
     { EEditorStatus::Test, TestMap },
     { EEditorStatus::TestWithParameter, ValidateMap },
     { EEditorStatus::Save, SaveMap },
     { EEditorStatus::SaveInOwnFile, SaveMapAgain },
-    { EEditorStatus::SavePuzzle, SaveSolution },
-    { EEditorStatus::LoadPuzzle, LoadSolution },
+    { EEditorStatus::SaveSolution, SaveSolution },
+    { EEditorStatus::LoadSolution, LoadSolution },
     { EEditorStatus::EditTools, EditTools },
     { EEditorStatus::Quit, QuitEditor },
     { EEditorStatus::SaveSimple, SaveMap },
@@ -140,7 +140,7 @@ constexpr struct SEditorTask {
     { EEditorStatus::ChooseMapType, ChooseMapType },
 };
 
-CMwRoutine RunTask(CGameCtnApp& app, const SEditorTask& task, EEdit& next) { next = co_await task.Run(app); }
+CMwRoutine RunTask(CGameCtnApp& app, const SEditorTask& task, EAfterTask& next) { next = co_await task.Run(app); }
 
 } // namespace
 
@@ -160,10 +160,10 @@ CMwRoutineOf<EGameState> GameState_LocalLoopEditor(CGameCtnApp& app)
             OpenNextEditor(app, status);
             continue;
         }
-        EEdit next = EEdit::GoOn;
+        EAfterTask next = EAfterTask::GoOn;
         // If the task fails, the editor goes on, so that the map is not lost.
         co_await RunGuarded(RunTask(app, *task, next), "Back to the editor");
-        if (next == EEdit::Play) co_return kStateLocalPlaying;
-        if (next == EEdit::Leave) co_return kStateLocalEnd;
+        if (next == EAfterTask::Play) co_return kStateLocalPlaying;
+        if (next == EAfterTask::Leave) co_return kStateLocalEnd;
     }
 }

@@ -16,13 +16,13 @@
 #include <tuple>
 
 // Asks for a name until the macroblock is in a file, or the player has given up.
-FEdit SaveMacroblock(CGameCtnApp& app)
+FEditorTask SaveMacroblock(CGameCtnApp& app)
 {
     constexpr std::string_view kEnding = ".Macroblock.Kvz";
     const CMwNodRef<CGameCtnEditorCommon> editor = dynamic_cast<CGameCtnEditorCommon*>(app.Editor.Nod());
     const CMwNodRef<CGameCtnMacroBlockInfo> block = editor ? editor->MacroBlockInfoToSave.Get() : nullptr;
     const CMwNodRef<CGameDialogs> dialogs = app.BasicDialogs;
-    if (!block) co_return EEdit::GoOn;
+    if (!block) co_return EAfterTask::GoOn;
     CFastStringInt name = block->Name, folder = Widen(GetCollectionName(block->Ident.Collection)) + u"\\";
     for (;; co_await NextFrame()) {
         const auto answer =
@@ -54,5 +54,5 @@ FEdit SaveMacroblock(CGameCtnApp& app)
         break;
     }
     editor->MacroBlockInfoToSave = {};
-    co_return EEdit::GoOn;
+    co_return EAfterTask::GoOn;
 }

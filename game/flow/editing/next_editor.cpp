@@ -76,7 +76,7 @@ CMwNodRef<CGameCtnZizuzUzeveda> MakeMediaTracker(CGameCtnApp& app, CGameCtnZizuz
 static CMwRoutineOf<CMwNodRef<CGameCtnGhost>> DriveForClip(CGameCtnApp& app)
 {
     if (!co_await app.Flow->LocalLoopPlay()) co_await app.Flow->LocalLoopAfterPlay();
-    const CMwNodRef<CGameCtnGhost> ghost = FindPlayerBestGhost(app, false);
+    const CMwNodRef<CGameCtnGhost> ghost = FindLocalPlayerGhost(app, false);
     app.Switcher->SwitchModule(CGameSwitcher::EMode::Editor);
     app.Sounds->PlayMenuMusic(CGameMenuSounds::Editor, true);
     co_return ghost;
@@ -90,7 +90,7 @@ static FEditor MakeCutSceneEditor(CGameCtnApp& app)
     context->Clip = choice.GetClip();
     context->ClipGroup = choice.GetClipGroup();
     context->BlockKinds = ListMediaBlockClassIds(u32(context->Clip), u32(context->ClipGroup));
-    if (app.LocalGame.Kind == kLocalTestRun) RestrictBlockKinds(*context);
+    if (app.LocalGame.Kind == kLocalTestEditor) RestrictBlockKinds(*context);
     const auto tracker = MakeMediaTracker(app, *context);
     tracker->RecordGhostHook = [&app] { return DriveForClip(app); };
     const CGameCtnEditorCommon* const editor = GetMapEditor(app);

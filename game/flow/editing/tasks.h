@@ -8,12 +8,12 @@ class CGameCtnEditorCommon;
 // What follows a task that an editor cannot do alone: the editor goes on, a test drive begins, or the user leaves the
 // editor. Such tasks run while the editor rests. The table in editor_loop.cpp tells by which of its statuses an editor
 // asks for them.
-enum class EEdit { GoOn, Play, Leave };
-using FEdit = CMwRoutineOf<EEdit>;
+enum class EAfterTask { GoOn, Play, Leave };
+using FEditorTask = CMwRoutineOf<EAfterTask>;
 
-FEdit ShowAdditionalMenu(CGameCtnApp& app); // defined in additional_menu.cpp
-FEdit ChooseMapType(CGameCtnApp& app);
-FEdit EditCutScenes(CGameCtnApp& app);  // defined in cut_scenes.cpp
-FEdit SaveMacroblock(CGameCtnApp& app); // defined in macroblocks.cpp
+FEditorTask ShowAdditionalMenu(CGameCtnApp& app); // defined in additional_menu.cpp
+FEditorTask ChooseMapType(CGameCtnApp& app);
+FEditorTask EditCutScenes(CGameCtnApp& app);  // defined in cut_scenes.cpp
+FEditorTask SaveMacroblock(CGameCtnApp& app); // defined in macroblocks.cpp
 
 CGameCtnEditorCommon* GetMapEditor(const CGameCtnApp& app); // null: another editor runs, or none

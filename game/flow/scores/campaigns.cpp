@@ -54,7 +54,7 @@ std::vector<SGameMedalCount> CGameOnlineScores::CollectAllCampaignMedalCounters(
 void CGameOnlineScores::RefreshCampaignPlayerScores(CGameCtnCampaign& campaign)
 {
     campaign.UpdateMedals();
-    CGamePlayerProfileChunk_GameScores* const own = GetSignedInScores();
+    CGamePlayerProfileChunk_GameScores* const own = GetSignedInOrCurrentScores();
     const CGameCampaignScores* const scores =
         CampaignsScoresManager ? CampaignsScoresManager->FindCampaign(campaign.CampaignId) : nullptr;
     if (!own || !scores || !IsSignedInPlayersTurn()) return;
@@ -68,13 +68,14 @@ void CGameOnlineScores::RefreshCampaignPlayerScores(CGameCtnCampaign& campaign)
             record->Value.Set(medals);
             record->Value.Commit();
         }
-        CampaignsScoresManager->ApplyCampaignPlayerScores(campaign.CampaignId, kind, *record, GetPlayerZones(), true);
+        CampaignsScoresManager->ApplyCampaignPlayerScores(campaign.CampaignId, kind, *record, GetZonesForScores(),
+                                                          true);
     }
 }
 
 static CMwRoutine UpdatePlayerRecords(const CGameCtnApp& app, CMwId id)
 {
-    const CMwNodRef<CGamePlayerProfileChunk_GameScores> own = GetSignedInScores();
+    const CMwNodRef<CGamePlayerProfileChunk_GameScores> own = GetSignedInOrCurrentScores();
     if (!own || !own->NeedsCampaignPlayerRecords(id, g_OnlineSettings.PlayerRecordsDelay)) co_return;
     const FCampaign campaign = FindCampaign(app, id, true);
     const SGameMasterResult end =
@@ -82,7 +83,7 @@ static CMwRoutine UpdatePlayerRecords(const CGameCtnApp& app, CMwId id)
             "GetCampaignPlayerRecords", { { "c", id.GetText() } }, [campaign](const CGameMasterAnswer& answer) {
                 if (!campaign) return;
                 for (const TiXmlElement* const entry : answer.List("m")) {
-                    const CFastString uid = CXmlFields(*entry).Text("u");
+                    const CFastString uid = CXmlShortNameFields(*entry).Text("u");
                     for (const auto& group : campaign->ChallengeGroups)
                         for (const auto& map : group->Maps)
                             if (map->HasUid(uid)) ReadPlayerMapScore(*entry, *map);
@@ -98,7 +99,7 @@ static CMwRoutine UpdatePlayerRecords(const CGameCtnApp& app, CMwId id)
 // zone.
 static bool HasOwnZone(CGameZoneScoresList& list)
 {
-    const auto* const account = GetSignedInAccount();
+    const auto* const account = GetSignedInOrCurrentAccount();
     const SGameZoneScores* const zone = account ? list.Find(account->OnlinePath) : nullptr;
     return !account || account->OnlinePath.empty() || (zone && !IsPackedTimeZero(zone->Fetch.FetchDate));
 }
@@ -143,8 +144,8 @@ CMwRoutine CGameOnlineScores::UpdateCampaign(CMwId id)
     while (!mayAsk() || GetSoloRequest().Kinds == 0) co_await NextFrame();
     const SGameScoreRequest what = GetSoloRequest();
     if (!co_await UpdateZoneScores(Downloads, scores.Get(), scores->List,
-                                   { "GetCampaignScores", CGameZoneScoresList::EFile::Campaign, what, GetPlayerZones(),
-                                     id.GetText(), &scores->IsFixed }))
+                                   { "GetCampaignScores", CGameZoneScoresList::EFile::Campaign, what,
+                                     GetZonesForScores(), id.GetText(), &scores->IsFixed }))
         co_return;
     co_await WaitForOwnTurn();
     if (CGameCtnCampaign* const campaign = FindCampaign(m_App, id, true)) {
@@ -168,7 +169,7 @@ void CGameOnlineScores::BindToPlayer()
 
 void CGameOnlineScores::LinkCampaignScores(CGameCtnCampaign& campaign)
 {
-    CGamePlayerProfileChunk_GameScores* const own = GetSignedInScores();
+    CGamePlayerProfileChunk_GameScores* const own = GetSignedInOrCurrentScores();
     campaign.CampaignScores = &CampaignsScoresManager->GetCampaign(campaign.CampaignId);
     campaign.CampaignPlayerScores = own ? &own->GetCampaignPlayerScores(campaign.CampaignId) : nullptr;
     const CGameLeagueManager* const zones = m_App.Game.Zones.Get();
@@ -196,7 +197,7 @@ void CGameOnlineScores::PurgeUnusedCampaignScores()
 {
     std::vector<CMwId> kept;
     for (const FCampaign& campaign : CollectCampaigns()) kept.push_back(campaign->CampaignId);
-    if (CGamePlayerProfileChunk_GameScores* const own = GetSignedInScores()) own->PurgeCampaigns(kept);
+    if (CGamePlayerProfileChunk_GameScores* const own = GetSignedInOrCurrentScores()) own->PurgeCampaigns(kept);
     CampaignsScoresManager->PurgeCampaigns(kept);
 }
 
@@ -204,10 +205,10 @@ void CGameOnlineScores::PurgeUnusedCampaignScores()
 // or not.
 void CGameOnlineScores::EnsureCampaignPlayerScoresZones()
 {
-    CGamePlayerProfileChunk_GameScores* const own = GetSignedInScores();
-    const auto* const account = GetSignedInAccount();
+    CGamePlayerProfileChunk_GameScores* const own = GetSignedInOrCurrentScores();
+    const auto* const account = GetSignedInOrCurrentAccount();
     if (!own || !account || account->OnlinePath.empty()) return;
-    const std::vector<CFastStringInt> zones = GetPlayerZones();
+    const std::vector<CFastStringInt> zones = GetZonesForScores();
     for (const FCampaign& campaign : CollectCampaigns()) {
         CGamePlayerOfficialScores& record =
             own->GetPlayerScores(campaign->CampaignId, CampaignTypeToMapTypeCode(campaign->Type));

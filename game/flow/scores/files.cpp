@@ -42,7 +42,7 @@ static CFastStringInt GetLadderFile(const CFastStringInt& title)
 static bool Save(const CFastStringInt& path, CMwNod* scores)
 {
     CSystemFids* const shared = CSystemEngine::s_Instance ? CSystemEngine::s_Instance->GetSharedFolder() : nullptr;
-    return shared && scores && CSystemArchiveNod::SaveNodToFile(path, *scores, shared, kSaveForReading, true);
+    return shared && scores && CSystemArchiveNod::SaveNodToFile(path, *scores, shared, kSaveWithoutEditorData, true);
 }
 
 // Loads scores anew, because the file may have changed on the disk.

@@ -32,7 +32,7 @@ static void ApplyLadderPoints(CGameLadderScores& scores, CGamePlayerOfficialScor
 
 u32 UpdateLadderPlayerScores(CGameLadderScores& scores, bool canLoseRank)
 {
-    const CGamePlayerProfile* const profile = GetSignedInProfile();
+    const CGamePlayerProfile* const profile = GetSignedInOrCurrentProfile();
     CGamePlayerInfo* const player = CurrentGame().LocalPlayer.Get();
     if (!profile || !profile->GameScores || !profile->AccountSettings || !player) return 0;
     CMwNodRef<CGamePlayerOfficialScores>& record = profile->GameScores->LadderRecord;
@@ -56,7 +56,7 @@ void CGameOnlineScores::StartUpdateLadderScores()
 CMwRoutine CGameOnlineScores::UpdateLadderScores()
 {
     const CMwNodRef<CGameLadderScores> scores = LadderScores;
-    const auto* const account = GetSignedInAccount();
+    const auto* const account = GetSignedInOrCurrentAccount();
     if (!scores || !IsConnected() || !account || account->OnlinePath.empty()) co_return;
     const SGameScoreRequest what = { CurrentGame().MasterServer->LadderScoresTime, kLadderScores,
                                      g_OnlineSettings.LadderGrace, g_OnlineSettings.LadderAge,
@@ -65,7 +65,7 @@ CMwRoutine CGameOnlineScores::UpdateLadderScores()
             Downloads, scores.Get(), scores->List,
             { "GetLadderScores", CGameZoneScoresList::EFile::Ladder, what, { account->OnlinePath } }))
         co_return;
-    OnLadderRankingsReceived();
+    RefreshLadderRank();
 }
 
 // Finds the player's place in the ladder rankings that this machine has stored, even if they were fetched for another
@@ -73,8 +73,8 @@ CMwRoutine CGameOnlineScores::UpdateLadderScores()
 void CGameOnlineScores::RankPlayer()
 {
     const CGamePlayerInfo* const player = CurrentGame().LocalPlayer.Get();
-    const auto* const account = GetSignedInAccount();
-    const auto* const scores = GetSignedInScores();
+    const auto* const account = GetSignedInOrCurrentAccount();
+    const auto* const scores = GetSignedInOrCurrentScores();
     if (!LadderScores || !IsConnected() || !IsSignedInPlayersTurn() || !player || !account || !scores) return;
     const SPlayerLadderInfo& ladder = player->Ladder;
     const bool hasRank = ladder.LadderRank != SPlayerLadderInfo::kUnknown;
@@ -85,7 +85,7 @@ void CGameOnlineScores::RankPlayer()
     UpdateLadderPlayerScores(*LadderScores, false);
 }
 
-void CGameOnlineScores::OnLadderRankingsReceived()
+void CGameOnlineScores::RefreshLadderRank()
 {
     RankPlayer();
     SaveLadderScores();

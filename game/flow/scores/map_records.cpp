@@ -22,20 +22,20 @@ void CGameOnlineScores::AddMapRecordsRequest(CGameCtnChallengeInfo& map)
 
 static CGameCtnChallengeInfo::SRanking ReadRanking(const TiXmlElement& entry)
 {
-    const CXmlFields fields(entry);
+    const CXmlShortNameFields fields(entry);
     const auto number = [&](const char* name) { return fields.Number(name, kNoScore); };
     return { .Rank = number("k"),
-             .SecondRank = number("k2"),
+             .FormerPlace = number("k2"),
              .Record = number("r"),
              .Count = number("c"),
-             .SecondCount = number("c2") };
+             .Place = number("c2") };
 }
 
 static void TakeRanking(const TiXmlElement& entry, CGameCtnChallengeInfo& map,
                         const CGameCtnChallengeInfo::SRanking& ranking)
 {
-    ParsePackedTimeDigits(map.OfficialRecordDate, CXmlFields(entry).Text("d"));
-    SetPlayerRanking(map, ranking);
+    ParsePackedTimeDigits(map.OfficialRecordDate, CXmlShortNameFields(entry).Text("d"));
+    StoreOfficialResults(map, ranking);
 }
 
 void ReadPlayerMapScore(const TiXmlElement& entry, CGameCtnChallengeInfo& map)
@@ -50,7 +50,7 @@ static std::optional<u32> ReadMapRecords(const TiXmlElement& entry, CGameCtnChal
     CGameChallengeScores& records = *map.GeneralOfficialScores;
     records.Zones.clear();
     for (const TiXmlElement* const zone : CGameMasterAnswer::List(entry, "z")) {
-        const CXmlFields fields(*zone);
+        const CXmlShortNameFields fields(*zone);
         CGameChallengeScores::SZone& read = records.Zones.emplace_back();
         read.Key = fields.TextInt("k");
         read.PlayersCount = fields.Number("c");
@@ -75,7 +75,7 @@ static CMwRoutineOf<bool> AskForMapRecords(FMaps maps, std::shared_ptr<FToldPoin
     const CMwNodRef<CGameMasterServerRequest> request = new CGameMasterServerRequest(
         "GetChallengesScoresAndPlayerRecords", {}, [maps, points](const CGameMasterAnswer& answer) {
             for (const TiXmlElement* const entry : answer.List("m")) {
-                const CFastString uid = CXmlFields(*entry).Text("u");
+                const CFastString uid = CXmlShortNameFields(*entry).Text("u");
                 for (size_t i = 0; i < maps.size(); ++i)
                     if (maps[i]->HasUid(uid) && maps[i]->GeneralOfficialScores)
                         (*points)[i] = ReadMapRecords(*entry, *maps[i]);
@@ -107,7 +107,7 @@ CMwRoutine CGameOnlineScores::GetChallengesScoresAndPlayerRecordsRequester()
                 for (size_t i = 0; i < maps.size(); ++i)
                     UpdateMapSkillPoints(*CampaignsScoresManager, CollectCampaigns(), *maps[i], (*points)[i]);
             // the player may have won some medals at another computer
-            for (const auto& map : maps) CountMedals(m_App, map.Get());
+            for (const auto& map : maps) UpdateCampaignMedals(m_App, map.Get());
             SaveCampaignScores();
             NotifyMenus();
         }

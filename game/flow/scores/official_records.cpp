@@ -28,7 +28,7 @@ void UpdateOfficialRecordsPeriod(CGameCtnApp& app)
 {
     const CGameMasterServer* const server = app.Game.MasterServer.Get();
     const SGameNamedValue* const period = server ? server->FindOnlineSetting("OfficialRecordsPeriod") : nullptr;
-    if (period) app.Recorder->NextStart = GetTimeIn(period->Value);
+    if (period) app.OfficialRuns->EarliestStart = GetTimeAfter(period->Value);
 }
 
 // The start of an official run.
@@ -39,7 +39,7 @@ static CMwRoutine OnOfficialRecordBrokenOnStart(CGameCtnApp& app, FRecord record
 {
     co_await ShowMessage(app.BasicDialogs,
                          FormatArgs(Translated(u"Official error mode:\n%1"), { record->StartRequestErrorMessage }));
-    if (auto* const account = GetSignedInAccount()) account->AddQuenzars(app.Recorder->MoneyChange);
+    if (auto* const account = GetSignedInOrCurrentAccount()) account->AddQuenzars(app.OfficialRuns->MoneyIfStartFails);
     record->Reset();
 }
 
@@ -49,15 +49,15 @@ static CMwNodRef<CGameMasterServerRequest> NewStartRequest(CGameCtnApp& app, FRe
     const CMwId map = record->Challenge ? record->Challenge->Identifier.Id : CMwId();
     return new CGameMasterServerRequest(
         record->IsCustom ? "StartCustomOfficialRecord" : "StartOfficialRecord",
-        { { "u", map.GetText() }, { "a", record->IsCustom ? app.Recorder->CustomAdSuffix : CFastString() } },
+        { { "u", map.GetText() }, { "a", record->IsCustom ? app.OfficialRuns->CustomAdSuffix : CFastString() } },
         [link, record](const CGameMasterAnswer& answer) {
             if (!link) return;
             record->ValidationSeed = answer.Number("vs");
             record->UploadReplayKey = answer.Number("uk");
-            auto amount = link->Recorder->MedalMoney.begin();
+            auto amount = link->OfficialRuns->MedalMoney.begin();
             for (const TiXmlElement* const entry : answer.List("mm"))
-                if (amount != link->Recorder->MedalMoney.end()) *amount++ = CXmlFields(*entry).Number("v");
-            link->Recorder->MoneyChange = std::atoi(answer.Text("cc").c_str());
+                if (amount != link->OfficialRuns->MedalMoney.end()) *amount++ = CXmlShortNameFields(*entry).Number("v");
+            link->OfficialRuns->MoneyIfStartFails = std::atoi(answer.Text("cc").c_str());
         });
 }
 
@@ -66,8 +66,8 @@ static CMwRoutine CheckStartAllowed(CGameCtnApp& app, FRecord record)
 {
     using EState = CGameOfficialRecord::EState;
     record->State = EState::Starting;
-    app.Recorder->MedalMoney = {};
-    app.Recorder->MoneyChange = 0;
+    app.OfficialRuns->MedalMoney = {};
+    app.OfficialRuns->MoneyIfStartFails = 0;
     if (!co_await CheckRequestAllowed(app, NewStartRequest(app, record), !record->IsCustom)) {
         record->State = EState::None;
         co_return;
@@ -93,13 +93,13 @@ CMwRoutine StartOfficialRecordAttempt(CGameCtnApp& app, bool isCustom)
     record->ChallengeInfo = record->Challenge ? MapInfoCache().FindByUid(record->Challenge->Identifier.Id) : nullptr;
     record->User = app.Game.LocalPlayer.Get();
     if (isCustom) {
-        app.BasicDialogs->EndDialogs();
+        app.BasicDialogs->CloseAllDialogs();
         app.CloseMenus();
     }
-    const bool isTime = IsTimeReached(MwGetTime(EMwClock::Computer), app.Recorder->NextStart);
+    const bool isTime = IsTimeReached(MwGetTime(EMwClock::Computer), app.OfficialRuns->EarliestStart);
     if (!IsSignedInPlayersTurn())
         co_return; // no attempt starts: somebody else has the turn, but the run would count for the signed-in player
-    if (isCustom ? app.Recorder->CustomEnabled : isTime && IsOfferedOnline("OfficialRecords"))
+    if (isCustom ? app.OfficialRuns->CustomEnabled : isTime && IsOfferedOnline("OfficialRecords"))
         co_await CheckStartAllowed(app, record);
 }
 
@@ -107,10 +107,10 @@ CMwRoutine StartOfficialRecordAttempt(CGameCtnApp& app, bool isCustom)
 
 CMwRoutine OnOfficialRecordEnded(CGameCtnApp& app, CMwNodRef<CGameCtnChallengeInfo> map, bool isCustom)
 {
-    const auto& money = app.Recorder->MedalMoney;
+    const auto& money = app.OfficialRuns->MedalMoney;
     const s64 sum = std::accumulate(money.begin(), money.end(), s64(0));
     if (!isCustom && sum != 0) {
-        if (auto* const account = GetSignedInAccount()) account->AddQuenzars(sum);
+        if (auto* const account = GetSignedInOrCurrentAccount()) account->AddQuenzars(sum);
         if (app.Menus)
             co_await WaitForAnswer(app.Menus, app.Menus->Part<CConfirmations>().DialogGainMedalMoney_Show(
                                                   { .Bronze = money[0], .Silver = money[1], .Gold = money[2] }));
@@ -129,7 +129,7 @@ static CMwRoutine GetCustomOfficialChallengeRankings(CGameCtnApp& app, CMwId map
         new CGameMasterServerRequest("GetCustomOfficialChallengeRankings", { { "u", map.GetText() } },
                                      [link](const CGameMasterAnswer& answer) {
                                          if (!link) return;
-                                         auto& rankings = link->Recorder->Rankings;
+                                         auto& rankings = link->OfficialRuns->Rankings;
                                          rankings = { .Title = answer.TextInt("t") };
                                          for (const TiXmlElement* const entry : answer.List("h"))
                                              rankings.Scores.emplace_back(new CGameHighScore)->ReadFromXml(*entry);
@@ -140,14 +140,14 @@ CMwRoutine ShowPlaygroundResult(CGameCtnApp& app, SPlaygroundResult result)
 {
     if (result.IsNetworkGame && !result.HasSkillPoints) co_return;
     const CGameChallengeScores* const records = result.Map ? result.Map->GeneralOfficialScores.Get() : nullptr;
-    const auto* const account = GetSignedInAccount();
+    const auto* const account = GetSignedInOrCurrentAccount();
     if (records && account && IsSignedInPlayersTurn() && IsOfferedOnline("SoloSkillsScores") &&
         !KnownScore(result.FormerRecord))
         result.FormerRecord = records->FindRecordOf(account->OnlineLogin, records->ZoneText);
 
-    const CGamePlayerProfileChunk_GameScores* const own = GetSignedInScores();
+    const CGamePlayerProfileChunk_GameScores* const own = GetSignedInOrCurrentScores();
     const u32 points = result.Map && own && own->SoloRecord ? own->SoloRecord->Value.Current : kNoScore;
-    const u32 gain = result.Map ? result.Map->GetOfficialPlayersBehind() : 0;
+    const u32 gain = result.Map ? result.Map->GetGainedSkillPoints() : 0;
     co_await app.DialogEndRaceSummary({ .FormerMedal = result.FormerMedal,
                                         .Medal = result.Medal,
                                         .FormerRecord = result.FormerRecord,
@@ -160,9 +160,9 @@ CMwRoutine ShowPlaygroundResult(CGameCtnApp& app, SPlaygroundResult result)
     if (!result.HasSkillPoints || !result.HasCustomRankings || !result.Map) co_return;
     co_await GetCustomOfficialChallengeRankings(app, result.Map->MapIdent.Id);
     if (app.Menus)
-        co_await WaitForAnswer(app.Menus,
-                               app.Menus->Part<CMapRankings>().DialogChallengeRankings(
-                                   { .Map = result.Map, .Title = app.Recorder->Rankings.Title, .IsOfficial = true }));
+        co_await WaitForAnswer(
+            app.Menus, app.Menus->Part<CMapRankings>().DialogChallengeRankings(
+                           { .Map = result.Map, .Title = app.OfficialRuns->Rankings.Title, .IsOfficial = true }));
 }
 
 // The zone of the world in which the player is ranked.
@@ -173,7 +173,7 @@ static void ForgetZoneScores(const CGameCtnApp& app)
     for (const auto& campaign : app.Scores->CollectCampaigns())
         if (CGameCampaignScores* const scores = campaign->CampaignScores.Get(); scores && scores->IsFixed)
             for (SGameZoneScores& zone : scores->List.Zones) zone.Fetch = {};
-    if (CGamePlayerProfileChunk_GameScores* const own = GetSignedInScores()) own->ClearZoneEntries();
+    if (CGamePlayerProfileChunk_GameScores* const own = GetSignedInOrCurrentScores()) own->ClearZoneEntries();
 }
 
 CMwRoutineOf<bool> LaunchMoveFromLeagueRequest(CGameCtnApp& app, CMwNodRef<CGameLeague> zone)
@@ -189,8 +189,8 @@ CMwRoutineOf<bool> LaunchMoveFromLeagueRequest(CGameCtnApp& app, CMwNodRef<CGame
             co_return false;
         }
     } else if (server)
-        server->CurrentPath = path;
-    if (auto* const account = GetSignedInAccount()) account->SetLeague(zone.Get());
+        server->PlayerZonePath = path;
+    if (auto* const account = GetSignedInOrCurrentAccount()) account->SetLeague(zone.Get());
     if (CGamePlayerInfo* const player = app.Game.LocalPlayer.Get()) player->ZonePath = path;
     ForgetZoneScores(app);
     co_return true;

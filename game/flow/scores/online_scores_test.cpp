@@ -95,7 +95,7 @@ struct OnlineScores : CWebGame {
     {
         Scores.StartUpdateSoloScores();
         Frames(100);
-        return Server.TakeNames();
+        return Server.TakeRequestNames();
     }
 
     const CMwNodRef<CGamePlayerProfile> Profile = new CGamePlayerProfile;
@@ -316,7 +316,7 @@ TEST_F(OnlineScores, OfCampaignsComeInFiles)
     for (const CMwId id : { CMwId("C"), other }) own.WantCampaignPlayerRecords(id);
     Scores.RequestCampaignScores(other);
     Frames(100);
-    EXPECT_EQ(Server.TakeNames(), FNames()) << "there are none of any kind";
+    EXPECT_EQ(Server.TakeRequestNames(), FNames()) << "there are none of any kind";
 
     Offer("SoloMedalsScores OfficialRecords");
     Server.Answers["GetCampaignPlayerRecords"] = "<c><m><i><u>M</u><r>3000</r></i></m></c>";
@@ -324,7 +324,8 @@ TEST_F(OnlineScores, OfCampaignsComeInFiles)
     Scores.RequestCampaignScores(CMwId("C"));
     Scores.RequestCampaignScores(CMwId("C"));
     Frames(100);
-    EXPECT_EQ(Server.TakeNames(), (FNames{ "GetCampaignScores", "GetCampaignPlayerRecords", "GetCampaignScores" }));
+    EXPECT_EQ(Server.TakeRequestNames(),
+              (FNames{ "GetCampaignScores", "GetCampaignPlayerRecords", "GetCampaignScores" }));
     EXPECT_EQ(Campaign->GetGroup(0)->Maps[0]->OfficialBestRecord, 3000u);
     EXPECT_EQ(Scores.CampaignsScoresManager->GetCampaign(other).List.Get(u"World").PlayersCount, 7u);
 
@@ -333,7 +334,7 @@ TEST_F(OnlineScores, OfCampaignsComeInFiles)
     for (const FNames& expected : { FNames{ "GetCampaignScores" }, FNames() }) {
         Scores.RequestCampaignScores(CMwId("C"));
         Frames(100);
-        EXPECT_EQ(Server.TakeNames(), expected);
+        EXPECT_EQ(Server.TakeRequestNames(), expected);
     }
 }
 
@@ -345,7 +346,7 @@ TEST_F(OnlineScores, OfCampaignsThatHaveEndedAreThoseOfHisZone)
     const auto ask = [&] {
         Scores.RequestCampaignScores(CMwId("C"));
         Frames(100);
-        return Server.TakeNames().size();
+        return Server.TakeRequestNames().size();
     };
     EXPECT_EQ(ask(), 1u);
     ASSERT_TRUE(Campaign->CampaignScores->IsFixed);
@@ -366,7 +367,7 @@ TEST_F(OnlineScores, FollowTheNewestScript)
         Frames(100);
         u32 score = 0;
         computer.ComputeSkillScore(1000, 2, 1, 1, 0, &score);
-        return std::pair(Server.TakeNames().size(), score);
+        return std::pair(Server.TakeRequestNames().size(), score);
     };
     using FResult = std::pair<size_t, u32>;
     SPackedDateTime newest;
@@ -471,10 +472,10 @@ TEST_F(OnlineScores, AreOfTheZoneThatThePlayerHasChosen)
 
     Server.Answers["MoveFromLeague"] = "<c/>";
     EXPECT_TRUE(Run(LaunchMoveFromLeagueRequest(*App, world)));
-    EXPECT_EQ(GetPlayerZones(), std::vector<CFastStringInt>{ u"World" });
+    EXPECT_EQ(GetZonesForScores(), std::vector<CFastStringInt>{ u"World" });
     EXPECT_TRUE(Run(LaunchMoveFromLeagueRequest(*App, france)));
-    EXPECT_EQ(GetPlayerZones(), (std::vector<CFastStringInt>{ u"World", u"World|Europe", u"World|Europe|France" }));
-    EXPECT_EQ(Client->CurrentPath, u"World|Europe|France");
+    EXPECT_EQ(GetZonesForScores(), (std::vector<CFastStringInt>{ u"World", u"World|Europe", u"World|Europe|France" }));
+    EXPECT_EQ(Client->PlayerZonePath, u"World|Europe|France");
 }
 
 TEST_F(OnlineScores, TellWhatARaceHasEarned)

@@ -10,12 +10,12 @@
 
 #include <algorithm>
 
-void SetPlayerRanking(CGameCtnChallengeInfo& map, const CGameCtnChallengeInfo::SRanking& ranking)
+void StoreOfficialResults(CGameCtnChallengeInfo& map, const CGameCtnChallengeInfo::SRanking& ranking)
 {
     const EMedal medal = map.Medal;
     map.SetOfficialRanking(ranking);
     if (!IsSignedInPlayersTurn()) map.Medal = medal;
-    if (CGamePlayerProfileChunk_GameScores* const own = GetSignedInScores()) own->RecordMapResult(map);
+    if (CGamePlayerProfileChunk_GameScores* const own = GetSignedInOrCurrentScores()) own->RecordMapResult(map);
 }
 
 // Counts the medals on the campaign's maps of this `kind`, which decide the player's place. A campaign that comes from
@@ -33,7 +33,7 @@ u32 CountRankedMedals(const CGameCtnCampaign& campaign, u32 kind)
 
 bool UpdateCampaignMedalScores(CGameCampaignsScoresManager& scores, const CGameCtnCampaign& campaign)
 {
-    CGamePlayerProfileChunk_GameScores* const own = GetSignedInScores();
+    CGamePlayerProfileChunk_GameScores* const own = GetSignedInOrCurrentScores();
     if (!own || !campaign.CampaignScores || !campaign.CampaignPlayerScores) return false;
     if (campaign.CampaignScores->IsFixed) return true;
     const u32 kind = CampaignTypeToMapTypeCode(campaign.Type);
@@ -43,12 +43,12 @@ bool UpdateCampaignMedalScores(CGameCampaignsScoresManager& scores, const CGameC
     RefreshPlayerScoresIdentity(record);
     record.Value.Server = value.Server;
     for (SGameScoreValue* const score : { &value, &record.Value }) {
-        score->Adopt();
+        score->AdoptServerScore();
         score->Commit();
         score->Set(medals);
         score->Commit();
     }
-    scores.ApplyCampaignPlayerScores(campaign.CampaignId, kind, record, GetPlayerZones(), true);
+    scores.ApplyCampaignPlayerScores(campaign.CampaignId, kind, record, GetZonesForScores(), true);
     return true;
 }
 
@@ -57,9 +57,9 @@ bool UpdateCampaignMedalScores(CGameCampaignsScoresManager& scores, const CGameC
 static bool HasRankings(const CGameCtnCampaign& campaign)
 {
     constexpr u32 kSkills = 2;
-    if (!GetSignedInScores() || !campaign.CampaignScores || !campaign.CampaignPlayerScores) return false;
+    if (!GetSignedInOrCurrentScores() || !campaign.CampaignScores || !campaign.CampaignPlayerScores) return false;
     if (campaign.CampaignScores->IsFixed) return true;
-    const auto* const account = GetSignedInAccount();
+    const auto* const account = GetSignedInOrCurrentAccount();
     const SGameZoneScores* const zone = account ? campaign.CampaignScores->List.Find(account->OnlinePath) : nullptr;
     return zone && (zone->Fetch.Kinds & kSkills) != 0 && !IsPackedTimeZero(zone->Fetch.ServerDate) &&
            ComparePackedTimes(zone->Fetch.ServerDate, campaign.CampaignPlayerScores->Date) >= 0;
@@ -76,11 +76,11 @@ static s64 UpdateMapSkill(CGameCampaignsScoresManager& scores, CGameCtnChallenge
     u32 skill = 0;
     if (!scores.ComputeMapSkill(*records, map.OfficialBestRecord, records->ZoneText, &skill))
         skill = told.value_or(formerSkill);
-    SetPlayerRanking(map, { .Rank = formerSkill,
-                            .SecondRank = formerPlace,
-                            .Record = map.OfficialBestRecord,
-                            .Count = skill,
-                            .SecondCount = place ? place->Place : formerPlace });
+    StoreOfficialResults(map, { .Rank = formerSkill,
+                                .FormerPlace = formerPlace,
+                                .Record = map.OfficialBestRecord,
+                                .Count = skill,
+                                .Place = place ? place->Place : formerPlace });
     return s64(KnownScore(skill).value_or(0)) - KnownScore(formerSkill).value_or(0);
 }
 
@@ -97,11 +97,11 @@ static void ApplySkillChange(CGameCampaignsScoresManager& scores, const CGameCtn
     SGameScoreValue& points = campaign.CampaignPlayerScores->Skill;
     AddPoints(points, change);
     points.IsChanged = false;
-    CMwNodRef<CGamePlayerOfficialScores>& general = GetSignedInScores()->SoloRecord;
+    CMwNodRef<CGamePlayerOfficialScores>& general = GetSignedInOrCurrentScores()->SoloRecord;
     if (!general) general = new CGamePlayerOfficialScores;
     RefreshPlayerScoresIdentity(*general);
     AddPoints(general->Value, change);
-    scores.ApplyGeneralPlayerScores(*general, GetPlayerZones(), true);
+    scores.ApplyGeneralPlayerScores(*general, GetZonesForScores(), true);
 }
 
 bool UpdateCampaignSkillPoints(CGameCampaignsScoresManager& scores, const CGameCtnCampaign& campaign)
@@ -133,7 +133,8 @@ bool UpdateMapSkillPoints(CGameCampaignsScoresManager& scores, std::span<const C
     if (!HasRankings(campaign)) return false;
     // The campaign's new sums already hold the points of its maps, but the master server has yet to tell the records of
     // these maps.
-    if (areRecordsTold && GetSignedInScores()->NeedsCampaignPlayerRecords(campaign.CampaignId, 0)) return false;
+    if (areRecordsTold && GetSignedInOrCurrentScores()->NeedsCampaignPlayerRecords(campaign.CampaignId, 0))
+        return false;
     ApplySkillChange(scores, campaign, UpdateMapSkill(scores, map, told));
     return true;
 }

@@ -10,7 +10,7 @@ class CGameCtnCampaign;
 
 // Stores the record, rank and skill points of the signed-in player on a map. If it is another player's turn, the map
 // keeps the medal of that player.
-void SetPlayerRanking(CGameCtnChallengeInfo& map, const CGameCtnChallengeInfo::SRanking& ranking);
+void StoreOfficialResults(CGameCtnChallengeInfo& map, const CGameCtnChallengeInfo::SRanking& ranking);
 
 // The player's scores, computed from the medals and the ranks on the maps. The Update functions return false if data
 // for this is missing, such as the player's own scores.

@@ -127,7 +127,7 @@ TEST_F(Points, FollowTheSkillOnMaps)
     ASSERT_TRUE(Scores->SkillComputer->CompileScript("main() { SkillScore = 40; }"));
     const CGameCtnChallengeInfo& map = AddRankedMap("N", 10);
     EXPECT_TRUE(UpdateCampaignSkillPoints(*Scores, *Campaign));
-    EXPECT_EQ(map.GetOfficialPlayersBehind(), 30u) << "what the player has gained";
+    EXPECT_EQ(map.GetGainedSkillPoints(), 30u) << "what the player has gained";
     EXPECT_EQ(map.OfficialSecondRankCount, 3u) << "the player's place";
     const SGamePlayerMapScore* const record = Profile->GameScores->Maps.Find(CMwId("N"));
     ASSERT_TRUE(record);

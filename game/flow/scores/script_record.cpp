@@ -10,7 +10,7 @@
 #include "game/session/mode_script/score.h"
 #include "system/fids.h"
 
-void StoreScriptRecord(const CGameCtnApp& app, const CGamePlaygroundScript::SSoloRecord& record)
+void StoreScriptMedal(const CGameCtnApp& app, const CGamePlaygroundScript::SSoloRecord& record)
 {
     const CGameCtnChallenge* const map = app.GetChallenge();
     CGamePlayerProfile* const player = app.Game.Profile.Get();
@@ -20,7 +20,7 @@ void StoreScriptRecord(const CGameCtnApp& app, const CGamePlaygroundScript::SSol
     SGamePlayerMapScore* const known = own->Maps.Get(map->Identifier);
     if (!known || known->Medal >= u32(record.Medal)) return;
     known->Medal = u32(record.Medal);
-    known->IsPending = true;
+    known->IsUnsent = true;
     player->NeedsSave = true;
     if (CGameCtnChallengeInfo* const info = MapInfoCache().FindByUid(map->Identifier.Id))
         UpdateChallengeInfoLocalScores(app, *info);

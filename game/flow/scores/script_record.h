@@ -6,4 +6,4 @@ class CGameCtnApp;
 
 // Keeps the medal that the script of a mode gives to a player who plays alone on the current map, if it is better than
 // the player's former one.
-void StoreScriptRecord(const CGameCtnApp& app, const CGamePlaygroundScript::SSoloRecord& record);
+void StoreScriptMedal(const CGameCtnApp& app, const CGamePlaygroundScript::SSoloRecord& record);

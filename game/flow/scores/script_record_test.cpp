@@ -26,17 +26,17 @@ TEST(ScriptRecord, TheBestMedalOfThePlayerIsKept)
         { played.Player.Get(), Bronze, kLocalMap, 3 },
         { other.Get(), Author, kLocalMap, 3 },
         { nullptr, Author, kLocalMap, 3 },
-        { played.Player.Get(), Author, kLocalTestRun, 3 },
+        { played.Player.Get(), Author, kLocalTestEditor, 3 },
         { played.Player.Get(), Gold, kLocalMap, 4 },
     };
     for (const auto& [user, medal, kind, kept] : cases) {
         const CMwNodRef<CGamePlaygroundScore> score = new CGamePlaygroundScore;
         score->User = user;
         app.LocalGame.Kind = kind;
-        StoreScriptRecord(app, { score, medal });
+        StoreScriptMedal(app, { score, medal });
         const SGamePlayerMapScore* const record = played.Profile->GameScores->Maps.Find(played.Map->Identifier.Id);
         ASSERT_TRUE(record);
         EXPECT_EQ(record->Medal, kept);
-        EXPECT_TRUE(record->IsPending);
+        EXPECT_TRUE(record->IsUnsent);
     }
 }

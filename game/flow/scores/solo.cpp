@@ -32,7 +32,7 @@ using FValues = std::vector<SServerValue>;
 void ReadValues(const CGameMasterAnswer& answer, FValues& values)
 {
     for (const TiXmlElement* const entry : answer.List("c")) {
-        const CXmlFields fields(*entry);
+        const CXmlShortNameFields fields(*entry);
         values.push_back({ CMwId(fields.Text("c")), fields.Number("k", CGameCampaignPlayerScores::kNoKind),
                            fields.Number("v", kNoScore) });
     }
@@ -40,7 +40,7 @@ void ReadValues(const CGameMasterAnswer& answer, FValues& values)
 
 void Adopt(SGameScoreValue& value)
 {
-    value.Adopt();
+    value.AdoptServerScore();
     value.Commit();
 }
 
@@ -65,7 +65,7 @@ void AdoptServerScores(CGameCampaignsScoresManager& scores, CGamePlayerProfileCh
         RefreshPlayerScoresIdentity(record);
         record.Value.Server = value;
         Adopt(record.Value);
-        scores.ApplyCampaignPlayerScores(id, kind, record, GetPlayerZones(), true);
+        scores.ApplyCampaignPlayerScores(id, kind, record, GetZonesForScores(), true);
     }
     u64 sum = 0;
     bool hasPoints = false;
@@ -99,7 +99,7 @@ CMwRoutineOf<bool> CGameOnlineScores::UpdatePlayerScores()
     const CMwNodRef<CGameMasterServerRequestFor<FValues>> request =
         new CGameMasterServerRequestFor<FValues>("GetPlayerScores", {}, ReadValues);
     request->AddList("c", campaigns, [](CMwId id) { return CGameMasterServerRequestParams{ { "c", id.GetText() } }; });
-    const CMwNodRef<CGamePlayerProfileChunk_GameScores> own = GetSignedInScores();
+    const CMwNodRef<CGamePlayerProfileChunk_GameScores> own = GetSignedInOrCurrentScores();
     const SGameMasterResult end = co_await AskMasterServer(request);
     const auto note = [&](SGameFetchState& fetch) { end ? fetch.NoteSuccess(what) : fetch.NoteFailure(); };
     if (HasRefused(*request)) own->ResetPlayerScores();
@@ -124,7 +124,7 @@ CMwRoutineOf<bool> CGameOnlineScores::UpdatePlayerScores()
 CMwRoutine CGameOnlineScores::UpdateSoloScores()
 {
     while (!ScoresComputerScriptsTask.IsIdle()) co_await NextFrame();
-    const CMwNodRef<CGamePlayerProfileChunk_GameScores> own = GetSignedInScores();
+    const CMwNodRef<CGamePlayerProfileChunk_GameScores> own = GetSignedInOrCurrentScores();
     if (!IsConnected() || !own || !CampaignsScoresManager) co_return;
     const SGameScoreRequest what = GetSoloRequest();
     const auto isCampaignDue = [&](const auto& campaign) {
@@ -136,10 +136,10 @@ CMwRoutine CGameOnlineScores::UpdateSoloScores()
     if ((areSkillsDue || areMedalsDue) && !co_await UpdatePlayerScores()) co_return;
     if ((what.Kinds & kSkillScores) == 0) co_return;
     const CMwNodRef<CGameCampaignsScoresManager> scores = CampaignsScoresManager;
-    const bool isNew =
-        co_await UpdateZoneScores(Downloads, scores->General.Get(), scores->General->List,
-                                  { "GetGeneralScores", CGameZoneScoresList::EFile::General, what, GetPlayerZones() });
-    scores->ApplyGeneralPlayerScores(GetSoloRecord(*own), GetPlayerZones(), true);
+    const bool isNew = co_await UpdateZoneScores(
+        Downloads, scores->General.Get(), scores->General->List,
+        { "GetGeneralScores", CGameZoneScoresList::EFile::General, what, GetZonesForScores() });
+    scores->ApplyGeneralPlayerScores(GetSoloRecord(*own), GetZonesForScores(), true);
     if (isNew) SaveCampaignScores();
     // The menus are told even if no new scores have come, because the known ones now show this player's place.
     NotifyMenus();
@@ -164,7 +164,7 @@ CMwRoutine CGameOnlineScores::UpdateScoresComputerScripts()
     using FFiles = std::vector<SDownloadedData>;
     const CMwNodRef<CGameMasterServerRequestFor<FFiles>> request = new CGameMasterServerRequestFor<FFiles>(
         "GetSkillScoreScript", {},
-        [](const CGameMasterAnswer& answer, FFiles& files) { files = ReadDownloadedData(answer, u".Script.txt"); });
+        [](const CGameMasterAnswer& answer, FFiles& files) { files = ReadDownloadList(answer, u".Script.txt"); });
     if (!co_await AskMasterServer(request)) co_return;
     // true if the master server has no script: the one that is here then counts as up to date
     bool isTaken = request->Answer.empty();

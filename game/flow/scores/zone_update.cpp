@@ -38,7 +38,7 @@ CMwRoutineOf<bool> UpdateZoneScores(CMwNodRef<CGameDownloads> downloads, CMwNodR
         { { "c", update.Campaign },
           { "d", FormatPackedTimeSeparated(update.What.ServerDate, "") },
           { "k", update.What.Kinds } },
-        [](const CGameMasterAnswer& answer, FFiles& files) { files = ReadDownloadedData(answer, u".dat"); });
+        [](const CGameMasterAnswer& answer, FFiles& files) { files = ReadDownloadList(answer, u".dat"); });
     request->AddList("z", update.Zones, [](const CFastStringInt& zone) {
         return CGameMasterServerRequestParams{ { "k", zone } };
     });
@@ -47,7 +47,7 @@ CMwRoutineOf<bool> UpdateZoneScores(CMwNodRef<CGameDownloads> downloads, CMwNodR
     bool isRead = false;
     for (const CFastString& file : co_await FetchFiles(downloads, request->Answer))
         isRead |= list.ReadFile(update.Kind, std::span(reinterpret_cast<const u8*>(file.data()), file.size()),
-                                update.What, update.IsFixed);
+                                update.What, update.HasCampaignEnded);
     for (const CFastStringInt& zone : update.Zones) // notes a failure for the zones that the files lack
         if (SGameFetchState& fetch = list.Get(zone).Fetch; fetch.NeedsUpdate(update.What)) fetch.NoteFailure();
     co_return isRead;

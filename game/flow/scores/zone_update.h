@@ -23,7 +23,7 @@ struct SZoneScoresUpdate {
     SGameScoreRequest What;
     std::vector<CFastStringInt> Zones;
     CFastString Campaign = {};
-    bool* IsFixed = nullptr; // if set, receives whether the campaign has ended
+    bool* HasCampaignEnded = nullptr; // if set, receives whether the campaign has ended
 };
 CMwRoutineOf<bool> UpdateZoneScores(CMwNodRef<CGameDownloads> downloads, CMwNodRef<CMwNod> owner,
                                     CGameZoneScoresList& list, SZoneScoresUpdate update);

@@ -89,7 +89,7 @@ private:
         bool HasNewInput() const override { return true; }
         u32 GetTime() const override { return CMwCmdBufferCore::s_Instance->GetGameTime(); }
         std::vector<u8> WriteRecord(u32) override { return { u8(std::min(Way, 255.0f)) }; }
-        void ApplyRecord(u32, std::span<const u8> record) override { Way = record[0]; }
+        void OnRecordArrived(u32, std::span<const u8> record) override { Way = record[0]; }
         void ReplayRecord(u32, std::span<const u8>) override {}
         GmVec3 GetPosition() const override { return {}; }
         void Measure()
@@ -218,7 +218,7 @@ struct SCompany : STitleGame {
     {
         Open();
         Game->Network->Config.BindAddress = { kLoopbackAddress };
-        UseShownMode(*this, *Screen);
+        UseModeScript(*this, *Screen);
         Game->Resources->GeneralCardManager = new CGameControlCardManager;
         AddCardType<CGameControlCardCtnNetServerInfo>("Server");
         AddCardType<CGameControlCardGeneric>("ClassicChallengeInfo");
@@ -354,7 +354,7 @@ struct SCompany : STitleGame {
     {
         const bool isThere = RunUntil([&] {
             return Game->GetChallenge() && ToUtf8(Game->GetChallenge()->MapName) == map &&
-                   ReadScreen(*this, *Screen) == kShownScreen;
+                   ReadScreen(*this, *Screen) == kShownTexts;
         });
         EXPECT_TRUE(isThere) << map << ": " << ReadScreen(*this, *Screen) << GetState();
         return isThere;
@@ -823,11 +823,11 @@ struct SStall {
     bool IsOnMap;
 };
 constexpr SStall kStalls[] = {
-    { "the host loads a map to play on it", true, kNetPreparing, true },
-    { "the host loads a map to watch there", true, kNetPreparing, true },
-    { "the host takes a map", true, kNetPreparing, false },
+    { "the host loads a map to play on it", true, kNetRoundStart, true },
+    { "the host loads a map to watch there", true, kNetRoundStart, true },
+    { "the host takes a map", true, kNetRoundStart, false },
     { "the host waits for others", true, kNetPlaying, true },
-    { "the guest loads a map", false, kNetPreparing, true },
+    { "the guest loads a map", false, kNetRoundStart, true },
 };
 
 bool StallsWhere(SCompany& game, CProgramSync& pace, const SStall& stall, u32 round)
@@ -872,7 +872,7 @@ void JoinSlowly(u16 port, int host)
     const CGameNetwork& session = *game.Game->Network;
     const auto sees = [&](u32 round) {
         return game.RunUntil([&] {
-            if (game.Game->CurrentPlayground && session.LocalPlayer->State == kNetPreparing)
+            if (game.Game->CurrentPlayground && session.LocalPlayer->State == kNetRoundStart)
                 game.Press(SDL_SCANCODE_SPACE);
             return session.LocalPlayer->ChallengeSequenceNumber == round && game.Game->CurrentPlayground &&
                    !session.LocalPlayer->ForcedSpectator && ReadScreen(game, *game.Screen).starts_with("Round one");
@@ -945,7 +945,7 @@ void HostWatchers(u16 port, int guest)
     game.MakeServer(pace);
     const CGameNetwork& session = *game.Game->Network;
     const auto isWatched = [&] {
-        return std::ranges::any_of(session.PlayerInfos, [](const auto& each) { return !each->HasSeat; });
+        return std::ranges::any_of(session.PlayerInfos, [](const auto& each) { return !each->HasPlayerPlace; });
     };
     for (int visit = 0; visit < 2; ++visit) {
         ASSERT_TRUE(game.RunUntil(isWatched)) << visit << game.GetState();
@@ -975,7 +975,7 @@ void FollowLinks(u16 port, int host)
         }
         ASSERT_TRUE(game.RunUntil([&] { return game.Game->Network->IsRoundRunning; })) << game.GetState();
         EXPECT_EQ(game.Game->LoadedDrovaTitle, game.Title);
-        EXPECT_FALSE(game.Game->Network->LocalPlayer->HasSeat);
+        EXPECT_FALSE(game.Game->Network->LocalPlayer->HasPlayerPlace);
         ASSERT_TRUE(open());
         game.Frames(300);
         game.Game->Network->Client->Disconnect();
@@ -1026,9 +1026,9 @@ void HostOnline(u16 port, int guest, const CRsaKey& masterKey)
     ASSERT_TRUE(game.Plays("bob")) << game.GetState();
     ASSERT_TRUE(game.Hears("I like it")) << game.GetState();
     game.QuitServer();
-    game.Own.Server.TakeNames();
+    game.Own.Server.TakeRequestNames();
     ASSERT_TRUE(game.Quit()) << game.GetState();
-    EXPECT_EQ(game.Own.Server.TakeNames(),
+    EXPECT_EQ(game.Own.Server.TakeRequestNames(),
               (std::vector<std::string>{ "SendPlayerStats", "UpdateOnlineProfile", "Disconnect" }));
 }
 
@@ -1094,7 +1094,7 @@ void LeadServer(u16 port)
         does("StartServerLan");
         ASSERT_TRUE(game.RunUntil([&] { return game.GetRace(); })) << game.GetState();
         const CFastString unwanted = ToUtf8(game.Game->GetChallenge()->MapName);
-        ASSERT_EQ(game.Game->Network->LocalPlayer->State, kNetPreparing);
+        ASSERT_EQ(game.Game->Network->LocalPlayer->State, kNetRoundStart);
         // Skips the unwanted map while it is still being loaded.
         EXPECT_TRUE(game.Game->Network->RunVotedCommand("NextMap", {}));
         ASSERT_TRUE(game.RunUntil([&] { return game.IsOn(unwanted == "Bay" ? "Oasis" : "Bay"); })) << game.GetState();
@@ -1320,7 +1320,7 @@ struct SMaker : SCompany {
     void OpenKept() // opens the saved map and replay without the server
     {
         const auto seesBay = [&] { return See().ends_with(kBay); };
-        PlayMap(MapInfoCache().FindByStrippedName(u"Bay"));
+        ChooseMap(MapInfoCache().FindByStrippedName(u"Bay"));
         EXPECT_TRUE(RunUntil(seesBay)) << See() << GetState();
         Frames(20);
         LeaveGame();
@@ -1343,7 +1343,7 @@ struct SMaker : SCompany {
         ASSERT_TRUE(RunUntil([&] { return !Game->Editor; })) << GetState();
         for (const char16_t* const name : { u"Cup 1", u"Cup 2" }) {
             ASSERT_TRUE(RunUntil([&] { return Game->Menus->Menus->IsDisplayed; })) << GetState();
-            PlayMap(MapInfoCache().FindByStrippedName(name));
+            ChooseMap(MapInfoCache().FindByStrippedName(name));
             const auto seesBay = [&] { return See().ends_with(kBay) && Game->GetChallenge()->MapName == name; };
             EXPECT_TRUE(RunUntil(seesBay)) << See() << GetState();
             Frames(20);
@@ -1355,7 +1355,7 @@ struct SMaker : SCompany {
 // The host imports a stone, and a gate that moves. The texture lies beside each of them.
 void HostMaker(u16 port, int guest)
 {
-    CProgram importer;
+    CImporterProgram importer;
     for (const std::string name : { "Stone", "Yard/Gate" }) {
         const std::string path = "home/DrovaSphere/WorkBlocks/Moon/" + name;
         const SFbxTestNode node = { .Name = "A", .Mesh = MakeFbxCube(1, 2), .Materials = { "_TDSN_Stone" } };
@@ -1532,7 +1532,7 @@ struct SVersionOfTitle : SMaker {
     }
     void SeesAlone(const char16_t* map, const CFastString& all)
     {
-        PlayMap(MapInfoCache().FindByStrippedName(map));
+        ChooseMap(MapInfoCache().FindByStrippedName(map));
         EXPECT_TRUE(RunUntil([&] { return See().ends_with(all); })) << ToUtf8(map) << See() << GetState();
         Frames(20);
         LeaveGame();
@@ -1646,7 +1646,7 @@ struct SArtist : SMaker {
     void SeesAlone(const char16_t* map, const CFastString& all)
     {
         Game->Menus->CurrentPage = EMenuPage::Main; // as if the player came from the main menu, and not from an editor
-        PlayMap(MapInfoCache().FindByStrippedName(map));
+        ChooseMap(MapInfoCache().FindByStrippedName(map));
         EXPECT_TRUE(RunUntil([&] { return See() == "Bob, " + all; })) << ToUtf8(map) << See() << GetState();
         Frames(20);
         LeaveGame();

@@ -33,7 +33,7 @@ static const char16_t* FindObstacle(bool isForAll)
     const CHmsLightMap::SDisplayCaps caps = CHmsLightMap::GetDisplayCaps(true);
     if (!CHmsLightMap::CanUseLevel(3, true)) return u"Video caps are too low to compute LightMaps!";
     if (!caps.IsEnabled) return u"LightMaps are disabled. Please check in the launcher.";
-    if (isForAll && caps.IsOldGraphics)
+    if (isForAll && caps.IsLowQuality)
         return u"LightMaps bumpTxTyTz is disabled. Please select VeryNice in the launcher.";
     return nullptr;
 }
@@ -125,7 +125,7 @@ std::vector<FMapInfo> CShadowRun::ListMaps(const CGameDrovaTitle& title) const
     for (const auto& info : MapInfoCache().GetInfos()) {
         auto& map = static_cast<CGameCtnChallengeInfo&>(*info);
         if (map.IsFolder() || !map.GetFid()) continue;
-        const bool isOfUser = CSystemEngine::s_Instance->IsUserContent(*map.GetFid());
+        const bool isOfUser = CSystemEngine::s_Instance->IsInUserFolders(*map.GetFid());
         if (std::ranges::count(collections, map.MapIdent.Collection) != 0 &&
             (isOfUser ? !m_IsForAll : !Has("/useronly")))
             maps.emplace_back(&map);

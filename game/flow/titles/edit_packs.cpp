@@ -30,13 +30,13 @@ CMwRoutine EditPacks(CGameDrovaSphere& app)
     const CMwNodRef<CGameCtnMenus> menus = app.Menus;
     menus->Part<CStartPage>().LeaveMenus();
     const CMwNodRef<CGameMenuFrame> card = menus->FindPage(CGameEditorPacks::kCard);
-    app.PendingTitle = nullptr;
+    app.TestedTitle = nullptr;
     if (!card) co_return;
     SetUpPageGrid(FindNamed<CGameControlGridCard>(card.Get(), CGameEditorPacks::kGrid), CGameEditorPacks::GetCardStyle);
     menus->ShowPageFrame(card.Get());
     const CMwNodRef<CGameEditorPacks> editor = new CGameEditorPacks(app);
-    editor->FetchLast = [&app](CMwId title) { return FetchPackOfOtherComputer(app, title); };
+    editor->FetchLastPack = [&app](CMwId title) { return FetchPackOfOtherComputer(app, title); };
     FTitle title = co_await editor->MenuCreatePack(card.Get());
-    app.PendingTitle = title;
+    app.TestedTitle = title;
     if (title && co_await LoadAndSetupDrovaTitle(app, title)) menus->CurrentPage = EMenuPage::Home;
 }

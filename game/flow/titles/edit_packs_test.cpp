@@ -589,7 +589,7 @@ TEST_F(PackEditor, AsksBeforeATitleLosesWhatAnotherComputerHasPublished)
         Server.Mischief[silent] = CStandInMasterServer::Silence;
         ChooseExisting();
         FindControlByName(GetCard(), "CardOk")->OnAction();
-        FramesUntil([&] { return Step(), Server.TakeNames() == std::vector{ silent }; });
+        FramesUntil([&] { return Step(), Server.TakeRequestNames() == std::vector{ silent }; });
         ASSERT_TRUE(Press("ButtonAbort"));
         for (int i = 0; i < 100; ++i) Step();
         EXPECT_FALSE(Dialogs->IsDialogShown()) << "after \"Cancel\": " << GetMessage();
@@ -714,7 +714,7 @@ TEST_F(PackEditor, MakesTitles)
     ASSERT_TRUE(Platform->LoadedDrovaTitle);
     EXPECT_EQ(Platform->LoadedDrovaTitle->Id, CMwId("Foo@ada"));
     EXPECT_EQ(Platform->Menus->CurrentPage, EMenuPage::Home);
-    EXPECT_TRUE(Platform->IsTitleEdited());
+    EXPECT_TRUE(Platform->IsTitleTested());
 }
 
 // The catalogue is empty here, as it is until a title has been played.

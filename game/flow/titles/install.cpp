@@ -29,7 +29,7 @@ static CFastStringInt ToText(const SSha256& checksum) { return Widen(ChecksumToH
 // pack that is here will do: an older or newer one does, but not one that only tells of the title.
 static CMwRoutineOf<bool> WarnOfMissingPack(FDialogs dialogs, FTitle title, SSha256 expected, bool isSilent)
 {
-    const bool isNone = title->Pack.IsImpostor;
+    const bool isNone = title->Pack.IsWithoutContent;
     if (isSilent)
         Log((isNone ? "...ERROR: Load failed. Title pack for "
                     : "...WARNING: Expected version of the title pack for ") +
@@ -81,10 +81,10 @@ static CMwRoutineOf<bool> FetchExpectedPack(CGameDrovaSphere& app, FTitle& title
     const CMwId id = title->Id;
     const SGamePackagesResult end = co_await FetchPack(app, *title, expected, isSilent);
     if (!end.IsOk) {
-        station->PrefersOwnPack = !title->Pack.IsImpostor;
+        station->PlaysLocalPackNextTime = !title->Pack.IsWithoutContent;
         // Nobody can choose the title again on a server (`isSilent`), so the server plays the pack that it has, unless
         // this is an impostor.
-        co_return isSilent && !title->Pack.IsImpostor;
+        co_return isSilent && !title->Pack.IsWithoutContent;
     }
     title = app.FindTitle(id);
     co_return bool(title);
@@ -93,13 +93,13 @@ static CMwRoutineOf<bool> FetchExpectedPack(CGameDrovaSphere& app, FTitle& title
 static CMwRoutineOf<bool> FindExpectedPack(CGameDrovaSphere& app, FTitle& title, bool isSilent, bool asksForNewer)
 {
     // An impostor is a pack that only describes a title, without the title's files.
-    const bool isFromPack = title->HasPackAuthor || title->Pack.IsImpostor;
+    const bool isFromPack = title->HasPackAuthor || title->Pack.IsWithoutContent;
     const CMwNodRef<CGameStation> station =
-        isFromPack && title != app.PendingTitle ? FindStation(app, title->Id) : nullptr;
+        isFromPack && title != app.TestedTitle ? FindStation(app, title->Id) : nullptr;
     if (!station || station->IsOwnedByPlatform()) co_return true;
     const std::shared_ptr<const SGameStationDesc> wanted = station->Desc;
-    if (!title->Pack.IsImpostor) {
-        const bool prefersOwn = std::exchange(station->PrefersOwnPack, false) || !asksForNewer;
+    if (!title->Pack.IsWithoutContent) {
+        const bool prefersOwn = std::exchange(station->PlaysLocalPackNextTime, false) || !asksForNewer;
         if (title->Pack.Checksum == wanted->TitleChecksum || prefersOwn) co_return true;
         const bool isTold = co_await ChangeTitleOfStation(app, station, title);
         // Unless the change has failed, or the master server knows a newer pack, the station now expects the one that
@@ -117,7 +117,7 @@ static CMwRoutineOf<bool> FindExpectedPack(CGameDrovaSphere& app, FTitle& title,
 CMwRoutineOf<bool> FetchPackOfOtherComputer(CGameDrovaSphere& app, CMwId id)
 {
     const FTitle title = app.FindTitle(id);
-    const CMwNodRef<CGameStation> station = title && !title->Pack.IsImpostor ? FindStation(app, id) : nullptr;
+    const CMwNodRef<CGameStation> station = title && !title->Pack.IsWithoutContent ? FindStation(app, id) : nullptr;
     if (!station || station->IsOwnedByPlatform()) co_return true;
     if (!co_await ChangeTitleOfStation(app, station, title)) co_return false;
     const SSha256 last = station->Desc->TitleChecksum;
@@ -163,7 +163,7 @@ static bool OpenPacks(CGameDrovaSphere& app, const CGameDrovaTitle& title)
     for (const CGameDrovaTitle* each = &title; each; each = each->BaseTitle.Get())
         if (each->Pack.Fid) files.push_back(each->Pack.Fid.Get());
     if (!app.Packs.OpenTitle(files, [&](const CFastString& login) { return IsOwnLogin(app, login); })) return false;
-    WithdrawContent(app, app.Packs.GetHiddenFiles());
+    WithdrawContent(app, app.Packs.GetFilesHiddenByTitle());
     return true;
 }
 
@@ -202,6 +202,6 @@ void RegisterFilesOfTitle(CGameDrovaSphere& app, const STitleFiles& files)
     std::vector<CSystemFid*> all;
     for (const auto& file : files.Files) all.push_back(file.Get());
     AddContent(app, all);
-    UpdateArticleAvailability(app);
+    MarkOfficialArticles(app);
     UpdateOfficialCampaigns(app, app.TitleCampaign.Get());
 }

@@ -206,7 +206,7 @@ TEST_F(TitlePacks, ComeToOtherMachines)
     Platform->DrovaTitles.clear();
     Title = new CGameDrovaTitle;
     Title->Id = CMwId("Desert");
-    Title->Pack.IsImpostor = true;
+    Title->Pack.IsWithoutContent = true;
     EXPECT_TRUE(Install());
     EXPECT_EQ(Title->Name, u"New");
 }
@@ -422,7 +422,7 @@ TEST_F(TitlePacks, MayBeMissing)
     EXPECT_TRUE(Install(true));
     EXPECT_TRUE(lines.Text.find("WARNING: Expected version of the title pack for Desert not found.") !=
                 lines.Text.npos);
-    Title->Pack.IsImpostor = true;
+    Title->Pack.IsWithoutContent = true;
     EXPECT_FALSE(Install(true));
     EXPECT_TRUE(lines.Text.find("...ERROR: Load failed. Title pack for Desert not found.") != lines.Text.npos);
 }
@@ -485,7 +485,7 @@ TEST_F(TitlePacks, CountTheirMedalsWhenTheyGo)
     Title->GeneratedCampaign->GetGroup(0)->AddChallenge(*map, false);
     Server.TakeAsked();
     Run(UnloadAndTeardownDrovaTitle(*Platform));
-    const auto names = Server.TakeNames();
+    const auto names = Server.TakeRequestNames();
     EXPECT_TRUE(std::ranges::count(names, "SendMedals")) << names.size();
     EXPECT_FALSE(Platform->LoadedDrovaTitle);
 }

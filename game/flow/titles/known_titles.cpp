@@ -59,7 +59,7 @@ static FTitle ReadTitle(const CGameDrovaSphere& app, CPlugFilePack& pack)
         { .Fid = &pack.Fid->GetMaster(),
           .Author = { header.AuthorLogin, header.AuthorNickName, header.AuthorZone, header.AuthorExtraInfo },
           .Checksum = pack.Checksum,
-          .IsImpostor = (header.Flags & CPlugFilePack::kTitleStub) != 0 },
+          .IsWithoutContent = (header.Flags & CPlugFilePack::kTitleStub) != 0 },
         file->Folder, app.DrovaTitles);
     return title;
 }
@@ -103,9 +103,9 @@ bool AddTitleFromPack(CGameDrovaSphere& app, CPlugFilePack& pack)
     const FTitle title = ReadTitle(app, pack);
     if (!title) return false;
     const auto isSame = [&](const FTitle& known) { return known->Id == title->Id; };
-    const auto isReal = [&](const FTitle& known) { return isSame(known) && !known->Pack.IsImpostor; };
+    const auto isReal = [&](const FTitle& known) { return isSame(known) && !known->Pack.IsWithoutContent; };
     // A pack that only shows a title, without its content, does not replace the real title.
-    if (title->Pack.IsImpostor && std::ranges::any_of(app.DrovaTitles, isReal)) return false;
+    if (title->Pack.IsWithoutContent && std::ranges::any_of(app.DrovaTitles, isReal)) return false;
     std::erase_if(app.DrovaTitles, isSame);
     app.DrovaTitles.push_back(title);
     RenewTitles(app);
@@ -121,7 +121,7 @@ static void RemoveTitleOfPack(CGameDrovaSphere& app, const CSystemFid& file)
     const FTitle title = *place;
     app.DrovaTitles.erase(place);
     if (app.LoadedDrovaTitle == title) UnloadTitle(app);
-    if (app.PendingTitle == title) app.PendingTitle = {};
+    if (app.TestedTitle == title) app.TestedTitle = {};
     TellStartPage(app, title.Get());
 }
 
@@ -140,7 +140,7 @@ bool CGameDrovaSphere::MountPack(CSystemFid& file)
         AddTitleFromPack(*this, *pack);
     else if (pack) {
         AddContent(*this, pack->ListFids());
-        UpdateArticleAvailability(*this);
+        MarkOfficialArticles(*this);
     }
     return true;
 }

@@ -51,7 +51,7 @@ static void ChangeCore(CGameDrovaSphere& app, CGameDrovaTitle* title)
         if (const auto former = std::exchange(app.LoadedCore, core)) former->Detach(app);
     }
     if (CGameMasterServer* const server = app.Game.MasterServer.Get())
-        server->TitleNetwork = core ? core->ServerText : CFastString();
+        server->TitleNetwork = core ? core->NetworkName : CFastString();
     if (auto* const network = dynamic_cast<CGameDrovaSphereNetwork*>(app.Network.Nod()))
         network->TitleModule = core ? core->GetTitleModule() : nullptr;
 }
@@ -136,12 +136,12 @@ static void ChangeScripts(CGameDrovaSphere& app, const CGameDrovaTitle* title)
 
 static void ChangeMod(CGameDrovaSphere& app, const CGameDrovaTitle* title, CMwId collection)
 {
-    app.TitleOverrides = nullptr;
+    app.TitleMapOverrides = nullptr;
     CSystemPackManager* const packs = CSystemPackManager::s_Instance;
     if (!title || !title->ModFid.Fid || !collection.IsAssigned() || !packs) return;
     SGameCtnMapOverrides overrides;
     overrides.Mods.push_back({ collection, &packs->GetPackDescForFid(*title->ModFid.Fid) });
-    app.TitleOverrides = std::make_shared<SGameCtnMapOverrides>(std::move(overrides));
+    app.TitleMapOverrides = std::make_shared<SGameCtnMapOverrides>(std::move(overrides));
 }
 
 static void ChangeMusics(CGameDrovaSphere& app, CGameDrovaTitle* title)
@@ -152,7 +152,7 @@ static void ChangeMusics(CGameDrovaSphere& app, CGameDrovaTitle* title)
         if (const auto music = NewMusic(title->MusicFids[i])) musics.Musics.push_back(music);
 }
 
-void UpdateArticleAvailability(const CGameDrovaSphere& app)
+void MarkOfficialArticles(const CGameDrovaSphere& app)
 {
     std::unordered_set<const CSystemFid*> ofTitle;
     for (const CSystemFid* const file : app.Packs.GetTitleFiles()) ofTitle.insert(file);
@@ -179,13 +179,13 @@ void MakeTitleCurrent(CGameDrovaSphere& app, FTitle title)
     ChangeScripts(app, title.Get());
     ChangeMod(app, title.Get(), collection);
     ChangeMusics(app, title.Get());
-    UpdateArticleAvailability(app);
+    MarkOfficialArticles(app);
 }
 
 static void CloseTitlePack(CGameDrovaSphere& app, bool scansMedia)
 {
     if (app.Packs.GetTitleFiles().empty()) return;
-    const std::vector<CSystemFid*> back = app.Packs.GetHiddenFiles();
+    const std::vector<CSystemFid*> back = app.Packs.GetFilesHiddenByTitle();
     // Keeps the files alive, because the packs of some may have gone meanwhile.
     const std::vector<CMwNodRef<CSystemFid>> held(back.begin(), back.end());
     app.Packs.CloseTitle();
@@ -292,7 +292,7 @@ CMwRoutineOf<bool> SetupDrovaTitle(CGameDrovaSphere& app, FTitle title, std::fun
     if (CGameMasterServer* const server = app.Game.MasterServer.Get()) server->Title = id;
     for (const auto& profile : app.PlayerProfiles) profile->BindTitle(id);
     app.Scores->SetUpTitle(id);
-    if (title == app.PendingTitle) co_return true;
+    if (title == app.TestedTitle) co_return true;
     co_await GetTitleInfosFromInternet(app, isCancelled);
     app.Scores->StartUpdateLadderScores();
     co_return true;
@@ -360,9 +360,9 @@ CMwRoutineOf<bool> LoadAndSetupDrovaTitle(CGameDrovaSphere& app, FTitle& title)
 }
 
 // Loads the title of a replay's map, or else a title that has the map's environment.
-static CMwRoutineOf<CGameCtnApp::SCmdLineReplay> LoadTitleOfMap(CGameDrovaSphere& app, CMwNodRef<CGameCtnChallenge> map)
+static CMwRoutineOf<CGameCtnApp::SLoadedTitle> LoadTitleOfMap(CGameDrovaSphere& app, CMwNodRef<CGameCtnChallenge> map)
 {
-    CGameCtnApp::SCmdLineReplay end;
+    CGameCtnApp::SLoadedTitle end;
     if (!map) co_return end;
     FTitle title = map->TitleId.IsAssigned() ? app.FindTitle(map->TitleId) : nullptr;
     if (!title) title = FindTitleOfCollection(app, map->Identifier.Collection);
@@ -371,7 +371,7 @@ static CMwRoutineOf<CGameCtnApp::SCmdLineReplay> LoadTitleOfMap(CGameDrovaSphere
     end.Index = s32(std::ranges::find(app.DrovaTitles, title) - app.DrovaTitles.begin());
     co_return end;
 }
-CMwRoutineOf<CGameCtnApp::SCmdLineReplay> CGameDrovaSphere::OnCmdLineReplay(CMwNodRef<CGameCtnChallenge> map)
+CMwRoutineOf<CGameCtnApp::SLoadedTitle> CGameDrovaSphere::OnCmdLineReplay(CMwNodRef<CGameCtnChallenge> map)
 {
     return LoadTitleOfMap(*this, std::move(map));
 }

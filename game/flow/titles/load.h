@@ -24,4 +24,4 @@ void UnloadTitle(CGameDrovaSphere& app, bool scansMedia = true);
 void SetStartupCampaign(CGameDrovaSphere& app, CSystemFid& file);
 // Marks the articles that come with the game or the title, or all articles if no title is loaded. The user's other
 // articles can be built with and played, too, but lists show items and macroblocks among them as custom ones.
-void UpdateArticleAvailability(const CGameDrovaSphere& app);
+void MarkOfficialArticles(const CGameDrovaSphere& app);

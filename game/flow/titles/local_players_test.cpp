@@ -121,7 +121,7 @@ struct LocalPlayers : testing::Test, STitleGame {
         Ann->HotSeat.Rounds = rounds;
         Ann->HotSeat.Time = 8000;
         Game->Menus->CurrentPage = EMenuPage::HotSeat;
-        PlayMap(Oasis);
+        ChooseMap(Oasis);
     }
     // Runs an action of the menu over the game, and answers "Yes" to the question that follows.
     void Confirm(const char* action)
@@ -433,12 +433,12 @@ TEST_F(LocalPlayers, LeaveOrBeginAnewAsTheyWant)
 TEST_F(LocalPlayers, ShareAKeyboard)
 {
     const CInputDevice& keyboard = *Input->FindDeviceByKind(EInputDeviceKind::Keyboard, 0).Device;
-    Ann->GetInputBindings("PlaygroundCommon", false)->Bind(PlayAction("Camera 1"), keyboard, 1, SInputKey("W"));
+    Ann->GetInputBindings("PlaygroundCommon", false)->Bind(GetPlayAction("Camera 1"), keyboard, 1, SInputKey("W"));
     const CPadRace& race = ShareScreen();
     const auto getHeld = [&] {
         std::string held;
         for (const auto& player : race.Players)
-            held += race.GetInputState(*player, PlayAction("Camera 1")).Value ? '1' : '0';
+            held += race.GetInputState(*player, GetPlayAction("Camera 1")).Value ? '1' : '0';
         return held;
     };
     for (const auto& [key, held] : { std::pair(SDL_SCANCODE_1, "10"), { SDL_SCANCODE_W, "01" } }) {
@@ -465,7 +465,7 @@ TEST_F(LocalPlayers, TakeTheirTurnsWhole)
         Do("DialogEndRaceSummary_OnReplay");
         return former;
     };
-    PlayMap(Bay);
+    ChooseMap(Bay);
     ASSERT_TRUE(RunUntil([&] { return IsIn(CGameSwitcher::EMode::Playground); })) << GetState();
     Frames(5);
     EXPECT_EQ(win(), "0");
@@ -480,11 +480,11 @@ TEST_F(LocalPlayers, TakeTheirTurnsWhole)
     } players[] = { { *Ann, "Ann", "J", SDL_SCANCODE_J, "4" }, { *Bob, "Bob", "N", SDL_SCANCODE_N, "0" } };
     const CInputDevice& keyboard = *Input->FindDeviceByKind(EInputDeviceKind::Keyboard, 0).Device;
     for (const auto& [player, name, key, code, medals] : players) {
-        SelectProfile(*Game, player);
+        SetAndRememberProfile(*Game, player);
         const auto keys = player.GetInputBindings("PlaygroundCommon", false);
-        keys->Bind(PlayAction("CameraUp"), keyboard, 0, key);
+        keys->Bind(GetPlayAction("CameraUp"), keyboard, 0, key);
     }
-    SelectProfile(*Game, *Ann);
+    SetAndRememberProfile(*Game, *Ann);
     PlayHotSeat(1, 1);
     for (const auto& [player, name, key, code, medals] : players) {
         BeginTurn(name);
@@ -492,7 +492,7 @@ TEST_F(LocalPlayers, TakeTheirTurnsWhole)
         for (const SDL_Scancode each : { SDL_SCANCODE_J, SDL_SCANCODE_N }) {
             Key(each, true);
             Frames(3);
-            EXPECT_EQ(race.GetInputState(*race.Players[0], PlayAction("CameraUp")).Value != 0, each == code) << name;
+            EXPECT_EQ(race.GetInputState(*race.Players[0], GetPlayAction("CameraUp")).Value != 0, each == code) << name;
             Key(each, false);
             Frames(3);
         }
@@ -568,7 +568,7 @@ TEST_F(LocalPlayers, HaveTheirOwnOptions)
     Pages += "\nFrameProfileAdvanced: Button CardBack";
     for (const auto& [button, option] : kOptions) Pages += CFastString(", Button ") + button;
     const auto choose = [&](const char* player) {
-        SelectProfile(*Game, *FindPlayerProfile(*Game, player));
+        SetAndRememberProfile(*Game, *FindPlayerProfile(*Game, player));
         std::string options;
         for (const auto& [button, option] : kOptions)
             options += Member<bool>(Game->Game.Profile->GetGameSettings(), option) ? '1' : '0';
@@ -592,7 +592,7 @@ TEST_F(LocalPlayers, HaveTheirOwnOptions)
 // A medal is saved before the player is told of it, because the program may crash a moment later.
 TEST_F(LocalPlayers, KeepWhatTheyHaveReached)
 {
-    PlayMap(Oasis);
+    ChooseMap(Oasis);
     ASSERT_TRUE(RunUntil([&] { return IsIn(CGameSwitcher::EMode::Playground); })) << GetState();
     Frames(5);
     Key(SDL_SCANCODE_UP, true);
@@ -659,7 +659,7 @@ TEST_F(LocalPlayers, AreRankedByTheirOwnPoints)
         return france && france->Score == u"1500.00";
     }));
     EXPECT_EQ(Game->Game.LocalPlayer->Ladder.LadderRank, 7u);
-    SelectProfile(*Game, *CreatePlayerProfile(*Game, u"Bob"));
+    SetAndRememberProfile(*Game, *CreatePlayerProfile(*Game, u"Bob"));
     EXPECT_EQ(Game->Game.LocalPlayer->Ladder.LadderRank, SPlayerLadderInfo::kUnknown);
     Close();
     Account = nullptr;
@@ -684,7 +684,7 @@ TEST_F(LocalPlayers, StayWhoTheyAre)
     } players[] = { { "ann", "J", u"Anthill" }, { "bob", "N", u"Bog" }, { "eve", "K", u"Eyrie" } };
     const auto select = [&](const SPlayer& player) -> CGamePlayerProfile& {
         CGamePlayerProfile& profile = *FindPlayerProfile(*Game, player.Name);
-        SelectProfile(*Game, profile);
+        SetAndRememberProfile(*Game, profile);
         return profile;
     };
     const auto look = [&] {
@@ -696,14 +696,14 @@ TEST_F(LocalPlayers, StayWhoTheyAre)
             for (const SPlayer& each : players) {
                 const CInputDevice& keyboard = *Input->FindDeviceByKind(EInputDeviceKind::Keyboard, 0).Device;
                 const auto* const action = keys->FindActionForObject(keyboard.InstanceId, each.Key, &pad);
-                EXPECT_EQ(action == PlayAction("CameraUp"), &each == &player) << each.Name;
+                EXPECT_EQ(action == GetPlayAction("CameraUp"), &each == &player) << each.Name;
                 const CGameCtnChallengeInfo* const map = MapInfoCache().FindByStrippedName(each.Map);
                 ASSERT_TRUE(map);
                 EXPECT_EQ(IsOwnLogin(*Game, map->Author.Login), &each == &player) << each.Name;
             }
             EXPECT_EQ(Game->TitleCampaign->NbAuthorMedals, player.Medals);
         }
-        SelectProfile(*Game, *current);
+        SetAndRememberProfile(*Game, *current);
     };
     const auto count = [&](const CGamePlayerProfile& winner) {
         for (SPlayer& player : players) player.Medals += winner.ProfileName == player.Name;
@@ -716,7 +716,7 @@ TEST_F(LocalPlayers, StayWhoTheyAre)
     const CInputDevice& keyboard = *Input->FindDeviceByKind(EInputDeviceKind::Keyboard, 0).Device;
     for (const SPlayer& player : players) {
         const auto keys = select(player).GetInputBindings("PlaygroundCommon", false);
-        keys->Bind(PlayAction("CameraUp"), keyboard, 0, player.Key);
+        keys->Bind(GetPlayAction("CameraUp"), keyboard, 0, player.Key);
         CMwRoutineOf<bool> saves = SaveChallenge(*Game, Environment.NewMap(), { .Name = player.Map, .IsSilent = true });
         ASSERT_TRUE(RunUntil([&] { return !saves.Resume(); }));
     }

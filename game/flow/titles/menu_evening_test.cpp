@@ -139,16 +139,15 @@ struct MenuEvening : testing::Test, STitleGame {
     {
         const SSha256 checksum = ComputeSha256(file);
         Ann.Server.Files["/" + request] = file;
-        Ann.Server.Answers[request] =
-            "<c><d><i><u>" + Ann.Server.Web.GetUrl() + "/" + request + "</u><h>" +
-            BytesToHex({ reinterpret_cast<const char*>(checksum.data()), checksum.size() }) + "</h></i></d></c>";
+        Ann.Server.Answers[request] = "<c><d><i><u>" + Ann.Server.Web.GetUrl() + "/" + request + "</u><h>" +
+                                      BytesToHex({ reinterpret_cast<const char*>(checksum.data()), checksum.size() }) +
+                                      "</h></i></d></c>";
     }
     // Offers the scores of the ladder: the world has 7 players, and the player Two has 500 points.
     void ServeLadder()
     {
         using namespace std::string_literals;
-        Serve("GetGeneralScores",
-              "\5\0\1\0\0\0\5\0\0\0World\7\0\0\0\0\0\0\0\1\0\0\0\3\0\0\0Two\3\0\0\0two\xF4\1\0\0"s);
+        Serve("GetGeneralScores", "\5\0\1\0\0\0\5\0\0\0World\7\0\0\0\0\0\0\0\1\0\0\0\3\0\0\0Two\3\0\0\0two\xF4\1\0\0"s);
     }
     std::string GetRows(const CGameControlGridCard& grid) const
     {
@@ -289,13 +288,13 @@ struct TwoTitles : MenuEvening {
     }
     void DriveBuilt()
     {
-        PlayMap(FindMap(u"Built"));
+        ChooseMap(FindMap(u"Built"));
         ASSERT_TRUE(Drive()) << GetState();
     }
     void EditBuilt()
     {
         Game->Menus->CurrentPage = EMenuPage::Editors;
-        PlayMap(FindMap(u"Built"));
+        ChooseMap(FindMap(u"Built"));
         ASSERT_TRUE(RunUntil([&] { return IsIn(CGameSwitcher::EMode::Editor); })) << GetState();
         Frames(10);
         Game->GetChallenge()->Comments = u"Step " + Widen(std::to_string(++m_Edits));
@@ -310,7 +309,7 @@ struct TwoTitles : MenuEvening {
         ann.HotSeat.Mode = 1;
         ann.HotSeat.Rounds = 1;
         Game->Menus->CurrentPage = EMenuPage::HotSeat;
-        PlayMap(FindMap(u"Built"));
+        ChooseMap(FindMap(u"Built"));
         std::string loading;
         for (const char* const name : { "Ann", "Bob" }) {
             ASSERT_TRUE(RunUntil([&] {
@@ -473,7 +472,7 @@ TEST_F(MenuEvening, TheFormulaForPointsComesWithTheCampaign)
     Do("MenuDrovaSphere_OnCardSolo");
     std::vector<std::string> asked;
     EXPECT_TRUE(RunUntil([&] {
-        std::ranges::copy(Ann.Server.TakeNames(), std::back_inserter(asked));
+        std::ranges::copy(Ann.Server.TakeRequestNames(), std::back_inserter(asked));
         return std::ranges::count(asked, "GetSkillScoreScript") == 1;
     })) << GetState();
 }
@@ -511,7 +510,7 @@ TEST_F(MenuEvening, MapsComeWithAdvice)
     Start();
     auto* const root = static_cast<CControlBase*>(Game->LoadProgress->Overlay->GetInterfaceRoot());
     for (const CMwNodRef<CGameCtnChallengeInfo>& map : { Bay, Oasis }) {
-        PlayMap(map);
+        ChooseMap(map);
         ASSERT_TRUE(Drive()) << GetState();
         EXPECT_TRUE(FindControlByName(root, "FrameTipsSolo")->GetIsVisible());
         EXPECT_FALSE(FindControlByName(root, "FrameTipsEditor")->GetIsVisible());

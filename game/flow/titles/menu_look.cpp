@@ -44,7 +44,7 @@ static void ReplaceLogos(CControlStyleSheet& sheet, const CGameResources* resour
 // Shows the title's picture above the pages. If it has none, the usual picture comes back, because titles share sheets.
 static void ReplaceHeader(CGameDrovaSphere& app, CControlStyleSheet& sheet, CGameDrovaTitle* title)
 {
-    if (CControlStyle* const former = app.HeaderStyle.Get()) former->ButtonDefaultIcons = app.DefaultHeader;
+    if (CControlStyle* const former = app.HeaderStyle.Get()) former->ButtonDefaultIcons = app.FormerHeaderIcons;
     app.HeaderStyle = {};
     auto* const image = NodAs<CPlugFileImg>(title ? title->MenuHeaderFid.GetOrLoadNod() : nullptr);
     CControlStyle* const style = sheet.GetStyleById(CMwId("BgMainMenuTitleHeader"));
@@ -54,7 +54,7 @@ static void ReplaceHeader(CGameDrovaSphere& app, CControlStyleSheet& sheet, CGam
     const CMwNodRef<CFuncEnum> header = new CFuncEnum;
     header->AddValue(bitmap.Get());
     app.HeaderStyle = style;
-    app.DefaultHeader = std::exchange(style->ButtonDefaultIcons, header);
+    app.FormerHeaderIcons = std::exchange(style->ButtonDefaultIcons, header);
 }
 
 void ApplyTitleMenuSkin(CGameDrovaSphere& app, CGameDrovaTitle* title)

@@ -12,7 +12,7 @@
 FTitle CGameDrovaSphere::FindTitle(CMwId id)
 {
     const auto title = std::ranges::find_if(DrovaTitles, [id](const FTitle& each) { return each->Id == id; });
-    const bool isOther = HasStartupTitle() && id != StartupDrovaTitle;
+    const bool isOther = OffersOneTitle() && id != StartupDrovaTitle;
     return title == DrovaTitles.end() || isOther ? FTitle() : *title;
 }
 
@@ -47,7 +47,7 @@ CGameDrovaSphere::SWaitingGame CGameDrovaSphere::GetWaitingGame()
     if (server) return { .IsThere = true, .Title = CMwId(server->TitleIdName) };
     return { .IsThere = ServerRequest.Kind != SGameServerRequest::None,
              .Title = ServerRequest.Title,
-             .MayComeLater = ServerRequest.Kind == SGameServerRequest::Join };
+             .MayTitleComeLater = ServerRequest.Kind == SGameServerRequest::Join };
 }
 void CGameDrovaSphere::RefuseWaitingGame()
 {

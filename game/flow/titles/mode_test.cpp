@@ -35,7 +35,7 @@ class CPadPlayground : public CTestPlayground {
         SInputActionMap* const map = CTestPlayground::CreateActionMap(port);
         for (u32 i = 0; i < port.ConnectedDevices.size(); ++i)
             if (const CInputDevice& device = *port.ConnectedDevices[i]; device.GetKind() == EInputDeviceKind::Pad)
-                for (const auto& [action, button] : { std::pair(Input("_Up"), 0), { PlayAction("Camera free"), 2 } })
+                for (const auto& [action, button] : { std::pair(Input("_Up"), 0), { GetPlayAction("Camera free"), 2 } })
                     port.AddBinding(*map, action, i, device.FindObject(EInputObjectKind::Button, button));
         return map;
     }
@@ -64,7 +64,7 @@ struct ShownMode : testing::Test, STitleGame {
     void Start(const char* script = kShownMode)
     {
         Open();
-        UseShownMode(*this, *Screen, script);
+        UseModeScript(*this, *Screen, script);
         if (!Launch()) throw std::runtime_error(GetState());
         const CFastString error = LoadModeScriptInfo(*Game, Game->SoloModeScriptName).Error;
         if (!error.empty()) throw std::runtime_error(error);
@@ -91,7 +91,7 @@ struct ShownMode : testing::Test, STitleGame {
     void Play(EMenuPage page, const char16_t* map = u"Oasis")
     {
         Game->Menus->CurrentPage = page;
-        PlayMap(FindMap(map));
+        ChooseMap(FindMap(map));
     }
     void Share(u32 count = 2) // prepares the next map for `count` players at one screen: Ann, Bob, and so on
     {
@@ -111,7 +111,7 @@ struct ShownMode : testing::Test, STitleGame {
     }
     CFastString Read()
     {
-        RunUntil([&] { return ReadScreen(*this, *Screen) == kShownScreen; }, 600);
+        RunUntil([&] { return ReadScreen(*this, *Screen) == kShownTexts; }, 600);
         return ReadScreen(*this, *Screen);
     }
     void Leave()
@@ -134,7 +134,7 @@ TEST_F(ShownMode, IsSeenByWhoPlaysAlone)
     for (int i = 0; i < 2; ++i) {
         Play(EMenuPage::Main);
         ASSERT_TRUE(IsPlayed()) << GetState();
-        EXPECT_EQ(Read(), kShownScreen) << GetState();
+        EXPECT_EQ(Read(), kShownTexts) << GetState();
         EXPECT_TRUE(Hears(OfRaces));
         Leave();
     }
@@ -187,7 +187,7 @@ TEST_F(ShownMode, IsSeenOnASharedScreen)
     Choose(EMenuResult::PlayMap);
     ASSERT_TRUE(IsPlayed()) << GetState();
     EXPECT_EQ(Game->CurrentPlayground->Players.size(), 2u);
-    EXPECT_EQ(Read(), kShownScreen) << GetState();
+    EXPECT_EQ(Read(), kShownTexts) << GetState();
     EXPECT_TRUE(Hears(OfRaces));
     Key(SDL_SCANCODE_TAB, true);
     Frames(3);
@@ -215,7 +215,7 @@ TEST_F(ShownMode, IsSeenWhereAnEditedMapIsTried)
     Game->BasicDialogs->String = u"Show.Script.txt";
     Answer(Game->BasicDialogs->Dialogs, "ButtonSave");
     ASSERT_TRUE(IsPlayed()) << GetState();
-    EXPECT_EQ(Read(), kShownScreen) << GetState();
+    EXPECT_EQ(Read(), kShownTexts) << GetState();
     EXPECT_TRUE(Hears(OfRaces));
 }
 
@@ -392,7 +392,7 @@ TEST_F(ShownMode, IsLeftThroughTheMenuOverIt)
         Frames(100);
         ASSERT_TRUE(Game->CurrentPlayground) << GetState();
         EXPECT_NE(Game->CurrentPlayground->ReplayRecord, run);
-        if (isRuled) EXPECT_EQ(Read(), kShownScreen) << GetState();
+        if (isRuled) EXPECT_EQ(Read(), kShownTexts) << GetState();
         choose("ButtonQuit");
         EXPECT_TRUE(RunUntil([&] { return Game->Menus->Menus->IsDisplayed; })) << GetState();
     }
@@ -476,7 +476,7 @@ TEST_F(ShownMode, KeepsWhatEachPlayerHasReached)
     };
     Play(EMenuPage::Main);
     reads({ "Ann1 " });
-    SelectProfile(*Game, *CreatePlayerProfile(*Game, u"Bob"));
+    SetAndRememberProfile(*Game, *CreatePlayerProfile(*Game, u"Bob"));
     Play(EMenuPage::Main);
     reads({ "Bob1 " });
     Game->Game.Profile->AccountSettings->SetAccount("robert"); // the player has signed in
@@ -496,7 +496,7 @@ TEST_F(ShownMode, IsEditedByItsPlayer)
     Game->Menus->FindSystemDialog("FrameDialogEditScript")->AddControl(*editor);
     Play(EMenuPage::Main);
     ASSERT_TRUE(IsPlayed()) << GetState();
-    EXPECT_EQ(Read(), kShownScreen) << GetState();
+    EXPECT_EQ(Read(), kShownTexts) << GetState();
     for (const char16_t* const name : { u"Round two", u"Round six" }) {
         Press(SDL_SCANCODE_F12);
         ASSERT_TRUE(RunUntil([&] { return bool(Game->Menus->SystemDialogs->GetCurrentFrame()); })) << GetState();
@@ -504,7 +504,7 @@ TEST_F(ShownMode, IsEditedByItsPlayer)
         text.replace(text.find(u"Round "), 9, name);
         editor->SetText(text);
         Answer(Game->Menus->SystemDialogs, "ButtonOk");
-        const CFastString wanted = ToUtf8(name) + CFastString(kShownScreen).substr(9);
+        const CFastString wanted = ToUtf8(name) + CFastString(kShownTexts).substr(9);
         EXPECT_TRUE(RunUntil([&] { return ReadScreen(*this, *Screen) == wanted; }, 600)) << ReadScreen(*this, *Screen);
         EXPECT_TRUE(IsIn(CGameSwitcher::EMode::Playground));
     }
@@ -527,7 +527,7 @@ TEST_F(ShownMode, ThatFailsIsNotForgotten)
     Environment.Files.Disk.Write("user/Scripts/Modes/Show.Script.txt", kShownMode);
     Play(EMenuPage::Main);
     ASSERT_TRUE(IsPlayed()) << GetState();
-    EXPECT_EQ(Read(), kShownScreen) << GetState();
+    EXPECT_EQ(Read(), kShownTexts) << GetState();
 }
 
 // The mode chooses among the maps of the campaign.
@@ -548,7 +548,7 @@ TEST_F(ShownMode, ChoosesTheNextMap)
         CSystemEngine::s_Instance->GetUserFolder()->GetFolderByPath(u"Maps\\Cup\\"), {}, Title->Id);
     Start(kScript);
     Do("MenuDrovaSphere_OnCardSolo");
-    PlayMap(Game->CurrentCampaign->GetMapByGlobalIndex(1));
+    ChooseMap(Game->CurrentCampaign->GetMapByGlobalIndex(1));
     for (const char* const text : { "1: Oasis of 2, then 0", "2: Bay of 2, then 1", "3: Bay of 2, then 1" }) {
         EXPECT_TRUE(RunUntil([&] { return ReadScreen(*this, *Screen).ends_with(text); }))
             << ReadScreen(*this, *Screen) << GetState();

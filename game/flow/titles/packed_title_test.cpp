@@ -113,7 +113,7 @@ struct PackedTitles : testing::Test, SPackedFiles, STitleProgram {
         ASSERT_TRUE(Launch(Game->FindTitle(CMwId(name)))) << GetState();
         EXPECT_EQ(CountSkinsOfCar(), 1);
         ASSERT_TRUE(Game->TitleCampaign && Game->TitleCampaign->GetMapCount() == 1);
-        PlayMap(Game->TitleCampaign->GetMapByGlobalIndex(0));
+        ChooseMap(Game->TitleCampaign->GetMapByGlobalIndex(0));
         EXPECT_TRUE(Drive()) << GetState();
         EXPECT_TRUE(RunUntil([&] { return Game->Menus->Menus->IsDisplayed; })) << GetState();
         Choose(EMenuResult::LeaveTitle);

@@ -45,7 +45,7 @@ void CGameDrovaSphere::Shutdown()
     CGameCtnApp::Shutdown();
     NewPackOfTitle = {};
     UnloadTitle(*this);
-    PendingTitle = {};
+    TestedTitle = {};
     Stations.clear();
     DrovaTitles.clear();
     TitleData.Uninstall();

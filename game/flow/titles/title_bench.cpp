@@ -26,7 +26,7 @@ static double LoadTitle(u32 count)
     pack.CloseWriting();
     game.Open();
     game.Title->Pack.Fid = user.GetFidByPath(u"Packs\\Racing.Title.Pack.Kvz");
-    const double time = ProcessorTime([&] {
+    const double time = MeasureProcessorTime([&] {
         if (!game.Launch()) throw std::runtime_error(game.GetState());
     });
     if (!user.GetFidByPath(u"Media\\Texts\\" + Widen(name(0)) + u".txt")) throw std::runtime_error("no files came");

@@ -95,7 +95,7 @@ struct WholeTitle : testing::Test, STitleGame {
         CSystemArchiveNod::SaveNodToFile(u"Maps\\Oasis.Map.Kvz", *map, Environment.Files->GetUserFolder());
         Open();
         ASSERT_TRUE(Launch()) << GetState();
-        PlayMap(MapInfoCache().FindByStrippedName(u"Oasis"));
+        ChooseMap(MapInfoCache().FindByStrippedName(u"Oasis"));
         ASSERT_TRUE(Drive()) << GetState();
     }
     void ChooseReplay(const char16_t* replay, const char* button)
@@ -150,7 +150,7 @@ TEST_F(WholeTitle, IsPlayedAndRemembered)
     ASSERT_TRUE(Game->CurrentCampaign);
     ASSERT_EQ(Game->CurrentCampaign->GetMapCount(), 1u);
 
-    PlayMap(Game->CurrentCampaign->GetMapByGlobalIndex(0));
+    ChooseMap(Game->CurrentCampaign->GetMapByGlobalIndex(0));
     ASSERT_TRUE(Drive()) << GetState();
     ASSERT_TRUE(RunUntil([&] { return Game->Menus->Menus->IsDisplayed; })) << GetState();
     const auto findScore = [&] {
@@ -188,7 +188,7 @@ TEST_F(WholeTitle, ARunThatIsGivenUpReplacesNoReplay)
     Open();
     ASSERT_TRUE(Launch()) << GetState();
     for (const bool isFinished : { true, false }) {
-        PlayMap(MapInfoCache().FindByStrippedName(u"Oasis"));
+        ChooseMap(MapInfoCache().FindByStrippedName(u"Oasis"));
         if (isFinished)
             ASSERT_TRUE(Drive()) << GetState();
         else {
@@ -215,7 +215,7 @@ TEST_F(WholeTitle, RemembersWhoHasNotToldHisName)
         const auto& scores = Game->Game.Profile->GameScores;
         EXPECT_EQ(scores && scores->Maps.Find(map->Identifier.Id), hasPlayed);
         if (hasPlayed) break;
-        PlayMap(MapInfoCache().FindByStrippedName(u"Oasis"));
+        ChooseMap(MapInfoCache().FindByStrippedName(u"Oasis"));
         ASSERT_TRUE(Drive()) << GetState();
         ASSERT_TRUE(RunUntil([&] { return Game->Menus->Menus->IsDisplayed; })) << GetState();
         ASSERT_TRUE(Quit()) << GetState();
@@ -327,7 +327,7 @@ TEST_F(WholeTitle, AFilmOfTheBestRunStays)
     ChooseReplay(u"Autosaves\\ann_Oasis.Replay.kvz", "ButtonEdit");
     SaveFilm(u"ann_Oasis");
     ASSERT_TRUE(RunUntil([&] { return Game->Menus->Menus->IsDisplayed; })) << GetState();
-    PlayMap(MapInfoCache().FindByStrippedName(u"Oasis"));
+    ChooseMap(MapInfoCache().FindByStrippedName(u"Oasis"));
     ASSERT_TRUE(RunUntil([&] { return IsIn(CGameSwitcher::EMode::Playground); })) << GetState();
     Frames(5);
     Key(SDL_SCANCODE_UP, true);
@@ -524,7 +524,7 @@ TEST_F(FilmOfTitle, LeavesTheRacesOfTheEveningAsTheyWere)
 {
     DriveOnOasis();
     const auto race = [&] {
-        PlayMap(MapInfoCache().FindByStrippedName(u"Oasis"));
+        ChooseMap(MapInfoCache().FindByStrippedName(u"Oasis"));
         EXPECT_TRUE(RunUntil([&] { return IsIn(CGameSwitcher::EMode::Playground); })) << GetState();
         Frames(30);
         const CHmsCamera& camera = Game->GameCamera->SceneCamera->GetHmsCamera();
@@ -536,9 +536,9 @@ TEST_F(FilmOfTitle, LeavesTheRacesOfTheEveningAsTheyWere)
                    camera.StereoScreenDist, camera.Desaturate01, camera.Exposure.GetStops());
         state +=
             Format("screen %d %u %u, %g %g %g, overlays %zu, ", Display.ScreenShotForceRes, Display.ScreenShotWidth,
-                   Display.ScreenShotTileX, Display.Stereo.GetStereoSeparation(), CHmsViewport::s_DepthScale,
+                   Display.ScreenShotTileX, Display.Stereo.GetStereoSeparation(), CHmsViewport::s_LodDistanceScale,
                    CHmsCamera::s_AsyncPrevDeltaTimeMax, Display.GetLayerSet().Overlays.size());
-        state += Format("heard %g %g %g %g %g, ears %zu, ", port.SoundVolume, port.MusicVolume, port.PageMusicVolume,
+        state += Format("heard %g %g %g %g %g, ears %zu, ", port.SoundVolume, port.MusicVolume, port.MaxMusicVolume,
                         mix.SceneVolume, mix.Others[CPlugAudioBalance::IndexOf(EAudioBalanceGroup::Music)].Volume,
                         port.HmsListeners.size());
         state += Format("speed %g, ", CMwCmdBufferCore::s_Instance->GetSimulationRelativeSpeed());
@@ -596,7 +596,7 @@ TEST_F(WholeTitle, SeveralMapsArePlayedInTurn)
     ASSERT_TRUE(Launch()) << GetState();
     for (const char16_t* const file : { u"Bay.Map.Kvz", u"Oasis.Map.Kvz" })
         Game->Flow->Playlist.push_back(MapInfoCache().GetOrCreateForFid(*UserFolders().FindFid(kMapsFolder, file)));
-    Game->LocalGame.Kind = kLocalPlaylist;
+    Game->LocalGame.Kind = kLocalHotSeat;
     Choose(EMenuResult::PlayOn);
     const auto isOn = [&](const char16_t* name) {
         return RunUntil([&] {
@@ -678,7 +678,7 @@ TEST_F(WholeTitle, MapsAreBuiltAndDriven)
     CGameCtnChallengeInfo* const info = MapInfoCache().FindByStrippedName(u"Built");
     ASSERT_TRUE(info);
     EXPECT_EQ(info->TitleId, Title->Id);
-    PlayMap(info);
+    ChooseMap(info);
     EXPECT_TRUE(Drive()) << GetState();
 
     // Records belong to the course. They stay after a change of looks, but not after a change of the course.
@@ -690,7 +690,7 @@ TEST_F(WholeTitle, MapsAreBuiltAndDriven)
     for (const bool isNewCourse : { false, true }) {
         SCOPED_TRACE(isNewCourse);
         Game->Menus->CurrentPage = EMenuPage::Editors;
-        PlayMap(info);
+        ChooseMap(info);
         ASSERT_TRUE(RunUntil([&] { return IsIn(Editor); })) << GetState();
         Frames(10);
         auto& editor = static_cast<CGameCtnEditorCommon&>(*Game->Editor.Nod());
@@ -760,7 +760,7 @@ TEST_F(WholeTitle, MapsAreWholeAfterEachChange)
     ASSERT_TRUE(Launch()) << GetState();
     const auto choose = [&](EMenuPage page) {
         Game->Menus->CurrentPage = page;
-        PlayMap(MapInfoCache().FindByStrippedName(u"Hill"));
+        ChooseMap(MapInfoCache().FindByStrippedName(u"Hill"));
     };
     const auto countShown = [&] {
         Frames(10);
@@ -880,7 +880,7 @@ TEST_F(WholeTitle, MapsAreDrivenByTheirAuthorAsByOthers)
         [&] { getEditor().UndoRedo(true), getEditor().UndoRedo(true); },
         [&] { getEditor().SetMapMusicPackDesc(getSong(u"B.ogg")), getEditor().UndoRedo(false); },
         [&] {
-            DragOffZone(getEditor(), { { 0, 2, 0 }, {} }, { { 1, 4, 1 }, {} });
+            ApplyOffZoneDrag(getEditor(), { { 0, 2, 0 }, {} }, { { 1, 4, 1 }, {} });
         },
         [&] {
             chooseType({ u"Hunt", u"Race" }), build(*Environment.Tower, { 2, 10, 6 });
@@ -904,7 +904,7 @@ TEST_F(WholeTitle, MapsAreDrivenByTheirAuthorAsByOthers)
     ASSERT_TRUE(LeaveEditor()) << GetState();
     for (size_t i = 0; i < driven.size(); ++i) {
         SCOPED_TRACE(i);
-        PlayMap(MapInfoCache().FindByStrippedName(u"Step " + Widen(std::to_string(i + 1))));
+        ChooseMap(MapInfoCache().FindByStrippedName(u"Step " + Widen(std::to_string(i + 1))));
         ASSERT_TRUE(RunUntil([&] { return IsIn(Playground); })) << GetState();
         std::vector<std::string> differences;
         std::ranges::set_symmetric_difference(driven[i], describe(), std::back_inserter(differences));
@@ -1074,7 +1074,7 @@ TEST_F(WholeTitle, PacksTheLightOfItsMaps)
     bool isReported = false;
     for (u32 waits = 0; !isReported && waits < 200; ++waits) {
         run = {}; // each pass ends the routine at a later wait, until the routine gets as far as its report
-        ASSERT_FALSE(Game->BasicDialogs->IsDialogShown() || Game->BasicDialogs->IsHideLocked) << waits;
+        ASSERT_FALSE(Game->BasicDialogs->IsDialogShown() || Game->BasicDialogs->KeepsWaitMessages) << waits;
         ASSERT_FALSE(Game->LoadedDrovaTitle || Game->GetChallenge() || Game->GameScene) << waits;
         ASSERT_FALSE(Game->Sounds->SlotThreeOverride) << waits;
         run = ComputeAllChallengeShadowsByTitle(*Game);

@@ -95,7 +95,7 @@ void CGameScriptBuddiesManager::EndFrame()
 
 CGameScriptBuddiesManager::SAccount CGameScriptBuddiesManager::GetAccount()
 {
-    const auto* const account = GetSignedInAccount();
+    const auto* const account = GetSignedInOrCurrentAccount();
     if (!account) return {};
     SAccount chat{ account->OnlineLogin, account->ChatDomain, account->ChatPassword, account->ChatServerAddress };
     const bool isWhole = !chat.Login.empty() && !chat.Domain.empty() && !chat.Password.empty() && !chat.Server.empty();
@@ -142,7 +142,7 @@ void CGameScriptBuddiesManager::UpdateSession(u32 nowMs)
 
 void CGameScriptBuddiesManager::UpdateBuddies()
 {
-    const auto* const account = GetSignedInAccount();
+    const auto* const account = GetSignedInOrCurrentAccount();
     const std::vector<CMwNodRef<CGameBuddy>> none, &sources = account ? account->GetBuddies() : none;
     const auto sourceOf = [](const CMwNodRef<CGameScriptBuddy>& buddy) -> auto& { return buddy->Source; };
     if (std::ranges::equal(Buddies, sources, {}, sourceOf)) return;

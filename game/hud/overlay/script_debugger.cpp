@@ -133,7 +133,7 @@ void CGameScriptDebugger::CollectOutput()
         m_IsDirty = true;
         // The debugger opens only once for each error, because a script may fail again and again.
         const CFastStringInt failure = context.GetScript().Source + context.GetErrorText();
-        if (!m_Shown.insert(std::hash<CFastStringInt>()(failure)).second || IsOpen()) continue;
+        if (!m_KnownFailures.insert(std::hash<CFastStringInt>()(failure)).second || IsOpen()) continue;
         if (!context.GetScript().Params.OpensDebugger) continue;
         SetVisibility(EVisibility::Full);
         Select(false, i);

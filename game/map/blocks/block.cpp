@@ -73,7 +73,7 @@ MW_CLASS_TABLE(CGameCtnBlock) = {
 MW_CLASS_TABLE(CGameCtnBlockUnit) = {
     .ClassId = 0x03058000,
     .Factory = MwNew<CGameCtnBlockUnit>,
-    .MemberTags = kReadByScripts,
+    .MemberTags = kReadOnlyForScripts,
     .Members = {
         FIELD(PlacePylons),
         FIELD(AcceptPylons),
@@ -140,7 +140,7 @@ void CGameCtnBlock::SetOldFlags(u32 flags)
     Flags.HasSkinOrAuthor = flags >> 27 & 1;
 }
 
-void CGameCtnBlock::SIdentifierList::Archive(CClassicArchive& archive)
+void CGameCtnBlock::SUnitCards::Archive(CClassicArchive& archive)
 {
     DoFields(archive, u32(), UnitIndex);
     DoList(archive, Identifiers, 3 * sizeof(u32));
@@ -241,17 +241,17 @@ bool CGameCtnBlock::IsGenerator() const
 {
     const CGameCtnBlockInfoVariant* const variant = GetVariant();
     if (!variant) return false;
-    return variant->VariantBaseType == EVariantBaseType::Inherit
-               ? BlockInfo->BaseType == EBlockBaseType::Generator
-               : variant->VariantBaseType == EVariantBaseType::Generator;
+    return variant->VariantBaseType == EVariantBaseRole::Inherit
+               ? BlockInfo->BaseType == EBaseRole::Generator
+               : variant->VariantBaseType == EVariantBaseRole::Generator;
 }
 
 bool CGameCtnBlock::IsConductorOrGenerator() const
 {
     const CGameCtnBlockInfoVariant* const variant = GetVariant();
     if (!variant) return false;
-    return variant->VariantBaseType == EVariantBaseType::Inherit ? BlockInfo->BaseType != EBlockBaseType::None
-                                                                 : variant->VariantBaseType != EVariantBaseType::None;
+    return variant->VariantBaseType == EVariantBaseRole::Inherit ? BlockInfo->BaseType != EBaseRole::None
+                                                                 : variant->VariantBaseType != EVariantBaseRole::None;
 }
 
 CMwNodRef<CPlugCharPhySpecialProperty> CGameCtnBlock::GetCharPhySpecialProperty() const
@@ -435,16 +435,16 @@ void CGameCtnBlock::ApplySkin()
 
 void CGameCtnBlock::SetIdentifierList(u32 unitIndex, std::vector<SGameCtnIdentifier> identifiers)
 {
-    const auto found = std::ranges::find(IdentifierLists, unitIndex, &SIdentifierList::UnitIndex);
+    const auto found = std::ranges::find(IdentifierLists, unitIndex, &SUnitCards::UnitIndex);
     if (found == IdentifierLists.end())
         IdentifierLists.push_back({ std::move(identifiers), unitIndex });
     else
         found->Identifiers = std::move(identifiers);
 }
 
-const CGameCtnBlock::SIdentifierList* CGameCtnBlock::FindIdentifierList(u32 unitIndex) const
+const CGameCtnBlock::SUnitCards* CGameCtnBlock::FindIdentifierList(u32 unitIndex) const
 {
-    const auto found = std::ranges::find(IdentifierLists, unitIndex, &SIdentifierList::UnitIndex);
+    const auto found = std::ranges::find(IdentifierLists, unitIndex, &SUnitCards::UnitIndex);
     return found == IdentifierLists.end() ? nullptr : &*found;
 }
 

@@ -83,14 +83,14 @@ class CGameCtnBlock : public CMwNod {
     void ApplySkin(); // shows the skin's values, such as `Text`, on the controls of the block
 
     // The deck of event cards that the author of the map has chosen for one unit of the block.
-    struct SIdentifierList {
+    struct SUnitCards {
         std::vector<SGameCtnIdentifier> Identifiers;
         u32 UnitIndex = 0;
 
         void Archive(CClassicArchive& archive);
     };
     void SetIdentifierList(u32 unitIndex, std::vector<SGameCtnIdentifier> identifiers);
-    const SIdentifierList* FindIdentifierList(u32 unitIndex) const;
+    const SUnitCards* FindIdentifierList(u32 unitIndex) const;
 
     struct SFlags { // stored in files as one 32-bit number
         u32 MobilIndex : 6 = 0;
@@ -121,7 +121,7 @@ class CGameCtnBlock : public CMwNod {
     GmNat3 Coord; // x and z may be -1: one cell outside the map
     ECardinalDir Dir = kNorth;
     CMwId AppliedTerrainModifierId;
-    std::vector<SIdentifierList> IdentifierLists;
+    std::vector<SUnitCards> IdentifierLists;
     bool IsOldFormat = false;
     bool IsCovered = false; // a block stands on this ground
     s32 SceneIndex = -1;

@@ -70,13 +70,13 @@ MW_CLASS_TABLE(CGameCtnBlockInfo) = {
         FIELD(Sound1Loc),
         NODE(Sound2, CPlugSound),
         FIELD(Sound2Loc),
-        FIELD(Name, .Access = kRead, .Tags = kReadByScripts),
-        VALUE(bool, IsRoad, .Access = kRead, .Tags = kReadByScripts, GET(GetIsRoad)),
-        VALUE(bool, IsTerrain, .Access = kRead, .Tags = kReadByScripts, GET(IsTerrain)),
-        ENUM_FIELD(WayPointType, kWayPointNames, .Access = kRead, .Tags = kReadByScripts),
-        FIELD(NoRespawn, .Access = kRead, .Tags = kReadByScripts),
-        VALUE(CGameCtnBlockInfoVariantGround*, VariantGround, .Access = kRead, .Tags = kReadByScripts, GET(GetUsableGround)),
-        VALUE(CGameCtnBlockInfoVariantAir*, VariantAir, .Access = kRead, .Tags = kReadByScripts, GET(GetUsableAir)),
+        FIELD(Name, .Access = kRead, .Tags = kReadOnlyForScripts),
+        VALUE(bool, IsRoad, .Access = kRead, .Tags = kReadOnlyForScripts, GET(GetIsRoad)),
+        VALUE(bool, IsTerrain, .Access = kRead, .Tags = kReadOnlyForScripts, GET(IsTerrain)),
+        ENUM_FIELD(WayPointType, kWayPointNames, .Access = kRead, .Tags = kReadOnlyForScripts),
+        FIELD(NoRespawn, .Access = kRead, .Tags = kReadOnlyForScripts),
+        VALUE(CGameCtnBlockInfoVariantGround*, VariantGround, .Access = kRead, .Tags = kReadOnlyForScripts, GET(GetUsableGround)),
+        VALUE(CGameCtnBlockInfoVariantAir*, VariantAir, .Access = kRead, .Tags = kReadOnlyForScripts, GET(GetUsableAir)),
     },
     .Chunks = {
         {0x000, kReadOnly, RUNS(
@@ -100,7 +100,7 @@ MW_CLASS_TABLE(CGameCtnBlockInfo) = {
             DoFields(archive, u8(), u32(), u16(), u16(), CFastString()))},
         {0x009, kSaved, RUNS(
             DoFields(archive, it.IsPillar);
-            if (!archive.IsWriting) it.m_HasOldZoneId = false)},
+            if (!archive.IsWriting) it.m_AppliesOldZoneId = false)},
         {0x00A, kReadOnly, STORES(it.WayPointType, it.VariantBaseGround->HelperMobil, it.VariantBaseAir->HelperMobil)},
         {0x00B, kReadOnly, STORES(u32(), it.VariantBaseGround->HelperMobil, it.VariantBaseAir->HelperMobil,
                                   it.VariantBaseGround->FacultativeHelperMobil)},
@@ -150,7 +150,7 @@ MW_CLASS_TABLE(CGameCtnBlockInfo) = {
         {0x024, kReadOnly, STORES(OldNod(), it.Dir)},
         {0x025, kReadOnly, STORES(u32())},
         {0x026, kSaved, STORES(it.WayPointType)},
-        {0x027, kSaved, RUNS(DoLiveNods(archive, it.AdditionalVariantsGround))},
+        {0x027, kSaved, RUNS(DoNodListWithoutNulls(archive, it.AdditionalVariantsGround))},
         {0x028, kSaved, STORES(it.SymmetricalBlockInfoId, it.Dir)},
         {0x029, kSaved, STORES(it.FogVolumeBox)},
         {0x02A, kSaved, RUNS(
@@ -162,8 +162,8 @@ MW_CLASS_TABLE(CGameCtnBlockInfo) = {
             u32 version = 1;
             if (!CheckChunkVersion(archive, &version)) return;
             DoFields(archive, it.BaseType);
-            if (version == 0 && ReadField<u32>(archive) == 1) it.BaseType = EBlockBaseType::Generator)},
-        {0x02C, kSaved, RUNS(DoLiveNods(archive, it.AdditionalVariantsAir))},
+            if (version == 0 && ReadField<u32>(archive) == 1) it.BaseType = EBaseRole::Generator)},
+        {0x02C, kSaved, RUNS(DoNodListWithoutNulls(archive, it.AdditionalVariantsAir))},
         {0x02D, kReadOnly, RUNS(it.ProdState = ReadField<bool>(archive) ? EProdState::Obsolete : EProdState::Release)},
         {0x02E, kSaved, VERSIONED(0, DoFields(archive, it.ProdState))},
     },
@@ -201,7 +201,7 @@ void CGameCtnBlockInfo::InitVariant(CGameCtnBlockInfoVariant& variant, bool addD
     const SBlockKindInfo& kind = GetKindInfo();
     const u32 slotCount = u32((variant.IsGround() ? kind.GroundSlots : kind.AirSlots).size());
     variant.ResetMobilSlots(slotCount);
-    for (u32 y = 0; addDefaultUnits && slotCount && y < kind.UnitHeight; ++y) variant.AddUnit({ 0, y, 0 });
+    for (u32 y = 0; addDefaultUnits && slotCount && y < kind.DefaultUnitCount; ++y) variant.AddUnit({ 0, y, 0 });
 }
 
 void CGameCtnBlockInfo::AddVariantGround(CGameCtnBlockInfoVariantGround* source)
@@ -223,7 +223,7 @@ void CGameCtnBlockInfo::AddVariantAir(CGameCtnBlockInfoVariantAir* source)
 void CGameCtnBlockInfo::ArchiveVariants(CClassicArchive& archive)
 {
     VariantBaseGround->Archive(archive);
-    if (!archive.IsOutOfStep) VariantBaseAir->Archive(archive);
+    if (!archive.HasStoppedInChunk) VariantBaseAir->Archive(archive);
 }
 
 // Old blocks had no variants, but one list of cells on the ground and one in the air.
@@ -261,7 +261,7 @@ void CGameCtnBlockInfo::ArchiveOldMobils(CClassicArchive& archive, CGameCtnBlock
     archive.DoCount(&slots, sizeof(u32));
     variant.ResetMobilSlots(u32(slots.size()));
     for (u32 slot = 0; slot < slots.size(); ++slot) {
-        archive.DoNodRefs(&slots[slot]);
+        archive.DoUnversionedNodList(&slots[slot]);
         for (const auto& mobil : slots[slot]) {
             if (!mobil) continue;
             variant.AddMobil(slot, mobil.Get());
@@ -278,8 +278,8 @@ void CGameCtnBlockInfo::OnArchiveRead()
     const std::vector<CGameCtnBlockInfoVariant*> variants = GetVariants();
     for (size_t base = 0; base < 2; ++base) {
         for (const auto& slot : variants[base]->MobilSlots)
-            for (const auto& mobil : slot) mobil->SetUpItem();
-        if (m_HasOldZoneId) variants[base]->ApplyZoneId(m_OldZoneId);
+            for (const auto& mobil : slot) mobil->SetRenderFlags();
+        if (m_AppliesOldZoneId) variants[base]->ApplyZoneId(m_OldZoneId);
     }
     if (m_DerivesWayPoint && WayPointType == EWayPointType::None) DeriveWayPoint();
     if (VariantBaseGround->AutoTerrains.empty()) DeriveAutoTerrains();

@@ -15,8 +15,8 @@ enum class EProdState : u32 { Obsolete, Corvane, DevBuild, Release };
 template <>
 inline constexpr SMwEnum EnumOf<EProdState> = { "EProdState::", { "Obsolete", "Corvane", "DevBuild", "Release" } };
 
-enum class EBlockBaseType : u32 { None, Conductor, Generator };
-template <> inline constexpr SMwEnum EnumOf<EBlockBaseType> = { "BaseType", { "None", "Conductor", "Generator" } };
+enum class EBaseRole : u32 { None, Conductor, Generator };
+template <> inline constexpr SMwEnum EnumOf<EBaseRole> = { "BaseType", { "None", "Conductor", "Generator" } };
 
 struct SBlockKindInfo;
 
@@ -66,7 +66,7 @@ class CGameCtnBlockInfo : public CGameCtnCollector {
     // GetStatsText returns the number of vertices per column of the block, GetStatsTextWide other statistics. Both are
     // made once.
     const CFastString& GetStatsText();
-    const CFastStringInt& GetStatsTextWide() { return GetStatsText(), m_StatsTextWide; }
+    const CFastStringInt& GetStatsTextWide() { return GetStatsText(), m_DetailedStatsText; }
 
     // Create the objects that show the block in a scene, or null if the variant has none. AttachHelperTrees adds copies
     // of the helper objects to `mobil` instead.
@@ -101,7 +101,7 @@ class CGameCtnBlockInfo : public CGameCtnCollector {
     CMwNodRef<CPlugSound> Sound1, Sound2;
     GmIso4 Sound1Loc, Sound2Loc;
     bool GroundUsableFromAutoTerrains = false;
-    EBlockBaseType BaseType = EBlockBaseType::None;
+    EBaseRole BaseType = EBaseRole::None;
     // The block that is the mirror image of this one. `Dir` is where it faces while this one faces North.
     CMwId SymmetricalBlockInfoId;
     CMwNodLink<CGameCtnBlockInfo> SymmetricalBlockInfoConnected;
@@ -132,8 +132,8 @@ private:
 
     static inline std::unordered_set<CGameCtnBlockInfo*> s_All;
     CFastString m_StatsText;
-    CFastStringInt m_StatsTextWide;
+    CFastStringInt m_DetailedStatsText;
     CMwId m_OldZoneId; // the zone of all cells, in old files that do not name it for each cell
-    bool m_HasOldZoneId = true;
+    bool m_AppliesOldZoneId = true;
     bool m_DerivesWayPoint = false; // true for old files, which may tell only by the block's name which waypoint it is
 };

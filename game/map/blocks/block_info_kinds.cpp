@@ -166,7 +166,7 @@ void CGameCtnBlockInfoClip::OnArchiveRead()
 {
     m_Reading = EReading::Done;
     CGameCtnBlockInfo::OnArchiveRead();
-    for (const auto& variant : std::exchange(m_Awaiting, {}))
+    for (const auto& variant : std::exchange(m_VariantsToUpdate, {}))
         if (variant) variant->UpdateDerived(variant->Kind);
     for (const CGameCtnBlockInfoVariant* variant : GetVariants())
         for (const auto& unit : variant->BlockUnitInfos) {
@@ -188,14 +188,16 @@ bool CGameCtnBlockInfoClip::Connects(const CGameCtnBlockInfoClip& other) const
 bool CGameCtnBlockInfoClip::IsCompatibleClip(const CGameCtnBlockInfoClip* other) const
 {
     if (!other) return false;
-    const auto isOpen = [](const CGameCtnBlockInfoClip& clip) { return clip.IsFree() && !clip.IsExclusiveFreeClip; };
+    const auto isOpen = [](const CGameCtnBlockInfoClip& clip) {
+        return clip.IsFreeClip() && !clip.IsExclusiveFreeClip;
+    };
     return (isOpen(*this) && isOpen(*other)) || Connects(*other);
 }
 
 bool CGameCtnBlockInfoClip::IsCompatibleFreeClip(const CGameCtnBlockInfoClip& other, u32 dirThis, u32 dirOther) const
 {
     using enum EClipType;
-    if (!IsFree() || !other.IsFree()) return false;
+    if (!IsFreeClip() || !other.IsFreeClip()) return false;
     if (other.IsFullFreeClip && CanBeDeletedByFullFreeClip) return true;
     const bool isFacing =
         ClipType == FreeClipSide

@@ -8,7 +8,7 @@ struct SBlockKindInfo {
     u32 ClassId;
     EBlockKind Kind;
     std::initializer_list<const char*> GroundSlots, AirSlots;
-    u32 UnitHeight = 1; // how many cells a new model has, one above the other
+    u32 DefaultUnitCount = 1; // how many cells a new model has, one above the other
 };
 
 // Declares a kind that adds nothing to the base class.
@@ -60,9 +60,9 @@ class CGameCtnBlockInfoClip : public CGameCtnBlockInfo {
     CGameCtnBlockInfoClip();
     void Archive(CClassicArchive& archive) override;
     void OnArchiveRead() override;
-    EBlockKind GetKind() const override { return IsFree() ? EBlockKind::FreeClip : EBlockKind::Clip; }
+    EBlockKind GetKind() const override { return IsFreeClip() ? EBlockKind::FreeClip : EBlockKind::Clip; }
 
-    bool IsFree() const { return ClipType != EClipType::ClassicClip; }
+    bool IsFreeClip() const { return ClipType != EClipType::ClassicClip; }
     bool HasSameIdentity(const CGameCtnBlockInfoClip& other) const; // ignores the authors
     bool IsCompatibleClip(const CGameCtnBlockInfoClip* other) const;
     bool IsCompatibleFreeClip(const CGameCtnBlockInfoClip& other, u32 dirThis, u32 dirOther) const;
@@ -78,14 +78,14 @@ class CGameCtnBlockInfoClip : public CGameCtnBlockInfo {
     // While a clip is being read, variants that use it may be loaded. Their UpdateDerived is called once more when the
     // clip has been read.
     bool IsBeingRead() const;
-    void DeriveOnceRead(CGameCtnBlockInfoVariant& variant) { m_Awaiting.emplace_back(&variant); }
+    void UpdateAfterReading(CGameCtnBlockInfoVariant& variant) { m_VariantsToUpdate.emplace_back(&variant); }
 
 private:
     bool Connects(const CGameCtnBlockInfoClip& other) const;
     void ReadOldPartner(CClassicArchive& archive);
 
     enum class EReading { NotYet, Now, Done } m_Reading = EReading::NotYet;
-    std::vector<CMwNodLink<CGameCtnBlockInfoVariant>> m_Awaiting;
+    std::vector<CMwNodLink<CGameCtnBlockInfoVariant>> m_VariantsToUpdate;
 };
 
 enum class EPylonAmount : u32 { Four, Eight };

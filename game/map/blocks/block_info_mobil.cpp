@@ -50,7 +50,7 @@ std::vector<CGameCtnSolidDecals*> CGameCtnBlockInfoMobil::FindDecals(CMwId typeI
     return found;
 }
 
-void CGameCtnBlockInfoMobil::SetUpItem()
+void CGameCtnBlockInfoMobil::SetRenderFlags()
 {
     if (!Mobil || Mobil->Fid || !Mobil->Item) return;
     Mobil->Item->SetReflected(true);

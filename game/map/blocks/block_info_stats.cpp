@@ -75,6 +75,6 @@ const CFastString& CGameCtnBlockInfo::GetStatsText()
     const SStats ground(*VariantBaseGround), air(*VariantBaseAir);
     const u32 perColumn = std::max(ground.Max / ground.Columns, air.Max / air.Columns);
     m_StatsText = perColumn ? Grouped(perColumn) + "vu" : "??";
-    m_StatsTextWide = perColumn ? Widen(ground.GetText("   Ground") + air.GetText("   Air")) : CFastStringInt();
+    m_DetailedStatsText = perColumn ? Widen(ground.GetText("   Ground") + air.GetText("   Air")) : CFastStringInt();
     return m_StatsText;
 }

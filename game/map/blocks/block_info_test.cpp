@@ -333,7 +333,7 @@ TEST(BlockInfo, ReadsOldChunks)
                             "2D E0 04 03  01 00 00 00"                           // ProdState is Obsolete
                             "10 E0 04 03  01 00 00 00  01 00 00 00  02 00 00 00  03 00 00 00" // old records, skipped
                             "00 00 00 00  02 00 00 00  AA BB  00 00 00 00  01 DE CA FA"));
-    EXPECT_EQ(block.BaseType, EBlockBaseType::Generator);
+    EXPECT_EQ(block.BaseType, EBaseRole::Generator);
     EXPECT_EQ(block.ProdState, EProdState::Obsolete);
 
     CGameCtnBlockInfoClip clip;

@@ -28,7 +28,7 @@ static void TakeMobil(CGameCtnBlockInfoMobil& entry, CMwNod* nod)
     const CMwNodRef<CSceneMobil> mobil = ToMobil(nod);
     if (!mobil) return;
     entry.Mobil = mobil;
-    if (mobil.Get() != nod) entry.SetUpItem();
+    if (mobil.Get() != nod) entry.SetRenderFlags();
 }
 
 // Tools read the entries of a slot, but set them by giving a mobil or a solid.
@@ -48,10 +48,10 @@ MW_CLASS_TABLE(CGameCtnBlockInfoVariant) = {
     .ClassId = 0x0315B000,
     .Members = {
         NODE(BlockUnitInfos, CGameCtnBlockUnitInfo, .Access = kReadWrite | kNeverNull),
-        FIELD(Name, .Tags = kReadByScripts),
-        VALUE(bool, IsAllUnderground, .Access = kRead, .Tags = kReadByScripts, GET(IsAllUnderground)),
-        VALUE(bool, IsPartUnderground, .Access = kRead, .Tags = kReadByScripts, GET(IsPartUnderground)),
-        FIELD(Size, .Access = kRead, .Tags = kReadByScripts),
+        FIELD(Name, .Tags = kReadOnlyForScripts),
+        VALUE(bool, IsAllUnderground, .Access = kRead, .Tags = kReadOnlyForScripts, GET(IsAllUnderground)),
+        VALUE(bool, IsPartUnderground, .Access = kRead, .Tags = kReadOnlyForScripts, GET(IsPartUnderground)),
+        FIELD(Size, .Access = kRead, .Tags = kReadOnlyForScripts),
         FIELD(HelperMobil, .Target = ClassIdOf<CMwNod>, SET(SetHelperMobil)),
         NODE(WayPointTriggerSolid, CPlugSolid),
         FIELD(PhysicsModTriggerType),
@@ -82,7 +82,7 @@ MW_CLASS_TABLE(CGameCtnBlockInfoVariant) = {
         MOBILS(Mobils05, 5), MOBILS(Mobils06, 6), MOBILS(Mobils07, 7), MOBILS(Mobils08, 8), MOBILS(Mobils09, 9),
         MOBILS(Mobils10, 10), MOBILS(Mobils11, 11), MOBILS(Mobils12, 12), MOBILS(Mobils13, 13), MOBILS(Mobils14, 14),
         FIELD(VariantBaseType),
-        FIELD_AS(BlockUnitModels, BlockUnitInfos, .Access = kRead, .Tags = kReadByScripts),
+        FIELD_AS(BlockUnitModels, BlockUnitInfos, .Access = kRead, .Tags = kReadOnlyForScripts),
     },
     .Chunks = {
         {0x000, kSaved, RUNS(
@@ -101,7 +101,7 @@ MW_CLASS_TABLE(CGameCtnBlockInfoVariant) = {
             u8 type = u8(it.VariantBaseType);
             DoFields(archive, dir, type);
             it.CardinalDir = ECardinalDir(dir);
-            it.VariantBaseType = EVariantBaseType(type))},
+            it.VariantBaseType = EVariantBaseRole(type))},
         {0x004, kSaved, RUNS(DoBits(archive, &it.VariantFlags))},
         {0x005, kSaved, VERSIONED(0, {
             it.ArchiveMobils(archive);
@@ -219,7 +219,10 @@ CGameCtnBlockInfoVariant::CGameCtnBlockInfoVariant()
     SpawnLoc.Transl = { 0.5f * g_GameCtnGrid.SquareSize, 1.7f, 0.35f * g_GameCtnGrid.SquareSize };
 }
 
-void CGameCtnBlockInfoVariant::ArchiveUnits(CClassicArchive& archive) { DoLiveNodRefs(archive, BlockUnitInfos); }
+void CGameCtnBlockInfoVariant::ArchiveUnits(CClassicArchive& archive)
+{
+    DoNodRefsWithoutNulls(archive, BlockUnitInfos);
+}
 
 u32 CGameCtnBlockInfoVariant::SSymmetries::MirrorDir(u32 dir) const
 {
@@ -239,7 +242,7 @@ void CGameCtnBlockInfoVariant::ArchiveMobils(CClassicArchive& archive)
 {
     if (!archive.IsWriting) MobilSlots.clear();
     archive.DoCount(&MobilSlots, sizeof(u32));
-    for (MobilSlot& slot : MobilSlots) DoLiveNodRefs(archive, slot);
+    for (MobilSlot& slot : MobilSlots) DoNodRefsWithoutNulls(archive, slot);
 }
 
 void CGameCtnBlockInfoVariant::ArchiveTriggers(CClassicArchive& archive)
@@ -440,18 +443,18 @@ void CGameCtnBlockInfoVariant::UpdateDerived(EBlockKind kind)
             const CMwNodRef<CGameCtnBlockInfoClip> clip = unit->GetClip(side);
             if (!clip) continue;
             cells.back().HasClips |= side < 4;
-            HasFreeClips |= clip->IsFree();
+            HasFreeClips |= clip->IsFreeClip();
             if (clip->IsBeingRead()) unread = clip.Get();
         }
     }
     OffsetBoundingBox = { {}, ToInt3({ Size.x - 1, Size.y - 1, Size.z - 1 }) };
-    if (unread) return unread->DeriveOnceRead(*this);
+    if (unread) return unread->UpdateAfterReading(*this);
 
     using enum EBlockKind;
     if (kind != Road && kind != Clip && kind != FreeClip && kind != RectAsym)
         for (size_t i = 0; i < cells.size(); ++i)
             for (u32 side = 0; cells[i].HasClips && side < 4; ++side)
-                if (const auto& clip = BlockUnitInfos[i]->Clips[side]; clip && !clip->IsFree())
+                if (const auto& clip = BlockUnitInfos[i]->Clips[side]; clip && !clip->IsFreeClip())
                     OffsetBoundingBox.Add(ToInt3(MoveBySide(cells[i].Offset, side)));
     ExtendBoxWithAutoTerrains();
     VolumeSymmetries = ComputeSymmetries(cells);

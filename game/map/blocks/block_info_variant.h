@@ -16,9 +16,9 @@ inline constexpr SMwEnum EnumOf<EPhysicsModTrigger> = { "PhysicsModTriggerType",
                                                           "InsideToOutside_X+", "InsideToOutside_Z-",
                                                           "InsideToOutside_Y-", "InsideToOutside_X-" } };
 
-enum class EVariantBaseType : u32 { Inherit, None, Conductor, Generator };
+enum class EVariantBaseRole : u32 { Inherit, None, Conductor, Generator };
 template <>
-inline constexpr SMwEnum EnumOf<EVariantBaseType> = { "VariantBaseType",
+inline constexpr SMwEnum EnumOf<EVariantBaseRole> = { "VariantBaseType",
                                                       { "Inherit", "None", "Conductor", "Generator" } };
 
 struct SBlockBox {
@@ -61,7 +61,7 @@ class CGameCtnBlockInfoVariant : public CMwNod {
     void ApplyZoneId(CMwId id);
 
     // Whether a cell lies below the ground, on it, above it, or in a slope.
-    enum EGroundLevel : u32 { kBelow, kOnGround, kAbove, kInside, kUndefined };
+    enum EGroundLevel : u32 { kBelow, kOnGround, kAbove, kInSlope, kUndefined };
     virtual EGroundLevel GetGroundLevelAt(const GmInt3& offset) const = 0;
     virtual EGroundLevel GetUnitGroundLevel(u32 index) const = 0;
     virtual bool HasGroundLevelUnitAt(u32 x, u32 z) const = 0;
@@ -114,7 +114,7 @@ class CGameCtnBlockInfoVariant : public CMwNod {
     EMultiDir MultiDir = EMultiDir::Same;
     u32 SymmetricalVariantIndex = kNone;
     ECardinalDir CardinalDir = kNorth; // where the symmetrical variant faces while this one faces North
-    EVariantBaseType VariantBaseType = EVariantBaseType::Inherit;
+    EVariantBaseRole VariantBaseType = EVariantBaseRole::Inherit;
     struct SFlags {
         bool IsObsoleteVariant : 1 = false;
         bool IsFakeReplacement : 1 = false;

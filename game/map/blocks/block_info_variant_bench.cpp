@@ -12,7 +12,7 @@ static double Derive(u32 count)
     for (u32 i = 0; i < count; ++i) variant->AddUnit({ i % 20, i / 400, i / 20 % 20 });
     double best = 1;
     for (u32 i = 0; i < 20; ++i)
-        best = std::min(best, ProcessorTime([&] { variant->UpdateDerived(EBlockKind::Classic); }));
+        best = std::min(best, MeasureProcessorTime([&] { variant->UpdateDerived(EBlockKind::Classic); }));
     return best;
 }
 
@@ -43,7 +43,7 @@ static double AskForGround(u32 side)
         variant->AutoTerrains.emplace_back(new CGameCtnAutoTerrain)->Offset = { s32(offset.x), 0, s32(offset.z) };
     }
     variant->UpdateDerived(EBlockKind::Classic);
-    return ProcessorTime([&] {
+    return MeasureProcessorTime([&] {
         for (u32 i = 0; i < side * side; ++i) benchmark::DoNotOptimize(variant->GetUnitGroundLevel(i));
     });
 }

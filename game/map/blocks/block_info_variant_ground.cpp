@@ -8,7 +8,7 @@ using EGroundLevel = CGameCtnBlockInfoVariant::EGroundLevel;
 
 void CGameCtnBlockInfoVariantGround::ArchiveAutoTerrains(CClassicArchive& archive)
 {
-    DoLiveNods(archive, AutoTerrains);
+    DoNodListWithoutNulls(archive, AutoTerrains);
     DoFields(archive, AutoTerrainHeightOffset);
 }
 
@@ -30,7 +30,7 @@ EGroundLevel CGameCtnBlockInfoVariantGround::GetGroundLevelAt(const GmInt3& offs
     const CGameCtnAutoTerrain* const terrain = FindAutoTerrainAt(offset.x, offset.z);
     const CGameCtnZoneGenealogy* const genealogy = terrain ? terrain->Genealogy.Get() : nullptr;
     if (!genealogy || genealogy->Zones.empty()) return offset.y == 0 ? kOnGround : offset.y < 0 ? kBelow : kAbove;
-    return EGroundLevel(HeightRelation(genealogy->GetColumn(AutoTerrainHeightOffset), offset.y));
+    return EGroundLevel(HeightRelation(genealogy->DescribeGround(AutoTerrainHeightOffset), offset.y));
 }
 
 EGroundLevel CGameCtnBlockInfoVariantGround::GetUnitGroundLevel(u32 index) const

@@ -20,15 +20,15 @@ public:
         if (m_Places.size() != cells.size()) {
             m_Places.clear();
             for (const auto& cell : cells)
-                m_Places.push_back({ GetColumn(u32(cell->Offset.x), u32(cell->Offset.z)), u32(m_Places.size()) });
+                m_Places.push_back({ GetColumnKey(u32(cell->Offset.x), u32(cell->Offset.z)), u32(m_Places.size()) });
             std::ranges::stable_sort(m_Places, {}, &SPlace::Column);
         }
-        return std::ranges::equal_range(m_Places, GetColumn(x, z), {}, &SPlace::Column);
+        return std::ranges::equal_range(m_Places, GetColumnKey(x, z), {}, &SPlace::Column);
     }
     void Reset() { m_Places.clear(); }
 
 private:
-    static u64 GetColumn(u32 x, u32 z) { return u64(x) << 32 | z; }
+    static u64 GetColumnKey(u32 x, u32 z) { return u64(x) << 32 | z; }
 
     std::vector<SPlace> m_Places;
 };

@@ -275,7 +275,7 @@ SGameCtnCollectionHeader CGameCtnCollection::GetHeader() const
              .IsEditable = IsEditable,
              .IconPath = pathOf(IconFid),
              .LoadScreenPath = pathOf(LoadScreenFid),
-             .MapPath = pathOf(MapFid),
+             .WorldMapPath = pathOf(MapFid),
              .SortIndex = SortIndex,
              .DefaultZoneModelId = ground ? ground->Ident.Id : CMwId(),
              .Vehicle = VehicleIdent,

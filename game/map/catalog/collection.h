@@ -197,7 +197,7 @@ private:
 
     // The steps of OnArchiveRead, which first drops the former zones, and what the functions above have in common.
     void ReleaseZones();
-    void SignBlockInfos() const;
+    void SetMissingAuthors() const;
     void AddZone(CGameCtnZone& zone);
     CMwNodRef<CGameCtnZoneFrontier> CreateVoidFrontier(CMwId flatZoneId) const;
     CMwNodRef<CGameCtnZoneTransition> CreateTransitionSubZone(CGameCtnZoneTransition& model, u32 slot) const;

@@ -19,7 +19,7 @@ static double Rebuild(u32 zoneCount)
         if (i % 2) columns[i].AppendZoneId(CMwId("VoidTo" + zone));
         columns[i].SetCurrentState(CMwId(zone), 0, kNorth);
     }
-    return ProcessorTime([&] {
+    return MeasureProcessorTime([&] {
         for (CGameCtnZoneGenealogy& column : columns) collection.RebuildGenealogy(column, 0, true);
     });
 }

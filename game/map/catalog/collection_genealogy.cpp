@@ -74,7 +74,7 @@ bool CGameCtnCollection::RebuildGenealogy(CGameCtnZoneGenealogy& column, s32 bas
     }
     const bool fits = column.SetCurrentZone(zone, index, dir);
     if (computeHeights) column.ComputeHeights(baseHeight);
-    if (!isKnown) column.KeepIds(std::move(ids));
+    if (!isKnown) column.SetIdsToSave(std::move(ids));
     return fits && zone;
 }
 

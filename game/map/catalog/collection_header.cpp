@@ -9,7 +9,7 @@ void SGameCtnCollectionHeader::Archive(CClassicArchive& archive)
     if (version >= 2) DoFields(archive, SortIndex);
     if (version >= 3) DoFields(archive, DefaultZoneModelId);
     if (version >= 4) DoFields(archive, Vehicle);
-    if (version >= 5) DoFields(archive, MapPath, MapRectMin, MapRectMax);
+    if (version >= 5) DoFields(archive, WorldMapPath, MapRectMin, MapRectMax);
     if (version >= 5 && version < 8) DoFields(archive, MapCoordElem);
     if (version == 5) MapCoordIcon = MapCoordElem;
     if (version == 6 || version == 7) DoFields(archive, MapCoordIcon);

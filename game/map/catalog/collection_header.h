@@ -14,7 +14,7 @@ struct SGameCtnCollectionHeader {
     CMwId CollectionId;
     bool NeedUnlock = false;
     bool IsEditable = true;
-    CFastStringInt IconPath, LoadScreenPath, MapPath; // relative to the data folder
+    CFastStringInt IconPath, LoadScreenPath, WorldMapPath; // relative to the data folder
     s32 SortIndex = 0;
     CMwId DefaultZoneModelId;
     SGameCtnIdentifier Vehicle;

@@ -205,7 +205,7 @@ TEST(Collection, ReadsOldChunks)
     for (const auto& [chunk, words, members] : cases) {
         SCOPED_TRACE(testing::Message() << std::hex << chunk);
         CGameCtnCollection collection;
-        EXPECT_TRUE(Load(collection, ChunkOf(0x03033000 + chunk, words)));
+        EXPECT_TRUE(Load(collection, MakeStoredObject(0x03033000 + chunk, words)));
         ExpectMembers(collection, members);
     }
 }
@@ -238,7 +238,7 @@ TEST(Collection, StepsOverWhatNobodyUses)
     for (const auto& [chunk, words, id] : cases) {
         SCOPED_TRACE(testing::Message() << std::hex << chunk);
         CGameCtnCollection collection;
-        EXPECT_TRUE(Load(collection, ChunkOf(0x03033000 + chunk, words)));
+        EXPECT_TRUE(Load(collection, MakeStoredObject(0x03033000 + chunk, words)));
         EXPECT_EQ(collection.GetIdName(), id);
         EXPECT_TRUE(collection.CompleteZoneList.empty());
     }
@@ -447,7 +447,7 @@ TEST(Collection, KnowsTheGroundAtTheEdgesOfAColumn)
                 if (raised != 0 && raised != 3) continue;
                 ++found[raised / 3];
                 for (s32 y = 0; y < 4; ++y)
-                    EXPECT_EQ(IsOnClipHeight(column.GetColumn(0, side), side, y), y == (raised ? 2 : 0))
+                    EXPECT_EQ(IsOnClipHeight(column.DescribeGround(0, side), side, y), y == (raised ? 2 : 0))
                         << piece << ' ' << dir << ' ' << side << ' ' << y;
             }
         }

@@ -63,7 +63,7 @@ void CGameCtnCollection::OnArchiveRead()
 {
     ReleaseZones();
     std::erase(CompleteZoneList, CMwNodRef<CGameCtnZone>());
-    SignBlockInfos();
+    SetMissingAuthors();
     for (const auto& zone : CompleteZoneList)
         if (zone->IsSetAside)
             SetAsideZoneList.push_back(zone);
@@ -76,11 +76,11 @@ void CGameCtnCollection::OnArchiveRead()
     for (const auto& zone : ZoneList) MaxZoneHeightChange = std::max(MaxZoneHeightChange, zone->GetAbsHeightChange());
     ParticleEmitterModelIds.clear();
     for (const auto& file : ParticleEmitterModelsFids)
-        ParticleEmitterModelIds.emplace_back(file.Fid ? ToNarrow(PathGetFileNameNoExt(file.Fid->FileName)) : "");
+        ParticleEmitterModelIds.emplace_back(file.Fid ? ToLatin1(PathGetFileNameNoExt(file.Fid->FileName)) : "");
 }
 
 // Sets the author and the collection of the zones' block models, unless they have an author.
-void CGameCtnCollection::SignBlockInfos() const
+void CGameCtnCollection::SetMissingAuthors() const
 {
     const auto sign = [&](CMwNodRef<CGameCtnBlockInfo> model) {
         if (!model || model->Ident.Author.IsAssigned()) return;

@@ -56,7 +56,7 @@ MW_CLASS_TABLE(CGameCtnDecoration) = {
             mood.SetStartDayTime(float(ReadField<u32>(archive)) / 86'400'000);
             for (CMwNodRef<CSystemFid> unused : { nullptr, nullptr }) archive.DoFid(&unused))},
         {0x00B, kReadOnly, OF_MOOD(mood.ArchiveShadows(archive, 2))},
-        {0x00C, kReadOnly, OF_MOOD(mood.ReadOldStart(archive))},
+        {0x00C, kReadOnly, OF_MOOD(mood.ReadOldDay(archive))},
         {0x00D, kReadOnly, OF_MOOD(mood.ArchiveShadows(archive, 3))},
         {0x00E, kReadOnly, OF_MOOD(mood.ArchiveShadows(archive, 4))},
         {0x00F, kReadOnly, OF_MOOD(mood.ArchiveShadows(archive, 5))},
@@ -154,7 +154,7 @@ CMwNodRef<CGameCtnDecoration> CGameCtnDecoration::ActivateById(const SGameCtnIde
 
 void CGameCtnDecoration::PushLoadParameters()
 {
-    if (CPlugEngine::s_NoGraphics) return;
+    if (CPlugEngine::s_IsDedicatedServer) return;
     LoadParameters = CSystemFidParameters();
     const auto set = [&](const char* name, s32 value) {
         LoadParameters.SetParam(CSystemFidParameters::SParam_Id(CMwId(name), value));
@@ -182,7 +182,7 @@ void CGameCtnDecoration::ApplyToScene()
         m_Weather = scene ? std::make_unique<CSceneWeather>(*scene) : nullptr;
     if (!scene) return;
     if (DecoMood) m_Weather->Show(*DecoMood);
-    DecoSize->HoldSceneResources();
+    DecoSize->PrepareScene();
 }
 
 // Ends the use of this decoration. The scene is not loaded for that: one that was never shown has no weather to take

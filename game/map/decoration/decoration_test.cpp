@@ -278,10 +278,10 @@ TEST_F(CurrentDecoration, WorksWithoutItsParts)
 {
     const CMwNodRef<CGameCtnDecoration> empty = new CGameCtnDecoration;
     for (bool isServer : { false, true }) {
-        CPlugEngine::s_NoGraphics = isServer;
+        CPlugEngine::s_IsDedicatedServer = isServer;
         empty->Activate();
         EXPECT_EQ(CSystemFidParameters::GetCurrent().IsDefault(), isServer);
-        CPlugEngine::s_NoGraphics = false;
+        CPlugEngine::s_IsDedicatedServer = false;
         empty->Reset();
         EXPECT_TRUE(CSystemFidParameters::GetCurrent().IsDefault());
     }

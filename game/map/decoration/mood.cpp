@@ -47,7 +47,7 @@ MW_CLASS_TABLE(CGameCtnDecorationMood) = {
     },
     .Chunks = {
         {0x000, kSaved, STORES(it.Latitude, it.Longitude, it.DeltaGMT, it.TimeSunRise, it.TimeSunFall)},
-        {0x001, kReadOnly, RUNS(it.ReadOldStart(archive))},
+        {0x001, kReadOnly, RUNS(it.ReadOldDay(archive))},
         {0x002, kSaved, RUNS(it.ArchiveShadows(archive))},
         {0x003, kReadOnly, STORES(bool())},
         {0x004, kSaved, STORES(it.HmsLightMap)},
@@ -103,7 +103,7 @@ void CGameCtnDecorationMood::ArchiveShadows(CClassicArchive& archive, u32 fieldC
     m_ShadowSceneFollowsDay = fieldCount < 4;
 }
 
-void CGameCtnDecorationMood::ReadOldStart(CClassicArchive& archive)
+void CGameCtnDecorationMood::ReadOldDay(CClassicArchive& archive)
 {
     SetStartDayTime(ReadField<float>(archive));
     ArchiveRemapping(archive);
@@ -128,11 +128,11 @@ void CGameCtnDecorationMood::ArchiveDayAndWeather(CClassicArchive& archive, u32 
     if (version >= 1) DoFields(archive, FxWindOnTreeSprite);
 }
 
-void CGameCtnDecorationMood::ArchiveTech3(CClassicArchive& archive, u32 toneMapValues)
+void CGameCtnDecorationMood::ArchiveTech3(CClassicArchive& archive, u32 toneMapValueCount)
 {
     GmVec4& toneMap = Tech3ToneMapAutoExp;
     DoFields(archive, Tech3SpecularFake_ExpScaleMax, Tech3SpecularLocal, Tech3Bloom, toneMap.x, toneMap.y, toneMap.z);
-    if (toneMapValues == 4)
+    if (toneMapValueCount == 4)
         DoFields(archive, toneMap.w);
     else
         toneMap.w = 0.2f;

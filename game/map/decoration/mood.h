@@ -17,7 +17,7 @@ class CGameCtnDecorationMood : public CMwNod {
     void ArchiveRemapping(CClassicArchive& archive);
     // Old files hold only the first `fieldCount` of the five fields.
     void ArchiveShadows(CClassicArchive& archive, u32 fieldCount = 5);
-    void ReadOldStart(CClassicArchive& archive);
+    void ReadOldDay(CClassicArchive& archive);
     void SetStartDayTime(float time); // `time`: as a part of the day; also sets IsNight
 
     float Latitude = 48, Longitude = 0, DeltaGMT = 0;
@@ -60,7 +60,7 @@ private:
 
     void ArchiveDay(CClassicArchive& archive);
     void ArchiveDayAndWeather(CClassicArchive& archive, u32 version);
-    void ArchiveTech3(CClassicArchive& archive, u32 toneMapValues);
+    void ArchiveTech3(CClassicArchive& archive, u32 toneMapValueCount);
 
     CFastString GetTimeSunRise() const;
     CFastString GetTimeSunFall() const;

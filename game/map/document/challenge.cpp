@@ -43,7 +43,7 @@ using SParameters = CGameCtnChallengeParameters;
 // clang-format off
 #define MEDAL_TIME(name) GET(GetMedalTime<&SParameters::name>), SET(SetMedalTime<&SParameters::TryRace##name>)
 
-constexpr u32 kAuthorText = kReadByScripts | kUserText;
+constexpr u32 kAuthorText = kReadOnlyForScripts | kUserText;
 
 MW_CLASS_TABLE(CGameCtnChallenge) = {
     .ClassId = 0x03043000,
@@ -51,10 +51,10 @@ MW_CLASS_TABLE(CGameCtnChallenge) = {
     .ScriptDeclareFlags = 0x13, // scripts may declare plain, persistent and metadata variables
     .Members = {
         VALUE(CFastString, EdChallengeId, GET(GetUidText), SET(SetUidText)),
-        NODE(MapInfo, CGameCtnChallengeInfo, .Tags = kReadByScripts),
+        NODE(MapInfo, CGameCtnChallengeInfo, .Tags = kReadOnlyForScripts),
         FIELD(MapName, .Tags = kAuthorText, SET(SetMapName)),
         FIELD(Comments, .Tags = kAuthorText | kUserTextLines),
-        VALUE(CFastString, AuthorZoneIconUrl, .Access = kRead, .Tags = kReadByScripts, GET(GetAuthorZoneIconUrl)),
+        VALUE(CFastString, AuthorZoneIconUrl, .Access = kRead, .Tags = kReadOnlyForScripts, GET(GetAuthorZoneIconUrl)),
         VALUE(CFastString, CollectionName, .Access = kRead, .Tags = kAuthorText, GET(GetCollectionName)),
         VALUE(CFastString, DecorationName, .Access = kRead, .Tags = kAuthorText, GET(GetDecorationName)),
         FIELD_AS(AuthorLogin, Author.Login, .Tags = kAuthorText),
@@ -62,22 +62,22 @@ MW_CLASS_TABLE(CGameCtnChallenge) = {
         FIELD_AS(AuthorZonePath, Author.ZonePath, .Tags = kAuthorText),
         SCRIPT_NAME(MapType, GetMapType()),
         SCRIPT_NAME(MapStyle, GetMapStyle()),
-        VALUE(u32, SKObjective_AuthorTime, .Tags = kReadByScripts, GET(GetMedalTime<&SParameters::AuthorTime>), SET(SetAuthorTime)),
-        VALUE(u32, SKObjective_GoldTime, .Tags = kReadByScripts, MEDAL_TIME(GoldTime)),
-        VALUE(u32, SKObjective_SilverTime, .Tags = kReadByScripts, MEDAL_TIME(SilverTime)),
-        VALUE(u32, SKObjective_BronzeTime, .Tags = kReadByScripts, MEDAL_TIME(BronzeTime)),
+        VALUE(u32, SKObjective_AuthorTime, .Tags = kReadOnlyForScripts, GET(GetMedalTime<&SParameters::AuthorTime>), SET(SetAuthorTime)),
+        VALUE(u32, SKObjective_GoldTime, .Tags = kReadOnlyForScripts, MEDAL_TIME(GoldTime)),
+        VALUE(u32, SKObjective_SilverTime, .Tags = kReadOnlyForScripts, MEDAL_TIME(SilverTime)),
+        VALUE(u32, SKObjective_BronzeTime, .Tags = kReadOnlyForScripts, MEDAL_TIME(BronzeTime)),
         FIELD(ObjectiveTextAuthor, .Tags = kAuthorText),
         FIELD(ObjectiveTextGold, .Tags = kAuthorText),
         FIELD(ObjectiveTextSilver, .Tags = kAuthorText),
         FIELD(ObjectiveTextBronze, .Tags = kAuthorText),
-        FIELD(CopperPrice, .Tags = kReadByScripts),
-        FIELD(Size, .Tags = kReadByScripts),
+        FIELD(CopperPrice, .Tags = kReadOnlyForScripts),
+        FIELD(Size, .Tags = kReadOnlyForScripts),
         NODE(ChallengeParameters, CGameCtnChallengeParameters),
         NODE(BlockStock, CGameCtnCollectorList),
         VALUE(CPlugFileImg*, AuthorZoneIcon, .Access = kRead, GET(GetAuthorZoneIcon)),
         VALUE(CFastStringInt, MapTypeOrLegacyMode, .Access = kRead, GET(GetMapTypeOrLegacyMode)),
         VALUE(CFastString, HashedPassword, GET(GetPasswordMark), SET(SetPassword)),
-        FIELD(NbLaps, .Tags = kReadByScripts),
+        FIELD(NbLaps, .Tags = kReadOnlyForScripts),
         FIELD_AS(VehicleName, VehicleIdentifier.Id, .Access = kRead),
         FIELD_AS(VehicleAuthor, VehicleIdentifier.Author, .Access = kRead),
         VALUE(EGameCollection, VehicleCollection, .Access = kRead, GET(GetVehicleCollection)),
@@ -193,7 +193,7 @@ MW_CLASS_TABLE(CGameCtnChallenge) = {
         {0x022, kSaved, RUNS(
             u32 isFixed = 1;
             DoFields(archive, isFixed);
-            it.m_IsLayerFixed = isFixed != 0)},
+            it.m_IsLevelCorrected = isFixed != 0)},
         {0x023, kReadOnly, RUNS(
             DoFields(archive, it.MapCoordOrigin);
             it.MapCoordTarget = it.MapCoordOrigin)},
@@ -210,7 +210,7 @@ MW_CLASS_TABLE(CGameCtnChallenge) = {
         {0x02C, kReadOnly, RUNS(SkipNodList(archive))},
         {0x02D, kReadOnly, STORES(it.ThumbnailCamera, it.Comments)},
         {0x02E, kReadOnly, RUNS(SkipNodList(archive))},
-        {0x02F, kReadOnly, RUNS(DoLiveNods(archive, it.AnchoredObjects))},
+        {0x02F, kReadOnly, RUNS(DoNodListWithoutNulls(archive, it.AnchoredObjects))},
         {0x030, kReadOnly, RUNS(
             SGameCtnDeck deck{ CMwId("Deck"), {} };
             DoList(archive, deck.Identifiers, 3 * sizeof(u32));
@@ -236,14 +236,14 @@ MW_CLASS_TABLE(CGameCtnChallenge) = {
             if (marks) it.CarMarksBuffer.push_back(marks))},
         {0x03C, kReadOnly | kSkippable, RUNS(SkipNodList(archive))},
         {0x03D, kSaved | kSkippable, RUNS(ArchiveMapLightMaps(it, archive))},
-        {0x03E, kSaved | kSkippable, VERSIONED(0, DoLiveNods(archive, it.CarMarksBuffer))},
-        {0x03F, kReadOnly, VERSIONED(0, DoLiveNods(archive, it.AnchoredObjects))},
+        {0x03E, kSaved | kSkippable, VERSIONED(0, DoNodListWithoutNulls(archive, it.CarMarksBuffer))},
+        {0x03F, kReadOnly, VERSIONED(0, DoNodListWithoutNulls(archive, it.AnchoredObjects))},
         {0x040, kSaved | kSkippable, RUNS(ArchiveMapItems(it, archive))},
         {0x041, kSaved | kSkippable, RUNS(
             CSystemArchiveEncapsuledChunk::Do(archive, [&](auto& chunk) { DoFields(chunk, it.ClipGroupGamePlay); }))},
         {0x042, kSaved | kSkippable, RUNS(ArchiveMapAuthor(it, archive))},
         {0x043, kSaved | kSkippable, RUNS(
-            CSystemArchiveEncapsuledChunk::Do(archive, [&](auto& chunk) { chunk.DoNodRefs(&it.TerrainCells); }))},
+            CSystemArchiveEncapsuledChunk::Do(archive, [&](auto& chunk) { chunk.DoUnversionedNodList(&it.TerrainCells); }))},
         {0x044, kSaved | kSkippable, RUNS(
             CSystemArchiveEncapsuledChunk::Do(archive, [&](auto& chunk) { it.ScriptMetadata->Archive(chunk); }))},
         {0x045, kReadOnly | kSkippable, STORES(bool())},
@@ -302,7 +302,7 @@ void CGameCtnChallenge::OnCreate()
 
 void CGameCtnChallenge::Archive(CClassicArchive& archive)
 {
-    CMapContentsRecorder::Archive(archive, CustomContents);
+    CUsedFilesRecorder::Archive(archive, CustomContents);
     CMwNod::Archive(archive);
 }
 
@@ -340,14 +340,14 @@ void CGameCtnChallenge::LoadFromHeader()
     };
     if (SGameCtnChallengeSummary summary; read(0x002, summary)) CopperPrice = summary.CopperPrice;
     if (SGameCtnChallengeDescription description; read(0x003, description)) {
-        m_Stored.PackMask = description.PackMask;
-        m_Stored.LightMapKey = description.LightMapKey;
+        m_HeaderValues.PackMask = description.PackMask;
+        m_HeaderValues.LightMapKey = description.LightMapKey;
     }
     if (CFastString text; read(0x005, text)) {
         CXmlTree xml;
         const TiXmlElement* const root = xml.LoadFromMemory(text) ? xml.RootElement() : nullptr;
         const TiXmlElement* const description = root ? root->FirstChildElement("desc") : nullptr;
-        if (const char* mood = description ? description->Attribute("mood") : nullptr) m_Stored.MoodName = mood;
+        if (const char* mood = description ? description->Attribute("mood") : nullptr) m_HeaderValues.MoodName = mood;
     }
     if (SGameCtnChallengeThumbnail thumbnail; ThumbnailJpeg.empty() && read(0x007, thumbnail))
         ThumbnailJpeg = std::move(thumbnail.Jpeg);
@@ -372,11 +372,11 @@ void CGameCtnChallenge::MoveOldMap()
         MoveContent(border, grown->Grid);
         Size = { Size.x + 2 * border.x, Size.y + 2 * border.y, Size.z + 2 * border.z };
     }
-    if (!m_IsLayerFixed && grown == kGrown) {
+    if (!m_IsLevelCorrected && grown == kGrown) {
         std::erase_if(Blocks, [](const auto& block) { return block->Coord.y == 1; });
         MoveContent({ 0, 1, 0 }, grown->Grid);
     }
-    m_IsLayerFixed = true;
+    m_IsLevelCorrected = true;
 }
 
 void CGameCtnChallenge::MoveContent(const GmNat3& cells, const SGameCtnGrid& grid)
@@ -418,12 +418,12 @@ void CGameCtnChallenge::SetDecorationIdentifier(const SGameCtnIdentifier& decora
 {
     DecorationIdentifier = decoration;
     ModPackDesc = modPack;
-    m_Stored.MoodName.clear();
+    m_HeaderValues.MoodName.clear();
 }
 
 CFastString CGameCtnChallenge::GetMoodName() const
 {
-    if (!Decoration && !m_Stored.MoodName.empty()) return m_Stored.MoodName;
+    if (!Decoration && !m_HeaderValues.MoodName.empty()) return m_HeaderValues.MoodName;
     if (Decoration && Decoration != m_StandIn && !Decoration->Name.empty()) return ToUtf8(Decoration->Name);
     return GetDecorationIdentifier().Id.GetText(true);
 }
@@ -584,7 +584,7 @@ CGameCtnChallenge::SLightMapInfo CGameCtnChallenge::GetLightMapInfo()
     if (Decoration && !(Decoration->DecoMood && Decoration->DecoMood->HmsLightMap)) return {};
     const CHmsLightMapCache* const cache = HasLightMapCache() ? LightMapCacheSmall->Cache.Get() : nullptr;
     const bool isAsLoaded = !Collection || !Decoration; // maps that lack one of these cannot be edited
-    const u64 storedKey = cache ? cache->Key.ChallengeJointId : m_Stored.LightMapKey;
+    const u64 storedKey = cache ? cache->Key.ChallengeJointId : m_HeaderValues.LightMapKey;
     const u64 key = isAsLoaded ? storedKey : GetContentHash();
     return { key, cache && storedKey == key ? cache->Version : 0 };
 }

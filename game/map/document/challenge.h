@@ -99,7 +99,7 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     void GetTitleTimesText(CFastStringInt* text, EMedal medal) const; // `text` stays as it is for None and Finished
 
     // Returns false if the map cannot be shown. Clears Collection and Decoration: call it only before InitChallenge.
-    bool HasScene(const SGameCtnMapOverrides& overrides);
+    bool TryLoadScene(const SGameCtnMapOverrides& overrides);
     // Gives the map its grid, which it has while it is played or edited. `Grid` stays null if the environment or a
     // usable decoration is missing. Baked blocks can be computed from the other blocks, but files can hold them, too.
     // With `useBaked`, the map's BakedBlocks are used if there are any.
@@ -282,28 +282,28 @@ private:
     EMwParamResult ComputeCrc32(u32& crc, CMwNod* nod);
 
     u32 TmpBlockOffsetMoulinetteY = 0;    // how far TmpBlockOffsetMoulinette raises blocks, in levels
-    bool m_IsLayerFixed = false;          // false: blocks of an old map may lie a level too low
+    bool m_IsLevelCorrected = false;      // false: blocks of an old map may lie a level too low
     bool m_AreCheckpointsGuessed = false; // guessed by the names of blocks without models; files do not hold guesses
     bool m_IsIncomplete = false;
     CMwNodLink<CSystemFid> m_Source; // the file from which the map was read; never replaced by an incomplete map
     CMwNodRef<CGameCtnDecoration> m_StandIn; // stands in for a decoration that is missing
     // Values for the header of the map's file. They can only be computed while Collection and Decoration are loaded.
-    struct SStored {
+    struct SHeaderValues {
         std::array<u32, 4> PackMask = {};
         u64 LightMapKey = 0;
         CFastString MoodName;
-    } m_Stored;
+    } m_HeaderValues;
     CMwNodLink<CSystemPackDesc> m_LoadedMusic; // the pack from which CustomMusic comes
     const std::shared_ptr<SScriptTraitsSet> m_ScriptTraits;
 };
 
 // While an object of this class exists, maps are written without the clips for the intro, the podium, the race and its
 // end. This is done for replays that hold only the inputs of one race.
-class CMapsWithoutClips {
+class CWhileOmittingMapClips {
 public:
-    CMapsWithoutClips() { ++s_Count; }
-    ~CMapsWithoutClips() { --s_Count; }
-    CMapsWithoutClips(const CMapsWithoutClips&) = delete;
+    CWhileOmittingMapClips() { ++s_Count; }
+    ~CWhileOmittingMapClips() { --s_Count; }
+    CWhileOmittingMapClips(const CWhileOmittingMapClips&) = delete;
     static bool IsAny() { return s_Count != 0; }
 
 private:

@@ -28,7 +28,7 @@ const SGameCtnIdentifier& CGameCtnChallenge::GetEffectiveVehicle() const
 
 std::array<u32, 4> CGameCtnChallenge::GetPackMask() const
 {
-    if (!Collection) return m_Stored.PackMask;
+    if (!Collection) return m_HeaderValues.PackMask;
     const auto& [first, others] = Collection->CollectionPackMask;
     return { first, others[0], others[1], others[2] };
 }

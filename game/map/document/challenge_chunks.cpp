@@ -96,7 +96,10 @@ void ArchiveMapBlocks(CGameCtnChallenge& map, CClassicArchive& archive, bool has
     map.BlocksDigest = ComputeMd5(copy.Bytes);
 }
 
-void ArchiveOldMapBlocks(CGameCtnChallenge& map, CClassicArchive& archive) { DoLiveNods(archive, map.Blocks); }
+void ArchiveOldMapBlocks(CGameCtnChallenge& map, CClassicArchive& archive)
+{
+    DoNodListWithoutNulls(archive, map.Blocks);
+}
 
 void ArchiveMapBakedBlocks(CGameCtnChallenge& map, CClassicArchive& archive)
 {
@@ -166,16 +169,16 @@ void ArchiveMapClips(CGameCtnChallenge& map, CClassicArchive& archive)
 {
     u32 version = 0;
     if (!CheckChunkVersion(archive, &version)) return;
-    if (archive.IsWriting && CMapsWithoutClips::IsAny()) return SkipNods(archive, 4);
+    if (archive.IsWriting && CWhileOmittingMapClips::IsAny()) return SkipNods(archive, 4);
     DoFields(archive, map.ClipIntro, map.ClipPodium, map.ClipGroupInGame, map.ClipGroupEndRace);
 }
 
-void ArchiveMapTraffic(CGameCtnChallenge& map, CClassicArchive& archive, bool isCapsule)
+void ArchiveMapTraffic(CGameCtnChallenge& map, CClassicArchive& archive, bool isEncapsulated)
 {
     u32 version = SGameCtnMapTraffic::kVersion;
     if (!CheckChunkVersion(archive, &version)) return;
     const auto doTraffic = [&](CClassicArchive& chunk) { map.Traffic.Archive(chunk, version); };
-    isCapsule ? CSystemArchiveEncapsuledChunk::Do(archive, doTraffic) : doTraffic(archive);
+    isEncapsulated ? CSystemArchiveEncapsuledChunk::Do(archive, doTraffic) : doTraffic(archive);
 }
 
 void ArchiveMapAnimations(CGameCtnChallenge& map, CClassicArchive& archive)
@@ -190,7 +193,7 @@ void ArchiveOldMapAnimations(CGameCtnChallenge& map, CClassicArchive& archive)
 {
     ArchiveMapAnimations(map, archive);
     if (!map.AnimLibrary) return;
-    for (SPlugAnimEditionClip& clip : map.AnimLibrary->EditionClips) clip.DropOldEffectors();
+    for (SPlugAnimEditionClip& clip : map.AnimLibrary->EditionClips) clip.DropNeedlessEffectors();
 }
 
 void ArchiveMapLightMaps(CGameCtnChallenge& map, CClassicArchive& archive)

@@ -10,7 +10,7 @@ void ArchiveOldMapBlocks(CGameCtnChallenge& map, CClassicArchive& archive); // o
 void ArchiveMapBakedBlocks(CGameCtnChallenge& map, CClassicArchive& archive);
 void ArchiveMapItems(CGameCtnChallenge& map, CClassicArchive& archive);
 void ArchiveMapClips(CGameCtnChallenge& map, CClassicArchive& archive);
-void ArchiveMapTraffic(CGameCtnChallenge& map, CClassicArchive& archive, bool isCapsule);
+void ArchiveMapTraffic(CGameCtnChallenge& map, CClassicArchive& archive, bool isEncapsulated);
 void ArchiveMapAnimations(CGameCtnChallenge& map, CClassicArchive& archive);
 void ArchiveOldMapAnimations(CGameCtnChallenge& map, CClassicArchive& archive);
 void ArchiveMapLightMaps(CGameCtnChallenge& map, CClassicArchive& archive);

@@ -221,7 +221,7 @@ CGameCtnChallenge::SDependencies CGameCtnChallenge::CollectDependencies(const SG
         std::vector<CFastStringInt> missing;
         for (const auto& needed : CollectFilesOfModel(file, &missing)) {
             if (known.contains(needed.Get()) || !isShared(*needed)) continue;
-            if (IsOfMapItems(*needed) || IsSharedWithItem(*needed, file))
+            if (IsInFolderOfMapItems(*needed) || IsSharedWithItem(*needed, file))
                 add(*needed);
             else
                 LogUnsharedFile(*needed, '"' + ToUtf8(file.FileName) + '"');

@@ -93,7 +93,7 @@ void SGameCtnChallengeThumbnail::Archive(CClassicArchive& archive)
     if (size > kMaxSize) return;
     archive.DoFixedText("<Thumbnail.jpg>");
     if (!archive.IsWriting) {
-        archive.CheckRoomFor(size);
+        archive.CheckBytesLeft(size);
         Jpeg.resize(size);
     }
     archive.DoData(Jpeg.data(), size);

@@ -365,7 +365,7 @@ TEST(Challenge, MadeUpFilesDoNotLoad)
         const MapRef loaded = new CGameCtnChallenge;
         const CAllocations allocations;
         EXPECT_FALSE(Load(*loaded, made));
-        EXPECT_LT(allocations.GetBytes(), 100 * file.size());
+        EXPECT_LT(allocations.GetRequestedBytes(), 100 * file.size());
     }
 }
 

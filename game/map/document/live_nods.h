@@ -13,23 +13,23 @@ template <class List> void DropMissingNods(List& list)
 
 // Reads or writes a list without empty places. It is read into a list of its own, so that `list` has none even if the
 // file breaks off.
-template <class List> void DoLiveNodRefs(CClassicArchive& archive, List& list)
+template <class List> void DoNodRefsWithoutNulls(CClassicArchive& archive, List& list)
 {
     List nods = archive.IsWriting ? list : List();
-    archive.DoNodRefs(&nods);
+    archive.DoUnversionedNodList(&nods);
     DropMissingNods(nods);
     list = std::move(nods);
 }
 
-template <class List> void DoLiveNods(CClassicArchive& archive, List& list)
+template <class List> void DoNodListWithoutNulls(CClassicArchive& archive, List& list)
 {
     u32 version = 10;
     archive.DoNat32(&version);
-    DoLiveNodRefs(archive, list);
+    DoNodRefsWithoutNulls(archive, list);
 }
 
 // Reads or writes a list in which no object may be missing. Throws if one is.
-template <class List> void DoWholeList(CClassicArchive& archive, List& list, const char* fault)
+template <class List> void DoNodListRefusingNulls(CClassicArchive& archive, List& list, const char* fault)
 {
     archive.DoNodList(&list);
     if (std::ranges::any_of(list, [](const auto& nod) { return !nod; })) archive.ThrowCorrupted(fault);

@@ -99,8 +99,8 @@ s32 SGameCtnMapTraffic::FindTrafficZoneSquares(CMwId id) const { return FindById
 
 void SGameCtnMapTraffic::Archive(CClassicArchive& archive, u32 version)
 {
-    DoLiveNods(archive, PathSplines);
-    DoLiveNods(archive, ElemDescs);
-    if (version >= 1) DoLiveNods(archive, PathSquares);
-    if (version >= 2) DoLiveNods(archive, ZoneSquares);
+    DoNodListWithoutNulls(archive, PathSplines);
+    DoNodListWithoutNulls(archive, ElemDescs);
+    if (version >= 1) DoNodListWithoutNulls(archive, PathSquares);
+    if (version >= 2) DoNodListWithoutNulls(archive, ZoneSquares);
 }

@@ -39,7 +39,7 @@ bool CMapBases::Update(const CGameCtnChallenge& map)
     BasesOfBlocks bases;
     for (size_t i = 0; i < m_Bases.size(); ++i)
         for (const auto& block : m_Bases[i].Blocks) bases[block.Get()] = s32(i);
-    SortWaypoints(map, bases);
+    ListWaypoints(map, bases);
     AttachElemDescs(map, bases);
     return hasSeveralGenerators;
 }
@@ -49,7 +49,7 @@ void CGameCtnChallenge::UpdateBases()
     if (Grid) Grid->Bases.Update(*this);
 }
 
-void CMapBases::SortWaypoints(const CGameCtnChallenge& map, const BasesOfBlocks& bases)
+void CMapBases::ListWaypoints(const CGameCtnChallenge& map, const BasesOfBlocks& bases)
 {
     m_WaypointBlocks.clear();
     m_TurretGenerators.clear();
@@ -78,7 +78,7 @@ void CMapBases::AttachElemDescs(const CGameCtnChallenge& map, const BasesOfBlock
     }
 }
 
-std::unordered_map<const CGameCtnBlock*, u8> CMapBases::GetColourIndexes(const CGameCtnChallenge& map) const
+std::unordered_map<const CGameCtnBlock*, u8> CMapBases::GetBaseNumbers(const CGameCtnChallenge& map) const
 {
     std::unordered_map<const CGameCtnBlock*, u8> indexes;
     for (size_t i = 0; i < m_Bases.size(); ++i)

@@ -17,25 +17,25 @@ public:
         // Objects of the traffic whose zone is a single square on this base.
         std::vector<CMwNodRef<CGameCtnChallengeTrafficElemDesc>> ElemDescs;
     };
-    struct SMember {
+    struct SWaypointBlock {
         CMwNodRef<CGameCtnBlock> Block;
         s32 Base = kNoBase;
     };
     const std::vector<SBase>& GetBases() const { return m_Bases; }
     // Waypoints, but not those that are only a start. Turret generators have a list of their own. `Base` is kNoBase for
     // blocks that belong to no base.
-    const std::vector<SMember>& GetWaypointBlocks() const { return m_WaypointBlocks; }
-    const std::vector<SMember>& GetTurretGenerators() const { return m_TurretGenerators; }
+    const std::vector<SWaypointBlock>& GetWaypointBlocks() const { return m_WaypointBlocks; }
+    const std::vector<SWaypointBlock>& GetTurretGenerators() const { return m_TurretGenerators; }
 
     // Returns for each block the number of the base that colours it, counted from 1. Blocks without a
     // colour are left out. Free clips have the colour of the block that they close.
-    std::unordered_map<const CGameCtnBlock*, u8> GetColourIndexes(const CGameCtnChallenge& map) const;
+    std::unordered_map<const CGameCtnBlock*, u8> GetBaseNumbers(const CGameCtnChallenge& map) const;
 
 private:
     using BasesOfBlocks = std::unordered_map<const CGameCtnBlock*, s32>;
-    void SortWaypoints(const CGameCtnChallenge& map, const BasesOfBlocks& bases);
+    void ListWaypoints(const CGameCtnChallenge& map, const BasesOfBlocks& bases);
     void AttachElemDescs(const CGameCtnChallenge& map, const BasesOfBlocks& bases);
 
     std::vector<SBase> m_Bases;
-    std::vector<SMember> m_WaypointBlocks, m_TurretGenerators;
+    std::vector<SWaypointBlock> m_WaypointBlocks, m_TurretGenerators;
 };

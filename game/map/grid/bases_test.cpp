@@ -22,8 +22,8 @@ namespace {
 struct MapBases : testing::Test, SMapEnvironment {
     MapBases()
     {
-        Wire->BaseType = EBlockBaseType::Conductor;
-        Core->BaseType = EBlockBaseType::Generator;
+        Wire->BaseType = EBaseRole::Conductor;
+        Core->BaseType = EBaseRole::Generator;
         Map->InitChallenge({}, false);
     }
     CGameCtnBlock& Add(const CMwNodRef<CGameCtnBlockInfoClassic>& model, const GmNat3& cell, bool isGround = false)
@@ -134,11 +134,11 @@ TEST_F(MapBases, KnowTheirWaypointsAndTraffic)
 TEST_F(MapBases, ColourTheirBlocks)
 {
     CGameCtnBlock& house = Add(House, { 3, 5, 3 });
-    House->BaseType = EBlockBaseType::Generator;
+    House->BaseType = EBaseRole::Generator;
     Map->Grid->AddFreeClips(house);
     Add(Wire, { 6, 5, 6 });
     Bases.Update(*Map);
-    const auto indexes = Bases.GetColourIndexes(*Map);
+    const auto indexes = Bases.GetBaseNumbers(*Map);
     EXPECT_EQ(indexes.size(), 3u);
     EXPECT_EQ(indexes.at(&house), 1);
     EXPECT_EQ(indexes.at(Map->Grid->GetFreeClips().GetFreeClip(house.Coord, kEast)), 1);
@@ -179,7 +179,7 @@ TEST_F(MapBases, PlayersStartWhereTheMapSaysSo)
         EXPECT_EQ(starts[i].IsStartFinish, i == 1);
     }
     EXPECT_EQ(starts[0].Location.Transl, Map->Grid->CoordToWorld({ 5, 2, 5 }));
-    EXPECT_EQ(starts[1].Location.Transl, gate.GetLocation(Map->Grid->GetCells()).Transl + GmVec3({ 0, 2, 0 }));
+    EXPECT_EQ(starts[1].Location.Transl, gate.GetLocation(Map->Grid->GetCellGeometry()).Transl + GmVec3({ 0, 2, 0 }));
     EXPECT_EQ(starts[3].Location.Transl, (GmVec3{ 40, 9, 80 }));
     EXPECT_EQ(starts[3].Dir, u32(kSouth));
 }

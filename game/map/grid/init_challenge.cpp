@@ -49,7 +49,7 @@ bool CGameCtnChallenge::BindCollection(CGameCtnChapter& chapter, const SGameCtnM
     return true;
 }
 
-bool CGameCtnChallenge::HasScene(const SGameCtnMapOverrides& overrides)
+bool CGameCtnChallenge::TryLoadScene(const SGameCtnMapOverrides& overrides)
 {
     CGameCtnChapter* const chapter = GetChapter();
     const bool hasScene = chapter && BindCollection(*chapter, overrides) && Decoration->DecoSize->Scene.GetOrLoad();
@@ -98,7 +98,7 @@ void CGameCtnChallenge::InitChallenge(const SGameCtnMapOverrides& overrides, boo
     grid.ApplyTerrainModifiers();
     isBaked ? grid.AddBakedClips() : grid.ResolveClips();
     // after the clips, because items can stand on these, too
-    for (const auto& item : AnchoredObjects) grid.PlaceItemOnBlock(*item);
+    for (const auto& item : AnchoredObjects) grid.PlaceLoadedItem(*item);
     ComputeOffZone();
     if (!ThumbnailCamera.IsSet()) ThumbnailCamera = grid.GetDefaultThumbnailCamera(ThumbnailCamera);
     CleanBlockStock();
@@ -107,7 +107,7 @@ void CGameCtnChallenge::InitChallenge(const SGameCtnMapOverrides& overrides, boo
 void CGameCtnChallenge::ClearBlocks(bool releaseBlocks)
 {
     if (!releaseBlocks) RebuildBakedBlocks();
-    if (!releaseBlocks && Collection && Decoration) m_Stored = { GetPackMask(), GetContentHash(), GetMoodName() };
+    if (!releaseBlocks && Collection && Decoration) m_HeaderValues = { GetPackMask(), GetContentHash(), GetMoodName() };
     // The map may be saved now, so `Blocks` must not hold those that can be computed from others.
     if (BakedMode != EBaked::Unused)
         std::erase_if(Blocks, [&](const auto& block) { return !IsBlockKeptWhenBaked(*block); });

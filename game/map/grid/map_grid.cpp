@@ -21,11 +21,11 @@ static SGameCtnGrid GetCellsOf(const CGameCtnCollection& collection, const CGame
 CMapGrid::CMapGrid(CGameCtnChallenge& map)
     : m_Map(map), m_Collection(map.Collection), m_Size(map.Size),
       m_GroundLevel(s32(map.Decoration->DecoSize->BaseHeight) + 1),
-      m_Cells(GetCellsOf(*m_Collection, *map.Decoration->DecoSize)), m_Columns(m_Size), m_FreeClips(m_Size)
+      m_CellGeometry(GetCellsOf(*m_Collection, *map.Decoration->DecoSize)), m_Columns(m_Size), m_FreeClips(m_Size)
 {
     for (u32 type = 0; type < m_Pylons.size(); ++type)
         m_Pylons[type].resize(type % 2 ? size_t(m_Size.x + 1) * m_Size.z : size_t(m_Size.x) * (m_Size.z + 1));
-    g_GameCtnGrid = m_Cells;
+    g_GameCtnGrid = m_CellGeometry;
 }
 
 // The collection may end before the ground does, so the ground forgets the zones and keeps only their ids.
@@ -239,14 +239,14 @@ std::vector<GmNat3> CMapGrid::WorldToCoordCandidates(const GmVec3& position) con
 {
     constexpr float kMargin = 0.02f;
     std::vector<GmNat3> cells;
-    m_Cells.CellsTouched(position, cells, m_Size, kMargin);
+    m_CellGeometry.CellsTouched(position, cells, m_Size, kMargin);
     return cells;
 }
 
 GmVec3 CMapGrid::CoordToWorldCorner(const GmNat3& cell) const
 {
-    return { m_Cells.SquareSize * float(s32(cell.x)), m_Cells.SquareHeight * float(s32(cell.y)),
-             m_Cells.SquareSize * float(s32(cell.z)) };
+    return { m_CellGeometry.SquareSize * float(s32(cell.x)), m_CellGeometry.SquareHeight * float(s32(cell.y)),
+             m_CellGeometry.SquareSize * float(s32(cell.z)) };
 }
 
 GmIso4 CMapGrid::GetCoordLocation(const GmNat3& cell, u32 dir) const
@@ -263,8 +263,8 @@ CGameCtnBlockUnit* CMapGrid::GetBlockUnitAtWorldPos(const GmVec3& position) cons
     const GmNat3 cell = WorldToCoord(position);
     CGameCtnBlockUnit* found = GetBlockUnitAt(cell);
     if (isOther(found)) return found;
-    const GmVec3 fromMiddle = position - CoordToWorld(cell) - GmVec3{ 0, m_Cells.SquareHeight / 2, 0 };
-    const float side = m_Cells.SquareSize / 4, height = m_Cells.SquareHeight / 4;
+    const GmVec3 fromMiddle = position - CoordToWorld(cell) - GmVec3{ 0, m_CellGeometry.SquareHeight / 2, 0 };
+    const float side = m_CellGeometry.SquareSize / 4, height = m_CellGeometry.SquareHeight / 4;
     const bool isNear[] = { fromMiddle.z > side, -fromMiddle.x > side,  -fromMiddle.z > side,
                             fromMiddle.x > side, fromMiddle.y > height, -fromMiddle.y > height };
     for (u32 i = 0; i <= kDown; ++i) {
@@ -289,7 +289,7 @@ CGameCtnBlock* CMapGrid::GetBlockAtWorldPos(const GmVec3& position) const
     const GmNat3 cell = WorldToCoord(position);
     CGameCtnBlock* found = GetBlockAt(cell);
     const auto isGround = [](const CGameCtnBlock* block) { return !block || block->IsTerrain(); };
-    if (isGround(found) && position.y < m_Cells.SquareHeight * (float(cell.y) + 0.5f)) {
+    if (isGround(found) && position.y < m_CellGeometry.SquareHeight * (float(cell.y) + 0.5f)) {
         CGameCtnBlock* const below = GetBlockAt(MoveBySide(cell, kDown));
         if (below && !(below->IsTerrain() && found)) found = below;
     }

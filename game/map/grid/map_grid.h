@@ -73,13 +73,13 @@ public:
     std::vector<u32> GetNeighbourVariantExclusions(const CGameCtnBlock& block, bool forMobilVariant) const;
 
     // Conversions between cells and positions in the world.
-    const SGameCtnGrid& GetCells() const { return m_Cells; }
-    float GetGroundOffset() const { return m_Cells.GroundY; }
-    GmNat3 WorldToCoord(const GmVec3& position) const { return m_Cells.WorldToCell(position, m_Size); }
-    bool IsWorldPosInMap(const GmVec3& position) const { return m_Cells.IsWorldInGrid(position, m_Size); }
+    const SGameCtnGrid& GetCellGeometry() const { return m_CellGeometry; }
+    float GetGroundOffset() const { return m_CellGeometry.GroundY; }
+    GmNat3 WorldToCoord(const GmVec3& position) const { return m_CellGeometry.WorldToCell(position, m_Size); }
+    bool IsWorldPosInMap(const GmVec3& position) const { return m_CellGeometry.IsWorldInGrid(position, m_Size); }
     // Returns the cell at the position, and neighbours on the same level that are very near to the position.
     std::vector<GmNat3> WorldToCoordCandidates(const GmVec3& position) const;
-    GmVec3 CoordToWorld(const GmNat3& cell) const { return m_Cells.CellCenterToWorld(cell); }
+    GmVec3 CoordToWorld(const GmNat3& cell) const { return m_CellGeometry.CellCenterToWorld(cell); }
     // Returns the lowest corner of the cell. GetGroundOffset is not yet added to its height.
     GmVec3 CoordToWorldCorner(const GmNat3& cell) const;
     GmIso4 GetCoordLocation(const GmNat3& cell, u32 dir) const;
@@ -130,7 +130,7 @@ public:
     ClipRef GetFacingClip(const GmNat3& cell, u32 side) const;
     ClipRef GetPlainUnitClip(const GmNat3& cell, u32 side) const;
     ClipRef GetPlainFacingClip(const GmNat3& cell, u32 side) const;
-    ClipRef GetDefaultClip(const GmNat3& cell) const; // the clip of this cell's ground, or else that of default ground
+    ClipRef GetGroundClip(const GmNat3& cell) const; // the clip of this cell's ground, or else that of default ground
     bool AreClipsMatched(const CGameCtnBlock& block, u32 side) const;
     struct SClipNeeds {
         bool NeedsClip = false, RoadChange = false, Mismatch = false;
@@ -181,7 +181,7 @@ public:
     // Adds an item to the map. Returns null only if the block of its anchor has no identifier, and the model is not
     // freely anchorable.
     CGameCtnAnchoredObject* CreateItem(CGameCtnObjectInfo& model, const SItemPlace& place);
-    void PlaceItemOnBlock(CGameCtnAnchoredObject& item) const; // finds the model and the place of a loaded item
+    void PlaceLoadedItem(CGameCtnAnchoredObject& item) const; // finds the model and the place of a loaded item
 
     // Cameras for pictures of the map. Roll and lens are those of `camera`.
     SGameCtnThumbnailCamera GetDefaultThumbnailCamera(const SGameCtnThumbnailCamera& camera = {}) const;
@@ -230,7 +230,7 @@ private:
     };
     void SetTerrainCellFromModel(CGameCtnZoneGenealogy& column, const CGameCtnZoneGenealogy& previous,
                                  const SGround& ground) const;
-    std::vector<CGameCtnBlock*> TakeTerrainBlocks();
+    std::vector<CGameCtnBlock*> CollectGroundBlocks();
     CMwId FindTerrainModifierId(const CGameCtnBlock& block) const;
     void UpdateTerrainModifier(CGameCtnBlock& block);
     void UpdateGroundBelow(const CGameCtnBlock& changed);
@@ -263,7 +263,7 @@ private:
     const CMwNodRef<CGameCtnCollection> m_Collection; // held because the ground refers to its zones
     const GmNat3 m_Size;
     const s32 m_GroundLevel; // the level of the default ground
-    const SGameCtnGrid m_Cells;
+    const SGameCtnGrid m_CellGeometry;
     CBlockColumns m_Columns;
     CFreeClips m_FreeClips;
     std::optional<std::unordered_set<const CGameCtnBlock*>> m_Removals; // removed blocks that are still on the list

@@ -10,7 +10,7 @@ using ClipRef = CMapGrid::ClipRef;
 static ClipRef GetClassicClip(const CGameCtnBlockUnit* unit, u32 side)
 {
     const ClipRef clip = unit ? unit->GetClip(side) : nullptr;
-    return clip && clip->IsFree() ? nullptr : clip;
+    return clip && clip->IsFreeClip() ? nullptr : clip;
 }
 
 static const CGameCtnBlockInfoClip& AsClip(const CGameCtnBlock& block)
@@ -45,7 +45,7 @@ bool CMapGrid::AreClipsMatched(const CGameCtnBlock& block, u32 side) const
     });
 }
 
-ClipRef CMapGrid::GetDefaultClip(const GmNat3& cell) const
+ClipRef CMapGrid::GetGroundClip(const GmNat3& cell) const
 {
     const CGameCtnZone* const zone = GetZoneAt(cell);
     return m_Collection->GetClipBlockInfo(zone ? zone->ZoneId : CMwId(), true);
@@ -54,7 +54,7 @@ ClipRef CMapGrid::GetDefaultClip(const GmNat3& cell) const
 void CMapGrid::GiveClipsToClipBlock(CGameCtnBlock& block) const
 {
     if (block.BlockUnits.empty()) return;
-    const ClipRef ground = GetDefaultClip(block.Coord);
+    const ClipRef ground = GetGroundClip(block.Coord);
     for (u32 side = 0; side < 4; ++side) {
         const GmNat3 cell = MoveBySide(block.Coord, side);
         const CGameCtnBlock* const neighbour = GetBlockAt(cell);
@@ -133,7 +133,7 @@ bool CMapGrid::IsClassicSideFitting(const GmNat3& neighbour, const CGameCtnBlock
 CMapGrid::SClipNeeds CMapGrid::ComputeCellClipNeeds(const GmNat3& cell) const
 {
     SClipNeeds needs;
-    const ClipRef groundClip = GetDefaultClip(cell);
+    const ClipRef groundClip = GetGroundClip(cell);
     for (u32 side = 0; side < 4; ++side) {
         const GmNat3 neighbour = MoveBySide(cell, side);
         if (!IsInSize(neighbour)) continue;
@@ -240,7 +240,7 @@ template <class F> static void ForEachFreeClip(const CGameCtnBlock& block, F cal
     if (block.IsTerrain() || block.IsClip()) return;
     for (const auto& unit : block.BlockUnits) {
         for (u32 side = 0; side < 4; ++side)
-            if (const ClipRef clip = unit->GetClip(side); clip && clip->IsFree()) call(*unit, side);
+            if (const ClipRef clip = unit->GetClip(side); clip && clip->IsFreeClip()) call(*unit, side);
         for (const u32 face : { kUp, kDown })
             if (unit->GetClip(face)) call(*unit, face);
     }

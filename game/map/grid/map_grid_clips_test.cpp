@@ -14,7 +14,7 @@ struct MapClips : testing::Test, SMapEnvironment {
     static u32 CountShown(const CGameCtnChallenge& map, std::string_view name)
     {
         u32 count = 0;
-        for (const std::string& block : ListShown(map)) count += block.starts_with(name);
+        for (const std::string& block : ListBlocksToAdd(map)) count += block.starts_with(name);
         return count;
     }
 
@@ -39,10 +39,10 @@ TEST_F(MapClips, BakedMapsShowTheSame)
     EXPECT_EQ(CountShown(*Map, "FreeClip"), 4u);
     EXPECT_GT(CountShown(*Map, "Pylon"), 0u);
     EXPECT_EQ(CountShown(*Map, "Grass"), 8u * 8 - 3 - 3 - 1);
-    const auto shown = ListShown(*Map);
+    const auto shown = ListBlocksToAdd(*Map);
     const u64 hash = Map->GetContentHash();
     const std::vector<u8> file = SaveFile(*Map);
-    UpdateScene(Map->Grid->Scene);
+    EmptySceneQueues(Map->Grid->Scene);
     EXPECT_EQ(Map->GetContentHash(), hash);
     for (const bool isSceneUpdated : { false, true })
         for (const bool useBaked : { true, false }) {
@@ -50,11 +50,11 @@ TEST_F(MapClips, BakedMapsShowTheSame)
             const auto loaded = LoadFile<CGameCtnChallenge>(isSceneUpdated ? SaveFile(*Map) : file);
             loaded->InitChallenge({}, useBaked);
             EXPECT_EQ(loaded->BakedMode == CGameCtnChallenge::EBaked::InUse, useBaked);
-            EXPECT_EQ(ListShown(*loaded), shown);
+            EXPECT_EQ(ListBlocksToAdd(*loaded), shown);
             EXPECT_EQ(loaded->GetContentHash(), hash);
             loaded->ClearBlocks(false); // the map must look the same after it was played
             loaded->InitChallenge({}, useBaked);
-            EXPECT_EQ(ListShown(*loaded), shown);
+            EXPECT_EQ(ListBlocksToAdd(*loaded), shown);
         }
 }
 
@@ -88,7 +88,7 @@ TEST_F(MapClips, FreeClipsTakeEachOthersPlace)
                 blocks[i] = grid.CreateBlock(*models[i], { .Coord = kCells[i] });
                 grid.AddFreeClips(*blocks[i]);
             }
-            if (Random(3) == 0) UpdateScene(grid.Scene);
+            if (Random(3) == 0) EmptySceneQueues(grid.Scene);
             for (u32 k = 0; k < 2; ++k) {
                 const u32 side = k ? kEast : kWest;
                 CGameCtnBlock* const clip = grid.GetFreeClips().GetFreeClip(kCells[k], side);
@@ -240,7 +240,7 @@ TEST_F(MapClips, EditedMapsAreWhatTheyAreOnceLoaded)
                 grid.AddFreeClips(*block);
                 fixClips(*block);
             }
-            if (Random(4) == 0) UpdateScene(grid.Scene);
+            if (Random(4) == 0) EmptySceneQueues(grid.Scene);
         }
         for (const auto& block : map->Blocks)
             if (block->IsKind(EBlockKind::Clip)) {
@@ -255,8 +255,8 @@ TEST_F(MapClips, EditedMapsAreWhatTheyAreOnceLoaded)
             const size_t stored = loaded->Blocks.size();
             loaded->InitChallenge({}, useBaked);
             ASSERT_EQ(loaded->GetContentHash(), hash) << useBaked;
-            if (useBaked) shown = ListShown(*loaded);
-            ASSERT_EQ(ListShown(*loaded), shown);
+            if (useBaked) shown = ListBlocksToAdd(*loaded);
+            ASSERT_EQ(ListBlocksToAdd(*loaded), shown);
             loaded->ClearBlocks(false);
             EXPECT_EQ(loaded->Blocks.size(), stored) << "saved now, it would hold what follows from the others";
         }

@@ -41,7 +41,7 @@ CMwNodRef<CGameCtnAnchorPoint> CMapGrid::CreateAnchorPoint(CGameCtnBlock& block,
         variant ? variant->GetMobil(block.Flags.MobilIndex, block.Flags.MobilVariantIndex) : nullptr;
     const auto wanted = CGameCtnAnchoredObject::ParseAnchorTreeId(treeId);
     const CPlugTree* const node = mobil && wanted ? FindAnchorNode(mobil->GetTree(), *wanted) : nullptr;
-    const GmVec3 middle{ m_Cells.SquareSize / 2, 0, m_Cells.SquareSize / 2 };
+    const GmVec3 middle{ m_CellGeometry.SquareSize / 2, 0, m_CellGeometry.SquareSize / 2 };
     return MakeAnchorPoint(block, treeId, node ? node->GetLocationToAncestor() : GmIso4{ {}, middle });
 }
 
@@ -63,7 +63,7 @@ std::vector<CMwNodRef<CGameCtnAnchorPoint>> CMapGrid::CollectAnchorPoints(const 
 // place of their block without turning it.
 void CMapGrid::PlaceOnAnchor(CGameCtnAnchoredObject& item, const CGameCtnBlock& block, const GmIso4& anchor) const
 {
-    item.BlockLocation = block.GetLocation(m_Cells);
+    item.BlockLocation = block.GetLocation(m_CellGeometry);
     GmIso4 turned = item.BlockLocation;
     turned.Transl = {};
     item.LocationInBlock.SetMult(anchor, turned);
@@ -90,7 +90,7 @@ CGameCtnAnchoredObject* CMapGrid::CreateItem(CGameCtnObjectInfo& model, const SI
     return item.Get();
 }
 
-void CMapGrid::PlaceItemOnBlock(CGameCtnAnchoredObject& item) const
+void CMapGrid::PlaceLoadedItem(CGameCtnAnchoredObject& item) const
 {
     constexpr GmNat3 kNoCell = CGameCtnAnchoredObject::kNoCell;
     item.ObjectInfo = CurrentGame().Catalog->FindObjectInfo(item.Identifier);

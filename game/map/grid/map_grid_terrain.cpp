@@ -23,7 +23,7 @@ CGameCtnZone* CMapGrid::GetZoneAt(const GmNat3& cell) const
 // Outside the map there is no ground: `column` is null there.
 static SGameCtnTerrainColumn DescribeColumn(const CGameCtnZoneGenealogy* column, u32 side = kNoDir)
 {
-    return column ? column->GetColumn(0, side) : SGameCtnTerrainColumn();
+    return column ? column->DescribeGround(0, side) : SGameCtnTerrainColumn();
 }
 
 EHeightRelation CMapGrid::GetHeightClassAt(const GmNat3& cell) const
@@ -290,7 +290,7 @@ void CMapGrid::SetTerrainCellFromModel(CGameCtnZoneGenealogy& column, const CGam
 
 // Returns the ground of each column: the first terrain block there. Removes from the map the other terrain blocks of a
 // column, and those that do not fit on the map.
-std::vector<CGameCtnBlock*> CMapGrid::TakeTerrainBlocks()
+std::vector<CGameCtnBlock*> CMapGrid::CollectGroundBlocks()
 {
     std::vector<CGameCtnBlock*> blocks(size_t(m_Size.x) * m_Size.z);
     std::erase_if(m_Map.Blocks, [&](const auto& block) {
@@ -309,7 +309,7 @@ std::vector<CGameCtnBlock*> CMapGrid::TakeTerrainBlocks()
 
 void CMapGrid::InitTerrainCells()
 {
-    const std::vector<CGameCtnBlock*> blocks = TakeTerrainBlocks();
+    const std::vector<CGameCtnBlock*> blocks = CollectGroundBlocks();
     auto& columns = m_Map.TerrainCells;
     const bool areStored = columns.size() == blocks.size() &&
                            std::ranges::all_of(columns, [](const auto& column) { return bool(column); });

@@ -183,7 +183,7 @@ TEST_F(MapTerrain, BlocksChangeTheLookOfTheGroundBelow)
     Map->InitChallenge({}, false);
     CMapGrid& grid = *Map->Grid;
     CGameCtnBlock& ground = *grid.GetTerrainBlockAt(2, 2);
-    UpdateScene(grid.Scene);
+    EmptySceneQueues(grid.Scene);
     CGameCtnBlock* const house = grid.CreateBlock(*House, { .Coord = { 2, 5, 2 } });
     grid.CreateBlock(*House, { .Coord = { 2, 8, 2 } });
     EXPECT_EQ(ground.AppliedTerrainModifierId, CMwId("Snow"));

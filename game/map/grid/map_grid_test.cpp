@@ -51,13 +51,14 @@ void ExpectFollowsFromBlocks(const CGameCtnChallenge& map)
                 if (!isTerrain && block->Flags.IsGround) covered.insert({ x, y, z });
                 for (u32 side = 0; side < 4; ++side) {
                     const auto clip = unit->GetClip(side);
-                    if (!clip || !clip->IsFree()) continue;
+                    if (!clip || !clip->IsFreeClip()) continue;
                     ++freeClips;
                     const CGameCtnBlock* const placed = grid.GetFreeClips().GetFreeClip({ x, y, z }, side);
                     const CGameCtnBlockUnit* const beyond = grid.GetBlockUnitAt(MoveBySide({ x, y, z }, side));
                     const auto facing = beyond ? beyond->GetClip(OppositeSide(side)) : nullptr;
                     ASSERT_TRUE(placed);
-                    ASSERT_EQ(grid.Scene.WillShow(*placed), !facing || !facing->IsFree()) << "they replace each other";
+                    ASSERT_EQ(grid.Scene.WillShow(*placed), !facing || !facing->IsFreeClip())
+                        << "they replace each other";
                 }
             }
         }
@@ -122,7 +123,7 @@ TEST_F(MapGrid, FollowsTheListOfBlocks)
             placed.push_back(block);
         }
         ASSERT_NO_FATAL_FAILURE(ExpectFollowsFromBlocks(*Map)) << step;
-        if (Random(5) == 0) UpdateScene(grid.Scene);
+        if (Random(5) == 0) EmptySceneQueues(grid.Scene);
     }
     for (const CGameCtnBlock* block : placed) grid.RemoveFreeClips(*block);
     grid.RemoveBlocks(placed);

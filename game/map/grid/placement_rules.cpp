@@ -58,7 +58,7 @@ bool CPlacementRules::CheckHeightsAndTerrain(CFastStringInt* message) const
             if (needed == CGameCtnBlockInfoVariant::kOnGround)
                 return Refuse(message, u"This block must be placed on the ground.");
             return Refuse(message,
-                          needed == CGameCtnBlockInfoVariant::kBelow && level != CGameCtnBlockInfoVariant::kInside
+                          needed == CGameCtnBlockInfoVariant::kBelow && level != CGameCtnBlockInfoVariant::kInSlope
                               ? u"This block must be placed underground."
                               : u"This block cannot be placed here.");
         }
@@ -142,7 +142,8 @@ bool CPlacementRules::KeepsNeighbourClips(const CMapGrid& grid, const CGameCtnBl
     const CGameCtnBlockUnitInfo& own = model.OriginalBlockUnitInfo ? *model.OriginalBlockUnitInfo : model;
     for (u32 side = 0; side < 4; ++side) {
         const ClipRef facing = grid.GetPlainFacingClip(existing.GetAbsoluteCoord(), side);
-        if (facing && !facing->IsFree() && !facing->IsCompatibleClip(own.GetClipForDir(side, dir).Get())) return false;
+        if (facing && !facing->IsFreeClip() && !facing->IsCompatibleClip(own.GetClipForDir(side, dir).Get()))
+            return false;
     }
     return true;
 }
@@ -173,7 +174,7 @@ bool CPlacementRules::CheckUnitClips(u32 unit, bool allowAutoTerrain, CFastStrin
     for (u32 i = 0; i < 4; ++i) {
         const SSide side = { model, i, model.GetClipForDir(i, m_Placed.Dir), MoveBySide(GetUnitCell(unit), i) };
         if (!side.Clip) continue;
-        if (side.Clip->IsFree()) {
+        if (side.Clip->IsFreeClip()) {
             const CGameCtnBlock* const facing = m_Grid.GetFreeClips().GetFreeClip(side.Beyond, OppositeSide(i));
             if (facing && facing->IsFreeClip() &&
                 !static_cast<const CGameCtnBlockInfoClip&>(*facing->BlockInfo).IsCompatibleClip(side.Clip.Get()))
@@ -249,6 +250,6 @@ bool CPlacementRules::IsClipOverriding(const SSide& side, const CGameCtnBlockInf
         if (existing->Block->IsTerrain()) return m_Grid.GetHeightClassAt(cell) == EHeightRelation::Inside;
         if (unit->Offset.y != 0) return false;
         const ClipRef facing = existing->GetClip(OppositeSide(side.Side));
-        return !facing || (facing != m_Grid.GetDefaultClip(cell) && !facing->IsCompatibleClip(side.Clip.Get()));
+        return !facing || (facing != m_Grid.GetGroundClip(cell) && !facing->IsCompatibleClip(side.Clip.Get()));
     });
 }

@@ -91,7 +91,7 @@ void BuildSideClipMobils(const CMapGrid& grid, CGameCtnBlock& block)
         if (variant < 0) continue;
         sides[side] = clip->CreateMobilInstance(isGround, u32(variant), block.Flags.MobilIndex, 0);
         if (!sides[side]) continue;
-        const float size = grid.GetCells().SquareSize;
+        const float size = grid.GetCellGeometry().SquareSize;
         const GmIso4 place = BlockOffsetLocation({}, { size, 0, size }, side);
         clip->AttachHelperTrees(*helpers, isGround, u32(variant), false, &place);
     }
@@ -112,7 +112,7 @@ void BuildBlockDecals(const CGameCtnChallenge& map, CGameCtnBlock& block)
     if (!manager || !map.Collection->FolderDecalModels) return;
     std::vector<SBitmapDecal> placed = decals->DecalSet.GetDecals(*map.Collection->FolderDecalModels);
     if (placed.empty()) return;
-    const GmIso4 place = block.GetLocation(map.Grid->GetCells());
+    const GmIso4 place = block.GetLocation(map.Grid->GetCellGeometry());
     for (SBitmapDecal& decal : placed) decal.Location.MultLeft(place);
     block.DecalInstance = manager->CreateLayer(0);
     block.DecalInstance->SetBitmapDecals(std::move(placed));

@@ -7,7 +7,7 @@
 
 static void AddNamedStarts(const CMapGrid& grid, CGameCtnBlock& block, std::vector<SMapStartPosition>& starts)
 {
-    for (const CGameCtnBlock::SIdentifierList& list : block.IdentifierLists) {
+    for (const CGameCtnBlock::SUnitCards& list : block.IdentifierLists) {
         const CGameCtnBlockUnit* const unit = block.GetUnit(list.UnitIndex);
         if (!unit) continue;
         const GmNat3 cell = unit->GetAbsoluteCoord();
@@ -26,7 +26,7 @@ std::vector<SMapStartPosition> GetStartPositions(const CGameCtnChallenge& map)
     if (!map.Grid) return starts;
     for (const auto& block : map.Blocks) {
         if (block->IsStart() || block->IsStartFinish())
-            starts.push_back({ .Location = block->GetSpawnLocation(map.Grid->GetCells()),
+            starts.push_back({ .Location = block->GetSpawnLocation(map.Grid->GetCellGeometry()),
                                .Coord = block->Coord,
                                .Dir = block->Dir,
                                .IsStartFinish = block->IsStartFinish(),

@@ -16,11 +16,11 @@ struct SMapStartPosition {
 // identifier that contains "Start". Those of its items follow.
 std::vector<SMapStartPosition> GetStartPositions(const CGameCtnChallenge& map);
 
-// Moves an intro that was made at a block to the origin or, if `IsFlipped`, from the origin to the block.
+// Moves an intro that was made at a block to the origin or, if `LeadsToBlock`, from the origin to the block.
 struct SIntroPlace {
     GmVec3 Position;
     GmVec3 Angles; // the rotation about x, y and z, in radians
-    bool IsFlipped = false;
+    bool LeadsToBlock = false;
 };
 // Returns nothing if the block has no mobil.
 std::optional<SIntroPlace> GetIntroCameraFromBlock(const CGameCtnBlock& block, bool isFlipped);

@@ -5,7 +5,7 @@
 
 SGameCtnThumbnailCamera CMapGrid::LookAt(const GmVec3& target, SGameCtnThumbnailCamera camera) const
 {
-    const float distance = m_Cells.SquareHeight * float(m_Size.y) * 0.8f;
+    const float distance = m_CellGeometry.SquareHeight * float(m_Size.y) * 0.8f;
     camera.Pitch = camera.Yaw = kPi / 4;
     camera.Position = target + GmVec3{ -distance / 2, std::sin(kPi / 4) * distance, -distance / 2 };
     return camera;
@@ -13,7 +13,7 @@ SGameCtnThumbnailCamera CMapGrid::LookAt(const GmVec3& target, SGameCtnThumbnail
 
 SGameCtnThumbnailCamera CMapGrid::GetDefaultThumbnailCamera(const SGameCtnThumbnailCamera& camera) const
 {
-    const float size = m_Cells.SquareSize;
+    const float size = m_CellGeometry.SquareSize;
     return LookAt({ float(m_Size.x) * size / 2, 0, float(m_Size.z) * size / 2 }, camera);
 }
 
@@ -31,9 +31,9 @@ SGameCtnThumbnailCamera CMapGrid::GetThumbnailCameraOnBlocks(const SGameCtnThumb
     if (!isAny) return GetDefaultThumbnailCamera(camera);
     const auto& [min, max] = all;
     const auto getMiddle = [](s32 first, s32 last) { return (float(first) + float(last) + 1) / 2; };
-    return LookAt({ getMiddle(min.x, max.x) * m_Cells.SquareSize,
-                    (getMiddle(min.y, max.y) - float(m_GroundLevel - 1)) * m_Cells.SquareHeight,
-                    getMiddle(min.z, max.z) * m_Cells.SquareSize },
+    return LookAt({ getMiddle(min.x, max.x) * m_CellGeometry.SquareSize,
+                    (getMiddle(min.y, max.y) - float(m_GroundLevel - 1)) * m_CellGeometry.SquareHeight,
+                    getMiddle(min.z, max.z) * m_CellGeometry.SquareSize },
                   camera);
 }
 

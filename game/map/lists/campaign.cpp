@@ -36,7 +36,7 @@ MW_CLASS_TABLE(CGameCtnCampaign) = {
         FIELD(ModeScriptName),
     },
     .Chunks = {
-        {0x000, kSaved, RUNS(DoLiveNods(archive, it.ChallengeGroups))},
+        {0x000, kSaved, RUNS(DoNodListWithoutNulls(archive, it.ChallengeGroups))},
         {0x001, kReadOnly, RUNS(SkipNodList(archive))},
         {0x002, kReadOnly, STORES(std::array<u32, 6>())},
         {0x003, kReadOnly, STORES(it.Name, it.Type, it.IsInternal, bool())},

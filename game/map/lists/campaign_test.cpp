@@ -62,7 +62,7 @@ TEST_F(Campaigns, AreMadeOfFolders)
 
     CSystemFid& fid = *campaign->GetMapByGlobalIndex(2)->GetFid();
     const auto open = LoadNodRefFromFid<CGameCtnChallenge>(fid);
-    const CMwNodRef<CSystemFid> openTwice = &fid.GetUnusedAlias();
+    const CMwNodRef<CSystemFid> openTwice = &fid.GetOrCreateUnusedFid();
     EXPECT_EQ(MapInfoCache().FindByFid(openTwice.Get()), campaign->GetMapByGlobalIndex(2));
     CSystemFids* const folder = Files->GetUserFolder()->GetFolderByPath(u"Maps\\Season\\");
     EXPECT_EQ(Describe(*CGameCtnCampaign::CreateFromFolder(folder, u"", CMwId("Season"))), "B: A1 b2; C: C; ");

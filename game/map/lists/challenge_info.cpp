@@ -78,7 +78,7 @@ static std::pair<u64, u64> StampOf(const CSystemFid& fid)
     return { status.Size, status.LastWriteTime };
 }
 
-bool CGameCtnChallengeInfo::IsAsInFile() const { return GetFid() && m_FileStamp == StampOf(*GetFid()); }
+bool CGameCtnChallengeInfo::IsFileUnchanged() const { return GetFid() && m_FileStamp == StampOf(*GetFid()); }
 
 void CGameCtnChallengeInfo::ReadFromFid(CSystemFid& fid)
 {
@@ -138,7 +138,7 @@ void CGameCtnChallengeInfo::SetFid(CSystemFid* fid)
 
 bool CGameCtnChallengeInfo::IsFileGone() const
 {
-    return m_HadFile && !(GetFid() && (IsAsInFile() || IsMapFile(*GetFid())));
+    return m_HadFile && !(GetFid() && (IsFileUnchanged() || IsMapFile(*GetFid())));
 }
 
 void CGameCtnChallengeInfo::SetCampaignKind(bool isInternal)
@@ -227,8 +227,8 @@ EMedal CGameCtnChallengeInfo::SetOfficialRanking(const SRanking& ranking)
     SetPackedTimeLocalNow(OfficialRankingDate);
     OfficialRank = ranking.Rank;
     OfficialRankCount = ranking.Count;
-    OfficialSecondRank = ranking.SecondRank;
-    OfficialSecondRankCount = ranking.SecondCount;
+    OfficialSecondRank = ranking.FormerPlace;
+    OfficialSecondRankCount = ranking.Place;
     SetOfficialRecord(ranking.Record);
     return Medal = std::max(Medal, GetMedalForTime(ranking.Record));
 }
@@ -251,7 +251,7 @@ u32 CGameCtnChallengeInfo::GetSkillLevel() const
     return u32(std::ranges::upper_bound(kPoints, OfficialRankCount) - std::begin(kPoints));
 }
 
-u32 CGameCtnChallengeInfo::GetOfficialPlayersBehind() const
+u32 CGameCtnChallengeInfo::GetGainedSkillPoints() const
 {
     const u32 former = OfficialRank == kNoScore ? 0 : OfficialRank;
     return OfficialRankCount == kNoScore || OfficialRankCount < former ? 0 : OfficialRankCount - former;

@@ -24,8 +24,8 @@ class CGameCtnChallengeInfo : public CGameFid, public SMedalTimes {
 
     void ReadFromFid(CSystemFid& fid);
     void SetFid(CSystemFid* fid);
-    bool IsFileGone() const; // the map had a file, but that is gone, or is no map any more
-    bool IsAsInFile() const; // the file has not changed since it was read
+    bool IsFileGone() const;      // the map had a file, but that is gone, or is no map any more
+    bool IsFileUnchanged() const; // the file has not changed since it was read
     // Marks a finished map as one of a campaign; `isInternal` tells whether it came with the game. ReadFromFid keeps
     // this mark.
     void SetCampaignKind(bool isInternal);
@@ -44,13 +44,13 @@ class CGameCtnChallengeInfo : public CGameFid, public SMedalTimes {
     void SetPlayerRecord(const SGamePlayerMapScore* record); // null if the player has none
     void SetFromScoreRecord(const SGamePlayerMapScore& record);
     struct SRanking {
-        u32 Rank = kNoScore, SecondRank = kNoScore, Record = kNoScore, Count = kNoScore, SecondCount = kNoScore;
+        u32 Rank = kNoScore, FormerPlace = kNoScore, Record = kNoScore, Count = kNoScore, Place = kNoScore;
     };
     EMedal SetOfficialRanking(const SRanking& ranking);
     void SetOfficialRecord(u32 record);
     void UpdateOfficialMedal();
-    u32 GetSkillLevel() const;            // 0 to 12, by the player's skill points
-    u32 GetOfficialPlayersBehind() const; // how many skill points the last ranking has added
+    u32 GetSkillLevel() const;        // 0 to 12, by the player's skill points
+    u32 GetGainedSkillPoints() const; // how many skill points the last ranking has added
     void AddSoloScore(const CFastStringInt& name, u32 time, const CFastString& login);
     void ReleaseScores() { SoloScores.clear(); }
     void SetIdent(const SGameCtnIdentifier& ident); // drops the results if this makes it another map

@@ -95,7 +95,7 @@ CGameCtnChallengeInfo* CGameMapInfoCache::GetOrCreateForFid(CSystemFid& file)
 {
     CSystemFid& fid = file.GetMaster();
     CGameCtnChallengeInfo* const known = FindByFid(&fid);
-    if (known && known->IsAsInFile()) return known;
+    if (known && known->IsFileUnchanged()) return known;
     if (!IsMapFile(fid)) return nullptr;
     if (known) {
         ReadInfo(*known, fid);
@@ -119,7 +119,7 @@ void CGameMapInfoCache::ReadFolder(std::span<CSystemFid* const> files)
     SortAndRefreshCache();
 }
 
-void CGameMapInfoCache::RefreshCache(SMwBound<bool, const CGameCtnChallengeInfo&> isDropped)
+void CGameMapInfoCache::RefreshCache(SMwBoundMethod<bool, const CGameCtnChallengeInfo&> isDropped)
 {
     EraseInfos([&](const CGameCtnChallengeInfo& info) {
         if (info.IsFolder() || !info.IsFileGone()) return false;

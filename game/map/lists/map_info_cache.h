@@ -17,7 +17,7 @@ public:
     void ReadFolder(std::span<CSystemFid* const> files);
     // Reads the list from the disk again. Maps whose files are gone leave it if `isDropped` says so. Without
     // `isDropped` they all leave, except those of campaigns that came with the game.
-    void RefreshCache(SMwBound<bool, const CGameCtnChallengeInfo&> isDropped = {});
+    void RefreshCache(SMwBoundMethod<bool, const CGameCtnChallengeInfo&> isDropped = {});
     void SortAndRefreshCache(); // renews the entries of folders, but not those of maps, and sorts the list
 
     void AddToCache(CGameCtnChallengeInfo& info);

@@ -32,7 +32,7 @@ void CGameCtnReplayRecordInfo::ReadFromFid(CSystemFid& fid)
 void CGameCtnReplayRecordInfo::SetNameAndPath(std::u16string_view name, std::u16string_view path)
 {
     CGameFid::SetNameAndPath(name, path);
-    IsOfCampaign = false;
+    CameWithGame = false;
 }
 
 CGameReplayInfos& ReplayRecordInfos()
@@ -51,10 +51,10 @@ CGameCtnReplayRecordInfo& CGameReplayInfos::GetOrCreateReplayInfo(CSystemFid& fi
 {
     CGameCtnReplayRecordInfo* info = FindByFid(fid);
     if (info)
-        info->IsOfCampaign |= isOfCampaign;
+        info->CameWithGame |= isOfCampaign;
     else {
         info = new CGameCtnReplayRecordInfo;
-        info->IsOfCampaign = isOfCampaign;
+        info->CameWithGame = isOfCampaign;
         m_Infos.push_back(info);
         m_ByFid[&fid] = info;
     }

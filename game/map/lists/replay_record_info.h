@@ -15,7 +15,7 @@ class CGameCtnReplayRecordInfo : public CGameFid {
 
     SGameCtnReplaySummary Summary{ .BestTime = 0 }; // the time stays 0 until a summary is read
     SGameCtnAuthorInfo Author;
-    bool IsOfCampaign = true; // whether the replay came with the game
+    bool CameWithGame = true; // whether the replay came with the game
 };
 
 // All replays that the game knows, and all folders for replays.

@@ -70,7 +70,7 @@ TEST_F(ReplayInfos, TellWhatTheHeadersSay)
     EXPECT_EQ(Get(4).Author, SGameCtnAuthorInfo());
     EXPECT_EQ(Get(5).Author.Login, "eve");
     EXPECT_EQ(Get(5).Path, u"Autosaves\\");
-    EXPECT_FALSE(Get(5).IsOfCampaign);
+    EXPECT_FALSE(Get(5).CameWithGame);
 }
 
 TEST_F(ReplayInfos, HaveOneEntryForEachFile)
@@ -80,7 +80,7 @@ TEST_F(ReplayInfos, HaveOneEntryForEachFile)
     Infos.GetOrCreateReplayInfo(fid, true);
     Files.Disk.Write("user/Replays/A.B.Replay.Kvz", MakeReplay(33333, "ada"));
     EXPECT_EQ(&Infos.GetOrCreateReplayInfo(fid, false), &Get(4));
-    EXPECT_TRUE(Get(4).IsOfCampaign);
+    EXPECT_TRUE(Get(4).CameWithGame);
     EXPECT_EQ(Get(4).Summary.BestTime, 33333u);
     EXPECT_EQ(Infos.GetInfos().size(), 6u);
     EXPECT_EQ(CMwNodRef(new CGameCtnReplayRecordInfo)->Summary.BestTime, 0u);

@@ -12,7 +12,7 @@ void SGameCtnReplaySummary::DoFieldsOf(CClassicArchive& archive, bool hasLogin)
         if (Version >= kFirstWithLogin && hasLogin)
             DoFields(archive, PlayerLogin);
         else
-            PlayerLogin = ToNarrow(PlayerNickname);
+            PlayerLogin = ToLatin1(PlayerNickname);
     }
     if (Version >= kFirstWithTitle) DoFields(archive, u8(1), TitleId);
 }

@@ -25,15 +25,15 @@ MW_CLASS_TABLE(CGameCtnMacroBlockInfo) = {
         FIELD(Connected),
         FIELD(Initialized),
         FIELD(GeneratedBlockInfo, .Target = ClassIdOf<CGameCtnBlockInfo>, .Access = kRead),
-        FIELD(IsGround, .Access = kRead, .Tags = kReadByScripts),
-        FIELD(HasStart, .Access = kRead, .Tags = kReadByScripts),
-        FIELD(HasFinish, .Access = kRead, .Tags = kReadByScripts),
-        FIELD(HasCheckpoint, .Access = kRead, .Tags = kReadByScripts),
+        FIELD(IsGround, .Access = kRead, .Tags = kReadOnlyForScripts),
+        FIELD(HasStart, .Access = kRead, .Tags = kReadOnlyForScripts),
+        FIELD(HasFinish, .Access = kRead, .Tags = kReadOnlyForScripts),
+        FIELD(HasCheckpoint, .Access = kRead, .Tags = kReadOnlyForScripts),
         FIELD(IsPureTerrain),
-        FIELD_AS(GeneratedBlockModel, GeneratedBlockInfo, .Target = ClassIdOf<CGameCtnBlockInfo>, .Access = kRead, .Tags = kReadByScripts),
+        FIELD_AS(GeneratedBlockModel, GeneratedBlockInfo, .Target = ClassIdOf<CGameCtnBlockInfo>, .Access = kRead, .Tags = kReadOnlyForScripts),
         NODE(ScriptMetadata, CScriptTraitsMetadata, .Access = kReadWrite | kNeverNull),
         NODE(TrafficPathSplines, CPlugSpline3D, .Access = kRead, .ElementName = "TrafficPathSpline"),
-        FIELD(Name, .Access = kRead, .Tags = kReadByScripts),
+        FIELD(Name, .Access = kRead, .Tags = kReadOnlyForScripts),
     },
     .Chunks = {
         {0x000, kSaved, RUNS(
@@ -50,7 +50,7 @@ MW_CLASS_TABLE(CGameCtnMacroBlockInfo) = {
         {0x006, kSaved, STORES(u32(2), it.DecalSet)},
         {0x007, kSaved, RUNS(it.ArchiveClipGroups(archive))},
         {0x008, kSaved, RUNS(
-            DoLiveNods(archive, it.AutoTerrains);
+            DoNodListWithoutNulls(archive, it.AutoTerrains);
             DoFields(archive, it.AutoTerrainHeightOffset, bool()))},
         {0x009, kReadOnly, RUNS(SkipNodList(archive))},
         {0x00A, kReadOnly, STORES(u32())},
@@ -59,7 +59,7 @@ MW_CLASS_TABLE(CGameCtnMacroBlockInfo) = {
         {0x00C, kSaved | kSkippable, VERSIONED(1, {
             // after these lists, version 0 has data of an unknown form
             for (u32 i = 0; version == 0 && i < 4; ++i) SkipNodList(archive);
-            if (version >= 1) DoLiveNods(archive, it.TrafficPathSplines);
+            if (version >= 1) DoNodListWithoutNulls(archive, it.TrafficPathSplines);
         })},
         {0x00D, kSaved | kSkippable, VERSIONED(0, it.ArchiveAnimationSlots(archive))},
         {0x00E, kSaved, RUNS(it.ArchiveItems(archive))},
@@ -77,7 +77,7 @@ CGameCtnMacroBlockInfo::~CGameCtnMacroBlockInfo() = default;
 
 void CGameCtnMacroBlockInfo::Archive(CClassicArchive& archive)
 {
-    CMapContentsRecorder::Archive(archive, CustomContents);
+    CUsedFilesRecorder::Archive(archive, CustomContents);
     CGameCtnCollector::Archive(archive);
 }
 
@@ -166,7 +166,7 @@ void CGameCtnMacroBlockInfo::ArchiveItems(CClassicArchive& archive)
 void CGameCtnMacroBlockInfo::ArchiveOldItems(CClassicArchive& archive)
 {
     CFastBuffer<CMwNodRef<CGameCtnAnchoredObject>> items;
-    DoLiveNods(archive, items);
+    DoNodListWithoutNulls(archive, items);
     Items.clear();
     for (const auto& item : items) {
         const auto [x, y, z] = item->BlockUnitCoord;
@@ -193,7 +193,7 @@ void CGameCtnMacroBlockInfo::ArchiveClipGroups(CClassicArchive& archive)
     CMwNodRef<CGameCtnMediaClipGroup>* const groups[] = { &ClipGroupInGame, &ClipGroupEndRace, &ClipGroupGamePlay };
     u32 count = u32(std::size(groups));
     DoFields(archive, count);
-    if (!archive.IsWriting) archive.CheckRoomFor(count * u64(sizeof(u32)));
+    if (!archive.IsWriting) archive.CheckBytesLeft(count * u64(sizeof(u32)));
     for (u32 i = 0; i < count; ++i) i < std::size(groups) ? DoFields(archive, *groups[i]) : SkipNods(archive, 1);
 }
 

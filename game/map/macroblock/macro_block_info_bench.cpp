@@ -8,7 +8,7 @@
 // They stand side by side and one above the other.
 static double Generate(u32 unitCount)
 {
-    SMacroBlocks blocks;
+    SMacroBlockModels blocks;
     const CMwNodRef<CGameCtnBlockInfoClassic> model = blocks.AddModel("Hut");
     const CMwNodRef<CGameCtnBlockInfoClip> clip = new CGameCtnBlockInfoClip;
     for (u32 side = 0; side < 4; ++side) model->VariantBaseAir->BlockUnitInfos[0]->SetClip(side, clip);
@@ -16,7 +16,7 @@ static double Generate(u32 unitCount)
     for (u32 i = 0; i < unitCount; ++i)
         macroBlock.Blocks.push_back({ .Ident = model->Ident, .Coord = { i % 20, i / 20 % 20, i / 400 } });
     blocks.Get().ConnectMacroBlock(macroBlock);
-    return ProcessorTime([&] { macroBlock.Initialize({ .Regenerate = true }); });
+    return MeasureProcessorTime([&] { macroBlock.Initialize({ .Regenerate = true }); });
 }
 
 // "growth" is the time for 20,000 cells, divided by the time for 2,000.

@@ -49,7 +49,7 @@ TEST(MacroBlock, PiecesStandOverTheirCells)
 {
     std::mt19937 engine(1);
     const auto random = [&](u32 count) { return u32(engine() % count); };
-    SMacroBlocks blocks;
+    SMacroBlockModels blocks;
     for (u32 i = 0; i < 100; ++i) {
         const CMwNodRef<CGameCtnBlockInfoClassic> model = blocks.AddModel(("Block" + std::to_string(i)).c_str());
         CGameCtnBlockInfoVariant& shape = *model->VariantBaseAir;
@@ -80,7 +80,7 @@ TEST(MacroBlock, PiecesStandOverTheirCells)
 
 TEST(MacroBlock, LongBlocksTurnAboutTheirCorner)
 {
-    SMacroBlocks blocks;
+    SMacroBlockModels blocks;
     const CMwNodRef<CGameCtnBlockInfoClassic> model = blocks.AddModel("Bar");
     model->VariantBaseAir->AddUnit({ 1, 0, 0 });
     model->VariantBaseAir->UpdateDerived(EBlockKind::Classic);
@@ -98,7 +98,7 @@ TEST(MacroBlock, LongBlocksTurnAboutTheirCorner)
 
 TEST(MacroBlock, HasClipsOnItsOutsideAlone)
 {
-    SMacroBlocks blocks;
+    SMacroBlockModels blocks;
     const CMwNodRef<CGameCtnBlockInfoClassic> model = blocks.AddModel("Hut");
     const CMwNodRef<CGameCtnBlockInfoClip> clip = new CGameCtnBlockInfoClip;
     clip->OnCreate();
@@ -123,7 +123,7 @@ TEST(MacroBlock, HasClipsOnItsOutsideAlone)
 // Free clips stand in the next cell and face the block, as on a map.
 TEST(MacroBlock, ShowsFreeClips)
 {
-    SMacroBlocks blocks;
+    SMacroBlockModels blocks;
     const CMwNodRef<CGameCtnBlockInfoClassic> model = blocks.AddModel("Tower");
     const CMwNodRef<CGameCtnBlockInfoClip> clip = new CGameCtnBlockInfoClip;
     clip->OnCreate();
@@ -151,7 +151,7 @@ TEST(MacroBlock, ShowsFreeClips)
 
 TEST(MacroBlock, FreeClipsMayStandOnTheGround)
 {
-    SMacroBlocks blocks;
+    SMacroBlockModels blocks;
     const CMwNodRef<CGameCtnBlockInfoClassic> model = blocks.AddModel("House");
     CGameCtnBlockInfoVariantGround& ground = *model->VariantBaseGround;
     const CMwNodRef<CGameCtnBlockInfoClip> clip = new CGameCtnBlockInfoClip;
@@ -210,7 +210,7 @@ std::multiset<std::string> GetCells(const CGameCtnMacroBlockInfo& macroBlock, bo
 
 TEST(MacroBlock, IsMirroredWhole)
 {
-    SMacroBlocks blocks;
+    SMacroBlockModels blocks;
     const CMwNodRef<CGameCtnBlockInfoRoad> road = blocks.AddModel<CGameCtnBlockInfoRoad>("Road");
     const CMwNodRef<CGameCtnBlockInfoClassic> hall = blocks.AddModel("Hall"), left = blocks.AddModel("Left"),
                                               right = blocks.AddModel("Right"), gate = blocks.AddModel("Gate");
@@ -275,7 +275,7 @@ TEST(MacroBlock, IsMirroredWhole)
 // A mirrored road must be open to the East where the road was open to the West, and the other way round.
 TEST(MacroBlock, MirroredRoadsLeadTheOtherWay)
 {
-    SMacroBlocks blocks;
+    SMacroBlockModels blocks;
     const CMwNodRef<CGameCtnBlockInfoRoad> road = blocks.AddModel<CGameCtnBlockInfoRoad>("Road");
     CGameCtnMacroBlockInfo macroBlock;
     for (u32 piece = 0; piece < kSidePatternCount; ++piece)
@@ -294,7 +294,7 @@ TEST(MacroBlock, MirroredRoadsLeadTheOtherWay)
 
 TEST(MacroBlock, IsNotMirroredInParts)
 {
-    SMacroBlocks blocks;
+    SMacroBlockModels blocks;
     const CMwNodRef<CGameCtnBlockInfoSlope> slope = blocks.AddModel<CGameCtnBlockInfoSlope>("Slope");
     const CMwNodRef<CGameCtnBlockInfoClassic> left = blocks.AddModel("Left"), hall = blocks.AddModel("Hall");
     left->SymmetricalBlockInfoId = CMwId("Right"); // no block has this name
@@ -328,7 +328,7 @@ TEST(MacroBlock, IsNotMirroredInParts)
 TEST(MacroBlock, TakesItsWaysAndDecalsToTheOtherSide)
 {
     CInstallation files;
-    SMacroBlocks blocks;
+    SMacroBlockModels blocks;
     CSystemFids& folder = *files->GetDataFolder();
     blocks.Get().FolderDecalModels = &folder;
     SBitmapDecal decal;
@@ -360,7 +360,7 @@ TEST(MacroBlock, TakesItsWaysAndDecalsToTheOtherSide)
 // the model must get the size that its cells have there.
 TEST(MacroBlock, HasTheSizeOfItsCellsOnTheGroundToo)
 {
-    SMacroBlocks blocks;
+    SMacroBlockModels blocks;
     const CMwNodRef<CGameCtnBlockInfoClassic> model = blocks.AddModel("Bar");
     model->VariantBaseGround->AddUnit({ 2, 0, 0 });
     model->VariantBaseGround->ManualSymmetries.V = true;
@@ -376,7 +376,7 @@ TEST(MacroBlock, HasTheSizeOfItsCellsOnTheGroundToo)
 
 TEST(MacroBlock, IsListedOnceByItsEnvironment)
 {
-    SMacroBlocks blocks;
+    SMacroBlockModels blocks;
     const CMwNodRef<CGameCtnMacroBlockInfo> town = new CGameCtnMacroBlockInfo;
     blocks.Catalog->AddArticle(*blocks.MakeArticle(*town, "Town"));
     for (u32 i = 0; i < 2; ++i) blocks.Get().BuildArticleLists();
@@ -389,7 +389,7 @@ TEST(MacroBlock, IsListedOnceByItsEnvironment)
 
 TEST(MacroBlock, IsConnectedAsLongAsItsModelsLive)
 {
-    std::optional<SMacroBlocks> blocks(std::in_place);
+    std::optional<SMacroBlockModels> blocks(std::in_place);
     const SGameCtnIdentifier rock = blocks->AddModel("Rock")->Ident, lamp = blocks->AddItem("Lamp")->Ident;
     CGameCtnMacroBlockInfo macroBlock;
     macroBlock.Blocks = { { .Ident = rock }, { .Ident = { CMwId("Gone"), rock.Collection, {} } } };
@@ -552,7 +552,7 @@ TEST(MacroBlock, EndsWithTheBlockWhoseIconItIs)
 {
     CMwNodLink<CGameCtnBlockInfo> road;
     {
-        SMacroBlocks blocks;
+        SMacroBlockModels blocks;
         road = blocks.AddModel<CGameCtnBlockInfoRoad>("Road").Get();
         const CMwNodRef<CGameCtnBlockInfoClassic> bridge = blocks.AddModel("Bridge");
         road->VariantBaseAir->BlockUnitInfos[0]->ReplacementBlockInfo = bridge.Get();

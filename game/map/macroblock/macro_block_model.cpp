@@ -57,7 +57,7 @@ bool IsClipOnGround(const CGameCtnBlockInfoVariant& variant, const CGameCtnBlock
     const auto& ground = static_cast<const CGameCtnBlockInfoVariantGround&>(variant);
     const CGameCtnAutoTerrain* const terrain = ground.FindAutoTerrainAt(s32(unit.Offset.x), s32(unit.Offset.z));
     if (!terrain || !terrain->Genealogy) return false;
-    return IsOnClipHeight(terrain->Genealogy->GetColumn(ground.AutoTerrainHeightOffset, side), side,
+    return IsOnClipHeight(terrain->Genealogy->DescribeGround(ground.AutoTerrainHeightOffset, side), side,
                           s32(unit.Offset.y));
 }
 
@@ -70,7 +70,7 @@ void AddFreeClips(const CGameCtnMacroBlockInfo::SBlock& block, const CGameCtnBlo
         const CGameCtnBlockUnitInfo& unit = *variant.BlockUnitInfos[i];
         for (u32 side = 0; side <= kDown; ++side) {
             const CMwNodRef<CGameCtnBlockInfoClip> clip = unit.GetClip(side);
-            if (!clip || !clip->IsFree()) continue;
+            if (!clip || !clip->IsFreeClip()) continue;
             const CGameCtnBlockInfoVariant& shape = *clip->GetVariant(IsClipOnGround(variant, unit, side), 0);
             const u32 face = side < 4 ? (side + dir) % 4 : side;
             const u32 clipDir = side == kUp     ? (unit.TopClipDir + dir) % 4

@@ -20,25 +20,25 @@ MW_CLASS_TABLE(CGameCtnBlockUnitInfo) = {
         NODE(Pylons, CGameCtnBlockInfoPylon, .Access = kReadWrite | kFixedLength, SUB(RemovePylon)),
         FIELD(AcceptPylons),
         FIELD(PlacePylons),
-        FIELD(Underground, .Tags = kReadByScripts),
+        FIELD(Underground, .Tags = kReadOnlyForScripts),
         NODE(ReplacementBlockInfo, CGameCtnBlockInfo),
         FIELD(ReplacementIndex),
         FIELD(ReplacementDir),
-        FIELD(TerrainModifierId, .Tags = kReadByScripts),
+        FIELD(TerrainModifierId, .Tags = kReadOnlyForScripts),
         NODE(OriginalBlockUnitInfo, CGameCtnBlockUnitInfo, SET(SetOriginal)),
         NODE(PillarBlockInfo, CGameCtnBlockInfo),
         FIELD(PillarDir),
         FIELD(TopClipDir),
         FIELD(BottomClipDir),
-        FIELD(Offset, .Access = kRead, .Tags = kReadByScripts),
-        FIELD(Clips, .Access = kRead, .Tags = kReadByScripts, .ElementName = "Clip"),
+        FIELD(Offset, .Access = kRead, .Tags = kReadOnlyForScripts),
+        FIELD(Clips, .Access = kRead, .Tags = kReadOnlyForScripts, .ElementName = "Clip"),
     },
     .Chunks = {
         {0x000, kSaved, RUNS(
             bool acceptsAll = false;
             DoFields(archive, it.PlacePylons, acceptsAll, bool(), it.Offset.x, it.Offset.y, it.Offset.z);
             if (!archive.IsWriting) it.AcceptPylons = acceptsAll ? 0xFF : 0;
-            archive.DoNodRefs(&it.Clips);
+            archive.DoUnversionedNodList(&it.Clips);
             it.Clips.resize(4))},
         {0x001, kSaved, STORES(it.TerrainZoneId, it.TerrainZoneIndex, it.TerrainZoneDir)},
         {0x002, kSaved | kSkippable, STORES(it.Underground)},

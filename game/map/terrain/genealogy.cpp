@@ -147,10 +147,10 @@ void CGameCtnZoneGenealogy::ComputeHeights(s32 base)
     TopHeight = WrappingSum(BottomHeight, s32(CurrentZone->Height));
 }
 
-SGameCtnTerrainColumn CGameCtnZoneGenealogy::GetColumn(s32 heightOffset, u32 side) const
+SGameCtnTerrainColumn CGameCtnZoneGenealogy::DescribeGround(s32 heightOffset, u32 side) const
 {
     SGameCtnTerrainColumn column;
-    column.Bottom = column.FirstEdgeHeight = column.LastEdgeHeight = WrappingSum(BottomHeight, heightOffset);
+    column.Bottom = column.ParentEdgeHeight = column.ChildEdgeHeight = WrappingSum(BottomHeight, heightOffset);
     column.Top = WrappingSum(TopHeight, heightOffset);
     if (IsCurrentFlat()) column.Form = SGameCtnTerrainColumn::Flat;
     if (!IsCurrentFrontier() && !IsCurrentTransition()) return column;
@@ -159,7 +159,7 @@ SGameCtnTerrainColumn CGameCtnZoneGenealogy::GetColumn(s32 heightOffset, u32 sid
     if (const CGameCtnZoneFrontier* const last = GetLastZone()) {
         const bool isUpwards = last->GetBlockYOffset() >= 0;
         const CGameCtnZoneFlat* const upper = (isUpwards ? last->ChildZone : last->ParentZone).Get();
-        (isUpwards ? column.LastEdgeHeight : column.FirstEdgeHeight) =
+        (isUpwards ? column.ChildEdgeHeight : column.ParentEdgeHeight) =
             WrappingSum(column.Top, -s32(upper ? upper->Height : 0));
     }
     return column;
@@ -194,7 +194,7 @@ void CGameCtnZoneGenealogy::SetCurrentState(CMwId zoneId, u32 index, u32 dir)
     CurrentZoneId = zoneId;
     CurrentIndex = index;
     Dir = ECardinalDir(dir);
-    m_KeptIds.reset();
+    m_IdsToSave.reset();
 }
 
 void CGameCtnZoneGenealogy::SetIds(SIds ids)
@@ -209,7 +209,7 @@ void CGameCtnZoneGenealogy::UpdateZoneIds(bool force)
     if (!HasZones()) return;
     const auto hasId = [](CMwId id, const CGameCtnZone* zone) { return id == zone->ZoneId; };
     if (!force && hasId(CurrentZoneId, CurrentZone) && std::ranges::equal(ZoneIds, Zones, hasId)) return;
-    m_KeptIds.reset();
+    m_IdsToSave.reset();
     ClearZoneIds();
     for (const CGameCtnZone* zone : Zones) ZoneIds.push_back(zone->ZoneId);
     CurrentZoneId = CurrentZone->ZoneId;
@@ -251,7 +251,7 @@ void CGameCtnZoneGenealogy::CopyFrom(const CGameCtnZoneGenealogy& other)
     CurrentZone = other.CurrentZone;
     SetCurrentState(other.CurrentZoneId, other.CurrentIndex, other.Dir);
     SetHeights(other.BottomHeight, other.TopHeight);
-    if (other.m_KeptIds) KeepIds(other.GetStoredIds());
+    if (other.m_IdsToSave) SetIdsToSave(other.GetStoredIds());
 }
 
 bool CGameCtnZoneGenealogy::IsSameShape(const CGameCtnZoneGenealogy& a, const CGameCtnZoneGenealogy& b, u32 turn)

@@ -23,9 +23,9 @@ class CGameCtnZoneGenealogy : public CMwNod {
     };
     // Where the collection lacks zones, the column shows others in their place. The original ids are kept beside these,
     // and are saved again as long as nobody changes the column.
-    SIds GetStoredIds() const { return m_KeptIds ? *m_KeptIds : SIds{ ZoneIds, CurrentZoneId, CurrentIndex, Dir }; }
+    SIds GetStoredIds() const { return m_IdsToSave ? *m_IdsToSave : SIds{ ZoneIds, CurrentZoneId, CurrentIndex, Dir }; }
     void SetIds(SIds ids);
-    void KeepIds(SIds ids) { m_KeptIds = std::make_unique<SIds>(std::move(ids)); }
+    void SetIdsToSave(SIds ids) { m_IdsToSave = std::make_unique<SIds>(std::move(ids)); }
 
     void Reset();
     void ClearZones(); // forgets the zones, but keeps their ids
@@ -51,7 +51,7 @@ class CGameCtnZoneGenealogy : public CMwNod {
     void SetHeights(s32 bottom, s32 top);
     void ComputeHeights(s32 base);
     // Describes the ground for HeightRelation and, with `side`, for IsOnClipHeight.
-    SGameCtnTerrainColumn GetColumn(s32 heightOffset = 0, u32 side = kNoDir) const;
+    SGameCtnTerrainColumn DescribeGround(s32 heightOffset = 0, u32 side = kNoDir) const;
 
     // Returns false if the zone does not fit on the stack. The column shows the zone all the same.
     bool SetCurrentZone(CGameCtnZone* zone, u32 index, u32 dir);
@@ -89,5 +89,5 @@ private:
     void RemoveLastZoneId();
     void ClearZoneIds();
     CFastBuffer<CMwId> m_FreedIds; // the id last removed at each place of ZoneIds; AddZoneId brings it back
-    std::unique_ptr<SIds> m_KeptIds;
+    std::unique_ptr<SIds> m_IdsToSave;
 };

@@ -51,7 +51,7 @@ void CGameCtnZoneTransition::ArchiveBorders(CClassicArchive& archive, bool withO
         DoFields(archive, border.Border);
         if (withOldId) DoFields(archive, CMwId());
         border.Genealogy->Archive(archive);
-        if (archive.IsOutOfStep) return;
+        if (archive.HasStoppedInChunk) return;
     }
 }
 

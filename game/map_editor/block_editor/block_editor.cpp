@@ -26,7 +26,7 @@ CBlockEditor::CBlockEditor(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& mode
     // Ground and clips come and go with other blocks, so this editor could not remove them again.
     const bool standsAlone = !model.IsTerrain() && !model.IsKindOf(ClassIdOf<CGameCtnBlockInfoClip>);
     if (!standsAlone ||
-        !std::ranges::all_of(m_Variant->BlockUnitInfos, [&](const auto& unit) { return IsFree(GetCell(*unit)); })) {
+        !std::ranges::all_of(m_Variant->BlockUnitInfos, [&](const auto& unit) { return CanOccupy(GetCell(*unit)); })) {
         Refuse(u"Emplacement not available");
         return;
     }
@@ -87,7 +87,7 @@ bool CBlockEditor::Toggle(const GmNat3& cell, u32 dir)
     case EPlaceMode::Pylons:
         return TogglePylon(cell, dir);
     default:
-        return LetPylonsPass(cell, dir);
+        return TogglePylonPassage(cell, dir);
     }
 }
 
@@ -104,7 +104,7 @@ CGameCtnBlockUnitInfo* CBlockEditor::GetUnitAt(const GmNat3& cell) const
 }
 
 // Returns whether the edited block may take up a cell. Only ground and clips make way for it.
-bool CBlockEditor::IsFree(const GmNat3& cell) const
+bool CBlockEditor::CanOccupy(const GmNat3& cell) const
 {
     const CMapGrid& grid = GetGrid(m_Editor);
     const CGameCtnBlock* const block = grid.GetBlockAt(cell);
@@ -146,7 +146,7 @@ const char16_t* CBlockEditor::FindObstacle(const FCells& cells) const
                    u"canceled";
         if (!m_Variant->IsGround() && TouchesGround(GetGrid(m_Editor).GetHeightClassAt(cell)))
             return u"Error: you can not place a ground volume on an air block, operation canceled";
-        if (!IsFree(cell)) return u"Emplacement not available";
+        if (!CanOccupy(cell)) return u"Emplacement not available";
     }
     return nullptr;
 }
@@ -168,7 +168,7 @@ bool CBlockEditor::ToggleCubes(const GmNat3& cell)
         for (const auto& [x, y, z] : cells)
             m_Variant->AddUnit({ x - m_Origin.x, y - m_Origin.y, z - m_Origin.z }).AcceptPylons = 1;
     }
-    FitUnits();
+    UpdateUndergroundAndClips();
     if (m_Variant->IsGround()) CopyGroundToModel();
     PlaceAgain();
     Warn();
@@ -176,7 +176,7 @@ bool CBlockEditor::ToggleCubes(const GmNat3& cell)
 }
 
 // Updates which cells are underground, and removes the clips between two cells of the block.
-void CBlockEditor::FitUnits()
+void CBlockEditor::UpdateUndergroundAndClips()
 {
     for (const auto& unit : m_Variant->BlockUnitInfos) {
         const GmNat3 cell = GetCell(*unit);
@@ -202,7 +202,8 @@ void CBlockEditor::CopyGroundToModel()
     for (const auto& unit : variant.BlockUnitInfos) add(GetCell(*unit));
     for (const auto& unit : variant.BlockUnitInfos)
         for (u32 side = 0; side < 4; ++side)
-            if (const auto clip = unit->GetClip(side); clip && !clip->IsFree()) add(MoveBySide(GetCell(*unit), side));
+            if (const auto clip = unit->GetClip(side); clip && !clip->IsFreeClip())
+                add(MoveBySide(GetCell(*unit), side));
     if (std::ranges::any_of(columns, [&](const auto& cell) { return !grid.GetTerrainCell(cell)->IsCurrentFlat(); }))
         for (u32 x = 0; x < grid.GetSize().x; ++x)
             for (u32 z = 0; z < grid.GetSize().z; ++z)
@@ -294,7 +295,7 @@ bool CBlockEditor::TogglePylon(const GmNat3& cell, u32 dir)
     return true;
 }
 
-bool CBlockEditor::LetPylonsPass(const GmNat3& cell, u32 dir)
+bool CBlockEditor::TogglePylonPassage(const GmNat3& cell, u32 dir)
 {
     const CMwNodRef<CGameCtnBlockInfo> model = m_Editor.CurrentBlockInfo;
     if (!model || model->GetKind() != EBlockKind::Pylon) return false;
@@ -325,7 +326,7 @@ void CBlockEditor::PlaceFootprint()
     for (const auto& unit : m_Variant->BlockUnitInfos) {
         const GmNat3 column{ unit->Offset.x, 0, unit->Offset.z };
         if (!known.insert(GetCellKey(column)).second) continue;
-        if (!IsFree({ top.x + column.x, top.y, top.z + column.z })) return;
+        if (!CanOccupy({ top.x + column.x, top.y, top.z + column.z })) return;
         CGameCtnBlockUnitInfo& place = variant.AddUnit(column);
         place.AcceptPylons = place.PlacePylons = kEverywhere;
         for (u32 side = 0; side < 4; ++side) place.SetClip(side, unit->GetClip(side));

@@ -29,21 +29,21 @@ private:
     using FCells = std::vector<GmNat3>;
     GmNat3 GetCell(const CGameCtnBlockUnitInfo& unit) const;
     CGameCtnBlockUnitInfo* GetUnitAt(const GmNat3& cell) const; // null if the cell is not part of the block
-    bool IsFree(const GmNat3& cell) const;
+    bool CanOccupy(const GmNat3& cell) const;
     bool Refuse(const char16_t* reason) const; // shows the reason, and returns false
     void PlaceAgain();
 
     bool ToggleCubes(const GmNat3& cell);
     FCells GetCellsToggledWith(const GmNat3& cell) const;
     const char16_t* FindObstacle(const FCells& cells) const; // null if there is no obstacle
-    void FitUnits();
+    void UpdateUndergroundAndClips();
     void CopyGroundToModel();
     void Warn() const;
 
     bool ToggleClip(const GmNat3& cell, u32 dir);
     bool TogglePylon(const GmNat3& cell, u32 dir);
     // Toggles whether pylons pass the column at the side opposite to `dir`. Returns false if nothing has changed.
-    bool LetPylonsPass(const GmNat3& cell, u32 dir);
+    bool TogglePylonPassage(const GmNat3& cell, u32 dir);
 
     CGameCtnEditorCommon& m_Editor;
     const CMwNodRef<CGameCtnBlockInfo> m_Model;

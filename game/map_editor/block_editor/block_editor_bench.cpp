@@ -11,7 +11,7 @@
 
 namespace {
 
-class CUsedEditor : public CPlacingEditor {
+class CUsedEditor : public CSweepingEditor {
 public:
     void HandleEditEvent(SGameCtnEditEvent& event) override { CEditRequest(*this, event, {}).Run(); }
 };
@@ -28,7 +28,7 @@ double MeasureCube(u32 count)
     stage.Edit->GetCursor()->Place.Coord = { 4, 8, 4 };
     stage.Edit->EditBlockModel(model.Get());
     const auto [x, y, z] = GetCellOfCube(count);
-    return ProcessorTime([&] {
+    return MeasureProcessorTime([&] {
         if (!stage.Edit->BlockEditor->Toggle({ x + 4, y + 8, z + 4 }, kNorth)) std::abort();
     });
 }
@@ -46,7 +46,7 @@ double MeasureMacroblockDrag(u32 count)
     stage.Edit->SetPlaceMode(EPlaceMode::Macroblock);
     stage.Edit->SelectMacroblockModel(city.Get());
     if (!CanPlaceMacroblock(*stage.Edit, *city, { 2, 8, 2 }, kNorth).CanPlace) std::abort();
-    return ProcessorTime([&] {
+    return MeasureProcessorTime([&] {
         for (u32 i = 0; i < kCells; ++i) {
             SGameCtnEditEvent event = stage.Edit->GetInputs().NewEvent();
             event.FollowsMouse = event.IsMoved = true;

@@ -17,7 +17,7 @@ constexpr GmNat3 kOrigin{ 5, 2, 5 };
 struct BlockEditing : testing::Test, SPlacementStage {
     BlockEditing()
     {
-        ShowMessages(*App->BasicDialogs);
+        AddMessageFrame(*App->BasicDialogs);
         Model->OnCreate();
         Edit->GetCursor()->Place.Coord = kOrigin;
         Edit->EditBlockModel(Model.Get());

@@ -87,7 +87,7 @@ bool CIconCapture::IsSubject(const CGameCtnBlock& block) const
 
 void CIconCapture::ShowBlocks()
 {
-    const SGameCtnGrid& cells = GetGrid(m_Editor).GetCells();
+    const SGameCtnGrid& cells = GetGrid(m_Editor).GetCellGeometry();
     const GmVec3 half = GmVec3{ cells.SquareSize, cells.SquareHeight, cells.SquareSize } * 0.5f;
     for (const auto& block : m_Editor.Challenge->Blocks) {
         if (!IsSubject(*block)) continue;
@@ -210,7 +210,7 @@ void CIconCapture::Store()
 static void EndIconCapture(CGameCtnEditorCommon& editor, bool saves)
 {
     if (const auto capture = std::exchange(editor.IconCapture, nullptr); capture && saves) capture->Store();
-    if (editor.EditorInterface) editor.GetScreen()->ShowIcon(nullptr);
+    if (editor.EditorInterface) editor.GetScreen()->ShowIconDialog(nullptr);
     if (editor.BlockEditor) {
         if (saves) editor.BlockEditor2_BlockInfo->IconAutoUseGround = editor.Placement->PreviewPlace.IsGround;
         return;
@@ -226,7 +226,7 @@ void BeginIconCapture(CGameCtnEditorCommon& editor)
     // Ends the former capture first: otherwise its destructor would show again what the new one hides.
     editor.IconCapture = nullptr;
     editor.IconCapture = std::make_shared<CIconCapture>(editor);
-    if (!editor.EditorInterface || !editor.GetScreen()->ShowIcon(&editor.IconCapture->GetCamera()))
+    if (!editor.EditorInterface || !editor.GetScreen()->ShowIconDialog(&editor.IconCapture->GetCamera()))
         EndIconCapture(editor, true);
 }
 

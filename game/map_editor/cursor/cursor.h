@@ -84,7 +84,7 @@ private:
         bool operator==(const SBoxPlace&) const = default;
     };
     void PlaceBox(const SBoxPlace& place, u32 dir);
-    bool NeedsBox(const SBoxPlace& place); // remembers `place`; returns whether the box has to be filled anew
+    bool StoreBoxPlace(const SBoxPlace& place); // remembers `place`; returns whether the box has to be filled anew
     void DrawFootprint(const CGameCtnBlockInfoVariant& variant) const;
     void DrawSubCell() const;
     void AddClipMarkers(CSceneMobil& mobil, const CGameCtnBlockInfoVariant& variant, bool ofModel) const;
@@ -101,7 +101,7 @@ private:
     GmColor CannotPlaceNorJoinColor{ 0.17f, 0.05f, 0.05f }, NothingToDoColor{ 0.05f, 0.05f, 0.05f };
 
     // The cursor is drawn m_Lift above the floor of its cell. Its shadow is drawn above the ground by the sum of both.
-    const float m_Lift, m_HeightOffset;
+    const float m_Lift, m_ShadowLift;
     GmNat3 m_BoxSize{ 1, 1, 1 };
     SBoxPlace m_LastBox;
     STarget m_Target;

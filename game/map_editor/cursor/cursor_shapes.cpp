@@ -107,7 +107,7 @@ void CGameCtnCursor::UpdateBlockBox(const GmNat3& mapSize, bool withTerrain)
     PlaceBox(m_LastBox, m_Target.Dir);
 }
 
-bool CGameCtnCursor::NeedsBox(const SBoxPlace& place)
+bool CGameCtnCursor::StoreBoxPlace(const SBoxPlace& place)
 {
     const bool isOther = !(std::exchange(m_LastBox, place) == place);
     return std::exchange(m_IsBoxDirty, false) || isOther;
@@ -119,7 +119,7 @@ void CGameCtnCursor::UpdateColumnBox(u32 bottom, u32 height)
 {
     constexpr u32 kMaxHeight = 255; // no map is higher
     height = std::clamp(height, 1u, kMaxHeight);
-    if (NeedsBox({ { 1, height, 1 }, { 0, s32(bottom - Place.Coord.y), 0 } })) {
+    if (StoreBoxPlace({ { 1, height, 1 }, { 0, s32(bottom - Place.Coord.y), 0 } })) {
         const GmNat3& parts = SubdivFactors;
         const GmNat3 size{ parts.x, height * parts.y, parts.z };
         std::vector<u8> cells(size_t(size.x) * size.y * size.z);
@@ -143,7 +143,7 @@ void CGameCtnCursor::UpdateRangeBox(const GmNat3& reference, const GmNat3& low, 
     constexpr u32 kMaxSize = 255;
     const GmNat3 size{ high.x - low.x + 1, high.y - low.y + 1, high.z - low.z + 1 };
     if (std::ranges::any_of(kAxes, [&](auto axis) { return size.*axis - 1 >= kMaxSize; })) return SetUnitBox();
-    if (NeedsBox({ size, { s32(low.x - reference.x), s32(low.y - reference.y), s32(low.z - reference.z) } })) {
+    if (StoreBoxPlace({ size, { s32(low.x - reference.x), s32(low.y - reference.y), s32(low.z - reference.z) } })) {
         const GmNat3& parts = SubdivFactors;
         const std::vector<u8> cells(size_t(size.x) * size.y * size.z * parts.x * parts.y * parts.z, 1);
         CursorBox->SetFromCells(cells, size, parts);
@@ -202,7 +202,7 @@ void CGameCtnCursor::UpdateShadow(s32 heightAboveGround)
     isWithinMap ? DrawFootprint(*variant) : DrawSubCell();
     lines.ComputeBBox();
     const float step = g_GameCtnGrid.SquareHeight / float(isWithinMap ? 1 : SubdivFactors.y);
-    CursorBoxShadow->SetLocation({ {}, { 0, m_HeightOffset - float(heightAboveGround) * step, 0 } });
+    CursorBoxShadow->SetLocation({ {}, { 0, m_ShadowLift - float(heightAboveGround) * step, 0 } });
     CursorBoxShadow->Flags.IsVisible = lines.GetVertexCount() > 0;
 }
 
@@ -214,12 +214,12 @@ static bool IsClipOnGround(const CGameCtnBlockInfoVariant& variant, const CGameC
     if (!variant.IsGround()) return false;
     if (!isFree) {
         const auto level = variant.GetNeighbourGroundLevel(unit.Offset, side);
-        return level == CGameCtnBlockInfoVariant::kOnGround || level == CGameCtnBlockInfoVariant::kInside;
+        return level == CGameCtnBlockInfoVariant::kOnGround || level == CGameCtnBlockInfoVariant::kInSlope;
     }
     const auto& ground = static_cast<const CGameCtnBlockInfoVariantGround&>(variant);
     const CGameCtnAutoTerrain* const terrain = ground.FindAutoTerrainAt(s32(unit.Offset.x), s32(unit.Offset.z));
     return terrain && terrain->Genealogy &&
-           IsOnClipHeight(terrain->Genealogy->GetColumn(ground.AutoTerrainHeightOffset, side), side,
+           IsOnClipHeight(terrain->Genealogy->DescribeGround(ground.AutoTerrainHeightOffset, side), side,
                           s32(unit.Offset.y));
 }
 
@@ -233,8 +233,8 @@ void CGameCtnCursor::AddClipMarkers(CSceneMobil& mobil, const CGameCtnBlockInfoV
         for (u32 side = 0; side <= kDown; ++side) {
             const CMwNodRef<CGameCtnBlockInfoClip> clip = unit->GetClip(side);
             if (!clip) continue;
-            const bool isOnGround = IsClipOnGround(variant, *unit, side, clip->IsFree());
-            if (ofModel && isOnGround && !clip->IsFree()) continue;
+            const bool isOnGround = IsClipOnGround(variant, *unit, side, clip->IsFreeClip());
+            if (ofModel && isOnGround && !clip->IsFreeClip()) continue;
             const CGameCtnBlockInfoVariant& shape = *clip->GetVariant(isOnGround, 0);
             const CSceneMobil* const marker = ofModel ? shape.GetMobil(0, 0) : shape.HelperMobil.Get();
             if (!marker || !marker->GetTree()) continue;

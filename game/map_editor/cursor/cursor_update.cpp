@@ -192,7 +192,7 @@ void CCursorUpdate::Run()
 {
     using enum EPlaceMode;
     CGameCtnBlock* const picked = m_Editor.PickedBlock.Get();
-    if (m_Modes.IsPicking()) {
+    if (m_Modes.PicksUnderMouse()) {
         if (picked) return ShowPickedBlock(*picked);
         return m_Modes.Edit == EEditMode::Erase && m_Modes.Place == Terraform ? ShowErasedTerrain() : ShowPickedItem();
     }

@@ -33,7 +33,7 @@ std::optional<GmVec3> SnapToCube(const GmVec3& size, const GmVec3& middle, const
         if (axis == face) {
             snapped[axis] = std::copysign((large + small) / 2, middle[axis]);
             // the item slides over the face, in steps of the smaller of the two cubes
-        } else if (ratio.IsAMultiple || ratio.IsBMultiple) {
+        } else if (ratio.IsFirstMultiple || ratio.IsSecondMultiple) {
             const bool isEven = u32(std::lround(large / small)) % 2 == 0;
             const float end = (large - small) / 2;
             snapped[axis] = std::clamp(SnapToStep(middle[axis], small, isEven ? small / 2 : 0), -end, end);
@@ -59,14 +59,14 @@ public:
         const CGameCtnBlock* const below = FindPosition();
         Turn();
         if (mode == EPlaceMode::Test && below && HasTestStart(*below))
-            m_Location = below->GetSpawnLocation(GetGrid(m_Editor).GetCells());
+            m_Location = below->GetSpawnLocation(GetGrid(m_Editor).GetCellGeometry());
         if (mode == EPlaceMode::Item && m_Model) {
             ChoosePivot();
             const CGameCtnAnchoredObject* const other = GetItemUnderMouse(m_Editor);
             if (!SnapToCubes(other) && !(other && SnapToPivots(*other))) SnapToGrid();
         }
-        m_Cursor.OtherLocation = m_Location;
-        m_Cursor.UsesOtherLocation = true;
+        m_Cursor.LocationOverride = m_Location;
+        m_Cursor.UsesLocationOverride = true;
     }
 
 private:
@@ -98,7 +98,7 @@ const CGameCtnBlock* CItemMove::FindPosition()
         if (!m_Move.KeepsPosition) m_Location.Transl = *point + GmVec3{ 0, mode == EPlaceMode::Test ? 0.5f : 0, 0 };
         return grid.GetBlockAtWorldPos(*point);
     }
-    const GmVec3 middle = grid.CoordToWorld(m_Place.Coord) + GmVec3{ 0, grid.GetCells().SquareHeight / 2, 0 };
+    const GmVec3 middle = grid.CoordToWorld(m_Place.Coord) + GmVec3{ 0, grid.GetCellGeometry().SquareHeight / 2, 0 };
     if (!m_Move.KeepsPosition) m_Location.Transl = middle;
     return grid.GetBlockAt(m_Place.Coord);
 }
@@ -192,7 +192,7 @@ bool CItemMove::SnapToPivots(const CGameCtnAnchoredObject& other)
 {
     const u32 count = other.ObjectInfo ? u32(other.ObjectInfo->PivotPositions.size()) : 0;
     std::optional<GmVec3> nearest;
-    float distance = GetGrid(m_Editor).GetCells().SquareSize / 8;
+    float distance = GetGrid(m_Editor).GetCellGeometry().SquareSize / 8;
     for (u32 pivot = 0; pivot < count; ++pivot) {
         const GmVec3 point = other.GetLocationAtPivot(pivot).Transl;
         if (Length(point - m_Location.Transl) >= distance) continue;

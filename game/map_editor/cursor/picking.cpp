@@ -18,7 +18,7 @@
 
 #include <algorithm>
 
-SGameEditViewContext GetEditedView(const CGameCtnEditorCommon& editor)
+SGameEditViewContext GetMouseView(const CGameCtnEditorCommon& editor)
 {
     return { .InputPort = editor.GetInputPort(),
              .Camera = editor.GameCamera ? editor.GameCamera->SceneCamera.Get() : nullptr };
@@ -26,10 +26,10 @@ SGameEditViewContext GetEditedView(const CGameCtnEditorCommon& editor)
 
 SGameCtnSubCell GetCellUnderMouse(const CGameCtnEditorCommon& editor, u32 level)
 {
-    const auto ray = GetEditedView(editor).GetCursorRay();
+    const auto ray = GetMouseView(editor).GetCursorRay();
     if (!ray) return { kBesideMap, {} };
     const CMapGrid& grid = GetGrid(editor);
-    const SGameCtnGrid& cells = grid.GetCells();
+    const SGameCtnGrid& cells = grid.GetCellGeometry();
     const float way = (cells.GroundY + float(level) * cells.SquareHeight - ray->Origin.y) / ray->Direction.y;
     const GmVec3 hit = ray->Origin + ray->Direction * way;
     const GmNat3 &size = grid.GetSize(), &steps = editor.GetCursor()->SubdivFactors;
@@ -46,7 +46,7 @@ SGameCtnSubCell GetCellUnderMouse(const CGameCtnEditorCommon& editor, u32 level)
     return isThere ? place : SGameCtnSubCell{ kBesideMap, {} };
 }
 
-static const CHmsPicker::SResult* GetPicked(const CGameCtnEditorCommon& editor)
+static const CHmsPicker::SPick* GetPicked(const CGameCtnEditorCommon& editor)
 {
     const CHmsViewport* const viewport = editor.App ? editor.App->Viewport.Get() : nullptr;
     return viewport && viewport->Picker->Result.Corpus ? &viewport->Picker->Result : nullptr;
@@ -54,13 +54,13 @@ static const CHmsPicker::SResult* GetPicked(const CGameCtnEditorCommon& editor)
 
 std::optional<GmVec3> GetPointUnderMouse(const CGameCtnEditorCommon& editor)
 {
-    const CHmsPicker::SResult* const picked = GetPicked(editor);
+    const CHmsPicker::SPick* const picked = GetPicked(editor);
     return picked ? std::optional(picked->PickPosZ) : std::nullopt;
 }
 
 GmVec3 GetNormalUnderMouse(const CGameCtnEditorCommon& editor)
 {
-    const CHmsPicker::SResult* const picked = GetPicked(editor);
+    const CHmsPicker::SPick* const picked = GetPicked(editor);
     return picked ? picked->PickNormalZ : GmVec3();
 }
 
@@ -77,7 +77,7 @@ CGameCtnBlockUnit* GetBlockUnitUnderMouse(const CGameCtnEditorCommon& editor)
 
 CGameCtnAnchoredObject* GetItemUnderMouse(const CGameCtnEditorCommon& editor)
 {
-    const CHmsPicker::SResult* const picked = GetPicked(editor);
+    const CHmsPicker::SPick* const picked = GetPicked(editor);
     const CMapStage* const stage = editor.GameScene ? editor.GameScene->Stage.get() : nullptr;
     if (!picked || !stage || !picked->Corpus->Item) return nullptr;
     for (const auto& item : editor.Challenge->AnchoredObjects)

@@ -11,7 +11,7 @@ class CGameCtnEditorCommon;
 struct SGameEditViewContext;
 
 // Where the mouse points. This follows from the camera, without a picture.
-SGameEditViewContext GetEditedView(const CGameCtnEditorCommon& editor); // the result has no camera if the game has none
+SGameEditViewContext GetMouseView(const CGameCtnEditorCommon& editor); // the result has no camera if the game has none
 constexpr GmNat3 kBesideMap{ 0, 0xFFFFFFFF, 0 };
 // Returns the cell on a level, or on level 1 if `level` is 0. Beyond the border of the map that is the last cell before
 // it. Returns kBesideMap if the mouse points further away than the map is wide, or away from this level.

@@ -111,7 +111,7 @@ std::optional<GmNat3> GetCellOfPointUnderMouse(const CGameCtnEditorCommon& edito
     const CMapGrid& grid = GetGrid(editor);
     std::optional<GmVec3> point = GetPointUnderMouse(editor);
     if (!point) return {};
-    point->y += grid.GetCells().SquareHeight / 10;
+    point->y += grid.GetCellGeometry().SquareHeight / 10;
     return grid.IsWorldPosInMap(*point) ? std::optional(grid.WorldToCoord(*point)) : std::nullopt;
 }
 
@@ -126,7 +126,7 @@ SGameCtnSubCell GetPlaceUnderMouse(const CGameCtnEditorCommon& editor)
         return place;
     }
     const bool isOnLevel = CanFloat(model) || modes.IsEditingBlockModel() || modes.Place == EPlaceMode::OffZone ||
-                           modes.IsCursorHidden() || modes.IsSelecting() || editor.HackMixMapping ||
+                           modes.HasNoPlacingCursor() || modes.IsSelecting() || editor.HackMixMapping ||
                            editor.Placement->IsInternal;
     if (isOnLevel) return GetCellUnderMouse(editor, editor.CursorLevel);
     if (modes.Place == EPlaceMode::Item && editor.CurrentObjectInfo) {
@@ -171,8 +171,8 @@ bool FindTargetOfKeys(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event)
     CGameCtnBlockInfo* const model = editor.GetCurrentArticle();
     const u32 dir = event.To.Yaw.Dir;
     GmNat3 cell = event.To.Coord;
-    const bool keepsLevel = editor.IsUnderground || editor.Placement->IsInternal || modes.HasNoBlockCursor() ||
-                            modes.IsCursorHidden() || modes.IsSelecting() || editor.HackMixMapping ||
+    const bool keepsLevel = editor.IsUnderground || editor.Placement->IsInternal || modes.CanCursorGoUnderground() ||
+                            modes.HasNoPlacingCursor() || modes.IsSelecting() || editor.HackMixMapping ||
                             modes.Place == EPlaceMode::Test || modes.Place == EPlaceMode::Item || CanFloat(model);
     if (!keepsLevel) cell.y = GetBlockGroundHeight(editor, model, cell, dir);
     if (model) KeepBlockInMap(editor, *model, cell, dir);
@@ -188,7 +188,7 @@ bool FindCursorTarget(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event)
 {
     const bool hasChanged = event.IsMoved || event.IsRaised || event.IsLowered || event.IsTurned ||
                             event.IsFineTurned || event.ChangesModel;
-    if (editor.GetModes().IsPicking()) return true;
+    if (editor.GetModes().PicksUnderMouse()) return true;
     if (!hasChanged && !event.ChangesEditMode && !event.ChangesPlaceMode) return true;
     if (event.FollowsMouse ? FindTargetOfMouse(editor, event) : !hasChanged || FindTargetOfKeys(editor, event))
         return true;
@@ -287,7 +287,7 @@ static bool IsAboveGround(const CGameCtnEditorCommon& editor, const GmNat3& cell
     const CMapGrid& grid = GetGrid(editor);
     const SMapEditorModes modes = editor.GetModes();
     const CGameCtnBlockInfo* const model = editor.GetCurrentArticle();
-    if (editor.IsUnderground || modes.HasNoBlockCursor() || modes.IsSelecting() || editor.HackMixMapping ||
+    if (editor.IsUnderground || modes.CanCursorGoUnderground() || modes.IsSelecting() || editor.HackMixMapping ||
         editor.Placement->IsInternal || (model && model->VariantBaseAir->IsAllUnderground()))
         return true;
     if (!model) return grid.GetTerrainHeightAt(cell.x, cell.z) < s32(cell.y);
@@ -310,7 +310,7 @@ bool LowerCursor(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event)
 
 // The camera follows the cursor.
 
-GmVec2 GetWayOntoScreen(const GmRect& seen, float cameraAngle, float step)
+GmVec2 GetCameraWayToEdge(const GmRect& seen, float cameraAngle, float step)
 {
     const float cosine = std::cos(cameraAngle) * step, sine = std::sin(cameraAngle) * step;
     GmVec2 way;
@@ -323,13 +323,13 @@ GmVec2 GetWayOntoScreen(const GmRect& seen, float cameraAngle, float step)
 
 static float GetCursorHeight(const CGameCtnEditorCommon& editor)
 {
-    const SGameCtnGrid& cells = GetGrid(editor).GetCells();
+    const SGameCtnGrid& cells = GetGrid(editor).GetCellGeometry();
     return cells.GroundY + cells.SquareHeight * float(editor.CursorLevel);
 }
 
 bool KeepCursorOnScreen(CGameCtnEditorCommon& editor)
 {
-    const SGameEditViewContext view = GetEditedView(editor);
+    const SGameEditViewContext view = GetMouseView(editor);
     if (!view.Camera || !editor.OrbitalCameraControl) return false;
     const GmIso4 toView = view.GetViewIso();
     const GmFrustum frustum = view.GetFrustum();
@@ -349,7 +349,7 @@ bool KeepCursorOnScreen(CGameCtnEditorCommon& editor)
     editor.CameraTargetMinZ = seen.YMin, editor.CameraTargetMaxZ = seen.YMax;
     const SCameraOrbitalKey key = editor.OrbitalCameraControl->GetOrbitKey();
     editor.CameraAngle = key.Yaw;
-    const GmVec2 way = GetWayOntoScreen(seen, key.Yaw, GetGrid(editor).GetCells().SquareSize);
+    const GmVec2 way = GetCameraWayToEdge(seen, key.Yaw, GetGrid(editor).GetCellGeometry().SquareSize);
     editor.OrbitalCameraControl->SetTargetedPosition(
         { key.Target.x + way.x, GetCursorHeight(editor), key.Target.z + way.y });
     return (seen.XMin < -1) != (seen.XMax > 1) || (seen.YMin < -1) != (seen.YMax > 1);

@@ -27,4 +27,4 @@ void FollowCursor(CGameCtnEditorCommon& editor, const SGameCtnEditEvent& event);
 bool KeepCursorOnScreen(CGameCtnEditorCommon& editor);
 // Returns how far the camera's target goes towards something at the edge of the screen: one `step` for each side that
 // it reaches. `seen` is the part of the screen that it takes up, from -1 to 1, whose x grows to the left.
-GmVec2 GetWayOntoScreen(const GmRect& seen, float cameraAngle, float step);
+GmVec2 GetCameraWayToEdge(const GmRect& seen, float cameraAngle, float step);

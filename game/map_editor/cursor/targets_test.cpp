@@ -15,7 +15,7 @@
 namespace {
 
 // An editor whose cursor moves to each place that an event names.
-class CFollowingEditor : public CPlacingEditor {
+class CFollowingEditor : public CSweepingEditor {
 public:
     void HandleEditEvent(SGameCtnEditEvent& event) override
     {
@@ -61,7 +61,7 @@ TEST_F(CursorTargets, FollowTheMouse)
         Editor->OrbitalCameraControl->SetFromOrbitKey(
             { draw(200, 500), draw(-3, 3), draw(0.5f, 1.4f), { 256, 16, 256 } });
         Frame();
-        const SGameEditViewContext view = GetEditedView(*Editor);
+        const SGameEditViewContext view = GetMouseView(*Editor);
         ASSERT_TRUE(view.Camera);
         const GmNat3 cell{ u32(random() % 16), 2, u32(random() % 16) };
         const GmVec3 point = GmVec3(Grid().CoordToWorld(cell)).MultIso4(view.GetViewIso());
@@ -179,8 +179,8 @@ TEST_F(CursorTargets, AreKeptOnTheScreen)
 TEST(CursorOnScreen, CameraGoesAlong)
 {
     const GmRect seen{ 0, 0, 0.96f, 0 };
-    const GmVec2 ahead = GetWayOntoScreen(seen, 0, 32), turned = GetWayOntoScreen(seen, kPi / 2, 32);
+    const GmVec2 ahead = GetCameraWayToEdge(seen, 0, 32), turned = GetCameraWayToEdge(seen, kPi / 2, 32);
     EXPECT_LT(std::hypot(ahead.x - 32, ahead.y), 1e-4f);
     EXPECT_LT(std::hypot(turned.x, turned.y + 32), 1e-4f);
-    EXPECT_EQ(GetWayOntoScreen({ -0.96f, 0, 0.96f, 0 }, 1, 32), GmVec2());
+    EXPECT_EQ(GetCameraWayToEdge({ -0.96f, 0, 0.96f, 0 }, 1, 32), GmVec2());
 }

@@ -70,7 +70,7 @@ void CGameCtnEditorDecals::StoreBitmapSet()
     std::vector<SDecalPlacement>* const set = GetCurrentSetOfBitmap();
     if (!m_Floor || !set) return;
     WriteBrushOverDecal();
-    *set = StoreBitmapDecals(m_Floor->Plane, m_DecalSet->GetBitmapDecals(), *set);
+    *set = MakeEditedDecalSet(m_Floor->Plane, m_DecalSet->GetBitmapDecals(), *set);
     m_BitmapDecals->RebuildDecalModels();
 }
 
@@ -78,10 +78,10 @@ void CGameCtnEditorDecals::LoadBitmapSet()
 {
     const std::vector<SDecalPlacement>* const set = GetCurrentSetOfBitmap();
     if (!m_Floor || !set) return;
-    ReplaceDecals(LoadBitmapDecals(m_Floor->Plane, *set));
+    ReplaceDecals(LayDecalsOnPlane(m_Floor->Plane, *set));
     Undo_Clear();
     PushUndoState();
-    m_IsDensityShown = false;
+    m_IsDensitySetCurrent = false;
 }
 
 // Adding, removing, choosing and cleaning the decal sets of the bitmap.
@@ -163,13 +163,13 @@ void CGameCtnEditorDecals::SetTestDensity(bool isTested)
 {
     if (isTested) StoreBitmapSet();
     TestDensity = isTested;
-    m_IsDensityShown = false;
+    m_IsDensitySetCurrent = false;
 }
 
 void CGameCtnEditorDecals::SetDensity(float density)
 {
     Density = density;
-    m_IsDensityShown = false;
+    m_IsDensitySetCurrent = false;
 }
 
 void CGameCtnEditorDecals::UpdateDensity()
@@ -177,8 +177,8 @@ void CGameCtnEditorDecals::UpdateDensity()
     for (SDecalLayer* edited : { m_DecalSet, m_BrushSet.get(), m_Others.get() })
         if (edited) edited->SetDrawsPlaced(!TestDensity && !(m_Others && edited == m_DecalSet));
     const std::vector<SDecalPlacement>* const set = GetCurrentSetOfBitmap();
-    if (!m_DensitySet || !set || std::exchange(m_IsDensityShown, true)) return;
-    m_DensitySet->SetBitmapDecals(TestDensity ? LoadBitmapDecals(m_Floor->Plane, *set, Density)
+    if (!m_DensitySet || !set || std::exchange(m_IsDensitySetCurrent, true)) return;
+    m_DensitySet->SetBitmapDecals(TestDensity ? LayDecalsOnPlane(m_Floor->Plane, *set, Density)
                                               : std::vector<SBitmapDecal>());
 }
 

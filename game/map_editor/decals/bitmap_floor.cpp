@@ -17,7 +17,7 @@ static CMwNodRef<CPlugMaterial> LoadMaterial(const CPlugBitmap& bitmap)
 {
     const CSystemEngine* const system = CSystemEngine::s_Instance;
     CSystemFid* const file = system ? system->GetFidByPath(CBitmapFloor::kMaterial) : nullptr;
-    CSystemFid* const picture = file ? system->GetFidByPath(CBitmapFloor::kPicture) : nullptr;
+    CSystemFid* const picture = file ? system->GetFidByPath(CBitmapFloor::kReplacedPicture) : nullptr;
     CSystemFidParameters parameters;
     if (picture && bitmap.Fid) parameters.SetParam(CSystemFidParameters::SParam_Fid(*picture, bitmap.Fid));
     const CSystemFidParameters::CPush push(parameters);

@@ -13,7 +13,8 @@ public:
     // The material of the floor, and the picture in it that the bitmap replaces.
     static constexpr const char16_t *kMaterial =
                                         u":data:\\GameData\\Media\\MaterialInstance\\BitmapDecals.Material.Kvz",
-                                    *kPicture = u":data:\\GameData\\Media\\Texture\\Image\\BitmapDecals.Texture.Kvz";
+                                    *kReplacedPicture =
+                                        u":data:\\GameData\\Media\\Texture\\Image\\BitmapDecals.Texture.Kvz";
 
     const SDecalPlane Plane;
     const CMwNodRef<CHmsCollZone> Zone;

@@ -34,7 +34,7 @@ static u32 GetLastKey(float density)
     return u32(share * 0xFFFFFFFF >> 16);
 }
 
-std::vector<SBitmapDecal> LoadBitmapDecals(const SDecalPlane& plane, const std::vector<SDecalPlacement>& set,
+std::vector<SBitmapDecal> LayDecalsOnPlane(const SDecalPlane& plane, const std::vector<SDecalPlacement>& set,
                                            float density)
 {
     const u32 lastKey = GetLastKey(density);
@@ -46,13 +46,13 @@ std::vector<SBitmapDecal> LoadBitmapDecals(const SDecalPlane& plane, const std::
     return decals;
 }
 
-std::vector<SDecalPlacement> StoreBitmapDecals(const SDecalPlane& plane, const std::vector<SBitmapDecal>& decals,
-                                               const std::vector<SDecalPlacement>& former)
+std::vector<SDecalPlacement> MakeEditedDecalSet(const SDecalPlane& plane, const std::vector<SBitmapDecal>& decals,
+                                                const std::vector<SDecalPlacement>& former)
 {
     std::vector<SDecalPlacement> known, unknown; // those without a fault, and the others
     for (const SDecalPlacement& placement : former)
         (ValidateDecalPlacement(placement) == EDecalFault::None ? known : unknown).push_back(placement);
-    const std::vector<SBitmapDecal> loaded = LoadBitmapDecals(plane, known);
+    const std::vector<SBitmapDecal> loaded = LayDecalsOnPlane(plane, known);
     if (std::ranges::equal(decals, loaded, AreAlike)) return former;
 
     const CDecalFinder finder(loaded);

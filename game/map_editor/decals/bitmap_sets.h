@@ -19,12 +19,12 @@ struct SDecalPlane {
 
 // Returns the decals of a set as they lie on the plane. With a lower `density` it returns a part of them, which is
 // evenly spread and always the same. Decals that cannot be placed are left out.
-std::vector<SBitmapDecal> LoadBitmapDecals(const SDecalPlane& plane, const std::vector<SDecalPlacement>& set,
+std::vector<SBitmapDecal> LayDecalsOnPlane(const SDecalPlane& plane, const std::vector<SDecalPlacement>& set,
                                            float density = 1);
 // Returns the set with the edited `decals`. Decals of `former` that were not edited stay as they were, and so do those
 // that cannot be placed.
-std::vector<SDecalPlacement> StoreBitmapDecals(const SDecalPlane& plane, const std::vector<SBitmapDecal>& decals,
-                                               const std::vector<SDecalPlacement>& former);
+std::vector<SDecalPlacement> MakeEditedDecalSet(const SDecalPlane& plane, const std::vector<SBitmapDecal>& decals,
+                                                const std::vector<SDecalPlacement>& former);
 // Among the decals that are not flat, removes those that stand nearer than `distance` to an earlier one that stays. The
 // distance counts in U and V of the bitmap.
 void RemoveTooCloseDecals(std::vector<SDecalPlacement>& set, float distance);

@@ -24,14 +24,14 @@ static u64 HashPlace(const SBitmapDecal& decal)
 
 CDecalFinder::CDecalFinder(const std::vector<SBitmapDecal>& decals) : m_Decals(decals)
 {
-    m_Places.reserve(decals.size());
-    for (u32 i = 0; i < decals.size(); ++i) m_Places.emplace(HashPlace(decals[i]), i);
+    m_IndicesByHash.reserve(decals.size());
+    for (u32 i = 0; i < decals.size(); ++i) m_IndicesByHash.emplace(HashPlace(decals[i]), i);
 }
 
 u32 CDecalFinder::Find(const SBitmapDecal& decal) const
 {
     u32 first = kNone;
-    for (auto [place, end] = m_Places.equal_range(HashPlace(decal)); place != end; ++place)
+    for (auto [place, end] = m_IndicesByHash.equal_range(HashPlace(decal)); place != end; ++place)
         if (AreAlike(m_Decals[place->second], decal)) first = std::min(first, place->second);
     return first;
 }

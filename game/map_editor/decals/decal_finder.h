@@ -17,5 +17,5 @@ public:
 
 private:
     const std::vector<SBitmapDecal>& m_Decals;
-    std::unordered_multimap<u64, u32> m_Places; // the indices of the decals, by a hash of their Id and Location
+    std::unordered_multimap<u64, u32> m_IndicesByHash; // the indices of the decals, by a hash of their Id and Location
 };

@@ -24,7 +24,7 @@ static double RemoveTooClose(u32 count)
     const CMwNodRef<CPlugDecalModel> sprite = new CPlugDecalModel;
     std::vector<SDecalPlacement> set;
     for (u32 i = 0; i < count; ++i) set.push_back({ { sprite, {} }, any(random), any(random), {} });
-    return ProcessorTime([&] {
+    return MeasureProcessorTime([&] {
         for (u32 i = 0; i < 20; ++i) {
             auto copy = set;
             RemoveTooCloseDecals(copy, 0.005f);
@@ -49,7 +49,7 @@ static double ShowFrames(u32 count)
     CSceneHelperDrawer drawer(*stage.Scene);
     const auto show = [&] { editor->UpdateFrame(0, &drawer.TakeDrawSet()); };
     show();
-    return ProcessorTime([&] {
+    return MeasureProcessorTime([&] {
         for (u32 i = 0; i < 200; ++i) show();
     });
 }

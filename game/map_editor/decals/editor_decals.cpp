@@ -177,7 +177,7 @@ void CGameCtnEditorDecals::EditSet(u32 timeMs)
     if (m_FrameMode != EditionMode) SetEditionMode(m_FrameMode);
     PositionBrush();
     UpdateSelection();
-    if (EditionMode == EMode::Place) MirrorBrush();
+    if (EditionMode == EMode::Place) UpdateBrushSet();
     if (EditionMode != EMode::Modify) return;
     WriteBrushOverDecal();
     const bool isHidden = EffectFlickerFrequency != 0 && timeMs % EffectFlickerFrequency < EffectFlickerFrequency / 2;
@@ -203,7 +203,7 @@ constinit const CGameCtnEditorDecals::SActionRow CGameCtnEditorDecals::s_Actions
     { &Self::StepTemplate<false>, &Self::IsPainting },
     { &Self::FillZone },
     { &Self::ResetBrush },
-    { &Self::Apply, &Self::IsApplying },
+    { &Self::Apply, &Self::IsInApplyMode },
     { &Self::PickSimple, &Self::IsPickingOne },
     { &Self::PickMulti, &Self::IsPickingMany },
     { &Self::RequestMode<EMode::Modify> },
@@ -214,14 +214,14 @@ constinit const CGameCtnEditorDecals::SActionRow CGameCtnEditorDecals::s_Actions
     { &Self::FlipBrush },
     { &Self::StepHistory<-1> },
     { &Self::StepHistory<1> },
-    { &Self::InsertBitmapSet<false>, &Self::IsBitmapSetEdited },
-    { &Self::RemoveBitmapSet, &Self::IsBitmapSetEdited },
-    { &Self::StepBitmapSet<1>, &Self::IsBitmapSetEdited },
-    { &Self::StepBitmapSet<-1>, &Self::IsBitmapSetEdited },
-    { &Self::InsertBitmapSet<true>, &Self::IsBitmapSetEdited },
-    { &Self::SwitchPlane, &Self::HasBitmapDecals },
-    { &Self::SaveBitmap, &Self::HasBitmapDecals },
-    { &Self::Toggle<&Self::m_IsCellGridShown>, &Self::HasBitmapDecals },
+    { &Self::InsertBitmapSet<false>, &Self::IsBitmapFloorShown },
+    { &Self::RemoveBitmapSet, &Self::IsBitmapFloorShown },
+    { &Self::StepBitmapSet<1>, &Self::IsBitmapFloorShown },
+    { &Self::StepBitmapSet<-1>, &Self::IsBitmapFloorShown },
+    { &Self::InsertBitmapSet<true>, &Self::IsBitmapFloorShown },
+    { &Self::SwitchPlane, &Self::HasBitmap },
+    { &Self::SaveBitmap, &Self::HasBitmap },
+    { &Self::Toggle<&Self::m_IsCellGridShown>, &Self::HasBitmap },
     { &Self::ShowSceneBitmapsDecals },
     { &Self::HideSceneBitmapsDecals },
     { &Self::HoldMode<EMode::Delete> },
@@ -293,14 +293,14 @@ constinit const CGameCtnEditorDecals::SKeyRow CGameCtnEditorDecals::s_Keys[] = {
     { SInputKey("F"), BrushFlipU },
     { 151, Undo_Rewind }, // Ctrl + Z
     { 152, Undo_Forward },
-    { SInputKey("ADD"), BitmapDecalSetAdd, kControl, &Self::IsBitmapSetEdited },
-    { SInputKey("SUBTRACT"), BitmapDecalSetRemove, kControl, &Self::IsBitmapSetEdited },
-    { SInputKey("NEXT"), BitmapDecalSetNext, kControl, &Self::IsBitmapSetEdited },
-    { SInputKey("PRIOR"), BitmapDecalSetPrev, kControl, &Self::IsBitmapSetEdited },
-    { SInputKey("ADD"), BitmapDecalSetDuplicate, kShift, &Self::IsBitmapSetEdited },
-    { SInputKey("E"), BitmapEditionPlaneShowHide, 0, &Self::HasBitmapDecals },
-    { SInputKey("S"), BitmapSave, kControl, &Self::HasBitmapDecals },
-    { SInputKey("1"), BitmapCellGridShowHide, kControl, &Self::HasBitmapDecals },
+    { SInputKey("ADD"), BitmapDecalSetAdd, kControl, &Self::IsBitmapFloorShown },
+    { SInputKey("SUBTRACT"), BitmapDecalSetRemove, kControl, &Self::IsBitmapFloorShown },
+    { SInputKey("NEXT"), BitmapDecalSetNext, kControl, &Self::IsBitmapFloorShown },
+    { SInputKey("PRIOR"), BitmapDecalSetPrev, kControl, &Self::IsBitmapFloorShown },
+    { SInputKey("ADD"), BitmapDecalSetDuplicate, kShift, &Self::IsBitmapFloorShown },
+    { SInputKey("E"), BitmapEditionPlaneShowHide, 0, &Self::HasBitmap },
+    { SInputKey("S"), BitmapSave, kControl, &Self::HasBitmap },
+    { SInputKey("1"), BitmapCellGridShowHide, kControl, &Self::HasBitmap },
     { SInputKey("R"), SceneBitmapsDecals_Create },
     { SInputKey("T"), SceneBitmapsDecals_Destroy },
 };
@@ -317,7 +317,7 @@ bool CGameCtnEditorDecals::OnInputEvent(const SInputValue& event)
                 QueueAction(event.AsReal() > 0 ? row.Forward : row.Backward);
     if (event.Input == Input("_MouseButLeft") && event.Value != 0 && !(modifiers & (kControl | kAlt)) &&
         EditionMode != EMode::None)
-        QueueAction(IsApplying() ? BrushApply : IsPickingOne() ? BrushPickSimple : BrushPickMulti);
+        QueueAction(IsInApplyMode() ? BrushApply : IsPickingOne() ? BrushPickSimple : BrushPickMulti);
     if (event.Input == Input("_TextChar"))
         for (const SKeyRow& row : s_Keys)
             if (event.Value == row.Key << 16 && row.IsMeant(modifiers) && (this->*row.IsPossible)())

@@ -112,11 +112,11 @@ private:
     // action.
     bool Always() const { return true; }
     bool IsPainting() const { return EditionMode == EMode::Place || EditionMode == EMode::Modify; }
-    bool IsApplying() const { return IsPainting() || EditionMode == EMode::Delete; }
+    bool IsInApplyMode() const { return IsPainting() || EditionMode == EMode::Delete; }
     bool IsPickingOne() const { return EditionMode == EMode::PickSimple; }
     bool IsPickingMany() const { return EditionMode == EMode::PickMulti; }
-    bool IsBitmapSetEdited() const { return m_Floor != nullptr; }
-    bool HasBitmapDecals() const { return bool(m_BitmapDecals); }
+    bool IsBitmapFloorShown() const { return m_Floor != nullptr; }
+    bool HasBitmap() const { return bool(m_BitmapDecals); }
 
     template <EAction action> void Queue() { QueueAction(action); }
     void RunActions();
@@ -144,7 +144,7 @@ private:
     std::vector<SBitmapDecal> Project(std::vector<SBitmapDecal> decals) const;
     void ShowBrushSet();
     void ReleaseBrushSet();
-    void MirrorBrush();
+    void UpdateBrushSet();
     void AddDecals(const std::vector<SBitmapDecal>& decals);
     void Apply();
     void PlaceDecals();
@@ -202,7 +202,7 @@ private:
     void DrawBrush(const SSceneHelperDrawSet& set) const;
 
     u32 GetNbDecalsInBrush() const;
-    void SelectPicture(const SBitmapDecal& decal); // selects it in the map editor's inventory
+    void SelectInInventory(const SBitmapDecal& decal); // selects it in the map editor's inventory
     bool ChooseBlockDecals() const;
 
     CMwNodLink<CScene> Scene;
@@ -217,7 +217,7 @@ private:
     SDecalLayer* m_DecalSet = nullptr;
     SDecalLayer::EGroup m_FormerGroup = SDecalLayer::Static; // the group of m_DecalSet before it was edited as Dynamic
     std::unique_ptr<SDecalLayer> m_BrushSet;                 // what the brush would place
-    std::vector<SBitmapDecal> m_Mirrored;                    // the decals from which m_BrushSet was made
+    std::vector<SBitmapDecal> m_BrushSetSource;              // the decals from which m_BrushSet was made
     std::unique_ptr<SDecalLayer> m_Others;                   // all but the modified decal, while that is hidden
     std::vector<u32> m_Selection;                            // indices in m_DecalSet, found anew in each frame
     s32 m_ModifyIndex = -1;
@@ -244,7 +244,7 @@ private:
     float UVDistMax = 0.02f;
     bool TestDensity = false;
     float Density = 0.5f;
-    bool m_IsDensityShown = false; // whether m_DensitySet fits the present TestDensity and Density
+    bool m_IsDensitySetCurrent = false; // whether m_DensitySet fits the present TestDensity and Density
 };
 template <>
 inline constexpr SMwEnum EnumOf<CGameCtnEditorDecals::EMode> = {

@@ -405,9 +405,9 @@ TEST(DecalPlane, IsAsLargeAsItsBitmapSays)
     for (const auto& [u, v, key] : cases) {
         const std::vector<SDecalPlacement> set{ { { model, CMwId("Left") }, u, v, {} } };
         EXPECT_EQ(DecalMortonKey(u, v), key);
-        EXPECT_EQ(LoadBitmapDecals(plane, set, 0.5f).size(), key <= 0x7FFFFFFF) << u;
-        EXPECT_EQ(LoadBitmapDecals(plane, set).size(), 1u) << u;
-        EXPECT_EQ(LoadBitmapDecals(plane, set, std::numeric_limits<float>::quiet_NaN()).size(), 0u);
+        EXPECT_EQ(LayDecalsOnPlane(plane, set, 0.5f).size(), key <= 0x7FFFFFFF) << u;
+        EXPECT_EQ(LayDecalsOnPlane(plane, set).size(), 1u) << u;
+        EXPECT_EQ(LayDecalsOnPlane(plane, set, std::numeric_limits<float>::quiet_NaN()).size(), 0u);
     }
 }
 

@@ -39,10 +39,10 @@ void CGameCtnEditorDecals::Start(CGameCtnEditorCommon& editor)
         for (CSystemFid* const file : folder->GetAllChildFidByClassId(ClassIdOf<CPlugDecalModel>))
             if (const auto model = LoadNodRefFromFid<CPlugDecalModel>(*file)) models.push_back(model);
     Enter({ .Scene = editor.GameScene ? editor.GameScene->GetScene() : nullptr,
-            .View = GetEditedView(editor),
+            .View = GetMouseView(editor),
             .Models = std::move(models),
             .ModelFolder = folder,
-            .OnPicked = [this](const SBitmapDecal& decal) { SelectPicture(decal); } });
+            .OnPicked = [this](const SBitmapDecal& decal) { SelectInInventory(decal); } });
     m_MapEditor = &editor;
     ShowDecalPages(editor);
     ApplyCurrentDecal(editor);
@@ -122,7 +122,7 @@ void ShowDecalPages(CGameCtnEditorCommon& editor)
 
 // Selects the picture of a decal in the inventory. The model must be the same, too, because models may have pictures of
 // the same name.
-void CGameCtnEditorDecals::SelectPicture(const SBitmapDecal& decal)
+void CGameCtnEditorDecals::SelectInInventory(const SBitmapDecal& decal)
 {
     CGameCtnEditorCommonInterface* const screen = m_MapEditor ? GetInterface(*m_MapEditor) : nullptr;
     if (!screen || !screen->GetInventory() || !decal.Model) return;
@@ -139,8 +139,8 @@ void ApplyCurrentDecal(CGameCtnEditorCommon& editor)
     CSystemFids* const folder = GetModelFolder(editor);
     const CGameCtnEditorCommonInterface* const screen = GetInterface(editor);
     if (!decals || !screen || !folder) return;
-    const EInventory page = editor.GetModes().GetInventory(editor.ShowsMacroDecals);
-    const CMwNodRef<CGameCtnArticle> article = screen->GetChosenArticle(page);
+    const EInventory page = editor.GetModes().GetInventoryPage(editor.ShowsMacroDecals);
+    const CMwNodRef<CGameCtnArticle> article = screen->GetSelectedOrFirstArticle(page);
     if (page == EInventory::Decals)
         return decals->SelectModel(article ? article->CollectorFid.Get() : nullptr,
                                    article ? article->Ident.Id : CMwId());

@@ -35,7 +35,7 @@ struct MapDecals : testing::Test, SMapEditorStage {
         Environment.Ground.Collection->FolderDecalModels = &folder->GetOrCreateFolderByPath(u"Decals\\");
         Environment.Ground.Collection->FolderMacroDecals = &folder->GetOrCreateFolderByPath(u"MacroDecals\\");
         CSystemArchiveNod::SaveNodToFile(u"Decals\\Arrow.DecalModel.Kvz", *Arrow, folder);
-        ShowMessages(*App->BasicDialogs);
+        AddMessageFrame(*App->BasicDialogs);
         Scene.Scene->CreateManager(ClassIdOf<CSceneDecalsManager>);
         Mouse->IsInsideWindow = true;
         App->GameCamera = new CGameCamera;

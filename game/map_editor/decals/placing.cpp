@@ -35,7 +35,7 @@ void CGameCtnEditorDecals::PositionBrush()
     const CHmsCollZone* const zone = m_Floor ? m_Floor->Zone.Get() : GetCollisionZone(Scene.Get());
     const auto ray = m_View.GetCursorRay();
     if (!zone || !ray) return;
-    const SHmsCollHit hit = zone->FindFirstContact(kSolidGround, { ray->Origin, ray->Direction * kReach });
+    const SHmsCollHit hit = zone->FindFirstContact(kSolidScenery, { ray->Origin, ray->Direction * kReach });
     if (!hit) return;
     CGameCtnDecalsBrush& brush = *BrushPlace;
     const bool isAlongView = brush.DecalProj == CGameCtnDecalsBrush::EProjection::CameraDir;
@@ -107,17 +107,17 @@ void CGameCtnEditorDecals::ReleaseBrushSet()
 {
     BrushPlace->Decal.Model = nullptr;
     m_BrushSet = nullptr;
-    m_Mirrored.clear();
+    m_BrushSetSource.clear();
     StatusText.clear();
 }
 
-void CGameCtnEditorDecals::MirrorBrush()
+void CGameCtnEditorDecals::UpdateBrushSet()
 {
     if (!m_BrushSet) return;
     std::vector<SBitmapDecal> held = GetHeldDecals(*BrushPlace);
-    if (std::ranges::equal(held, m_Mirrored, AreAlike)) return;
+    if (std::ranges::equal(held, m_BrushSetSource, AreAlike)) return;
     m_BrushSet->SetBitmapDecals(Project(held));
-    m_Mirrored = std::move(held);
+    m_BrushSetSource = std::move(held);
 }
 
 // Placing, changing, removing.

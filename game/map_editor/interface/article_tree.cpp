@@ -119,8 +119,8 @@ CGameCtnArticle& CGameCtnArticleNodeDirectory::MakeOwnArticle(u32 index)
     return *m_OwnArticle;
 }
 
-CGameCtnArticleNodeDirectory& CGameCtnArticleNodeDirectory::OpenDirectory(const CFastString& name,
-                                                                          const CGameCtnArticle& first)
+CGameCtnArticleNodeDirectory& CGameCtnArticleNodeDirectory::EnsureDirectory(const CFastString& name,
+                                                                            const CGameCtnArticle& first)
 {
     for (u32 i = 0; i < ChildNodes.size(); ++i)
         if (CGameCtnArticleNodeDirectory* const known = GetChildDirectory(i); known && known->Name == name)

@@ -46,7 +46,7 @@ class CGameCtnArticleNodeDirectory : public CGameCtnArticleNode {
     u32 GetOrAddDirectory(const CFastString& name, bool* isNew = nullptr);
     // Returns the directory that is called `name`, even if a leaf has the same name. A new directory gets the icon of
     // `first`, its first article.
-    CGameCtnArticleNodeDirectory& OpenDirectory(const CFastString& name, const CGameCtnArticle& first);
+    CGameCtnArticleNodeDirectory& EnsureDirectory(const CFastString& name, const CGameCtnArticle& first);
     // Also searches the directories below. The author in `ident` does not count.
     CGameCtnArticleNodeArticle* FindArticle(const SGameCtnIdentifier& ident) const;
     void CreateNewDirectory(); // "Unnamed_0", or the next number that is free

@@ -156,7 +156,7 @@ template <EPlaceMode mode> bool IsPlacing(const CGameCtnEditorCommon& editor)
 template <EEditMode mode> bool IsEditing(const CGameCtnEditorCommon& editor) { return editor.GetModes().Edit == mode; }
 template <EInventory... pages> bool ShowsPage(const CGameCtnEditorCommon& editor)
 {
-    const EInventory page = editor.GetModes().GetInventory(editor.ShowsMacroDecals);
+    const EInventory page = editor.GetModes().GetInventoryPage(editor.ShowsMacroDecals);
     return ((page == pages) || ...);
 }
 template <EInventory page> bool HasPage(const CGameCtnEditorCommon& editor) { return editor.HasArticles(page); }

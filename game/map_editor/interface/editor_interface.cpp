@@ -124,7 +124,7 @@ void CGameCtnEditorCommonInterface::OnModesChanged()
 {
     if (!m_Inventory || !Editor) return;
     if (m_Root) ShowEditorModes(*m_Root, *Editor);
-    m_Inventory->Show(Editor->GetModes().GetInventory(Editor->ShowsMacroDecals));
+    m_Inventory->Show(Editor->GetModes().GetInventoryPage(Editor->ShowsMacroDecals));
 }
 
 void CGameCtnEditorCommonInterface::OnValidationChanged()
@@ -191,15 +191,15 @@ void CGameCtnEditorCommonInterface::SelectFirstArticle(EInventory page)
     if (m_Inventory) m_Inventory->SelectFirst(page);
 }
 
-void CGameCtnEditorCommonInterface::SelectIcon(u32 index)
+void CGameCtnEditorCommonInterface::ChooseRow(u32 index)
 {
-    if (m_Inventory) m_Inventory->SelectIcon(index);
+    if (m_Inventory) m_Inventory->ChooseRow(index);
 }
 
 void CGameCtnEditorCommonInterface::StepBack()
 {
     if (m_Inventory && m_Inventory->StepBack() && Editor)
-        Editor->SyncModelFromInterface(Editor->GetModes().GetInventory(Editor->ShowsMacroDecals));
+        Editor->SyncModelFromInterface(Editor->GetModes().GetInventoryPage(Editor->ShowsMacroDecals));
 }
 
 void CGameCtnEditorCommonInterface::OnArticlesChanged()
@@ -212,9 +212,9 @@ void CGameCtnEditorCommonInterface::ShowDecals(const CFastBuffer<CMwNodRef<CGame
     if (m_Inventory) m_Inventory->FillPage(EInventory::Decals, decals);
 }
 
-CGameCtnArticle* CGameCtnEditorCommonInterface::GetChosenArticle(EInventory page) const
+CGameCtnArticle* CGameCtnEditorCommonInterface::GetSelectedOrFirstArticle(EInventory page) const
 {
-    return m_Inventory ? m_Inventory->GetChosen(page) : nullptr;
+    return m_Inventory ? m_Inventory->GetSelectedOrFirst(page) : nullptr;
 }
 
 bool CGameCtnEditorCommonInterface::SelectArticle(EInventory page, const SGameCtnIdentifier& ident)
@@ -293,7 +293,7 @@ void CGameCtnEditorCommonInterface::EditSnapCamera()
     ShowPicture(frame, m_Camera.Get(), kSize);
 }
 
-bool CGameCtnEditorCommonInterface::ShowIcon(CSceneCamera* camera)
+bool CGameCtnEditorCommonInterface::ShowIconDialog(CSceneCamera* camera)
 {
     CControlBase* const frame = Find("FrameEditSnapCamera");
     if (!frame || !Editor || m_Snapshot) return false;

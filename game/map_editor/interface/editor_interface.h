@@ -30,7 +30,7 @@ class CGameCtnEditorCommonInterface : public CMapEditorScreen {
     bool HasArticles(EInventory page) const override;
     CMwNodRef<CGameCtnCollector> GetSelectedModel(EInventory page) const override;
     void SelectFirstArticle(EInventory page) override;
-    void SelectIcon(u32 index) override;
+    void ChooseRow(u32 index) override;
     void StepBack() override;
     bool ChangeStock(bool adds) override;
     void OnArticlesChanged() override;
@@ -40,10 +40,11 @@ class CGameCtnEditorCommonInterface : public CMapEditorScreen {
     void MarkPlugin(const CFastStringInt& name, bool isOpen) override;
     void ShowPluginToEdit(const CFastStringInt& name) override;
     void EditSnapCamera() override;
-    bool ShowIcon(CSceneCamera* camera) override;
+    bool ShowIconDialog(CSceneCamera* camera) override;
 
     void ShowDecals(const CFastBuffer<CMwNodRef<CGameCtnArticle>>& decals);
-    CGameCtnArticle* GetChosenArticle(EInventory page) const; // the selected article, or the open directory's first
+    CGameCtnArticle*
+    GetSelectedOrFirstArticle(EInventory page) const; // the selected article, or the open directory's first
     // Returns false if the page does not have the article.
     bool SelectArticle(EInventory page, const SGameCtnIdentifier& ident);
     void SelectModel(EInventory page, const CGameCtnCollector& model) override;

@@ -113,7 +113,7 @@ TEST_F(EditorInterface, WorksWithWhatTheScreenHas)
     Show("");
     Frames(3);
     Edit->SetPlaceMode(EPlaceMode::Plugin);
-    Edit->GetScreen()->SelectIcon(2);
+    Edit->GetScreen()->ChooseRow(2);
     EXPECT_EQ(Edit->GetStatus(), EEditorStatus::Running);
 
     Show("Frame FrameScriptTools Frame FrameCopyPasteTools Button ButtonEraser Label LabelValidated Button ButtonUndo");
@@ -190,7 +190,7 @@ TEST_F(EditorInterface, ArticlesStandInTheirDirectories)
 
     Edit->SetPlaceMode(EPlaceMode::BlockProperty); // in this mode the inventory still offers blocks
     EXPECT_FALSE(Edit->CurrentBlockInfo);
-    GetInventory().SelectIcon(0);
+    GetInventory().ChooseRow(0);
     EXPECT_EQ(Edit->GetModes().Place, EPlaceMode::Block);
     EXPECT_TRUE(Edit->CurrentBlockInfo);
 }
@@ -200,7 +200,7 @@ TEST_F(EditorInterface, TheLastChoiceStays)
 {
     AddBlock("Bend", "");
     Show("");
-    GetInventory().SelectIcon(0);
+    GetInventory().ChooseRow(0);
     ASSERT_TRUE(Edit->CurrentBlockInfo && Edit->CurrentBlockInfo->Ident.Id == CMwId("Bend"));
     CGameCtnBlockInfo* const house = Environment.House.Get();
     ASSERT_TRUE(Place(*house, { 5, 2, 5 }));
@@ -265,13 +265,13 @@ TEST_F(EditorInterface, ChosenArticlesArePlaced)
          "Frame FrameInventoryArticlesSubDir2 { ListCard ListCardArticles }");
     EXPECT_TRUE(IsShown("FrameInventoryArticlesBlocks"));
     EXPECT_FALSE(IsShown("FrameInventoryArticlesSubDir1"));
-    GetInventory().SelectIcon(0);
+    GetInventory().ChooseRow(0);
     EXPECT_TRUE(IsShown("FrameInventoryArticlesSubDir1"));
     Edit->GetScreen()->StepBack();
     EXPECT_FALSE(IsShown("FrameInventoryArticlesSubDir1"));
     EXPECT_FALSE(Edit->CurrentBlockInfo);
     // the first icon is a directory, then another one, then an article
-    for (int i = 0; i < 3; ++i) GetInventory().SelectIcon(0);
+    for (int i = 0; i < 3; ++i) GetInventory().ChooseRow(0);
     ASSERT_TRUE(Edit->CurrentBlockInfo);
     EXPECT_EQ(Edit->CurrentBlockInfo->Ident.Id, CMwId("Bend"));
 }

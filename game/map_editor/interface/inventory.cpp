@@ -131,18 +131,18 @@ void CEditorInventory::FillPage(EInventory page, const FArticles& articles)
             if (page == EInventory::Terrain || page == EInventory::Plugins)
                 root.AddArticle(*article), article->ShortcutString = Grouped(u32(root.ChildNodes.size()));
             else
-                AddByPage(root, *article);
+                AddByPagePath(root, *article);
     if (page != m_Page) return;
     ClosePanelsFrom(1);
     FillList(0);
 }
 
-void CEditorInventory::AddByPage(CGameCtnArticleNodeDirectory& root, CGameCtnArticle& article) const
+void CEditorInventory::AddByPagePath(CGameCtnArticleNodeDirectory& root, CGameCtnArticle& article) const
 {
     CGameCtnArticleNodeDirectory* directory = &root;
     u32 depth = 0; // counts the directories on the way to the article; no panel could open more than kSubPanels
     for (const CFastString& name : article.PagePath)
-        if (!name.empty() && depth++ < kSubPanels) directory = &directory->OpenDirectory(name, article);
+        if (!name.empty() && depth++ < kSubPanels) directory = &directory->EnsureDirectory(name, article);
     directory->AddArticle(article);
     article.ShortcutString = Grouped(u32(directory->ChildNodes.size()));
 }
@@ -152,7 +152,7 @@ void CEditorInventory::AddByCount(CGameCtnArticleNodeDirectory& root, FArticles 
 {
     std::ranges::stable_sort(articles, {}, [](const auto& article) { return article->NbAvailableCurrent; });
     for (const auto& article : articles)
-        root.OpenDirectory(std::to_string(article->NbAvailableCurrent / 20 + 1), *article).AddArticle(*article);
+        root.EnsureDirectory(std::to_string(article->NbAvailableCurrent / 20 + 1), *article).AddArticle(*article);
 }
 
 bool CEditorInventory::ChangeStock(CGameCtnArticle* article, bool adds)
@@ -184,7 +184,7 @@ CGameCtnArticle* CEditorInventory::GetSelected(EInventory page) const
     return u32(page) < kPageCount ? m_Selected[u32(page)].Get() : nullptr;
 }
 
-CGameCtnArticle* CEditorInventory::GetChosen(EInventory page) const
+CGameCtnArticle* CEditorInventory::GetSelectedOrFirst(EInventory page) const
 {
     if (CGameCtnArticle* const selected = GetSelected(page); selected || page != m_Page) return selected;
     const CGameCtnArticleNode* node = nullptr;
@@ -268,12 +268,12 @@ void CEditorInventory::FillList(u32 level)
     else
         FillRows<2>(*panel);
     for (u32 i = 0; i < panel->Directory->ChildNodes.size(); ++i)
-        if (const CGameCtnArticle* const article = GetArticle(level, i); article && IsChosen(*article))
+        if (const CGameCtnArticle* const article = GetArticle(level, i); article && IsMarked(*article))
             panel->List->SelectCard(i);
 }
 
 // Returns whether an article is marked in its list. Plug-ins are marked while they are open, no matter who opened them.
-bool CEditorInventory::IsChosen(const CGameCtnArticle& article) const
+bool CEditorInventory::IsMarked(const CGameCtnArticle& article) const
 {
     return m_Page == EInventory::Plugins ? m_Editor.Plugins->IsOpen(article.Name) : &article == GetSelected(m_Page);
 }
@@ -363,7 +363,7 @@ template <u32 level> void CEditorInventory::OnRemove(u32 index)
     if (CGameCtnArticle* const article = GetArticle(level, index)) AskDeleteArticle(m_Editor, *article);
 }
 
-void CEditorInventory::SelectIcon(u32 index)
+void CEditorInventory::ChooseRow(u32 index)
 {
     for (u32 level = kSubPanels + 1; level-- > 0;)
         if (const SPanel* const panel = GetPanel(level); panel && panel->Directory) return Select(level, index);

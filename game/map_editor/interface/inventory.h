@@ -23,12 +23,13 @@ public:
     EInventory GetPage() const { return m_Page; }
     CGameCtnArticleNodeDirectory* GetRoot(EInventory page) const; // null for None
     CGameCtnArticle* GetSelected(EInventory page) const;          // null if nothing is selected
-    CGameCtnArticle* GetChosen(EInventory page) const; // the selected article, else the first in the open directory
+    CGameCtnArticle*
+    GetSelectedOrFirst(EInventory page) const; // the selected article, else the first in the open directory
     void SelectFirst(EInventory page);
     bool SelectArticle(EInventory page, const SGameCtnIdentifier& ident); // false if the page has no such article
     // null deselects; also selects an article that is on none of the pages
     void SetSelected(EInventory page, CGameCtnArticle* article);
-    void SelectIcon(u32 index); // `index` is a place in the list that was opened last
+    void ChooseRow(u32 index); // `index` is a place in the list that was opened last
     // Closes the list that was opened last, or else deselects the article. Returns false if there was neither.
     bool StepBack();
     void MarkPlugin(const CFastStringInt& name, bool isOpen);
@@ -47,11 +48,11 @@ private:
     static constexpr u32 kSubPanels = 2;
 
     SPanel FindPanel(CControlContainer* screen, std::string_view frame) const;
-    void AddByPage(CGameCtnArticleNodeDirectory& root, CGameCtnArticle& article) const;
+    void AddByPagePath(CGameCtnArticleNodeDirectory& root, CGameCtnArticle& article) const;
     void AddByCount(CGameCtnArticleNodeDirectory& root, FArticles articles) const;
     FArticles GetArticles(EInventory page) const;
     FArticles TakeStock() const;
-    bool IsChosen(const CGameCtnArticle& article) const;
+    bool IsMarked(const CGameCtnArticle& article) const;
 
     SPanel* GetPanel(u32 level); // level 0 is the page itself; null if there is none
     void FillList(u32 level);

@@ -163,7 +163,7 @@ bool RemoveOverlappedBlocks(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& mod
 }
 
 // Creates a block without its pillars. If a road of the same kind is there already, returns that road, unless
-// CrossesRoads is set. Returns null if the variant does not exist or does not fit on the map.
+// PlacesOverRoads is set. Returns null if the variant does not exist or does not fit on the map.
 static CGameCtnBlock* CreateBlock(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model,
                                   CMwNodRef<CGameCtnBlockSkin> skin, SPlace place)
 {
@@ -174,7 +174,7 @@ static CGameCtnBlock* CreateBlock(CGameCtnEditorCommon& editor, CGameCtnBlockInf
     if (!variant || variant->BlockUnitInfos.empty()) return nullptr;
     const CMapGrid::SPlacedVariant placed{ *variant, place.Coord, place.Dir };
     CGameCtnBlock* const road = grid.GetBlockAt(place.Coord);
-    if (!editor.Placement->CrossesRoads && IsSameRoad(road, model, *variant)) return road;
+    if (!editor.Placement->PlacesOverRoads && IsSameRoad(road, model, *variant)) return road;
 
     const CGameCtnBlock* const above = editor.BlockEditor_PreviewBlockInfo ? nullptr : FindBlockAbove(grid, placed);
     if (above && model.GetKind() == EBlockKind::RectAsym) place.MobilIndex = above->Flags.MobilIndex;

@@ -180,8 +180,8 @@ struct SRemoval {
 };
 static bool RemoveBlockCore(CGameCtnEditorCommon& editor, CGameCtnBlock& block, const SRemoval& removal)
 {
-    using enum SMapPlacement::EReplaceQueue;
-    SMapPlacement& placement = *editor.Placement;
+    using enum SPlacementState::EReplaceQueue;
+    SPlacementState& placement = *editor.Placement;
     const CMwNodRef<CGameCtnBlock> held = &block; // keeps the block alive until the end, with its units and its skin
     const bool takesPillars = removal.RestoresReplaced || removal.WithPillarsBelow;
     if (placement.ReplaceState == AfterFirst)
@@ -193,7 +193,7 @@ static bool RemoveBlockCore(CGameCtnEditorCommon& editor, CGameCtnBlock& block, 
     CMapGrid& grid = GetGrid(editor);
     if (!grid.HasBlock(block)) return true; // the block was already removed, together with a block below it
     {
-        const CCellRemovalBatch together(editor);
+        const CItemAndLaneRemoval together(editor);
         MarkBlockRemoved(editor, block);
     }
     grid.RemoveFreeClips(block);
@@ -330,12 +330,12 @@ static void CutTrafficSplines(CGameCtnEditorCommon& editor, const CellKeys& cell
     for (const auto& [lane, flow] : added) graph->AddSpline(lane.Get(), flow.Get());
 }
 
-CCellRemovalBatch::CCellRemovalBatch(CGameCtnEditorCommon& editor) : m_Editor(editor)
+CItemAndLaneRemoval::CItemAndLaneRemoval(CGameCtnEditorCommon& editor) : m_Editor(editor)
 {
     if (!editor.Placement->CellsToClear) editor.Placement->CellsToClear = &m_Cells;
 }
 
-CCellRemovalBatch::~CCellRemovalBatch()
+CItemAndLaneRemoval::~CItemAndLaneRemoval()
 {
     // other code collects the cells, and decides what happens to the items and lanes in them
     if (m_Editor.Placement->CellsToClear != &m_Cells) return;

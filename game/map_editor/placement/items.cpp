@@ -81,9 +81,9 @@ std::optional<GmNat3> GetItemCell(const CMapGrid& grid, const CGameCtnAnchoredOb
     return grid.IsWorldPosInMap(position) ? std::optional(grid.WorldToCoord(position)) : std::nullopt;
 }
 
-CSpots ListSpots(const CGameCtnChallenge& map)
+CBodySpots ListBodySpots(const CGameCtnChallenge& map)
 {
-    CSpots spots;
+    CBodySpots spots;
     for (const auto& item : map.AnchoredObjects) {
         const auto* const model =
             NodAs<CPlugMapObjectPhyModel>(item->ObjectInfo ? item->ObjectInfo->PhyModel.Get() : nullptr);
@@ -99,21 +99,21 @@ static bool HasWays(const CGameCtnChallenge& map)
 }
 
 CBodyPathKeeper::CBodyPathKeeper(CGameCtnChallenge& map)
-    : m_Map(map), m_Former(HasWays(map) ? ListSpots(map) : CSpots())
+    : m_Map(map), m_Former(HasWays(map) ? ListBodySpots(map) : CBodySpots())
 {
 }
 
 CBodyPathKeeper::~CBodyPathKeeper()
 {
     if (m_Former.empty()) return;
-    std::map<CSpots::value_type, u32> places;
-    for (const auto& spot : ListSpots(m_Map)) places.emplace(spot, u32(places.size()));
+    std::map<CBodySpots::value_type, u32> places;
+    for (const auto& spot : ListBodySpots(m_Map)) places.emplace(spot, u32(places.size()));
     std::vector<u32> keys;
     for (const auto& spot : m_Former) {
         const auto found = places.find(spot);
         keys.push_back(found == places.end() ? CPlugBodyGraph::kNoKey : found->second);
     }
-    m_Map.Traffic.BodyGraph->ChangeKeys(keys);
+    m_Map.Traffic.BodyGraph->RemapKeys(keys);
 }
 
 // Removes the items for which `isMeant` returns true, and returns their number. `left` gets the items that were linked
@@ -189,7 +189,7 @@ void KeepItemsInPlace(const CGameCtnEditorCommon& editor)
     const CMapGrid& grid = GetGrid(editor);
     for (const auto& item : editor.Challenge->AnchoredObjects) {
         CGameCtnBlock* const block = grid.GetBlockAt(item->BlockUnitCoord);
-        const GmIso4 place = block ? block->GetLocation(grid.GetCells()) : item->BlockLocation;
+        const GmIso4 place = block ? block->GetLocation(grid.GetCellGeometry()) : item->BlockLocation;
         if (place == item->BlockLocation) continue;
         const GmVec3 position = item->GetPosition();
         const CMwNodRef<CGameCtnAnchorPoint> anchor = grid.CreateAnchorPoint(*block, item->AnchorTreeId);

@@ -33,10 +33,10 @@ u32 RemoveItemsInCells(CGameCtnEditorCommon& editor, const std::unordered_set<u6
 u32 RemoveAllItems(CGameCtnEditorCommon& editor);
 // Lists the spots of all items, between which bodies walk: the item, and the number that the spot has in it. The ways
 // refer to a spot by its place in this list.
-using CSpots = std::vector<std::pair<const CGameCtnAnchoredObject*, u32>>;
-CSpots ListSpots(const CGameCtnChallenge& map);
-// Must exist while items are removed, because the ways of walking bodies know their spots by places in CSpots. At its
-// end, it corrects these places, and removes the ways to spots that are gone.
+using CBodySpots = std::vector<std::pair<const CGameCtnAnchoredObject*, u32>>;
+CBodySpots ListBodySpots(const CGameCtnChallenge& map);
+// Must exist while items are removed, because the ways of walking bodies know their spots by places in CBodySpots. At
+// its end, it corrects these places, and removes the ways to spots that are gone.
 class CBodyPathKeeper {
 public:
     explicit CBodyPathKeeper(CGameCtnChallenge& map);
@@ -45,7 +45,7 @@ public:
 
 private:
     CGameCtnChallenge& m_Map;
-    const CSpots m_Former;
+    const CBodySpots m_Former;
 };
 // Ties the items that hang on blocks to the blocks that stand in the same cells now, because blocks may have been
 // replaced. The items themselves do not move.

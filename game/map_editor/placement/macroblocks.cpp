@@ -62,7 +62,7 @@ class CMacroblockPlacer {
 public:
     CMacroblockPlacer(CGameCtnEditorCommon& editor, CGameCtnMacroBlockInfo& macroblock, const GmNat3& cell, u32 dir)
         : m_Editor(editor), m_Map(*editor.Challenge), m_Grid(*m_Map.Grid), m_Macroblock(macroblock), m_Coord(cell),
-          m_Dir(dir), m_Size(macroblock.GetSize()), m_Place(m_Grid.GetCells().BlockLocation(cell, dir, m_Size)),
+          m_Dir(dir), m_Size(macroblock.GetSize()), m_Place(m_Grid.GetCellGeometry().BlockLocation(cell, dir, m_Size)),
           m_WorldPlace(m_Place, m_Place.Transl - GmVec3{ 0, m_Grid.GetGroundOffset(), 0 })
     {
     }
@@ -155,7 +155,7 @@ u32 CMacroblockPlacer::PlaceBlocks() const
     for (const SPart& part : parts) {
         const bool shares = isShared(part);
         const CScopedValue mixes(m_Editor.HackMixMapping, m_Editor.HackMixMapping || shares);
-        const CScopedValue crosses(m_Editor.Placement->CrossesRoads, shares);
+        const CScopedValue crosses(m_Editor.Placement->PlacesOverRoads, shares);
         count += PlacePart(part);
     }
     FixTransitions(m_Editor);
@@ -254,7 +254,7 @@ void CMacroblockPlacer::AddClips(CMwNodRef<CGameCtnMediaClipGroup>& group,
     if (!added) return;
     const CMwNodRef<CGameCtnMediaClipGroup> clips = CloneNodViaArchive(*added);
     if (!clips) return;
-    const SGameCtnGrid& cells = m_Grid.GetCells();
+    const SGameCtnGrid& cells = m_Grid.GetCellGeometry();
     clips->TransformTriggers({ .Cell = m_Coord, .Dir = m_Dir, .Size = m_Size }, cells.SquareSize, cells.SquareHeight);
     if (!group) {
         group = clips;

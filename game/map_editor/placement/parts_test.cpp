@@ -89,7 +89,7 @@ TEST_F(PlacedParts, RoadsAreStraight)
 // Roads beside a change follow it, even in an editor that lets its user place nothing.
 TEST_F(PlacedParts, RoadsFollowWhateverUsersMayPlace)
 {
-    class CRefusingEditor : public CPlacingEditor {
+    class CRefusingEditor : public CSweepingEditor {
     public:
         SBlockPlacementCheck CanPlaceBlock(CGameCtnBlockInfo&, const GmNat3&, u32, bool) override { return {}; }
     };
@@ -346,12 +346,12 @@ TEST_F(PlacedParts, SweepsSaveOnce)
 // A sweep ends even if some blocks cannot be removed.
 TEST_F(PlacedParts, SweepsEnd)
 {
-    class CKeepingEditor : public CPlacingEditor {
+    class CKeepingEditor : public CSweepingEditor {
     public:
         bool RemoveBlock(CGameCtnBlock&, bool) override { return false; }
         bool RemoveBlockRaw(CGameCtnBlock& block, bool fixes, bool pillars) override
         {
-            return block.Coord.x != 4 && CPlacingEditor::RemoveBlockRaw(block, fixes, pillars);
+            return block.Coord.x != 4 && CSweepingEditor::RemoveBlockRaw(block, fixes, pillars);
         }
     };
     Use(new CKeepingEditor);

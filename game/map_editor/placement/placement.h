@@ -28,7 +28,7 @@ private:
 class CTerrainNodes;
 
 // What operations on the edited map remember from one to the next.
-struct SMapPlacement {
+struct SPlacementState {
     struct SMemo { // the last question whether a block can be placed, and its answer
         CMwNodLink<CGameCtnBlockInfo> Model;
         GmNat3 Coord;
@@ -43,8 +43,8 @@ struct SMapPlacement {
     bool HaveWaypointsChanged = false;
     // IsBaseWrong: the user was warned that a base has several generators
     bool HaveBasesChanged = false, IsBaseWrong = false;
-    bool IsQuiet = false;      // plug-ins get no event when the map changes
-    bool CrossesRoads = false; // roads are also placed where one of the same kind stands already
+    bool SkipsPluginEvents = false; // plug-ins get no event when the map changes
+    bool PlacesOverRoads = false;   // roads are also placed where one of the same kind stands already
 
     // Classic blocks that have to make way for a change wait in ReplaceQueue, and come back after it where they still
     // fit: see CReplacedBlocksRestorer.
@@ -56,10 +56,11 @@ struct SMapPlacement {
     CGameCtnBlock::SPlace PreviewPlace;
     bool IsInternal = false; // the editor itself places a block, whatever the rules say
 
-    CellKeys* CellsToClear = nullptr;                      // see CCellRemovalBatch
-    SGameCtnChallengeUndoStack::FChanges MapExtrasChanges; // what CMapExtrasRecorder has noted since the last undo step
-    bool IsRecordingMapExtras = false;                     // a CMapExtrasRecorder, or undo, is under way
-    u32 RoadHints = 0;                                     // how often the user was told how to draw a road
+    CellKeys* CellsToClear = nullptr; // see CItemAndLaneRemoval
+    SGameCtnChallengeUndoStack::FExtrasChanges
+        MapExtrasChanges;              // what CMapExtrasRecorder has noted since the last undo step
+    bool IsRecordingMapExtras = false; // a CMapExtrasRecorder, or undo, is under way
+    u32 RoadHints = 0;                 // how often the user was told how to draw a road
 };
 
 inline CMapGrid& GetGrid(const CGameCtnEditorCommon& editor) { return *editor.Challenge->Grid; }
@@ -144,12 +145,12 @@ struct SRectGroup {
 };
 std::optional<SRectGroup> GetRectGroupBounds(const CMapGrid& grid, const CGameCtnBlock& piece);
 // Removes the items that hang on removed blocks, and the lanes in their cells, except in puzzles. If one
-// CCellRemovalBatch exists within another, the outer one does so at its end for both.
-class CCellRemovalBatch {
+// CItemAndLaneRemoval exists within another, the outer one does so at its end for both.
+class CItemAndLaneRemoval {
 public:
-    explicit CCellRemovalBatch(CGameCtnEditorCommon& editor);
-    ~CCellRemovalBatch();
-    CCellRemovalBatch(const CCellRemovalBatch&) = delete;
+    explicit CItemAndLaneRemoval(CGameCtnEditorCommon& editor);
+    ~CItemAndLaneRemoval();
+    CItemAndLaneRemoval(const CItemAndLaneRemoval&) = delete;
 
 private:
     CGameCtnEditorCommon& m_Editor;
@@ -171,11 +172,11 @@ void MarkClipsDirty(CGameCtnEditorCommon& editor, const CGameCtnBlock& block);
 void FixTransitions(CGameCtnEditorCommon& editor);
 bool ReplaceRoadForSide(CGameCtnEditorCommon& editor, const GmNat3& cell, u32 side, bool isOpen = true);
 
-// Remembers the classic blocks that are removed while the object lives, with `isAfterFirst` all but the first. At its
+// Remembers the classic blocks that are removed while the object lives, with `skipsFirst` all but the first. At its
 // end, those that still fit come back. An object within the life of another one does nothing.
 class CReplacedBlocksRestorer {
 public:
-    explicit CReplacedBlocksRestorer(CGameCtnEditorCommon& editor, bool isAfterFirst = false);
+    explicit CReplacedBlocksRestorer(CGameCtnEditorCommon& editor, bool skipsFirst = false);
     ~CReplacedBlocksRestorer();
     CReplacedBlocksRestorer(const CReplacedBlocksRestorer&) = delete;
 
@@ -183,5 +184,5 @@ private:
     // Null if another CReplacedBlocksRestorer is active, which then restores the blocks.
     CGameCtnEditorCommon* const m_Editor;
     // Delays the removal of items and lanes, so that those on blocks that come back stay.
-    std::optional<CCellRemovalBatch> m_Together;
+    std::optional<CItemAndLaneRemoval> m_Together;
 };

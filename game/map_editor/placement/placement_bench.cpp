@@ -29,7 +29,7 @@ static double MeasureHill(u32 size)
 {
     SPlacementStage stage({ 160, 16, 160 });
     const CGameCtnZone* const zone = stage.Environment.Ground.Collection->FindZone(CMwId("Cliff"));
-    return ProcessorTime([&] {
+    return MeasureProcessorTime([&] {
         const GmNat3 end{ 19 + size, 2, 19 + size };
         if (!PlaceTerrainBlocks(*stage.Edit, *zone->GetBlockInfo(), { 20, 2, 20 }, end, false).HasChanged) std::abort();
     });
@@ -43,7 +43,7 @@ static double MeasureMacroblock(u32 count)
     for (u32 i = 0; i < count; ++i)
         city->Blocks.push_back(
             { .Ident = stage.Environment.Road->Ident, .Coord = { i % 100, i / 10000, i / 100 % 100 } });
-    return ProcessorTime([&] {
+    return MeasureProcessorTime([&] {
         const GmNat3 corner{ 5, 6, 5 };
         if (!CanPlaceMacroblock(*stage.Edit, *city, corner, kEast).CanPlace ||
             !PlaceMacroblock(*stage.Edit, *city, corner, kEast))
@@ -68,6 +68,6 @@ static double MeasureSweep(u32 count)
             lane->AddPoint(stage.Grid().CoordToWorld(cell) + GmVec3{ end - 16, 1, 0 });
         stage.Map->Traffic.Graph->AddSpline(lane.Get(), new CPlugTrafficFlowDescriptor);
     }
-    return ProcessorTime([&] { stage.Edit->SuperSweep(false); });
+    return MeasureProcessorTime([&] { stage.Edit->SuperSweep(false); });
 }
 COMPARISON(SweepOf20000, MeasureSweep, 2000, 20000);

@@ -125,7 +125,7 @@ SBlockPlacementCheck CGameCtnEditorCommon::CanPlaceBlock(CGameCtnBlockInfo& mode
     if (!Challenge || !Challenge->Grid) return { .Dir = dir, .IsGround = true, .VariantIndex = 0 };
     if (Placement->IsInternal || HackMixMapping || Modes.IsEditingBlockModel())
         return { .CanPlace = true, .Dir = dir, .IsGround = true, .VariantIndex = 0 };
-    SMapPlacement::SMemo& memo = Placement->Memo;
+    SPlacementState::SMemo& memo = Placement->Memo;
     if (memo.Model.Get() == &model && memo.Coord == cell && memo.Dir == dir) return memo.Answer;
 
     noDestruction |= HackForceTerrainBulldozeForbidden;

@@ -37,7 +37,7 @@ struct Placement : testing::Test, SPlacementStage {
     {
         const auto loaded = LoadFile<CGameCtnChallenge>(SaveFile(*Map));
         loaded->InitChallenge({}, false);
-        return ListShown(*loaded);
+        return ListBlocksToAdd(*loaded);
     }
     u32 Random(u32 count) { return u32(m_Random() % count); }
 
@@ -149,7 +149,7 @@ TEST_F(Placement, MapsStayConsistent)
             placed += Place(*models[Random(4)], cell, dir) != nullptr;
         if (step % 10 == 0) CheckCells();
         if (HasFatalFailure()) return;
-        if (step % 100 == 99) ASSERT_EQ(ListShown(*Map), ListShownWhenLoaded()) << step;
+        if (step % 100 == 99) ASSERT_EQ(ListBlocksToAdd(*Map), ListShownWhenLoaded()) << step;
     }
     EXPECT_GT(placed, 100u);
     EXPECT_GT(removed, 30u);
@@ -161,13 +161,13 @@ TEST_F(Placement, WhatIsTakenBackLeavesNothing)
 {
     Place(*Environment.House, { 3, 2, 3 });
     const u64 hash = Map->GetContentHash();
-    const auto shown = ListShown(*Map);
+    const auto shown = ListBlocksToAdd(*Map);
     for (const GmNat3& cell : { GmNat3{ 6, 2, 6 }, GmNat3{ 6, 9, 6 }, GmNat3{ 3, 2, 5 }, GmNat3{ 3, 3, 3 } }) {
         CGameCtnBlock* const block = Place(*Environment.House, cell);
         ASSERT_TRUE(block) << cell.y;
-        EXPECT_GT(ListShown(*Map).size(), shown.size());
+        EXPECT_GT(ListBlocksToAdd(*Map).size(), shown.size());
         EXPECT_TRUE(Edit->RemoveBlock(*block, true));
-        EXPECT_EQ(ListShown(*Map), shown) << cell.x << ' ' << cell.y;
+        EXPECT_EQ(ListBlocksToAdd(*Map), shown) << cell.x << ' ' << cell.y;
         EXPECT_EQ(Map->GetContentHash(), hash);
     }
 }

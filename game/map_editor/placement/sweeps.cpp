@@ -24,7 +24,7 @@
 // plug-ins. Without it, the caller is a plug-in, which knows of the change, or code that does both later.
 static bool Report(CGameCtnEditorCommon& editor, bool hasChanged, bool saves)
 {
-    const CScopedValue quiet(editor.Placement->IsQuiet, !saves);
+    const CScopedValue quiet(editor.Placement->SkipsPluginEvents, !saves);
     if (!hasChanged) return false;
     saves ? editor.CommitChange() : editor.OnMapModified();
     return true;
@@ -49,7 +49,7 @@ bool CGameCtnEditorCommon::SweepBlocks(bool saves)
         hasRemoved = ClearDecals(*this);
     }
     {
-        const CCellRemovalBatch together(*this);
+        const CItemAndLaneRemoval together(*this);
         const CMapGrid::CBlockRemovalBatch removals(GetGrid(*this));
         const auto blocks = Challenge->Blocks;
         for (size_t i = blocks.size(); i-- > 0;)
@@ -180,7 +180,7 @@ bool CGameCtnEditorCommon::SweepSelection(bool saves)
     const CMwNodRef<CGameCtnZoneGenealogy> ground = hasTerrain ? GetCommonGround(grid, cells) : nullptr;
     bool hasChanged = false;
     {
-        const CCellRemovalBatch together(*this);
+        const CItemAndLaneRemoval together(*this);
         const CMapGrid::CBlockRemovalBatch removals(grid);
         constexpr u32 kMaxSharing = 16;      // how many blocks a pass removes from one cell at most
         for (int pass = 0; pass < 2; ++pass) // the second pass removes blocks that came back during the first

@@ -99,7 +99,7 @@ bool ApplyTerrainTargets(CGameCtnEditorCommon& editor, const TerrainTargets& tar
 
     {
         const CScopedValue isFixing(editor.Placement->IsFixing, true);
-        const CCellRemovalBatch together(editor);
+        const CItemAndLaneRemoval together(editor);
         for (const SChange& change : changes)
             for (const GmNat3& cell : change.Cells) RemoveBlockForTerrain(editor, cell);
         std::vector<CGameCtnBlock*> former;
@@ -119,7 +119,7 @@ bool ApplyTerrainTargets(CGameCtnEditorCommon& editor, const TerrainTargets& tar
         }
     }
     editor.Placement->Memo = {};
-    if (!changes.empty() && editor.IsUnderground) ShowUnderground(editor);
+    if (!changes.empty() && editor.IsUnderground) OutlineUnderground(editor);
     return true;
 }
 
@@ -157,7 +157,7 @@ static void AddWishesBesideClips(const CGameCtnEditorCommon& editor, const SGrou
         const CGameCtnBlockUnitInfo& unit = *placed.Variant.BlockUnitInfos[i];
         for (u32 side = 0; side < 4; ++side) {
             const CMapGrid::ClipRef clip = unit.GetClip(side);
-            if (!clip || clip->IsFree()) continue;
+            if (!clip || clip->IsFreeClip()) continue;
             const GmNat3 next = MoveBySide(unit.Offset, side);
             const CGameCtnAutoTerrain* const terrain = placed.Variant.FindAutoTerrainAt(s32(next.x), s32(next.z));
             if (!terrain || !HasGround(*terrain)) continue;
@@ -276,7 +276,7 @@ CMwNodRef<CGameCtnZoneGenealogy> GetWish(const CGameCtnCollection& collection, c
         wish->SetCurrentZone(zone.ChildZone.Get(), 0, kNorth);
         return wish;
     };
-    if (IsLower(*path, now)) { // the column is already further than `path` leads, and stays so
+    if (IsEarlierGround(*path, now)) { // the column is already further than `path` leads, and stays so
         const CMwNodRef<CGameCtnZoneGenealogy> wish = new CGameCtnZoneGenealogy;
         wish->CopyFrom(now);
         return now.IsCurrentFlat() ? wish : nullptr;
@@ -378,8 +378,8 @@ bool CanRemoveTerrainBlocks(const CGameCtnEditorCommon& editor, const GmNat3& st
     for (u32 x = rect.Min.x; x <= rect.Max.x; ++x)
         for (u32 z = rect.Min.z; z <= rect.Max.z; ++z) {
             const CGameCtnZoneGenealogy& now = *grid.GetTerrainCell({ x, 0, z });
-            if (IsLower(*ground, now) ? IsGroundFixed(editor) && !IsOwnGround(grid, x, z)
-                                      : !(now.IsCurrentFlat() && HasSameZones(now, *ground)))
+            if (IsEarlierGround(*ground, now) ? IsGroundFixed(editor) && !IsOwnGround(grid, x, z)
+                                              : !(now.IsCurrentFlat() && HasSameZones(now, *ground)))
                 return false;
         }
     return true;

@@ -16,7 +16,7 @@ static EGenealogyRelation Compare(const CGameCtnZoneGenealogy& a, const CGameCtn
     return CompareGenealogiesEx(a, b, &viaTails);
 }
 
-bool IsLower(const CGameCtnZoneGenealogy& ground, const CGameCtnZoneGenealogy& than)
+bool IsEarlierGround(const CGameCtnZoneGenealogy& ground, const CGameCtnZoneGenealogy& than)
 {
     const EGenealogyRelation relation = Compare(than, ground);
     return relation == EGenealogyRelation::ParentOfFirst || relation == EGenealogyRelation::AncestorOfFirst;
@@ -214,7 +214,7 @@ bool CTerrainPlan::CollectUnits(const SGroundPlacement& placed, const CGameCtnZo
         const CMwNodRef<CGameCtnZoneGenealogy> target = GetTerrainUnitTarget(*unit, placed, base);
         const bool isBelowBlock = placed.Variant.IsAutoTerrainOverUnit(*unit);
         const bool hasClip = placed.Variant.FindClipForAutoTerrain(*unit).Unit != CGameCtnBlockInfoVariant::kNone;
-        if (!isBelowBlock && !hasClip && IsLower(*target, *now)) continue;
+        if (!isBelowBlock && !hasClip && IsEarlierGround(*target, *now)) continue;
         units.push_back({ column, target, isBelowBlock || !HasSameZones(*now, *target) });
     }
     return true;

@@ -139,7 +139,7 @@ TEST_F(EditedTerrain, BlocksInTheWayGoOrStay)
               0);
     RemoveTerrainBlocks(*Edit, { 8, 2, 8 }, { 10, 2, 10 });
 
-    Use(new CPlacingEditor(CGameEditorModule::EMapEditor::Simple));
+    Use(new CSweepingEditor(CGameEditorModule::EMapEditor::Simple));
     CGameCtnBlock* const house = Place(*Environment.House, { 9, 2, 9 });
     ASSERT_TRUE(house && house->Flags.Editable);
     house->Flags.Editable = false; // the house came with the map

@@ -7,7 +7,7 @@
 GmNat3 GetTerrainUnitColumn(const SGroundPlacement& placed, const CGameCtnAutoTerrain& unit);
 inline bool HasGround(const CGameCtnAutoTerrain& unit) { return unit.Genealogy && unit.Genealogy->HasZones(); }
 // Returns whether further steps from zone to zone lead from `ground` to `than`.
-bool IsLower(const CGameCtnZoneGenealogy& ground, const CGameCtnZoneGenealogy& than);
+bool IsEarlierGround(const CGameCtnZoneGenealogy& ground, const CGameCtnZoneGenealogy& than);
 // Returns the step of a column's ground on which the unit begins, or -1.
 s32 FindTerrainUnitBase(const CGameCtnAutoTerrain& unit, const SGroundPlacement& placed,
                         const CGameCtnZoneGenealogy& column);

@@ -60,7 +60,7 @@ bool ReplaceRoadForSide(CGameCtnEditorCommon& editor, const GmNat3& cell, u32 si
     const CMapGrid& grid = GetGrid(editor);
     const auto shape = isOpen ? grid.RoadWithSideOpened(cell, side) : grid.RoadWithSideClosed(cell, side);
     const CMwNodRef<CGameCtnBlock> road = grid.GetBlockAt(cell);
-    const CCellRemovalBatch together(editor);
+    const CItemAndLaneRemoval together(editor);
     if (!shape || !editor.RemoveBlockRaw(*road, false, true)) return false;
     CGameCtnBlock::SPlace place = AnyVariantAt(editor, shape->Coord, shape->Dir);
     place.MobilIndex = shape->MobilIndex;
@@ -96,7 +96,7 @@ static void FixCell(CGameCtnEditorCommon& editor, const GmNat3& cell)
 void FixTransitions(CGameCtnEditorCommon& editor)
 {
     constexpr u32 kMaxVisits = 64; // the most visits of a cell, because two neighbours may never agree
-    SMapPlacement& placement = *editor.Placement;
+    SPlacementState& placement = *editor.Placement;
     if (placement.IsFixing) return;
     const CScopedValue isFixing(placement.IsFixing, true);
     std::unordered_map<u64, u32> visits;
@@ -121,7 +121,7 @@ void FixTransitions(CGameCtnEditorCommon& editor)
 // Places the removed blocks again where they fit, the highest first. Where the ground has risen, they stand on it.
 static void ReplayReplaceQueue(CGameCtnEditorCommon& editor)
 {
-    using enum SMapPlacement::EReplaceQueue;
+    using enum SPlacementState::EReplaceQueue;
     const CMapGrid& grid = GetGrid(editor);
     auto queue = std::exchange(editor.Placement->ReplaceQueue, {});
     editor.Placement->ReplaceState = Replaying;
@@ -147,12 +147,12 @@ static void ReplayReplaceQueue(CGameCtnEditorCommon& editor)
     editor.Placement->ReplaceState = Idle;
 }
 
-CReplacedBlocksRestorer::CReplacedBlocksRestorer(CGameCtnEditorCommon& editor, bool isAfterFirst)
-    : m_Editor(editor.Placement->ReplaceState == SMapPlacement::EReplaceQueue::Idle ? &editor : nullptr)
+CReplacedBlocksRestorer::CReplacedBlocksRestorer(CGameCtnEditorCommon& editor, bool skipsFirst)
+    : m_Editor(editor.Placement->ReplaceState == SPlacementState::EReplaceQueue::Idle ? &editor : nullptr)
 {
-    using enum SMapPlacement::EReplaceQueue;
+    using enum SPlacementState::EReplaceQueue;
     if (!m_Editor) return;
-    editor.Placement->ReplaceState = isAfterFirst ? AfterFirst : Collecting;
+    editor.Placement->ReplaceState = skipsFirst ? AfterFirst : Collecting;
     m_Together.emplace(editor);
 }
 

@@ -45,11 +45,12 @@ void CGameCtnEditorMapTypeScriptHandler::Update()
     const bool isOpening = !std::exchange(m_HasRun, true);
     if (TakeMetadataChange(*map) && !isOpening) map->IsModified = true;
     const bool isValidated = ValidationStatus == EValidation::Validated;
-    if (isOpening || (isValidated && (isDriven || m_FormerStatus != ValidationStatus))) m_ReachedGoals = m_Metadata;
+    if (isOpening || (isValidated && (isDriven || m_FormerStatus != ValidationStatus)))
+        m_ValidatedMetadata = m_Metadata;
     const bool hasLooked = ValidationStatus == EValidation::Validable || ValidationStatus < m_FormerStatus;
     const bool isTakenBack =
         !isOpening && m_FormerStatus == EValidation::Validated && ValidationStatus == EValidation::NotValidable;
-    if (isValidated || isTakenBack || (hasLooked && m_Metadata != m_ReachedGoals)) StoreValidation(isValidated);
+    if (isValidated || isTakenBack || (hasLooked && m_Metadata != m_ValidatedMetadata)) StoreValidation(isValidated);
 }
 
 // Stores in the map whether it is validated. That stays until the map is changed, or until the script decides
@@ -69,7 +70,7 @@ bool CGameCtnEditorMapTypeScriptHandler::TakeMetadataChange(const CGameCtnChalle
 {
     const CScriptTraitStorage& metadata = map.ScriptMetadata->Storage;
     if (std::exchange(m_MetadataWrites, metadata.GetWriteCount()) == metadata.GetWriteCount()) return false;
-    const std::vector<u8> former = std::exchange(m_Metadata, metadata.GetContent());
+    const std::vector<u8> former = std::exchange(m_Metadata, metadata.GetBytesToCompare());
     return m_Metadata != former;
 }
 

@@ -41,7 +41,7 @@ private:
     bool m_WasDriven = false, m_HasRun = false;
     EValidation m_FormerStatus = EValidation::NotValidable; // ValidationStatus as it was before this run of the script
     std::vector<u8> m_Metadata;                             // the map's metadata after the last run
-    std::vector<u8> m_ReachedGoals;                         // m_Metadata as it was when the map was validated or opened
+    std::vector<u8> m_ValidatedMetadata;                    // m_Metadata as it was when the map was validated or opened
     std::optional<u32> m_MetadataWrites;                    // GetWriteCount() of the map's metadata at the last run
     FEvents m_Events;
 };

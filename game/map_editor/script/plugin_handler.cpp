@@ -299,7 +299,7 @@ void CGameCtnEditorPluginScriptHandler::SetCursorBlockModel(CGameCtnBlockInfo* m
     const bool isGround = model->GetKind() == EBlockKind::Frontier;
     if (!isGround && !IsBuildingKind(*model)) return;
     isGround ? m_Editor->SelectTerrainBlockModel(model) : m_Editor->SelectBlockModel(model);
-    m_Editor->ShowChoice(isGround ? EInventory::Terrain : EInventory::Blocks, model);
+    m_Editor->SelectInInventory(isGround ? EInventory::Terrain : EInventory::Blocks, model);
 }
 
 CGameCtnMacroBlockInfo* CGameCtnEditorPluginScriptHandler::GetCursorMacroblockModel() const
@@ -311,7 +311,7 @@ void CGameCtnEditorPluginScriptHandler::SetCursorMacroblockModel(CGameCtnMacroBl
 {
     if (!m_Editor) return;
     m_Editor->SelectMacroblockModel(model);
-    m_Editor->ShowChoice(EInventory::Macroblocks, m_Editor->CurrentMacroBlockInfo.Get());
+    m_Editor->SelectInInventory(EInventory::Macroblocks, m_Editor->CurrentMacroBlockInfo.Get());
 }
 
 // The camera.

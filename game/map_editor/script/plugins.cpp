@@ -77,7 +77,7 @@ void CMapEditorPlugins::Update()
     if (mapType && m_Editor.Challenge->GetMapType() == m_MapType) mapType->Update();
     if (!isRunning) return;
     for (const auto& plugin : CopyOf(m_Editor.EditorPlugins)) plugin->Update(events);
-    if (std::exchange(IsSaveAllowed, false)) m_Editor.SetStatus(EEditorStatus::SaveFromScript);
+    if (std::exchange(IsScriptSaveDue, false)) m_Editor.SetStatus(EEditorStatus::SaveFromScript);
 }
 
 // Files.

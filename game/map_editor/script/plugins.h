@@ -33,8 +33,8 @@ public:
 
     void StartMapType(); // ends the former script, and starts that of the map's type; the type for races has none
 
-    CGameTask SaveTask;         // asks whether a script may save; all scripts wait for the answer
-    bool IsSaveAllowed = false; // the user has agreed to save the map, which happens once the editor goes on
+    CGameTask SaveTask;           // asks whether a script may save; all scripts wait for the answer
+    bool IsScriptSaveDue = false; // the user has agreed to save the map, which happens once the editor goes on
 
 private:
     using FScript = CMwNodRef<CPlugFileTextScript>;

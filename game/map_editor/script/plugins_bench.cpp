@@ -22,7 +22,7 @@ static double MeasureWaitingPlugins(u32 blockCount)
         if (!plugin->Start(*stage.Editor, *script)) std::abort();
     }
     stage.Frames(10);
-    return ProcessorTime([&] { stage.Frames(10000); });
+    return MeasureProcessorTime([&] { stage.Frames(10000); });
 }
 
 // Ten plug-ins that only wait, on a map with 100,000 blocks. "growth" is how many times as long this takes as on an
@@ -62,7 +62,7 @@ static void HousesOnHills(benchmark::State& state)
             })";
         const auto& plugin = stage.Edit->EditorPlugins.emplace_back(new CGameCtnEditorPluginScriptHandler);
         if (!plugin->Start(*stage.Edit, *script)) std::abort();
-        const double time = ProcessorTime([&] { stage.Frame(); });
+        const double time = MeasureProcessorTime([&] { stage.Frame(); });
         state.SetIterationTime(time);
         state.counters["limit"] = time * 1e9 / double(CScriptExecutionContext::s_MaxTime);
     }

@@ -54,7 +54,7 @@ struct EditorPlugins : testing::Test, SPlacementStage {
                 FrameAskYesNo: Label LabelMessage, Button ButtonYes, Button ButtonNo)");
         Profile->EditorSettings = new CGamePlayerProfileChunk_EditorSettings;
         CurrentGame().Profile = Profile.Get();
-        Use(new CPlacingEditor);
+        Use(new CSweepingEditor);
     }
 
     void Write(const std::string& name, const std::string& text) const
@@ -262,7 +262,7 @@ TEST_F(EditorPlugins, BlocksWithoutTheirGroundAreNotPlaced)
     variant.AutoTerrains[0]->CreateGenealogy(CMwId("Cliff"), 9, kNorth);
     using enum CGameCtnEditorCommon::EMapEditor;
     for (const auto kind : { Puzzle, Free }) {
-        Use(new CPlacingEditor(kind));
+        Use(new CSweepingEditor(kind));
         Edit->SelectBlockModel(ramp.Get());
         const GmVec3 answers = Run("declare Ground = False; declare Variant = 0; declare Ramp <=> CursorBlockModel;"
                                    "if (CanPlaceBlock(Ramp, <9, 2, 9>, @CardinalDirections::North, Ground, Variant))"
@@ -465,7 +465,7 @@ TEST_F(EditorPlugins, OpenAsTheUserLeftThem)
     EXPECT_EQ(Edit->ParamSetByPath(offset, &way), kParamDone);
     EXPECT_EQ(Find(u"Stays")->GetPages()->GetWindowPosition().x, -2);
     Toggle(u"Goes");
-    Use(new CPlacingEditor);
+    Use(new CSweepingEditor);
     ASSERT_TRUE(Find(u"Stays"));
     EXPECT_EQ(Edit->EditorPlugins.size(), 1u);
     EXPECT_EQ(Find(u"Stays")->GetPages()->GetWindowPosition().x, -2);
@@ -479,7 +479,7 @@ TEST_F(EditorPlugins, OpenAsTheUserLeftThem)
     EXPECT_TRUE(Find(u"Stays"));
 
     Profile->EditorSettings->ArePluginsAllowed = false;
-    Use(new CPlacingEditor);
+    Use(new CSweepingEditor);
     EXPECT_TRUE(Edit->EditorPlugins.empty());
 }
 
@@ -489,15 +489,15 @@ TEST_F(EditorPlugins, AreMarkedInTheirListWhileTheyAreOpen)
         NewEditorScreen("Frame FrameInventoryArticlesPlugins { ListCard ListCardArticles }");
     for (const char* name : { "A", "B" }) Write(name, EachFrame(""));
     Profile->EditorSettings->SetPlugin({ u"B.Script.txt", true, {} });
-    Use(new CPlacingEditor);
+    Use(new CSweepingEditor);
     auto* const list = FindNamed<CControlListCard>(Edit->FrameRoot.Get(), "ListCardArticles");
     list->AllowMultipleSelection = true;
     const auto getMarks = [&] { return std::pair(list->IsCardSelected(0), list->IsCardSelected(1)); };
     Edit->SetPlaceMode(EPlaceMode::Plugin);
     EXPECT_EQ(getMarks(), std::pair(false, true));
-    Edit->GetScreen()->SelectIcon(0);
+    Edit->GetScreen()->ChooseRow(0);
     EXPECT_EQ(getMarks(), std::pair(true, true));
-    Edit->GetScreen()->SelectIcon(1);
+    Edit->GetScreen()->ChooseRow(1);
     EXPECT_EQ(getMarks(), std::pair(true, false));
     EXPECT_TRUE(Find(u"A"));
     EXPECT_FALSE(Find(u"B"));
@@ -526,7 +526,7 @@ TEST_F(EditorPlugins, FailAlone)
 // One undo step takes back what a failed script has built until then, and nothing that the user has built.
 TEST_F(EditorPlugins, WhatOneLeavesHalfDoneCanBeTakenBack)
 {
-    struct CUndoingEditor : CPlacingEditor {
+    struct CUndoingEditor : CSweepingEditor {
         void AutoSave() override { CGameCtnEditorCommon::AutoSave(); }
         void UndoRedo(bool isUndo) override { CGameCtnEditorCommon::UndoRedo(isUndo); }
     };

@@ -51,7 +51,7 @@ void AskSaveMapFromScript(CGameCtnEditorCommon& editor, const CFastStringInt& fi
         if (!co_await AskConsent(asked->App->BasicDialogs, AskWhetherTrusted(question))) co_return;
         const CFastStringInt folder = PathGetFolder(file);
         asked->ScriptSave = { file.substr(folder.size()), folder };
-        asked->Plugins->IsSaveAllowed = true;
+        asked->Plugins->IsScriptSaveDue = true;
     };
     if (!editor.App || !editor.Challenge) return;
     const CFastStringInt file = ToPath(path + TakeBackName(*editor.Challenge, fileName));

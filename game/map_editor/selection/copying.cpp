@@ -90,7 +90,7 @@ void CSelectionCapture::AddBlock(const CGameCtnBlock& block)
                                .WaypointProperty = CopyOf(block.WaypointSpecialProperty),
                                .CharPhyProperty = CopyOf(block.CharPhySpecialProperty) });
     if (block.Skin) m_Copy->Skins.push_back({ block.Skin, FromCorner(block.BlockUnits[0]->GetAbsoluteCoord()) });
-    for (const CGameCtnBlock::SIdentifierList& list : block.IdentifierLists)
+    for (const CGameCtnBlock::SUnitCards& list : block.IdentifierLists)
         if (const CGameCtnBlockUnit* const unit = block.GetUnit(list.UnitIndex))
             m_Copy->UnitIdentifierLists.push_back({ list.Identifiers, FromCorner(unit->GetAbsoluteCoord()) });
 }
@@ -116,7 +116,7 @@ std::vector<GmNat3> CSelectionCapture::GetGroundBeside(const CGameCtnBlock& bloc
             const CMapGrid::ClipRef clip = variant->BlockUnitInfos[unit]->GetClip(side);
             const GmNat3 next =
                 MoveBySide(CMapGrid::GetUnitCell(*variant, unit, block.Coord, block.Dir), AddCardinal(side, block.Dir));
-            if (!clip || clip->IsFree() || !m_Grid.IsInSize(next) || IsSelected(next)) continue;
+            if (!clip || clip->IsFreeClip() || !m_Grid.IsInSize(next) || IsSelected(next)) continue;
             const CGameCtnZoneGenealogy* const column = m_Grid.GetTerrainCell(next);
             if (m_Grid.IsGroundCell(next) && column->IsCurrentFlat() &&
                 GetCommonPrefixLength(base, *column) >= base.Zones.size())
@@ -144,7 +144,7 @@ std::vector<CGameCtnAnchoredObject*> CSelectionCapture::GetItems() const
 
 void CSelectionCapture::AddItems()
 {
-    const GmVec3 corner = m_Grid.GetCells().BlockLocation(m_Corner, kNorth, { 1, 1, 1 }).Transl;
+    const GmVec3 corner = m_Grid.GetCellGeometry().BlockLocation(m_Corner, kNorth, { 1, 1, 1 }).Transl;
     const std::vector<CGameCtnAnchoredObject*> items = GetItems();
     std::unordered_map<const CGameCtnAnchoredObject*, u32> places;
     for (const CGameCtnAnchoredObject* item : items) {
@@ -278,7 +278,7 @@ void CutSelection(CGameCtnEditorCommon& editor)
     }
     {
         // also removes the lanes on the ground of these cells, because the copy has them
-        const CCellRemovalBatch together(editor);
+        const CItemAndLaneRemoval together(editor);
         if (isWholeMap)
             for (const GmNat3& cell : editor.SelectedCoords) editor.Placement->CellsToClear->insert(GetCellKey(cell));
         hasChanged |= editor.SweepSelection(false);

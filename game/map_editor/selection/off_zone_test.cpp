@@ -81,17 +81,17 @@ TEST(OffZone, IsShownWhileItIsDrawn)
     EXPECT_FALSE(isShown()) << "there is none";
     const SGameCtnSubCell from{ { 2, 3, 4 }, { 1, 0, 1 } }, to{ { 3, 3, 4 }, {} };
     stage.Map->IsModified = false;
-    DragOffZone(editor, from, to);
+    ApplyOffZoneDrag(editor, from, to);
     EXPECT_TRUE(isShown());
     EXPECT_TRUE(stage.Map->IsModified);
     EXPECT_EQ(stage.Editor->TakeLog(), "save,");
-    DragOffZone(editor, to, from);
+    ApplyOffZoneDrag(editor, to, from);
     EXPECT_TRUE(stage.Map->OutOfZoneVolume.Boxes.empty());
     EXPECT_FALSE(isShown());
-    DragOffZone(editor, from, to);
+    ApplyOffZoneDrag(editor, from, to);
     editor.SweepOffZone(true);
     EXPECT_FALSE(isShown());
-    DragOffZone(editor, from, to);
+    ApplyOffZoneDrag(editor, from, to);
     editor.SetPlaceMode(EPlaceMode::Block);
     EXPECT_FALSE(isShown());
 }

@@ -149,7 +149,7 @@ void ShowCustomSelection(CGameCtnEditorCommon& editor)
     if (!editor.ShowsCustomSelection) HideOutline(editor.CustomSelectionBox);
 }
 
-void ShowUnderground(CGameCtnEditorCommon& editor)
+void OutlineUnderground(CGameCtnEditorCommon& editor)
 {
     const CMapGrid& grid = GetGrid(editor);
     const GmNat3& size = editor.Challenge->Size;

@@ -24,7 +24,7 @@ void ShowDraggedBox(CGameCtnEditorCommon& editor); // hides the box while both c
 void ShowSelection(CGameCtnEditorCommon& editor);
 // outlines CGameCtnEditorCommon::CustomSelectionCoords, unless a script hides them
 void ShowCustomSelection(CGameCtnEditorCommon& editor);
-void ShowUnderground(CGameCtnEditorCommon& editor); // outlines all cells below the ground
+void OutlineUnderground(CGameCtnEditorCommon& editor); // outlines all cells below the ground
 
 // Outlines the marked parts of a grid, which begins at the cell `first` of the map. `steps` tells into how many parts
 // the grid divides each cell. If there is nothing to show, the outline is hidden.

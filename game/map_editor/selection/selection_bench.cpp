@@ -15,7 +15,7 @@ struct STimes {
     double SelectAll, OffZone, Undo;
 };
 
-class CUndoingEditor : public CPlacingEditor {
+class CUndoingEditor : public CSweepingEditor {
 public:
     void AutoSave() override { CGameCtnEditorCommon::AutoSave(); }
     void UndoRedo(bool isUndo) override { CGameCtnEditorCommon::UndoRedo(isUndo); }
@@ -31,15 +31,17 @@ STimes Measure(u32 width)
             stage.Grid().CreateBlock(*stage.Environment.Tower, { .Coord = { x, 10, z } });
     stage.Edit->SetPlaceMode(EPlaceMode::OffZone);
     STimes times;
-    times.OffZone = ProcessorTime([&] { DragOffZone(*stage.Edit, {}, { { width - 1, 39, width - 1 }, { 2, 0, 2 } }); });
+    times.OffZone = MeasureProcessorTime([&] {
+        ApplyOffZoneDrag(*stage.Edit, {}, { { width - 1, 39, width - 1 }, { 2, 0, 2 } });
+    });
     stage.Edit->SetPlaceMode(EPlaceMode::CopyPaste);
-    times.SelectAll = ProcessorTime([&] { SelectAll(*stage.Edit); });
+    times.SelectAll = MeasureProcessorTime([&] { SelectAll(*stage.Edit); });
     map.OutOfZoneVolume.Boxes.clear();
     stage.App->UndoStack->Reset();
     stage.Edit->AutoSave();
     stage.Place(*stage.Environment.House, { 1, 2, 1 });
     stage.Edit->AutoSave();
-    times.Undo = ProcessorTime([&] { stage.Edit->UndoRedo(true); });
+    times.Undo = MeasureProcessorTime([&] { stage.Edit->UndoRedo(true); });
     return times;
 }
 
@@ -56,7 +58,7 @@ double MeasureFrame(u32 blockCount)
     stage.Edit->SelectMacroblockModel(town.Get());
     stage.Edit->GetCursor()->Place.Coord = { 2, 8, 2 };
     UpdateCursor(*stage.Edit);
-    return ProcessorTime([&] {
+    return MeasureProcessorTime([&] {
         for (u32 i = 0; i < 1000; ++i) UpdateCursor(*stage.Edit);
     });
 }

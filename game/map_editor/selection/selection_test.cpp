@@ -21,7 +21,7 @@ namespace {
 struct MapSelection : testing::Test, SPlacementStage {
     explicit MapSelection(const GmNat3& size = { 16, 16, 16 }) : SPlacementStage(size)
     {
-        ShowMessages(*App->BasicDialogs);
+        AddMessageFrame(*App->BasicDialogs);
         Edit->SetPlaceMode(EPlaceMode::CopyPaste);
     }
     void Select(const GmNat3& from, const GmNat3& to) { SelectBox(*Edit, from, to); }
@@ -226,7 +226,7 @@ TEST_F(MapSelection, AllHasItsItems)
 
 TEST_F(MapSelection, CutsInOneStep)
 {
-    class CUndoingEditor : public CPlacingEditor {
+    class CUndoingEditor : public CSweepingEditor {
     public:
         void AutoSave() override { CGameCtnEditorCommon::AutoSave(); }
         void UndoRedo(bool isUndo) override { CGameCtnEditorCommon::UndoRedo(isUndo); }

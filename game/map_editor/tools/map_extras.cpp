@@ -35,7 +35,7 @@ static std::vector<SMapExtras::SBodyPath> ListWays(const CGameCtnChallenge& map)
     std::vector<SMapExtras::SBodyPath> ways;
     const CPlugBodyGraph* const graph = map.Traffic.BodyGraph.Get();
     if (!graph || graph->GetVertices().empty()) return ways;
-    const CSpots spots = ListSpots(map);
+    const CBodySpots spots = ListBodySpots(map);
     const auto getEnd = [&](const CPlugBodyGraph::SVertex& vertex) {
         const auto& [item, spot] = spots[vertex.Key];
         return SMapExtras::SBodyPath::SEnd{ item->GetPosition(), spot };
@@ -201,7 +201,7 @@ static void ReplaceWays(const CGameCtnChallenge& map, const SMapExtras& from, co
 {
     CPlugBodyGraph* const graph = map.Traffic.BodyGraph.Get();
     if (!graph || from.Ways == to.Ways) return;
-    const CSpots spots = ListSpots(map);
+    const CBodySpots spots = ListBodySpots(map);
     const auto find = [&](const SMapExtras::SBodyPath::SEnd& end) {
         constexpr float kTolerance = 0.01f;
         const auto found = std::ranges::find_if(spots, [&](const auto& spot) {

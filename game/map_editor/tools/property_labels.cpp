@@ -13,7 +13,7 @@
 
 CPropertyLabels::CPropertyLabels(const CGameCtnEditorCommon& editor)
     : m_Editor(editor),
-      m_Hud(new CGhostNames(*editor.GameScene, *editor.GameCamera,
+      m_Hud(new CNameLabels(*editor.GameScene, *editor.GameCamera,
                             editor.App->Resources ? editor.App->Resources->InterfaceFont.Get() : nullptr))
 {
 }
@@ -33,7 +33,7 @@ void CPropertyLabels::Update()
         m_Hud->RemoveMarker(*label.Marker);
         return true;
     });
-    const SGameCtnGrid& cells = grid.GetCells();
+    const SGameCtnGrid& cells = grid.GetCellGeometry();
     const GmVec3 half{ cells.SquareSize / 2, cells.SquareHeight / 2, cells.SquareSize / 2 };
     for (const auto& block : m_Editor.Challenge->Blocks) {
         const CFastStringInt text = GetText(*block);

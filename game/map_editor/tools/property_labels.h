@@ -21,6 +21,6 @@ public:
 
 private:
     const CGameCtnEditorCommon& m_Editor;
-    const CMwNodRef<CGhostNames> m_Hud;
+    const CMwNodRef<CNameLabels> m_Hud;
     std::vector<SLabel> m_Labels;
 };

@@ -122,10 +122,10 @@ void StoreDeck(CGameCtnEditorCommon& editor, const CFastString& name, std::vecto
 void UpdateBases(CGameCtnEditorCommon& editor)
 {
     editor.Placement->IsBaseWrong = false;
-    RefreshBases(editor);
+    UpdateBasesAfterChange(editor);
 }
 
-void RefreshBases(CGameCtnEditorCommon& editor)
+void UpdateBasesAfterChange(CGameCtnEditorCommon& editor)
 {
     const bool isWrong = GetGrid(editor).Bases.Update(*editor.Challenge);
     if (isWrong && !editor.Placement->IsBaseWrong)
@@ -160,7 +160,7 @@ void SwitchFromIconCamera(CGameCtnEditorCommon& editor)
     editor.UpdateGrid();
 }
 
-CPictureView::CPictureView(CGameCtnEditorCommon& editor)
+CEditorAidsHider::CEditorAidsHider(CGameCtnEditorCommon& editor)
     : m_Editor(editor), m_HadHelpers(editor.Challenge->IsBlockHelpers),
       m_HadConstructionHelpers(editor.Challenge->IsConstructionHelpers), m_WasUnderground(editor.IsUnderground)
 {
@@ -176,7 +176,7 @@ CPictureView::CPictureView(CGameCtnEditorCommon& editor)
     GetGrid(editor).SetBlockHelpers(false, false);
 }
 
-CPictureView::~CPictureView()
+CEditorAidsHider::~CEditorAidsHider()
 {
     GetGrid(m_Editor).SetBlockHelpers(m_HadHelpers, m_HadConstructionHelpers);
     m_Editor.UpdateGrid();
@@ -190,7 +190,7 @@ void TakeMacroDecalsPicture(CGameCtnEditorCommon& editor)
     constexpr u32 kSize = 128;
     CHmsViewport* const viewport = editor.App ? editor.App->Viewport.Get() : nullptr;
     CSceneCamera* const camera = editor.GameCamera ? editor.GameCamera->SceneCamera.Get() : nullptr;
-    const CPictureView view(editor);
+    const CEditorAidsHider view(editor);
     const CMwNodRef<CPlugFileImg> picture = viewport && camera ? RenderPicture(*camera, *viewport, kSize) : nullptr;
     if (!picture) return editor.ShowMessage(u"There is no display to take the picture from.");
     editor.MacroDecalsPicture = picture;
@@ -210,7 +210,7 @@ void DrawBlockProperties(CGameCtnEditorCommon& editor, const SEditorHelperDrawCo
     for (const auto& block : editor.Challenge->Blocks) {
         const CMwNodRef<CPlugCharPhySpecialProperty> property = block->GetCharPhySpecialProperty();
         if (!property) continue;
-        const GmIso4 place = block->GetLocation(GetGrid(editor).GetCells());
+        const GmIso4 place = block->GetLocation(GetGrid(editor).GetCellGeometry());
         switch (property->SpecialType) {
         case CPlugCharPhySpecialProperty::JumpPad:
             context.Scene->Lines0->AddLineDir(place.Transl, property->JumpPadDestinationOffset, kRed, 2);

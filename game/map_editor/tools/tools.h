@@ -21,7 +21,7 @@ void StoreDeck(CGameCtnEditorCommon& editor, const CFastString& name, std::vecto
 
 void UpdateBases(CGameCtnEditorCommon& editor);
 // like UpdateBases, but does not warn again that a base has several generators
-void RefreshBases(CGameCtnEditorCommon& editor);
+void UpdateBasesAfterChange(CGameCtnEditorCommon& editor);
 
 // Shows the map from above, without the ground and the editor's screen.
 void SwitchToIconCamera(CGameCtnEditorCommon& editor);
@@ -29,11 +29,11 @@ void SwitchFromIconCamera(CGameCtnEditorCommon& editor);
 
 // Hides the cursor, the grid, the outlines and the marks on blocks while it lives, so that a picture can be taken. The
 // place mode and the edit mode stay.
-class CPictureView {
+class CEditorAidsHider {
 public:
-    explicit CPictureView(CGameCtnEditorCommon& editor);
-    ~CPictureView();
-    CPictureView(const CPictureView&) = delete;
+    explicit CEditorAidsHider(CGameCtnEditorCommon& editor);
+    ~CEditorAidsHider();
+    CEditorAidsHider(const CEditorAidsHider&) = delete;
 
 private:
     std::vector<CMwNodRef<CGameOutlineBox>> m_Boxes; // the outlines that this object has hidden

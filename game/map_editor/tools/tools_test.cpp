@@ -22,7 +22,7 @@
 namespace {
 
 struct MapTools : testing::Test, SPlacementStage {
-    MapTools() { ShowMessages(*App->BasicDialogs); }
+    MapTools() { AddMessageFrame(*App->BasicDialogs); }
 
     // Saves a macroblock in `folder`, lists it as an article, and selects it.
     CMwNodRef<CGameCtnArticle> SaveMacroblock(CSystemFids& folder)
@@ -132,7 +132,7 @@ TEST_F(MapTools, PicturesLeaveTheEditorAsItIs)
     const auto isShown = [&] { return Edit->SelectionBox->Mobil->GetIsVisible(); };
     Edit->SetUnderground(true);
     {
-        const CPictureView view(*Edit);
+        const CEditorAidsHider view(*Edit);
         EXPECT_FALSE(isShown() || Edit->IsUnderground);
         EXPECT_TRUE(Edit->GetModes().IsSelecting());
     }

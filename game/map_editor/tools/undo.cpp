@@ -167,7 +167,7 @@ bool RestoreGround(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state)
     grid.RemoveBlocks(surplus);
     for (const CGameCtnBlock* const block : missing) PlaceFormerBlock(editor, *block);
     grid.FillDefaultGround(); // fills the empty columns, because undo states do not store the default ground
-    if (!surplus.empty() && editor.IsUnderground) ShowUnderground(editor);
+    if (!surplus.empty() && editor.IsUnderground) OutlineUnderground(editor);
     return isOther;
 }
 
@@ -179,7 +179,7 @@ bool RestoreBlocks(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state)
     const CMapGrid::CPylonUpdateBatch pylons(GetGrid(editor));
     CellKeys cells; // not used further, so that items and lanes in the cells of removed blocks stay
     const CScopedValue together(editor.Placement->CellsToClear, &cells);
-    const CScopedValue crossing(editor.Placement->CrossesRoads, true);
+    const CScopedValue crossing(editor.Placement->PlacesOverRoads, true);
     const MissingBlocks missing = RemoveSurplusBlocks(editor, state, &isOtherCourse);
     isOtherCourse |= RestoreGround(editor, state);
     for (const auto& [order, block] : missing) PlaceFormerBlock(editor, *block);
@@ -260,7 +260,7 @@ bool RestoreItems(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state)
     CMapStage* const stage = editor.GameScene ? editor.GameScene->Stage.get() : nullptr;
     for (const auto& item : missing) {
         items.push_back(item);
-        GetGrid(editor).PlaceItemOnBlock(*item);
+        GetGrid(editor).PlaceLoadedItem(*item);
         if (stage && item->ObjectInfo) stage->AddAnchoredObjectMobil(*item);
     }
     for (const auto& [item, others] : links) {
@@ -294,7 +294,7 @@ void CGameCtnEditorCommon::UndoRedo(bool isUndo)
 {
     if (!App || !HasMap()) return;
     const CPreviewHider withoutPreview(*this);
-    const SGameCtnChallengeUndoStack::FChanges changes = App->UndoStack->GetChanges(isUndo);
+    const SGameCtnChallengeUndoStack::FExtrasChanges changes = App->UndoStack->GetExtrasChanges(isUndo);
     const CMwNodRef<CGameCtnChallenge> state = App->UndoStack->RestoreState(isUndo);
     if (!state) return;
     CMapGrid::InitFormerState(*state, *Challenge);
@@ -304,7 +304,7 @@ void CGameCtnEditorCommon::UndoRedo(bool isUndo)
     bool isOtherCourse = RestoreBlocks(*this, *state);
     isOtherCourse |= RestoreItems(*this, *state);
     isOtherCourse |= RestoreOffZone(*this, state->OutOfZoneVolume);
-    const auto apply = [this](SGameCtnChallengeUndoStack::FChanges changes, bool isTakenBack) {
+    const auto apply = [this](SGameCtnChallengeUndoStack::FExtrasChanges changes, bool isTakenBack) {
         if (isTakenBack) std::ranges::reverse(changes);
         for (const auto& change : changes) ApplyMapExtrasChange(*this, *change, isTakenBack);
     };

@@ -15,7 +15,7 @@
 
 namespace {
 
-class CUndoingEditor : public CPlacingEditor {
+class CUndoingEditor : public CSweepingEditor {
 public:
     void AutoSave() override { CGameCtnEditorCommon::AutoSave(); }
     void UndoRedo(bool isUndo) override { CGameCtnEditorCommon::UndoRedo(isUndo); }
@@ -74,9 +74,9 @@ STimes Measure(u32 count, u32 ownItemCount, u32 filmCount)
     STimes times;
     for (u32 i = 0; i < 10; ++i) {
         stage.Place(*stage.Environment.House, { 1, 30, 2 * i + 1 });
-        times.Click += ProcessorTime([&] { stage.Edit->CommitChange(); }) / 10;
+        times.Click += MeasureProcessorTime([&] { stage.Edit->CommitChange(); }) / 10;
     }
-    for (u32 i = 0; i < 10; ++i) times.Undo += ProcessorTime([&] { stage.Edit->UndoRedo(true); }) / 10;
+    for (u32 i = 0; i < 10; ++i) times.Undo += MeasureProcessorTime([&] { stage.Edit->UndoRedo(true); }) / 10;
     return times;
 }
 

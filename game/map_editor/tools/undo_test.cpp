@@ -28,9 +28,9 @@
 
 namespace {
 
-class CUndoingEditor : public CPlacingEditor {
+class CUndoingEditor : public CSweepingEditor {
 public:
-    using CPlacingEditor::CPlacingEditor;
+    using CSweepingEditor::CSweepingEditor;
     void AutoSave() override { CGameCtnEditorCommon::AutoSave(); }
     void UndoRedo(bool isUndo) override { CGameCtnEditorCommon::UndoRedo(isUndo); }
 };

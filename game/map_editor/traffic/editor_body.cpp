@@ -54,7 +54,7 @@ void CGameCtnEditorBody::Start(CGameCtnEditorCommon& editor)
 {
     m_Editor = &editor;
     m_HoveredSpot = m_StartSpot = kNone; // the list of spots may have changed
-    m_Joined.clear();
+    m_UndoableWays.clear();
     if (!RecordPathHook && m_PathMode == EPathMode::Ghost) m_PathMode = EPathMode::Straight;
     if (editor.Challenge && editor.GameScene) m_Bodies = CEditedBodies::Create(*editor.GameScene, *editor.Challenge);
     if (m_Bodies)
@@ -112,7 +112,7 @@ void CGameCtnEditorBody::StartBodiesPreview()
     if (!m_Bodies || m_LoneButton) return;
     UpdateCollisions();
     m_Bodies->GetManager().StartBodies();
-    m_LoneButton = std::make_unique<CPreviewButtonOnly>(*m_Editor, "ButtonStopBodiesPreview");
+    m_LoneButton = std::make_unique<CHiddenControls>(*m_Editor, "ButtonStopBodiesPreview");
     UpdateButtons();
 }
 
@@ -136,7 +136,7 @@ s32 CGameCtnEditorBody::FindSpot(const GmVec3& point) const
 }
 
 // Returns the place in front of a spot, where a body stands that has left it.
-GmIso4 CGameCtnEditorBody::GetSpotLocation(s32 spot) const
+GmIso4 CGameCtnEditorBody::GetPlaceInFrontOfSpot(s32 spot) const
 {
     const SPlugAnimPhasedClipRef& place = m_Bodies->Spots[size_t(spot)];
     const GmMat3 turn = GmMat3().RotateY(place.Angle);
@@ -150,9 +150,9 @@ CMwNodRef<CPlugBodyPath> CGameCtnEditorBody::SamplePath(s32 from, s32 to) const
     return SampleStraightPath(*zone,
                               { .Speed = VannockSpeed,
                                 .PeriodMs = GhostSamplingPeriod,
-                                .StartHeight = m_Bodies->GetManager().EyesHeight,
+                                .GroundSearchHeight = m_Bodies->GetManager().EyesHeight,
                                 .Shape = m_Bodies->Shape },
-                              GetSpotLocation(from).Transl, GetSpotLocation(to).Transl);
+                              GetPlaceInFrontOfSpot(from).Transl, GetPlaceInFrontOfSpot(to).Transl);
 }
 
 // Joins two spots by `path`, which also replaces an earlier path between them. Returns false if `path` is null, or if
@@ -169,7 +169,7 @@ bool CGameCtnEditorBody::Connect(s32 from, s32 to, CPlugBodyPath* path)
     const bool isJoined = graph->FindHalfEdge(graph->FindVertex(u32(from)), graph->FindVertex(u32(to))) >= 0;
     if (!isJoined && (isFull(from) || isFull(to))) return false;
     if (graph->AddEdge(graph->AddVertex(u32(from)), graph->AddVertex(u32(to)), path) < 0) return false;
-    if (!isJoined) m_Joined.emplace_back(from, to);
+    if (!isJoined) m_UndoableWays.emplace_back(from, to);
     m_Editor->Challenge->IsModified = true; // the map keeps its validation, because it can still be driven as before
     return true;
 }
@@ -182,7 +182,8 @@ bool CGameCtnEditorBody::Disconnect(s32 from, s32 to)
     if (a < 0 || b < 0) return false;
     if (graph->FindHalfEdge(a, b) < 0 || graph->FindHalfEdge(b, a) < 0) return true;
     graph->RemoveEdge(a, b);
-    std::erase_if(m_Joined, [&](const auto& way) { return way == std::pair(from, to) || way == std::pair(to, from); });
+    std::erase_if(m_UndoableWays,
+                  [&](const auto& way) { return way == std::pair(from, to) || way == std::pair(to, from); });
     m_Editor->Challenge->IsModified = true;
     return true;
 }
@@ -190,7 +191,7 @@ bool CGameCtnEditorBody::Disconnect(s32 from, s32 to)
 CMwRoutine CGameCtnEditorBody::RecordPath(s32 from)
 {
     const auto held = Hold(this);
-    const SWalkedPath walked = co_await RecordPathHook(*m_Editor->App, GetSpotLocation(from));
+    const SWalkedPath walked = co_await RecordPathHook(*m_Editor->App, GetPlaceInFrontOfSpot(from));
     const bool isThere = m_Bodies && size_t(walked.EndSpot) < m_Bodies->Spots.size();
     if (isThere) Connect(from, walked.EndSpot, walked.Path.Get());
 }
@@ -214,11 +215,11 @@ bool CGameCtnEditorBody::OnInputEvent(const SInputValue& event)
 // the map's own undo would remove what was built before them.
 bool CGameCtnEditorBody::OnUndo(const SInputValue& event)
 {
-    if (FindMapAction(event) != EMapAction::Undo || (m_StartSpot == kNone && m_Joined.empty())) return false;
+    if (FindMapAction(event) != EMapAction::Undo || (m_StartSpot == kNone && m_UndoableWays.empty())) return false;
     if (event.Value == 0) return true;
     if (std::exchange(m_StartSpot, kNone) != kNone) return true;
-    const auto [from, to] = m_Joined.back();
-    m_Joined.pop_back();
+    const auto [from, to] = m_UndoableWays.back();
+    m_UndoableWays.pop_back();
     return Disconnect(from, to), true;
 }
 
@@ -267,8 +268,8 @@ void CGameCtnEditorBody::DrawSpot(s32 spot, const SSceneHelperDrawSet& set) cons
 void CGameCtnEditorBody::DrawPath(const SSceneHelperDrawSet& set)
 {
     if (!m_Bodies->Shape) return;
-    const GmIso4 start = GetSpotLocation(m_StartSpot);
-    const GmVec3 end = m_HoveredSpot == kNone ? m_CursorPos : GetSpotLocation(m_HoveredSpot).Transl;
+    const GmIso4 start = GetPlaceInFrontOfSpot(m_StartSpot);
+    const GmVec3 end = m_HoveredSpot == kNone ? m_CursorPos : GetPlaceInFrontOfSpot(m_HoveredSpot).Transl;
     m_Surfaces.DrawSwept(*set.Triangles0, *m_Bodies->Shape, start, end - start.Transl, { 1, 0.5f, 0, 0.5f });
 }
 

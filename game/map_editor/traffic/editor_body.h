@@ -50,7 +50,7 @@ private:
     void SwitchToRemoveMode() { SetPathMode(EPathMode::Remove); }
 
     s32 FindSpot(const GmVec3& point) const;
-    GmIso4 GetSpotLocation(s32 spot) const;
+    GmIso4 GetPlaceInFrontOfSpot(s32 spot) const;
     bool OnUndo(const SInputValue& event);
     bool OnSpotPressed(s32 spot);
     bool Connect(s32 from, s32 to, CPlugBodyPath* path);
@@ -70,12 +70,12 @@ private:
     CMwNodLink<CGameCtnEditorCommon> m_Editor; // null while the tool is stopped
     std::unique_ptr<CEditedBodies> m_Bodies;   // null if the scene cannot have bodies
     std::unique_ptr<CShownHelper> m_ShownBodies;
-    std::unique_ptr<CPreviewButtonOnly> m_LoneButton; // null while no preview runs
+    std::unique_ptr<CHiddenControls> m_LoneButton; // null while no preview runs
     CGameTask m_Recording;
     CSceneSurfaceDrawer m_Surfaces;
     EPathMode m_PathMode = EPathMode::Ghost;
     bool m_AreMarkersVisible = true;
     GmVec3 m_CursorPos;
     s32 m_HoveredSpot = kNone, m_StartSpot = kNone;
-    std::vector<std::pair<s32, s32>> m_Joined; // for each way that was made since Start, the spots that it joins
+    std::vector<std::pair<s32, s32>> m_UndoableWays; // for each way that was made since Start, the spots that it joins
 };

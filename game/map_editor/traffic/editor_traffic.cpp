@@ -173,7 +173,7 @@ std::vector<CGameCtnEditorTraffic::SPassingPoint> CGameCtnEditorTraffic::GetPass
     for (u32 side = 0; side < 4; ++side) {
         const CMwNodRef<CGameCtnBlockInfoClip> clip = unit->GetClip(side);
         if (!clip) continue;
-        GmVec3 point{ clip->PassingPointPosX, clip->PassingPointPosY, grid->GetCells().SquareSize / 2 };
+        GmVec3 point{ clip->PassingPointPosX, clip->PassingPointPosY, grid->GetCellGeometry().SquareSize / 2 };
         point.MultIso4(grid->GetCoordLocation(unit->GetAbsoluteCoord(), side));
         point.y += CursorVerticalOffset;
         points.push_back({ .Position = point,
@@ -379,9 +379,9 @@ void CGameCtnEditorTraffic::StartTrafficPreview()
 {
     if (!m_Editor || !m_Editor->GameScene || !m_Editor->App || m_LoneButton) return;
     m_DraggedKey = -1;
-    m_PhyLate = 0;
+    m_PreviewDelay = 0;
     StartTraffic(*m_Editor->GameScene, *m_Editor->App);
-    m_LoneButton = std::make_unique<CPreviewButtonOnly>(*m_Editor, "ButtonStopTrafficPreview");
+    m_LoneButton = std::make_unique<CHiddenControls>(*m_Editor, "ButtonStopTrafficPreview");
     UpdateButtons();
 }
 
@@ -406,9 +406,9 @@ void CGameCtnEditorTraffic::RunPreview(u32 timeMs)
     const u32 elapsed = timeMs - std::exchange(m_Time, timeMs).value_or(timeMs);
     if (!m_LoneButton || !m_Editor->GameScene) return;
     const float period = PhyPeriod >= kShortest ? PhyPeriod : float(kShortest);
-    m_PhyLate = std::min(m_PhyLate + elapsed * 0.001, std::max(kMaxLate, double(period)));
-    while (m_PhyLate >= period) {
-        m_PhyLate -= period;
-        StepTrafficPreview(timeMs - u32(m_PhyLate * 1000), period, *m_Editor->GameScene);
+    m_PreviewDelay = std::min(m_PreviewDelay + elapsed * 0.001, std::max(kMaxLate, double(period)));
+    while (m_PreviewDelay >= period) {
+        m_PreviewDelay -= period;
+        StepTrafficPreview(timeMs - u32(m_PreviewDelay * 1000), period, *m_Editor->GameScene);
     }
 }

@@ -8,7 +8,7 @@ static bool IsBlocked(const CHmsCollZone& zone, const SBodyWalk& walk, const GmV
 {
     constexpr GmVec3 kStep{ 0, 0.1f, 0 };
     CHmsCollZone::Contacts contacts;
-    return walk.Shape && zone.CollectOverlaps(kSolidGround, { walk.Shape.get(), { {}, ground + kStep } }, &contacts);
+    return walk.Shape && zone.CollectOverlaps(kSolidScenery, { walk.Shape.get(), { {}, ground + kStep } }, &contacts);
 }
 
 CMwNodRef<CPlugBodyPath> SampleStraightPath(const CHmsCollZone& zone, const SBodyWalk& walk, const GmVec3& from,
@@ -22,8 +22,8 @@ CMwNodRef<CPlugBodyPath> SampleStraightPath(const CHmsCollZone& zone, const SBod
     std::vector<GmVec3> points;
     std::vector<u32> times;
     for (u32 i = 0; float(i) * step < length + step; ++i) {
-        const GmVec3 above = from + way * (float(i) * step / length) + GmVec3{ 0, walk.StartHeight, 0 };
-        const SHmsCollHit ground = zone.FindFirstContact(kSolidGround, { above, kDown });
+        const GmVec3 above = from + way * (float(i) * step / length) + GmVec3{ 0, walk.GroundSearchHeight, 0 };
+        const SHmsCollHit ground = zone.FindFirstContact(kSolidScenery, { above, kDown });
         if (!ground || IsBlocked(zone, walk, ground.Point)) return {};
         points.push_back(ground.Point);
         times.push_back(i * walk.PeriodMs);

@@ -13,9 +13,9 @@ std::optional<GmVec3> CastCursorRay(const CGameCtnEditorCommon& editor, float he
 {
     constexpr float kReach = 1000;
     const CHmsCollZone* const zone = editor.GameScene ? editor.GameScene->GetMgrCollision() : nullptr;
-    const auto ray = GetEditedView(editor).GetCursorRay();
+    const auto ray = GetMouseView(editor).GetCursorRay();
     if (!zone || !ray) return {};
-    const SHmsCollHit hit = zone->FindFirstContact(kSolidGround, { ray->Origin, ray->Direction * kReach });
+    const SHmsCollHit hit = zone->FindFirstContact(kSolidScenery, { ray->Origin, ray->Direction * kReach });
     if (!hit) return {};
     return hit.Point + GmVec3{ 0, height, 0 };
 }
@@ -26,7 +26,7 @@ void BindToolButtons(const CGameCtnEditorCommon& editor, CMwNod* tool, std::span
         BindControlMember(FindControlByName(editor.FrameRoot.Get(), control), tool, member);
 }
 
-CPreviewButtonOnly::CPreviewButtonOnly(const CGameCtnEditorCommon& editor, std::string_view button)
+CHiddenControls::CHiddenControls(const CGameCtnEditorCommon& editor, std::string_view button)
 {
     const CMwNodRef<CControlContainer> root = editor.FrameRoot;
     const CControlBase* kept = FindControlByName(root.Get(), button);
@@ -39,7 +39,7 @@ CPreviewButtonOnly::CPreviewButtonOnly(const CGameCtnEditorCommon& editor, std::
     for (const auto& control : m_Hidden) SetControlVisible(control.Get(), false);
 }
 
-CPreviewButtonOnly::~CPreviewButtonOnly()
+CHiddenControls::~CHiddenControls()
 {
     for (const auto& control : m_Hidden) SetControlVisible(control.Get(), true);
 }

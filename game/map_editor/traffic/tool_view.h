@@ -31,11 +31,11 @@ struct SToolButton {
 void BindToolButtons(const CGameCtnEditorCommon& editor, CMwNod* tool, std::span<const SToolButton> buttons);
 
 // Hides the editor's screen while it lives, except for one button: the one that ends a preview.
-class CPreviewButtonOnly {
+class CHiddenControls {
 public:
-    CPreviewButtonOnly(const CGameCtnEditorCommon& editor, std::string_view button);
-    ~CPreviewButtonOnly();
-    CPreviewButtonOnly(const CPreviewButtonOnly&) = delete;
+    CHiddenControls(const CGameCtnEditorCommon& editor, std::string_view button);
+    ~CHiddenControls();
+    CHiddenControls(const CHiddenControls&) = delete;
 
 private:
     std::vector<CMwNodLink<CControlBase>> m_Hidden;

@@ -31,7 +31,7 @@ bool SetupTrafficPreview(CGameScene& scene, const CGameCtnChallenge& map)
     if (!CurrentGame().IsDedicatedServer) scene.GetScene()->CreateManager(ClassIdOf<CSceneMgrTrafficVis>);
     physics->MgrTrafficPhy = new CSceneMgrTrafficPhy;
     physics->MgrTrafficPhy->Init(*physics->MgrVehiclePhy, *physics->MgrCollision, map.Traffic.Graph.Get(),
-                                 map.Grid->GetCells().SquareHeight);
+                                 map.Grid->GetCellGeometry().SquareHeight);
     return true;
 }
 

@@ -53,7 +53,7 @@ void CEditRequest::Build()
         FinishByButton();
 
     if (isRect && !m_Now.Button)
-        DrawByAction();
+        DrawByKey();
     else if (m_Now.Action && m_Editor.IsDraggingBox)
         CancelDrag();
     else if (m_Now.Action && !m_Before.Action)
@@ -212,7 +212,7 @@ void CEditRequest::Delete()
 bool CEditRequest::DeleteItem()
 {
     // Only a picked item is removed, otherwise the user would not see which one it is.
-    if (!m_Modes.IsPicking()) return false;
+    if (!m_Modes.PicksUnderMouse()) return false;
     const CMwNodRef<CGameCtnAnchoredObject> item = m_Editor.PickedItem.Get();
     m_Editor.PickedItem = nullptr;
     return item && RemoveAnchoredObject(m_Editor, item.Get(), true);
@@ -248,7 +248,7 @@ bool CEditRequest::DeleteAllInCell()
     };
     std::vector<CMwNodRef<CGameCtnBlock>> blocks;
     std::ranges::copy_if(m_Editor.Challenge->Blocks, std::back_inserter(blocks), isThere);
-    const CCellRemovalBatch together(m_Editor);
+    const CItemAndLaneRemoval together(m_Editor);
     bool isDone = false;
     for (const auto& block : blocks)
         isDone |= (!m_Editor.IsLimited() || block->Flags.Editable) && m_Editor.RemoveBlockRaw(*block, false, false);

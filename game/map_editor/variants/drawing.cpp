@@ -24,7 +24,7 @@ void CEditRequest::CancelDrag()
     m_Input.ReleasePlacing();
 }
 
-void CEditRequest::StayAtDrag()
+void CEditRequest::ReturnToDragEnd()
 {
     m_Cell = m_Editor.DragTo.Cell;
     m_Event.IsMoved = false;
@@ -48,7 +48,7 @@ void CEditRequest::DrawByButton()
     }
     const bool isPossible = end.y == former.y && (isRoad ? CanPlaceRoadBlocks(m_Editor, *model, start, end)
                                                          : CanPlaceBlockInRect(m_Editor, *model, start, end));
-    if (!isPossible) return StayAtDrag();
+    if (!isPossible) return ReturnToDragEnd();
     m_Editor.DragTo.Cell = m_Cell = end;
     if (isRoad && end != start) m_Event.To.Yaw = { DirectionBetween(start, end) };
 }
@@ -64,7 +64,7 @@ void CEditRequest::FinishByButton()
     if (isDone) Finish(kPlaced);
 }
 
-void CEditRequest::DrawByAction()
+void CEditRequest::DrawByKey()
 {
     CGameCtnBlockInfo& model = *m_Editor.CurrentBlockInfo;
     const GmNat3 start = m_Editor.DragFrom.Cell;
@@ -74,7 +74,7 @@ void CEditRequest::DrawByAction()
     }
     if (!m_Editor.IsDraggingBox) return;
     if (m_Now.Action) {
-        if (!CanPlaceBlockInRect(m_Editor, model, start, m_Cell)) return StayAtDrag();
+        if (!CanPlaceBlockInRect(m_Editor, model, start, m_Cell)) return ReturnToDragEnd();
         m_Editor.DragTo.Cell = m_Cell;
         return;
     }

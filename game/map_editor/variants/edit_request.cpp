@@ -18,7 +18,7 @@
 
 CEditRequest::CEditRequest(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event, SPlacingButtons before)
     : m_Editor(editor), m_Input(editor.GetInputs()), m_Grid(GetGrid(editor)), m_Event(event),
-      m_Modes(editor.GetModes()), m_Before(before), m_Now{ m_Input.IsPlacing, m_Input.IsLeftButtonDown },
+      m_Modes(editor.GetModes()), m_Before(before), m_Now{ m_Input.IsPlaceKeyHeld, m_Input.IsLeftButtonDown },
       m_IsPressed((m_Now.Action && !before.Action) || (m_Now.Button && !before.Button)),
       m_IsHeld(m_Now.Action || m_Now.Button), m_Cell(event.To.Coord)
 {
@@ -48,10 +48,10 @@ void CEditRequest::Run()
     else
         Build();
     const bool isOnTheWay =
-        m_Input.IsDeleting && m_Modes.Place != EPlaceMode::Terraform && HasLeftCell() && !m_Editor.IsDraggingBox;
+        m_Input.IsDeleteKeyHeld && m_Modes.Place != EPlaceMode::Terraform && HasLeftCell() && !m_Editor.IsDraggingBox;
     if (m_Event.Deletes || isOnTheWay) Delete();
 
-    if (m_Event.ChangesEditMode && m_Modes.IsPicking()) PickAtCursor();
+    if (m_Event.ChangesEditMode && m_Modes.PicksUnderMouse()) PickAtCursor();
     NotifyPlugins();
     MoveCursor();
 }
@@ -183,7 +183,7 @@ void CEditRequest::Select()
     const SGameCtnSubCell from = m_Editor.DragFrom, to = m_Editor.DragTo;
     EndDrag();
     if (m_Modes.Place == EPlaceMode::OffZone)
-        DragOffZone(m_Editor, from, to);
+        ApplyOffZoneDrag(m_Editor, from, to);
     else
         SelectBox(m_Editor, from.Cell, to.Cell);
 }

@@ -58,10 +58,10 @@ private:
     void BeginDrag();
     void EndDrag();
     void CancelDrag();
-    void StayAtDrag(); // puts the cursor back to the last cell that the drag could reach
+    void ReturnToDragEnd(); // puts the cursor back to the last cell that the drag could reach
     void DrawByButton();
     void FinishByButton();
-    void DrawByAction();
+    void DrawByKey();
     bool CanShape(const GmNat3& end) const;
     void DrawGround();
     void FinishGround();

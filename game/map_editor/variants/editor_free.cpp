@@ -15,5 +15,5 @@ void CGameCtnEditorFree::HandleEditEvent(SGameCtnEditEvent& event)
     const auto held = Hold(this);
     if (App && !App->UndoStack->HasStates()) AutoSave(); // the state that undoing the first change leads to
     CEditRequest(*this, event, m_Held).Run();
-    m_Held = { GetInputs().IsPlacing, GetInputs().IsLeftButtonDown };
+    m_Held = { GetInputs().IsPlaceKeyHeld, GetInputs().IsLeftButtonDown };
 }

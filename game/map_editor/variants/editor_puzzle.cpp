@@ -28,7 +28,7 @@ SGameCtnEditorSetup CGameCtnEditorPuzzle::GetDefaultSetup() const
         start = grid.WorldToCoord(place);
     }
     constexpr float kAngles[] = { 0, -kPi / 2, kPi, kPi / 2 };
-    const SGameCtnGrid& cells = grid.GetCells();
+    const SGameCtnGrid& cells = grid.GetCellGeometry();
     const GmNat3& size = Challenge->Size;
     const auto keepInside = [](u32 value, u32 count) { // keeps the camera from looking at the border of the map
         return float(std::max(std::min(value, std::max(count, 3u) - 3), 2u));
@@ -122,10 +122,11 @@ bool CGameCtnEditorPuzzle::SweepBlocks(bool saves)
                          [](const auto& block) { return IsCounted(*block); });
     bool hasRemoved = false;
     {
-        const CCellRemovalBatch together(*this);
+        const CItemAndLaneRemoval together(*this);
         for (const auto& block : blocks) hasRemoved |= GetGrid(*this).HasBlock(*block) && RemoveBlock(*block, false);
     }
-    const CScopedValue quiet(Placement->IsQuiet, !saves); // plug-ins only hear of the removal if `saves` is true
+    const CScopedValue quiet(Placement->SkipsPluginEvents,
+                             !saves); // plug-ins only hear of the removal if `saves` is true
     if (hasRemoved) saves ? CommitChange() : OnMapModified();
     return hasRemoved;
 }

@@ -524,7 +524,7 @@ TEST_F(MapBuilding, SolutionsComeBack)
     };
     ASSERT_TRUE(drawHill(10));
     const std::string solution = ToHex(Save(*Map));
-    const auto shown = ListShown(*Map);
+    const auto shown = ListBlocksToAdd(*Map);
     const auto load = [&] {
         const CMwNodRef<CGameCtnChallenge> solved = new CGameCtnChallenge;
         return Load(*solved, solution) && GetEditor().LoadBlocksFromMap(*solved);
@@ -540,7 +540,7 @@ TEST_F(MapBuilding, SolutionsComeBack)
     for (int i = 0; i < 2; ++i) {
         EXPECT_TRUE(load());
         EXPECT_EQ(Grid().GetBlockAt({ 7, 5, 3 })->Skin, paint) << "its author has changed that since";
-        EXPECT_EQ(ListShown(*Map), shown) << "also when a hill was drawn there since";
+        EXPECT_EQ(ListBlocksToAdd(*Map), shown) << "also when a hill was drawn there since";
         EXPECT_EQ(stock.FindBlockInfoArticle(house.Ident)->NbAvailableCurrent, 1u);
         EXPECT_EQ(stock.FindBlockInfoArticle(road.Ident)->NbAvailableCurrent, 2u);
         EXPECT_TRUE(drawHill(4));
@@ -564,7 +564,7 @@ TEST_F(MapBuilding, PuzzlesArePastedFromTheirStock)
     Click({ 5, 8, 5 });
     EXPECT_EQ(Count(house), 2u);
     EXPECT_EQ(houses.NbAvailableCurrent, 0u);
-    ShowMessages(*App->BasicDialogs);
+    AddMessageFrame(*App->BasicDialogs);
     Click({ 5, 8, 9 });
     EXPECT_EQ(Count(house), 2u);
     EXPECT_EQ(TakeMessage(*App->BasicDialogs), "") << "the cursor shows it";

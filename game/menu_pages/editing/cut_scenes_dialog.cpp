@@ -58,7 +58,7 @@ void CCutScenesDialog::Refresh()
     SetControlVisible(FindControlByName(frame, "LabelGamePlay"), false);
 }
 
-bool CCutScenesDialog::HasGhost(bool isThere)
+bool CCutScenesDialog::CheckNeededGhost(bool isThere)
 {
     if (isThere || !m_Ghosts.AreNeeded) return true;
     if (Menus.BasicDialogs) Menus.BasicDialogs->DoMessage(u"You have to record a ZizuzUzeveda ghost first.", u"OK");
@@ -67,13 +67,13 @@ bool CCutScenesDialog::HasGhost(bool isThere)
 
 template <EMapClip Clip> void CCutScenesDialog::EditClip()
 {
-    if (!GetEditedMap() || !HasGhost(m_Ghosts.ForClips)) return;
+    if (!GetEditedMap() || !CheckNeededGhost(m_Ghosts.ForClips)) return;
     m_Clip = Clip, m_ClipGroup = EMapClipGroup::None;
     Menus.AnswerAndClose(kEdit);
 }
 template <EMapClipGroup Group> void CCutScenesDialog::EditClipGroup()
 {
-    if (!GetEditedMap() || !HasGhost(m_Ghosts.ForGroups)) return;
+    if (!GetEditedMap() || !CheckNeededGhost(m_Ghosts.ForGroups)) return;
     m_Clip = EMapClip::None, m_ClipGroup = Group;
     Menus.AnswerAndClose(kEdit);
 }

@@ -27,7 +27,7 @@ class CCutScenesDialog : public CGameMenusPart {
 
 private:
     void Refresh();
-    bool HasGhost(bool isThere);
+    bool CheckNeededGhost(bool isThere);
     template <EMapClip Clip> void EditClip();
     template <EMapClip Clip> void RemoveClip();
     template <EMapClipGroup Group> void EditClipGroup();
@@ -38,5 +38,5 @@ private:
     SCutSceneGhosts m_Ghosts;
 };
 
-// Allows fewer kinds of clip blocks, and no imports. For games of the kind `kLocalTestRun`.
+// Allows fewer kinds of clip blocks, and no imports. For games of the kind `kLocalTestEditor`.
 void RestrictBlockKinds(CGameCtnZizuzUzevedaContext& context);

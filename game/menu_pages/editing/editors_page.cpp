@@ -70,7 +70,7 @@ void CEditorsPage::MenuGhostEditor()
 {
     Menus.CurrentPage = EMenuPage::GhostMaps;
     Menus.SelectedChallengeInfo = {};
-    Menus.Part<CMapBrowserEntries>().MenuChooseChallenge_Open(CMapBrowserEntries::EPurpose::Ghost);
+    Menus.Part<CMapBrowserOpener>().MenuChooseChallenge_Open(CMapBrowserOpener::EPurpose::Ghost);
 }
 
 // The simple editor or the advanced one.
@@ -84,7 +84,7 @@ template <bool IsSimple> void CEditorsPage::Choose()
 void CEditorsPage::MenuCreateChallenge()
 {
     auto& choice = Menus.Part<CEditorChoice>();
-    if (choice.IsAsked())
+    if (choice.IsChoiceWanted())
         choice.DialogChooseEditor_Show("MenuCreateChallenge_OnSimple", "MenuCreateChallenge_OnAdvanced");
     else
         Create<false>();
@@ -109,5 +109,5 @@ void CEditorsPage::MenuEditors_LoadChallenge()
 {
     Menus.CurrentPage = EMenuPage::Editors;
     Menus.Part<CMapBrowser>().SetSource(CMapBrowser::kMyMaps);
-    Menus.Part<CMapBrowserEntries>().MenuChooseChallenge_Open(CMapBrowserEntries::EPurpose::Edit);
+    Menus.Part<CMapBrowserOpener>().MenuChooseChallenge_Open(CMapBrowserOpener::EPurpose::Edit);
 }

@@ -19,7 +19,7 @@ static double MeasureSuggestions(u32 count)
         info->MapType = info->MapStyle = Widen(Format("Type%u", i % (count / 100)));
         MapInfoCache().AddToCache(*info);
     }
-    const double time = ProcessorTime([&] { menus->Part<CMapTypeDialog>().MakeSuggestions(); });
+    const double time = MeasureProcessorTime([&] { menus->Part<CMapTypeDialog>().MakeSuggestions(); });
     MapInfoCache().ClearCache();
     return time;
 }

@@ -162,7 +162,7 @@ void CSoundEditor::BuildList(CControlGrid& grid)
     left->AddControl(list);
     BindControlMember(&list, &Menus, "SoundsToEdit");
     // The list runs this command when the player clicks one of its lines.
-    list.AddFastCallCommand(kCommandFree, MwBind<&CSoundEditor::EditSoundOnLineSelected>(*this));
+    list.AddFastCallCommand(kCommandLineClicked, MwBind<&CSoundEditor::EditSoundOnLineSelected>(*this));
 
     const CMwNodRef<CControlGrid> buttons = AddGrid(*left, 0, 1);
     const struct {

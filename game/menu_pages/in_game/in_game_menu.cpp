@@ -17,7 +17,7 @@ MW_PART_TABLE(CInGameMenu, MenusPart<CInGameMenu>) = { 0x060, {
     ANSWER(DialogInGameMenu_OnAdvanced, kInGameAdvanced),
     ANSWER(DialogInGameMenuAdvanced_OnCancel, kInGameCancelAdvanced),
     ANSWER_AND_CLOSE(DialogInGameMenu_OnResume, kInGameResume),
-    ANSWER_AND_CLOSE(DialogInGameMenu_Spectator, kInGameSpectate),
+    ANSWER_AND_CLOSE(DialogInGameMenu_Spectator, kInGameSwitchSeat),
     ANSWER_AND_CLOSE(DialogInGameMenu_Buddy, kInGameAddBuddy),
     ANSWER_AND_CLOSE(DialogInGameMenu_Abuse, kInGameReportAbuse),
     ANSWER_AND_CLOSE(DialogInGameMenu_Kick, kInGameKick),
@@ -47,7 +47,7 @@ MW_PART_TABLE(CInGameMenu, MenusPart<CInGameMenu>) = { 0x060, {
     AtNumber(0x604, ANSWER_AND_CLOSE(DialogInGameMenu_OnVoteNextMap, kInGameVoteNextMap)),
     AtNumber(0x605, ANSWER_AND_CLOSE(DialogInGameMenu_OnVoteBalanceTeams, kInGameVoteBalanceTeams)),
     AtNumber(0x606, ANSWER_AND_CLOSE(DialogInGameMenu_OnScriptSettings, kInGameScriptSettings)),
-    AtNumber(0x607, ANSWER_AND_CLOSE(DialogInGameMenu_OnMapList, kInGameJumpToMap)),
+    AtNumber(0x607, ANSWER_AND_CLOSE(DialogInGameMenu_OnMapList, kInGameMapList)),
 } };
 // clang-format on
 

@@ -215,7 +215,7 @@ TEST_F(InGameMenus, KeysAreChangedInTheGame)
     Key(SDL_SCANCODE_M, true);
     Frames(2);
     EXPECT_FALSE(Game->BasicDialogs->IsDialogShown());
-    const auto keys = Profile->GetInputBindings("PlaygroundCommon", false)->GetBindings(PlayAction("Menu"), {}, 0);
+    const auto keys = Profile->GetInputBindings("PlaygroundCommon", false)->GetBindings(GetPlayAction("Menu"), {}, 0);
     EXPECT_TRUE(std::ranges::any_of(keys, [](const auto& key) { return key.ObjectIndex == SInputKey("M"); }));
     EXPECT_EQ(*answer, 0u);
     Press(Menus->Dialogs, "ButtonOk");
@@ -226,7 +226,7 @@ TEST_F(InGameMenus, KeysAreChangedInTheGame)
     Press(Menus->Dialogs, "ButtonEditBindings");
     ResetInputBindings(*Game, {}, false); // as the list does when the player restores the defaults
     Menus->RunAction("DialogInputSettingsBindings_OnCancel");
-    const auto left = Profile->GetInputBindings("PlaygroundCommon", false)->GetBindings(PlayAction("Menu"), {}, 0);
+    const auto left = Profile->GetInputBindings("PlaygroundCommon", false)->GetBindings(GetPlayAction("Menu"), {}, 0);
     EXPECT_EQ(left.size(), keys.size());
     EXPECT_TRUE(std::ranges::any_of(left, [](const auto& key) { return key.ObjectIndex == SInputKey("M"); }));
 }

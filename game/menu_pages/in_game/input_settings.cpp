@@ -33,10 +33,10 @@ MW_PART_TABLE(CInputSettingsDialog, MenusPart<CInputSettingsDialog>) = { 0x080, 
 } };
 // clang-format on
 
-void CInputSettingsDialog::DialogInputSettings(const CFastString& onQuit, bool hidesApplyAll)
+void CInputSettingsDialog::DialogInputSettings(const CFastString& onQuit, bool appliesToAll)
 {
     m_OnQuit = onQuit;
-    m_AppliesToAll = hidesApplyAll;
+    m_AppliesToAll = appliesToAll;
     ReadProfile();
 
     CGameMenuFrame* const frame = Menus.FindDialog("FrameDialogInputSettings");
@@ -50,7 +50,7 @@ void CInputSettingsDialog::DialogInputSettings(const CFastString& onQuit, bool h
 
     BindMenuControls(Menus, frame,
                      { { "ButtonQuit", "DialogInputSettings_OnQuit" },
-                       { "ButtonApplyAll", "DialogInputSettings_OnApplyAll", { .IsHidden = hidesApplyAll } },
+                       { "ButtonApplyAll", "DialogInputSettings_OnApplyAll", { .IsHidden = appliesToAll } },
                        { "ButtonEditBindings", "DialogInputSettings_OnButtonEditBindings" } });
     BindMenuControls(Menus, pad,
                      { { "SliderAnalogDeadZone", "DialogInputSettings_AnalogDeadZone" },
@@ -177,7 +177,7 @@ void CInputSettingsDialog::DialogInputSettings_OnButtonEditBindings()
     BindMenuControls(Menus, frame, { { "ButtonOk", "DialogInputSettingsBindings_OnOk" } });
     auto& inputs = Menus.Part<CInputsPage>();
     m_Keys = Menus.App ? GetInputBindingsConfig(*Menus.App, Menus.App->GetPlayBindingSet()) : nullptr;
-    m_FormerKeys = m_Keys ? m_Keys->GetKeys() : std::vector<CInputBindingsConfig::SKeys>();
+    m_FormerKeys = m_Keys ? m_Keys->GetKeys() : std::vector<CInputBindingsConfig::SAllBindings>();
     inputs.InputsList_SetDevice(FindNamed<CControlListCard>(frame, "ListCardInputs"), {},
                                 { *this, &CInputSettingsDialog::OnKeyWanted });
     inputs.InputsList_Update();

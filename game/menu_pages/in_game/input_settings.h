@@ -12,9 +12,9 @@ class CInputSettingsDialog : public CGameMenusPart {
     using CGameMenusPart::CGameMenusPart;
 
     // Shows the settings in place of the open dialog. The code that waits for the answer of that dialog goes on
-    // waiting. The button that closes the settings runs the action `onQuit`. With `hidesApplyAll`, the settings of the
+    // waiting. The button that closes the settings runs the action `onQuit`. With `appliesToAll`, the settings of the
     // pad always go to all vehicles, and the button for that is hidden.
-    void DialogInputSettings(const CFastString& onQuit, bool hidesApplyAll);
+    void DialogInputSettings(const CFastString& onQuit, bool appliesToAll);
 
 private:
     void ReadProfile();
@@ -42,5 +42,5 @@ private:
     SGameCtnIdentifier m_Vehicle;
     CGameTask m_KeyWait;
     CMwNodRef<CInputBindingsConfig> m_Keys; // the keys that the player changes
-    std::vector<CInputBindingsConfig::SKeys> m_FormerKeys;
+    std::vector<CInputBindingsConfig::SAllBindings> m_FormerKeys;
 };

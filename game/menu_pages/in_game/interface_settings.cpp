@@ -55,9 +55,11 @@ void CInterfaceSettingsDialog::DialogInterfaceSettings(const CFastString& onLeav
 
 void CInterfaceSettingsDialog::BindHueChooser(const char* name, u32 hue)
 {
-    const CColorChoice::CListener listeners[] = { MwBind<&CInterfaceSettingsDialog::OnHue<0>, GmColor, bool>(*this),
-                                                  MwBind<&CInterfaceSettingsDialog::OnHue<1>, GmColor, bool>(*this),
-                                                  MwBind<&CInterfaceSettingsDialog::OnHue<2>, GmColor, bool>(*this) };
+    const CColorChooserListener::CListener listeners[] = {
+        MwBind<&CInterfaceSettingsDialog::OnHue<0>, GmColor, bool>(*this),
+        MwBind<&CInterfaceSettingsDialog::OnHue<1>, GmColor, bool>(*this),
+        MwBind<&CInterfaceSettingsDialog::OnHue<2>, GmColor, bool>(*this)
+    };
     m_Choices[hue].Bind(FindNamed<CControlColorChooser>(Menus.FindDialog("FrameDialogInterfaceSettings"), name),
                         GmColor().SetRgbFromHsv({ m_Hues[hue], 1, 1 }), listeners[hue]);
 }

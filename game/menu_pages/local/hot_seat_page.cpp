@@ -93,7 +93,7 @@ void CHotSeatPage::MenuHotSeatCreate_OnOk()
         stored.Mode = u8(m_Mode);
         Menus.App->SaveCurrentProfile();
     }
-    Menus.Part<CMapBrowserEntries>().MenuChooseChallenge_Open(CMapBrowserEntries::EPurpose::HotSeat);
+    Menus.Part<CMapBrowserOpener>().MenuChooseChallenge_Open(CMapBrowserOpener::EPurpose::HotSeat);
 }
 
 // What limits the game: time or rounds.

@@ -284,7 +284,7 @@ TEST_F(LocalPages, SeveralPlayersPlaySeveralMaps)
     PressPage("ButtonOk");
     ASSERT_EQ(Menus->MenuResult, EMenuResult::PlayMap);
     EXPECT_EQ(ResultOf(Game->Flow->UpdateGame_ExecMenuResult(EMenuResult::PlayMap)), CGameFlow::EMenuNext::LocalPlay);
-    EXPECT_EQ(Game->LocalGame.Kind, kLocalPlaylist);
+    EXPECT_EQ(Game->LocalGame.Kind, kLocalHotSeat);
     ASSERT_EQ(Game->Flow->Playlist.size(), 2u);
     EXPECT_EQ(Game->Flow->Playlist[0]->Name, u"Reef");
     MapInfoCache().ClearCache();
@@ -416,7 +416,7 @@ TEST_F(SplitScreen, DevicesChangeHands)
     CGameControlGridCard& grid = AddGrid(Menus->FindDialog("FrameDialogChooseInputDevice"), "GridCollection");
     Menus->ShowPage(EMenuPage::SplitScreenControls);
     EXPECT_TRUE(Find(Menus->Menus, "LabelKeyboardWarning")->GetIsVisible()) << "there is but one, which two share";
-    const auto& devices = Menus->Part<CScreenDevices>();
+    const auto& devices = Menus->Part<CSplitScreenInputDevices>();
     Menus->RunAction("MenuSplitScreenControls_OnScreen2");
     EXPECT_EQ(GetShown(Menus->Dialogs), "FrameDialogChooseInputDevice");
     PressOnCard(grid, 0);
@@ -430,9 +430,9 @@ TEST_F(SplitScreen, NobodyDrivesWithWhatWasPulledOut)
     const auto shareKeyboard = [&] {
         Frames(4);
         Menus->ShowPage(EMenuPage::SplitScreenControls);
-        EXPECT_EQ(Menus->Part<CScreenDevices>().CountKeyboards(2) == 2,
+        EXPECT_EQ(Menus->Part<CSplitScreenInputDevices>().CountKeyboards(2) == 2,
                   Find(Menus->Menus, "LabelKeyboardWarning")->GetIsVisible());
-        return Menus->Part<CScreenDevices>().CountKeyboards(2) == 2;
+        return Menus->Part<CSplitScreenInputDevices>().CountKeyboards(2) == 2;
     };
     {
         const SPad pad;
@@ -448,7 +448,7 @@ TEST_F(SplitScreen, TheKeysOfEachDeviceAreListed)
     Menus->Dialogs = NewMenu("FrameDialogChooseInputDevice: Button ButtonCancel\n"
                              "FrameDialogSetInputDevice: Button ButtonOk");
     CGameControlGridCard& grid = AddGrid(Menus->FindDialog("FrameDialogChooseInputDevice"), "GridCollection");
-    SelectProfile(*Game, *Profile);
+    SetAndRememberProfile(*Game, *Profile);
     Menus->ShowPage(EMenuPage::SplitScreenControls);
     Menus->RunAction("MenuSplitScreenControls_OnScreen1");
     for (const char16_t* const keys : { u"1, Keypad 1", u"<None>" }) {

@@ -104,7 +104,7 @@ CGameControlGridCard* CReplayBrowser::FindGrid(const char* name) const
 void CReplayBrowser::MenuReplay_FilterAndRedraw()
 {
     const auto accept = [](void*, const CGameFid& replay) {
-        return !static_cast<const CGameCtnReplayRecordInfo&>(replay).IsOfCampaign;
+        return !static_cast<const CGameCtnReplayRecordInfo&>(replay).CameWithGame;
     };
     ReplayInfos = ReplayRecordInfos().GetInfos();
     ReplayList = CGameFid::FilterFids(
@@ -144,7 +144,7 @@ void CReplayBrowser::MenuReplay_OnPathUp()
 
 void CReplayBrowser::MenuReplay_OnSelectDir()
 {
-    const CMwNodRef<CMwNod> folder = GetPicked(FindGrid(kFolderGrid));
+    const CMwNodRef<CMwNod> folder = GetFocusedNod(FindGrid(kFolderGrid));
     if (folder) Enter(static_cast<const CGameFid&>(*folder));
 }
 
@@ -172,7 +172,7 @@ void CReplayBrowser::OnReplayFocused(CGameControlCard* card)
 
 void CReplayBrowser::MenuReplay_OnSelectReplay()
 {
-    const CMwNodRef<CMwNod> picked = GetPicked(FindGrid(kReplayGrid));
+    const CMwNodRef<CMwNod> picked = GetFocusedNod(FindGrid(kReplayGrid));
     if (!picked) return;
     auto& replay = static_cast<CGameFid&>(*picked);
     if (replay.IsFolder()) return Enter(replay);

@@ -25,7 +25,7 @@ static double BrowseReplays(u32 count)
     const CMwNodRef<CGameControlGridCard> grid = CreateControl<CGameControlGridCard>();
     grid->Id = CMwId("GridReplays");
     menus->FindPage("FrameViewReplay2")->AddControl(*grid);
-    const double time = ProcessorTime([&] {
+    const double time = MeasureProcessorTime([&] {
         menus->ShowPage(EMenuPage::Replays);
         menus->SetMemberText("MenuReplay_Flatten", u"1");
         menus->RunAction("MenuReplay_OnSelectAll");

@@ -14,7 +14,7 @@ class CReplayDialogs : public CGameMenusPart {
 
     CMwRoutineOf<u32> Ask(CGameMenuFrame* frame)
     {
-        return WaitForAnswer(&Menus, Menus.ShowDialog(frame, { .Unanswered = EAction::kBack }));
+        return WaitForAnswer(&Menus, Menus.ShowDialog(frame, { .AnswerIfNone = EAction::kBack }));
     }
     void SetUpViewReplay(CGameMenuFrame* frame, const CGameCtnReplayRecord& replay);
 

@@ -14,7 +14,7 @@
 #include <algorithm>
 
 // clang-format off
-MW_PART_TABLE(CScreenDevices, MenusPart<CScreenDevices>) = { 0x15B, {
+MW_PART_TABLE(CSplitScreenInputDevices, MenusPart<CSplitScreenInputDevices>) = { 0x15B, {
     ACTION(DialogChooseInputDevice_OnCancel),
     ACTION(DialogChooseInputDevice_OnCardSelected),
     ACTION(DialogChooseInputDevice_OnSet),
@@ -23,24 +23,27 @@ MW_PART_TABLE(CScreenDevices, MenusPart<CScreenDevices>) = { 0x15B, {
 } };
 // clang-format on
 
-bool CScreenDevices::SDevice::IsKeyboard() const { return Device && Device->GetKind() == EInputDeviceKind::Keyboard; }
-
-const CScreenDevices::SDevice& CScreenDevices::GetDevice(u32 screen) const
+bool CSplitScreenInputDevices::SDevice::IsKeyboard() const
 {
-    static const SDevice s_None;
-    return m_OfScreens[screen] < Devices.size() ? Devices[m_OfScreens[screen]] : s_None;
+    return Device && Device->GetKind() == EInputDeviceKind::Keyboard;
 }
 
-u32 CScreenDevices::CountKeyboards(u32 screenCount) const
+const CSplitScreenInputDevices::SDevice& CSplitScreenInputDevices::GetDevice(u32 screen) const
+{
+    static const SDevice s_None;
+    return m_DeviceOfScreen[screen] < Devices.size() ? Devices[m_DeviceOfScreen[screen]] : s_None;
+}
+
+u32 CSplitScreenInputDevices::CountKeyboards(u32 screenCount) const
 {
     u32 count = 0;
     for (u32 screen = 0; screen < screenCount; ++screen) count += GetDevice(screen).IsKeyboard();
     return count;
 }
 
-static std::vector<CScreenDevices::SDevice> ListDevices(const CInputPort& port)
+static std::vector<CSplitScreenInputDevices::SDevice> ListDevices(const CInputPort& port)
 {
-    std::vector<CScreenDevices::SDevice> devices;
+    std::vector<CSplitScreenInputDevices::SDevice> devices;
     const auto add = [&](EInputDeviceKind kind, u32 part) {
         for (u32 i = 0; CInputDevice* const device = port.FindDeviceByKind(kind, i).Device; ++i)
             if (device->IsPluggedIn())
@@ -52,27 +55,27 @@ static std::vector<CScreenDevices::SDevice> ListDevices(const CInputPort& port)
     return devices;
 }
 
-void CScreenDevices::Refresh()
+void CSplitScreenInputDevices::Refresh()
 {
     const CInputPort* const port = Menus.App ? Menus.App->InputPort.Get() : nullptr;
     const auto former = std::exchange(Devices, port ? ListDevices(*port) : std::vector<SDevice>());
     const auto isSame = [](const SDevice& a, const SDevice& b) {
         return a.Device.Get() == b.Device.Get() && a.Part == b.Part;
     };
-    if (!std::ranges::equal(former, Devices, isSame)) m_OfScreens = kDefaultOrder;
+    if (!std::ranges::equal(former, Devices, isSame)) m_DeviceOfScreen = kDefaultOrder;
 }
 
 // Choosing another device.
 
-CGameControlGridCard* CScreenDevices::FindGrid() const
+CGameControlGridCard* CSplitScreenInputDevices::FindGrid() const
 {
     return FindNamed<CGameControlGridCard>(Menus.FindDialog("FrameDialogChooseInputDevice"), "GridCollection");
 }
-void CScreenDevices::Clean() { EmptyPageGrid(FindGrid()); }
+void CSplitScreenInputDevices::Clean() { EmptyPageGrid(FindGrid()); }
 
 static CFastString NameDeviceCard(CMwNod* row) { return row ? "InputDevice" : ""; }
 
-void CScreenDevices::DialogChooseInputDevice(u32 screen)
+void CSplitScreenInputDevices::DialogChooseInputDevice(u32 screen)
 {
     m_Screen = screen;
     Refresh();
@@ -86,16 +89,17 @@ void CScreenDevices::DialogChooseInputDevice(u32 screen)
         row.Nat1 = !device.IsKeyboard();
     }
     if (CGameControlGridCard* const grid = FindGrid()) {
-        SetUpPageGrid(grid, NameDeviceCard, { *this, &CScreenDevices::DialogChooseInputDevice_OnCardSelected });
+        SetUpPageGrid(grid, NameDeviceCard,
+                      { *this, &CSplitScreenInputDevices::DialogChooseInputDevice_OnCardSelected });
         grid->GetCardManager()->UseFirstAsDefault = true;
-        grid->SetPageChangedCallback({ *this, &CScreenDevices::ShapeCards });
+        grid->SetPageChangedCallback({ *this, &CSplitScreenInputDevices::ShapeCards });
         FillPageGrid(grid, rows);
         ShapeCards();
     }
     Menus.ShowDialog(frame);
 }
 
-void CScreenDevices::ShapeCards()
+void CSplitScreenInputDevices::ShapeCards()
 {
     const CGameControlGridCard& grid = *FindGrid();
     for (u32 cell = 0; cell < grid.GetItemsPerPage(); ++cell) {
@@ -110,19 +114,19 @@ void CScreenDevices::ShapeCards()
 }
 
 // Gives the chosen device to the screen. If another screen has this device, it gets the one that becomes free.
-void CScreenDevices::DialogChooseInputDevice_OnCardSelected()
+void CSplitScreenInputDevices::DialogChooseInputDevice_OnCardSelected()
 {
     const u32 device = FindGrid() ? FindGrid()->GetFocusedItemIndex() : kNoPlace;
     if (device >= Devices.size()) return;
-    const auto user = std::ranges::find(m_OfScreens, device);
-    if (user != m_OfScreens.end()) *user = m_OfScreens[m_Screen];
-    m_OfScreens[m_Screen] = device;
+    const auto user = std::ranges::find(m_DeviceOfScreen, device);
+    if (user != m_DeviceOfScreen.end()) *user = m_DeviceOfScreen[m_Screen];
+    m_DeviceOfScreen[m_Screen] = device;
     Menus.AnswerAndClose(CDialogLayer::kOk);
     Clean();
     Menus.Part<CSplitScreenPages>().SplitScreen_Layout();
 }
 
-void CScreenDevices::DialogChooseInputDevice_OnCancel()
+void CSplitScreenInputDevices::DialogChooseInputDevice_OnCancel()
 {
     Menus.AnswerAndClose(CDialogLayer::kCancel);
     Clean();
@@ -130,7 +134,7 @@ void CScreenDevices::DialogChooseInputDevice_OnCancel()
 
 // The keys of a device.
 
-void CScreenDevices::DialogChooseInputDevice_OnSet()
+void CSplitScreenInputDevices::DialogChooseInputDevice_OnSet()
 {
     m_Edited = FindGrid() ? FindGrid()->GetFocusedItemIndex() : kNoPlace;
     if (m_Edited >= Devices.size() || !Devices[m_Edited].Device) return;
@@ -141,7 +145,7 @@ void CScreenDevices::DialogChooseInputDevice_OnSet()
 
 // Shows the keys of the device m_Edited. Also runs after the player was asked for a new key, because the menus close
 // for that question.
-void CScreenDevices::DialogSetInputDevice()
+void CSplitScreenInputDevices::DialogSetInputDevice()
 {
     if (Menus.CurrentPage == EMenuPage::DeviceKeys) Menus.Part<CSplitScreenPages>().ShowLastForm();
     if (m_Edited >= Devices.size() || !Devices[m_Edited].Device) return;
@@ -151,20 +155,20 @@ void CScreenDevices::DialogSetInputDevice()
     auto& inputs = Menus.Part<CInputsPage>();
     inputs.InputsList_SetDevice(FindNamed<CControlListCard>(frame, "ListCardInputs"),
                                 { .Device = device.Device->InstanceId, .Pad = device.Part },
-                                { *this, &CScreenDevices::OnKeyWanted });
+                                { *this, &CSplitScreenInputDevices::OnKeyWanted });
     inputs.InputsList_Update();
     Menus.ShowDialog(frame);
 }
 
-void CScreenDevices::OnKeyWanted(u32)
+void CSplitScreenInputDevices::OnKeyWanted(u32)
 {
     Menus.CurrentPage = EMenuPage::DeviceKeys;
     Menus.MenuResult = EMenuResult::BindKey;
 }
 
-void CScreenDevices::DialogSetInputDevice_OnOk()
+void CSplitScreenInputDevices::DialogSetInputDevice_OnOk()
 {
-    m_OfScreens = kDefaultOrder;
+    m_DeviceOfScreen = kDefaultOrder;
     Menus.QuitMenus();
     DialogChooseInputDevice(m_Screen);
 }

@@ -8,8 +8,8 @@ class CGameControlGridCard;
 class CInputDevice;
 
 // The device with which the player at each screen drives, and the dialogs that change it and its keys.
-class CScreenDevices : public CGameMenusPart {
-    MW_PART(CScreenDevices, CGameCtnMenus)
+class CSplitScreenInputDevices : public CGameMenusPart {
+    MW_PART(CSplitScreenInputDevices, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
     void Clean() override;
 
@@ -41,7 +41,7 @@ private:
     CGameControlGridCard* FindGrid() const;
 
     static constexpr std::array<u32, 4> kDefaultOrder{ 0, 1, 2, 3 };
-    std::array<u32, 4> m_OfScreens = kDefaultOrder; // for each screen, the index of its device in `Devices`
-    u32 m_Screen = 0;                               // the screen for which the player chooses a device
-    u32 m_Edited = 0;                               // the index in `Devices` of the one whose keys are changed
+    std::array<u32, 4> m_DeviceOfScreen = kDefaultOrder; // for each screen, the index of its device in `Devices`
+    u32 m_Screen = 0;                                    // the screen for which the player chooses a device
+    u32 m_Edited = 0;                                    // the index in `Devices` of the one whose keys are changed
 };

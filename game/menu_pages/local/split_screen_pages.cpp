@@ -127,7 +127,7 @@ void CSplitScreenPages::ShowForm(EForm form)
     for (CGameControlGridCard* const grid : FindGrids())
         SetUpPageGrid(grid, nameSeatCard, { *this, &CSplitScreenPages::OnSeatPicked });
     if (form != EForm::Controls) FillSeats();
-    Menus.Part<CScreenDevices>().Refresh();
+    Menus.Part<CSplitScreenInputDevices>().Refresh();
     SplitScreen_Layout();
     Menus.CurrentPage = EMenuPage(form);
     Menus.ShowPageFrame(frame);
@@ -167,11 +167,11 @@ void CSplitScreenPages::SetUpGame()
     game.Screens = m_Screens;
     game.Profiles.clear();
     game.Devices.clear();
-    auto& devices = Menus.Part<CScreenDevices>();
+    auto& devices = Menus.Part<CSplitScreenInputDevices>();
     devices.Refresh(); // ShowForm refreshes them, too, but a coop campaign can be opened without it
     for (u32 i = 0; i < m_Seats.size(); ++i) {
         game.Profiles.push_back({ m_Seats[i].Get() });
-        const CScreenDevices::SDevice& device = devices.GetDevice(i);
+        const CSplitScreenInputDevices::SDevice& device = devices.GetDevice(i);
         game.Devices.push_back({ device.Device ? device.Device->InstanceId : CMwId(), device.Part });
     }
 }
@@ -181,8 +181,8 @@ void CSplitScreenPages::ChooseMaps()
 {
     SetUpGame();
     const CGameFlow::SSplitScreen& game = Menus.App->Flow->SplitScreen;
-    Menus.Part<CMapBrowserEntries>().MenuChooseChallenge_Open(
-        CMapBrowserEntries::EPurpose::SplitScreen,
+    Menus.Part<CMapBrowserOpener>().MenuChooseChallenge_Open(
+        CMapBrowserOpener::EPurpose::SplitScreen,
         { .MapTypeNames = LoadModeScriptInfo(*Menus.App, game.GetScriptName()).Info.MapTypes });
 }
 
@@ -208,7 +208,7 @@ template <bool AreStacked> void CSplitScreenPages::ChooseStacked(bool)
 
 template <u32 Screen> void CSplitScreenPages::ChooseDevice()
 {
-    Menus.Part<CScreenDevices>().DialogChooseInputDevice(Screen);
+    Menus.Part<CSplitScreenInputDevices>().DialogChooseInputDevice(Screen);
 }
 
 // The players: one for each screen. In party mode, two players share the only screen.

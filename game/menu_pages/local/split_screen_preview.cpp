@@ -67,7 +67,7 @@ void CSplitScreenPages::DrawDevice(CControlContainer& screens, u32 screen, GmVec
     };
     const float big = heightOf("LabelBigStyle"), small = heightOf("LabelSmallStyle");
     const GmVec2 center = place - size * 0.5f;
-    const auto& device = Menus.Part<CScreenDevices>().GetDevice(screen);
+    const auto& device = Menus.Part<CSplitScreenInputDevices>().GetDevice(screen);
     const struct {
         const char* Model;
         float Below;
@@ -112,7 +112,7 @@ void CSplitScreenPages::SplitScreen_Layout()
     if (isMiddleTaken && m_ScorePosition == EScorePosition::Middle) m_ScorePosition = EScorePosition::Left;
     for (CGameControlGridCard* const grid : FindGrids()) SetControlVisible(grid, false);
     SetControlVisible(FindControlByName(frame, "LabelKeyboardWarning"),
-                      Menus.Part<CScreenDevices>().CountKeyboards(m_Screens.Count) >= 2);
+                      Menus.Part<CSplitScreenInputDevices>().CountKeyboards(m_Screens.Count) >= 2);
 
     CControlContainer* const screens = FindNamed<CControlContainer>(frame, "FrameScreens");
     const CControlBase* const area = FindControlByName(screens, "QuadBgScreens");

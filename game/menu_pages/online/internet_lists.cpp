@@ -82,7 +82,7 @@ CGameMasterServerRequestParams CInternetLists::MakeParams(EList list) const
 void CInternetLists::MenuInternetLeague_UpdateRequests()
 {
     for (const EList list : { kZones, kPlayers, kServers })
-        RestartOnlineGrid(Menus.Part<CInternetPage>().FindGrid(kLists[list].Frame), MakeParams(list));
+        SetOnlineGridRequest(Menus.Part<CInternetPage>().FindGrid(kLists[list].Frame), MakeParams(list));
 }
 
 // The lists of servers and players.
@@ -113,7 +113,7 @@ void CInternetLists::SetUpList(EList list, bool reset)
     CGameControlGridCard* const grid = Menus.Part<CInternetPage>().FindGrid(kLists[list].Frame);
     if (!grid) return;
     if (reset) {
-        ResetOnlineGrid(*grid);
+        SetUpOnlineGrid(*grid);
         grid->SetSelectCallback({ *this, kLists[list].OnPick });
         if (list != kZones)
             grid->GetCardManager()->CardCreatedCallback = { *this,
@@ -188,7 +188,7 @@ void CInternetLists::OnZonePicked() { Menus.RunAction("MenuInternetLeague_OnHier
 template <CInternetLists::EList List> void CInternetLists::OnPicked()
 {
     auto& page = Menus.Part<CInternetPage>();
-    if (CMwNod* const picked = GetPicked(page.FindGrid(kLists[List].Frame)))
+    if (CMwNod* const picked = GetFocusedNod(page.FindGrid(kLists[List].Frame)))
         page.MenuInternetLeague_JoinServer(*picked);
 }
 
@@ -219,7 +219,7 @@ void CInternetLists::Browse(EList list, const char* type, FSearch search)
     CGameMasterServerRequestParams params = MakeParams(list);
     params.Set("t", type);
     const auto join = [this](CMwNod& item) { return Menus.Part<CInternetPage>().MenuInternetLeague_JoinServer(item); };
-    Menus.Part<CSessionMenus>().OpenSearch = Menus.Part<CRemoteBrowser>().ShowDialogRemoteBrowser(
+    Menus.Part<CSessionMenus>().SearchDialog = Menus.Part<CMasterServerSearch>().ShowDialogRemoteBrowser(
         { .Title = Translated(kLists[list].Title),
           .Manager = grid ? grid->GetCardManager() : nullptr,
           .Pool = GetMasterServer() ? GetMasterServer()->GetRemotePool("Finds") : nullptr,

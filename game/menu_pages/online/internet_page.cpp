@@ -139,7 +139,7 @@ void CInternetPage::Clean()
 void CInternetPage::MenuInternetLeague_SetView(EView view)
 {
     m_View = view;
-    const bool showsZones = Menus.Part<CLadderLists>().ShowsZones();
+    const bool showsZones = Menus.Part<CLadderLists>().IsZonesLadder();
     for (const auto& [name, isShown] : { std::pair("FrameLadders", view == EView::Rankings),
                                          std::pair("FrameZonesLadder", view == EView::Rankings && showsZones),
                                          std::pair("FramePlayersLadder", view == EView::Rankings && !showsZones),
@@ -221,7 +221,7 @@ static std::span<const CFastStringInt> CutToCountry(std::span<const CFastStringI
 void CInternetPage::SetUpZones()
 {
     const CGameMasterServer* const server = CurrentGame().MasterServer.Get();
-    const auto* const account = GetSignedInAccount();
+    const auto* const account = GetSignedInOrCurrentAccount();
     const std::span<const CFastStringInt> steps =
         account ? std::span(account->LeagueSteps) : std::span<const CFastStringInt>();
     const CFastStringInt country = JoinSteps(CutToCountry(steps));
@@ -258,7 +258,7 @@ void CInternetPage::MenuInternetLeague_OnHierarchyItemSelected()
     const u32 now = MwGetTime(EMwClock::Computer);
     if (m_LastZoneClick && now - *m_LastZoneClick < g_OnlineSettings.ZoneClickInterval * 1000) return;
     m_LastZoneClick = now;
-    const auto* const zone = NodAs<CGameLeague>(GetPicked(FindGrid("FrameZones")));
+    const auto* const zone = NodAs<CGameLeague>(GetFocusedNod(FindGrid("FrameZones")));
     if (!zone) return;
     MenuInternet_BrowseZonePath = zone->GetPathAndName();
     MenuInternet_ZoneStack.push_back({ zone->Name, zone->Description });

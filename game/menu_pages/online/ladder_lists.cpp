@@ -77,7 +77,7 @@ void CLadderLists::SetUpLadder(const char* frame, bool reset)
     BindControlMemberAndState(FindControlByName(ladder, "EntryCount"), grid, "Remote_SpecificOverTotalCount",
                               { .IsDisabled = true });
     if (reset) {
-        ResetOnlineGrid(*grid);
+        SetUpOnlineGrid(*grid);
         const bool isOfZones = frame == kZonesLadder;
         if (isOfZones) grid->SetSelectCallback({ *this, &CLadderLists::MenuInternetLeague_OnLadderZoneSelected });
         grid->SetRangeReadyCallback({ *this, isOfZones ? &CLadderLists::MenuInternetLeague_OnZonesLadderPage
@@ -91,7 +91,7 @@ void CLadderLists::MenuInternetLeague_ShowLadder(bool showsZones)
 {
     auto& page = Menus.Part<CInternetPage>();
     m_FormerlyZones.reset();
-    m_ShowsZones = showsZones;
+    m_IsZonesLadder = showsZones;
     CControlBase *const zones = page.Find(kZonesLadder), *const players = page.Find(kPlayersLadder);
     if (!zones || !players) return;
     SetControlVisible(zones, showsZones);
@@ -99,7 +99,7 @@ void CLadderLists::MenuInternetLeague_ShowLadder(bool showsZones)
     page.Reload(showsZones ? kZonesLadder : kPlayersLadder);
 }
 
-void CLadderLists::MenuInternetLeague_SwitchLeaguesPlayersLadder() { MenuInternetLeague_ShowLadder(!m_ShowsZones); }
+void CLadderLists::MenuInternetLeague_SwitchLeaguesPlayersLadder() { MenuInternetLeague_ShowLadder(!m_IsZonesLadder); }
 
 // Moving between the zones of the ladder.
 
@@ -107,12 +107,12 @@ void CLadderLists::EnterZone(const CFastStringInt& path)
 {
     MenuInternet_LadderZonePath = path;
     for (const char* const frame : { kZonesLadder, kPlayersLadder })
-        RestartOnlineGrid(FindGrid(frame), MakeLadderParams(frame, path));
+        SetOnlineGridRequest(FindGrid(frame), MakeLadderParams(frame, path));
 }
 
 void CLadderLists::MenuInternetLeague_OnLadderZoneSelected()
 {
-    const auto* const picked = NodAs<CGameLadderRanking>(GetPicked(FindGrid(kZonesLadder)));
+    const auto* const picked = NodAs<CGameLadderRanking>(GetFocusedNod(FindGrid(kZonesLadder)));
     const CGameMasterServer* const server = CurrentGame().MasterServer.Get();
     if (!picked || !server || !server->LeaguesManager) return;
     const CGameLeague* const zone = server->LeaguesManager->FindLeague(MenuInternet_LadderZonePath, picked->Name);
@@ -140,9 +140,9 @@ void CLadderLists::MenuInternetLeague_OnLadderHierarchyUp()
     if (m_FormerlyZones)
         MenuInternetLeague_ShowLadder(*m_FormerlyZones);
     else
-        page.Reload(m_ShowsZones ? kZonesLadder : kPlayersLadder);
+        page.Reload(m_IsZonesLadder ? kZonesLadder : kPlayersLadder);
     CGameControlGridCard* const grid = FindGrid(kZonesLadder);
-    if (grid && m_ShowsZones)
+    if (grid && m_IsZonesLadder)
         grid->SetCurrentPage(FindRankingOf(FindRankings(grid).Get(), zone.Name) /
                              std::max(grid->GetItemsPerPage(), 1u));
 }
@@ -153,14 +153,14 @@ void CLadderLists::MenuInternetLeague_OnZonesLadderPage(bool isShown)
 {
     const CMwNodRef<CGameRemoteBuffer> list = FindRankings(FindGrid(kZonesLadder));
     if (!isShown || !Menus.Part<CInternetPage>().IsInView(kZonesLadder) || !list || list->TotalCount != 0) return;
-    const bool formerlyZones = m_FormerlyZones.value_or(m_ShowsZones);
+    const bool formerlyZones = m_FormerlyZones.value_or(m_IsZonesLadder);
     MenuInternetLeague_ShowLadder(false);
     m_FormerlyZones = formerlyZones;
 }
 
 static bool IsOwnZone(const CFastStringInt& name)
 {
-    const auto* const account = GetSignedInAccount();
+    const auto* const account = GetSignedInOrCurrentAccount();
     return account && std::ranges::find(account->LeagueSteps, name) != account->LeagueSteps.end();
 }
 
@@ -199,5 +199,5 @@ void CLadderLists::StoreOwnRanking(const CGameRemoteBuffer& list)
     CMwNodRef<CMwNod> entry;
     for (u32 i = 0; list.GetItem(i, &entry) && entry; ++i)
         hasChanged |= MenuInternetLeague_StoreOwnLadderRanking(*entry, *scores, zone);
-    if (hasChanged) online->OnLadderRankingsReceived();
+    if (hasChanged) online->RefreshLadderRank();
 }

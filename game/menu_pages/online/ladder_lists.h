@@ -14,7 +14,7 @@ class CLadderLists : public CGameMenusPart {
     using CGameMenusPart::CGameMenusPart;
 
     void SetUp(bool reset);
-    bool ShowsZones() const { return m_ShowsZones; }
+    bool IsZonesLadder() const { return m_IsZonesLadder; }
     CFastStringInt MenuInternet_LadderZonePath;
 
 private:
@@ -30,7 +30,7 @@ private:
     CGameControlGridCard* FindGrid(const char* frame) const;
     CFastStringInt GetZoneName() const;
 
-    bool m_ShowsZones = true;
+    bool m_IsZonesLadder = true;
     // Whether the ladder showed zones before it changed to the players by itself. Without a value, it has not done so.
     std::optional<bool> m_FormerlyZones;
 };

@@ -71,7 +71,7 @@ void CLanPage::Clean()
 void CLanPage::MenuMultiPlayerNetworkLan_OnSel()
 {
     const CMwNodRef<CGameCtnNetServerInfo> picked =
-        NodAs<CGameCtnNetServerInfo>(GetPicked(FindNamed<CGameControlGridCard>(GetFrame(), "GridServers")));
+        NodAs<CGameCtnNetServerInfo>(GetFocusedNod(FindNamed<CGameControlGridCard>(GetFrame(), "GridServers")));
     if (!picked) return;
     Clean();
     Menus.Part<CSessionMenus>().RequestJoin(*picked);

@@ -23,7 +23,7 @@ CFastString NameOnlineCard(CMwNod* nod)
     return "Empty";
 }
 
-void ResetOnlineGrid(CGameControlGridCard& grid)
+void SetUpOnlineGrid(CGameControlGridCard& grid)
 {
     grid.SetDataMode(CGameControlGrid::kRemoteItems);
     grid.RemoveCards();
@@ -31,7 +31,7 @@ void ResetOnlineGrid(CGameControlGridCard& grid)
     grid.SetCardManager(MakePageCards(grid, NameOnlineCard).Get());
 }
 
-void RestartOnlineGrid(CGameControlGridCard* grid, const CGameMasterServerRequestParams& params)
+void SetOnlineGridRequest(CGameControlGridCard* grid, const CGameMasterServerRequestParams& params)
 {
     if (!grid) return;
     grid->SetDataMode(CGameControlGrid::kRemoteItems); // this also returns to the first page

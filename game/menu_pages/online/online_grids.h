@@ -4,6 +4,6 @@
 
 // Functions for lists that the master server fills on the Internet page.
 CFastString NameOnlineCard(CMwNod* nod); // "ClassicServer", "PlayerRanking", ...
-void ResetOnlineGrid(CGameControlGridCard& grid);
+void SetUpOnlineGrid(CGameControlGridCard& grid);
 // Empties the grid, and makes it ask for `params`. CInternetPage::Reload then loads the first page.
-void RestartOnlineGrid(CGameControlGridCard* grid, const CGameMasterServerRequestParams& params);
+void SetOnlineGridRequest(CGameControlGridCard* grid, const CGameMasterServerRequestParams& params);

@@ -223,7 +223,7 @@ TEST_F(OnlinePages, NewFavouritesAreListedAtOnce)
         Server.TakeAsked();
         Menus->RunAction("MenuInternetLeague_OnFavorites");
         for (int i = 0; i < 100; ++i) PerformWebTransfers(1), Frame();
-        return std::ranges::count(Server.TakeNames(), "Search");
+        return std::ranges::count(Server.TakeRequestNames(), "Search");
     };
     look(); // the player opens the favourites for the first time
     EXPECT_EQ(look(), 0) << "nothing has changed";
@@ -323,9 +323,9 @@ TEST_F(OnlinePages, TheLadderLeadsToTheZoneThatWasLeft)
     Server.Answers["GetRankings"] = "<c><n>0</n></c>";
     PressOnCard(*lists.ZonesLadder, 2);
     EXPECT_EQ(ladder.MenuInternet_LadderZonePath, u"World|Zone22");
-    FramesUntil([&] { return !ladder.ShowsZones(); });
+    FramesUntil([&] { return !ladder.IsZonesLadder(); });
     Menus->RunAction("MenuInternetLeague_OnLadderHierarchyUp");
-    EXPECT_TRUE(ladder.ShowsZones());
+    EXPECT_TRUE(ladder.IsZonesLadder());
     EXPECT_EQ(lists.ZonesLadder->GetCurrentPage(), 2u);
     Menus->RunAction("MenuInternetLeague_OnLadderHierarchyUp");
     EXPECT_EQ(ladder.MenuInternet_LadderZonePath, u"World");
@@ -414,7 +414,7 @@ TEST_F(OnlinePages, PlayersMakeServers)
         Session.GetCtnServerInfo().Comment = u"Welcome";
     }
     Session.ServerInfo->SetSpectatorPassword("of the last server");
-    const CSessionMenus::CMenusOfSession use(*Menus, Session);
+    const CSessionMenus::CMenusLentToSession use(*Menus, Session);
     Menus->CurrentPage = EMenuPage::Servers;
     CGameNetwork::SMenuChoice choice;
     const auto run = [](CGameCtnNetwork& session, CGameNetwork::SMenuChoice* choice) -> CMwRoutine {

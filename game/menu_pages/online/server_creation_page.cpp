@@ -79,7 +79,7 @@ void CServerCreationPage::MenuMultiPlayerNetworkCreate_ShowPasswords()
 {
     const CGameCtnNetServerInfo* const server = GetServerInfo();
     if (!server) return;
-    const bool goesOn = std::exchange(m_IsBegun, false);
+    const bool goesOn = std::exchange(m_HasGoneToMaps, false);
     const auto show = [&](CFastStringInt& typed, CFastStringInt& shown, const CFastString& password) {
         const bool isTyped = goesOn && typed != shown;
         shown = FromUtf8(password);
@@ -191,9 +191,9 @@ void CServerCreationPage::MenuMultiPlayerNetworkCreate_OnAdvanced()
 void CServerCreationPage::MenuMultiPlayerNetworkCreate_OnStart()
 {
     if (!MenuMultiPlayerNetworkCreate_SaveToProfile()) return;
-    m_IsBegun = true;
+    m_HasGoneToMaps = true;
     SMenuChooseChallengeParams choice;
     if (Menus.App && Menus.App->Flow)
         choice.MapTypeNames = LoadModeScriptInfo(*Menus.App, Menus.App->Flow->NetworkModeScriptName).Info.MapTypes;
-    Menus.Part<CMapBrowserEntries>().MenuChooseChallenge_Open(CMapBrowserEntries::EPurpose::Server, std::move(choice));
+    Menus.Part<CMapBrowserOpener>().MenuChooseChallenge_Open(CMapBrowserOpener::EPurpose::Server, std::move(choice));
 }

@@ -12,7 +12,7 @@ class CServerCreationPage : public CGameMenusPart {
 
     void CreateServer(); // opens the page, or creates the server if its maps are chosen already
     // Makes the page drop, when it opens next, the passwords that the player has typed for the last server.
-    void Forget() { m_IsBegun = false; }
+    void Forget() { m_HasGoneToMaps = false; }
 
 private:
     void MenuMultiPlayerNetworkCreate();
@@ -28,5 +28,5 @@ private:
     CGameCtnNetServerInfo* GetServerInfo() const;
 
     std::array<CFastStringInt, 3> m_ShownPasswords; // the passwords when the page was opened
-    bool m_IsBegun = false;                         // the player has gone on to the choice of maps
+    bool m_HasGoneToMaps = false;                   // the player has gone on to the choice of maps
 };

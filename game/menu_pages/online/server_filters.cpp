@@ -100,7 +100,7 @@ void CServerFilters::DialogChooseEnvironmentFilter_OnEnvironmentChosen()
 {
     CGameControlGridCard* const grid = FindEnvironmentGrid(Menus);
     if (!grid) return;
-    if (const CMwNod* const row = GetPicked(grid))
+    if (const CMwNod* const row = GetFocusedNod(grid))
         MenuInternet_EnvironmentFilter = static_cast<const CControlListItem*>(row)->Str1;
     EmptyPageGrid(grid);
     ApplyFilters();

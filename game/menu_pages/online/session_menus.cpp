@@ -18,7 +18,7 @@ MW_PART_TABLE(CSessionMenus, MenusPart<CSessionMenus>) = { 0x480, {
 } };
 // clang-format on
 
-CSessionMenus::CMenusOfSession::CMenusOfSession(CGameCtnMenus& menus, CGameNetwork& network) : m_Menus(&menus)
+CSessionMenus::CMenusLentToSession::CMenusLentToSession(CGameCtnMenus& menus, CGameNetwork& network) : m_Menus(&menus)
 {
     menus.Part<CSessionMenus>().ForgetServer(); // forgets the maps that were chosen for another game
     m_Session = NodAs<CGameCtnNetwork>(&network);
@@ -29,7 +29,7 @@ CSessionMenus::CMenusOfSession::CMenusOfSession(CGameCtnMenus& menus, CGameNetwo
     };
 }
 
-CSessionMenus::CMenusOfSession::~CMenusOfSession()
+CSessionMenus::CMenusLentToSession::~CMenusLentToSession()
 {
     if (!m_Session) return;
     m_Session->NetMenus = nullptr;
@@ -84,7 +84,7 @@ void CSessionMenus::ForgetServer()
 CMwRoutineOf<EMenuResult> CSessionMenus::ShowServerInfoCard()
 {
     const CMwNodRef<CGameCtnMenus> menus = &Menus;
-    if (const auto search = std::exchange(OpenSearch, {})) co_await WaitForAnswer(menus, search);
+    if (const auto search = std::exchange(SearchDialog, {})) co_await WaitForAnswer(menus, search);
     co_return TakeResult();
 }
 

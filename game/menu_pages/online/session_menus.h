@@ -12,11 +12,11 @@ class CSessionMenus : public CGameMenusPart, public SGameNetMenus {
     using CGameMenusPart::CGameMenusPart;
 
     // Lets the session use the menus, as long as the object lives.
-    class CMenusOfSession {
+    class CMenusLentToSession {
     public:
-        CMenusOfSession(CGameCtnMenus& menus, CGameNetwork& network);
-        CMenusOfSession(const CMenusOfSession&) = delete;
-        ~CMenusOfSession();
+        CMenusLentToSession(CGameCtnMenus& menus, CGameNetwork& network);
+        CMenusLentToSession(const CMenusLentToSession&) = delete;
+        ~CMenusLentToSession();
 
     private:
         const CMwNodRef<CGameCtnMenus> m_Menus;
@@ -30,7 +30,7 @@ class CSessionMenus : public CGameMenusPart, public SGameNetMenus {
 
     void RequestJoin(CGameNetServerInfo& server);
     void ForgetResult();
-    CGameCtnMenus::CAnswer OpenSearch; // the search dialog whose end ShowServerInfoCard will wait for
+    CGameCtnMenus::CAnswer SearchDialog; // the search dialog whose end ShowServerInfoCard will wait for
 
     void ShowInternetPage(bool searchesAnew) override;
     void ShowLanPage() override;

@@ -29,7 +29,7 @@ static FRankedZones ZoneRankings_CollectZones()
     const CGameMasterServer* const server = CurrentGame().MasterServer.Get();
     const CGameLeagueManager* const told = server ? server->LeaguesManager.Get() : nullptr;
     const CGameLeagueManager* const known = CurrentGame().Zones.Get();
-    const auto* const account = GetSignedInAccount();
+    const auto* const account = GetSignedInOrCurrentAccount();
     FRankedZones zones = told ? told->FindLeaguesWithPath({}) : FRankedZones();
     if (known && account && account->League) {
         const FRankedZones own = known->GetLeaguesOfZonePath(account->League->GetPathAndName(), true);
@@ -67,7 +67,7 @@ static FRankingRows MakeRankingRows(const CGamePlayerOfficialScores* record)
 
 FRankingRows ZoneRankings_FillMedalRows(const CGameCtnCampaign* campaign)
 {
-    const auto* const scores = GetSignedInScores();
+    const auto* const scores = GetSignedInOrCurrentScores();
     return MakeRankingRows(
         scores && campaign ? scores->FindPlayerScores(campaign->CampaignId, CampaignTypeToMapTypeCode(campaign->Type))
                            : nullptr);
@@ -75,13 +75,13 @@ FRankingRows ZoneRankings_FillMedalRows(const CGameCtnCampaign* campaign)
 
 FRankingRows ZoneRankings_FillSkillRows()
 {
-    const auto* const scores = GetSignedInScores();
+    const auto* const scores = GetSignedInOrCurrentScores();
     return MakeRankingRows(scores ? scores->SoloRecord.Get() : nullptr);
 }
 
 FRankingRows ZoneRankings_FillLadderRows()
 {
-    const auto* const scores = GetSignedInScores();
+    const auto* const scores = GetSignedInOrCurrentScores();
     return MakeRankingRows(scores ? scores->LadderRecord.Get() : nullptr);
 }
 

@@ -126,7 +126,7 @@ void CPlatformScene::FillBoxCases()
     std::vector<SMenuSceneItem> items;
     for (u32 i = 0; titles && i < titles->size(); ++i) {
         const CMwNodRef<CGameDrovaTitle>& title = (*titles)[i];
-        if (title->BaseTitle && (title->Pack.IsImpostor || !isInstalled(*title->BaseTitle))) continue;
+        if (title->BaseTitle && (title->Pack.IsWithoutContent || !isInstalled(*title->BaseTitle))) continue;
         items.push_back({ .X = float(items.size()),
                           .Model = title->SkinnedBoxCase ? title->SkinnedBoxCase->LoadSolidInstance() : nullptr,
                           .Node = title.Get() });
@@ -151,7 +151,7 @@ void CPlatformScene::FillStations()
         items.push_back({ .X = float(place.X),
                           .Y = float(place.Y),
                           .Size = place.Size,
-                          .HasContent = true,
+                          .IsEditable = true,
                           .Model = BuildStationModel(*station, title.Get(), station->HasTitle() ? u"" : hint),
                           .Node = station.Get() });
     }
@@ -166,10 +166,10 @@ void CPlatformScene::ShowStations()
 
 // Pages.
 
-bool CPlatformScene::IsMainFrame(const CGameMenuFrame& frame) { return frame.Id == CMwId("FrameDrovaSphereMain"); }
-bool CPlatformScene::IsPlatformFrame(const CGameMenuFrame& frame)
+bool CPlatformScene::IsStartPageFrame(const CGameMenuFrame& frame) { return frame.Id == CMwId("FrameDrovaSphereMain"); }
+bool CPlatformScene::IsInFrontOfScene(const CGameMenuFrame& frame)
 {
-    return IsMainFrame(frame) || frame.Id == CMwId("FrameLoadingChallengeInfo") ||
+    return IsStartPageFrame(frame) || frame.Id == CMwId("FrameLoadingChallengeInfo") ||
            frame.Id == CMwId("FrameSoloCampaign") || frame.Id == CMwId("FrameSolo");
 }
 
@@ -189,9 +189,9 @@ static void MoveTo(CScene& scene, CGameMenuFrame& frame)
 
 void CPlatformScene::AttachFrame(CGameMenuFrame& frame)
 {
-    if (IsPlatformFrame(frame)) {
+    if (IsInFrontOfScene(frame)) {
         MoveTo(*m_Menu->Overlay, frame);
-        if (IsMainFrame(frame)) return ShowStations();
+        if (IsStartPageFrame(frame)) return ShowStations();
         ShowPage(nullptr);
         return View.FocusGroup(m_Empty);
     }

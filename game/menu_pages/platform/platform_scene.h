@@ -16,9 +16,9 @@ public:
     CPlatformScene(const CPlatformScene&) = delete;
     ~CPlatformScene();
 
-    // IsPlatformFrame is true for "FrameDrovaSphereMain" and all other frames that lie in front of the scene.
-    static bool IsPlatformFrame(const CGameMenuFrame& frame);
-    static bool IsMainFrame(const CGameMenuFrame& frame);
+    // IsInFrontOfScene is true for "FrameDrovaSphereMain" and all other frames that lie in front of the scene.
+    static bool IsInFrontOfScene(const CGameMenuFrame& frame);
+    static bool IsStartPageFrame(const CGameMenuFrame& frame);
 
     CMenuSceneGroup* GetBoxCases() const { return m_BoxCases; }
     CMenuSceneGroup* GetStations() const { return m_Stations; }

@@ -21,8 +21,8 @@ using FMaps = std::vector<CGameCtnNetServerInfo::SListedMap>;
 static FMaps GetMaps(const CGameCtnNetServerInfo& server)
 {
     FMaps maps = server.MapList;
-    for (u32 i = 0; server.MapList.empty() && i < server.MapTexts.size(); ++i)
-        maps.push_back({ .Name = server.MapTexts[i], .GoldTime = kNoPlace, .CopperPrice = 0, .Collection = 0 });
+    for (u32 i = 0; server.MapList.empty() && i < server.MapNames.size(); ++i)
+        maps.push_back({ .Name = server.MapNames[i], .GoldTime = kNoPlace, .CopperPrice = 0, .Collection = 0 });
     return maps;
 }
 
@@ -66,12 +66,12 @@ void FillServerInfoCard(const CGameCtnNetServerInfo& server, CGameCtnMenus& menu
     const bool hasPing = server.RoundTrip != CGameNetServerInfo::kNoRoundTrip;
     const std::pair<const char*, CFastStringInt> texts[] = {
         { "LabelServerVersion", Widen(server.ServerVersionBuild) },
-        { "LabelPlayersCur", toText(places.Players + places.PlayerOffset) },
-        { "LabelPlayersTotal", u'/' + toText(places.MaxPlayers + places.PlayerOffset) },
+        { "LabelPlayersCur", toText(places.Players + places.GuestPlayers) },
+        { "LabelPlayersTotal", u'/' + toText(places.MaxPlayers + places.GuestPlayers) },
         { "LabelLevelText", server.GetLadderLevelHint() },
         { "LabelNbChallenge", toText(server.NbChallenges) },
-        { "EntryGameMode", server.SettingsName },
-        { "LabelModeVersion", server.SettingsValue },
+        { "EntryGameMode", server.ModeName },
+        { "LabelModeVersion", server.ModeVersion },
         { "EntryPing", toText(hasPing ? server.RoundTrip : 999) },
         { "LabelZoneName", MakeDisplayablePath(server.Description) },
     };

@@ -217,7 +217,7 @@ void CSkinPages::MenuPaintVehicle_OnBackConfirm()
                    .OnNo = { *this, &CSkinPages::GoOnPainting } });
 }
 
-void CSkinPages::GoOnPainting() { RefusePendingWork(*Menus.App); }
+void CSkinPages::GoOnPainting() { DropPendingActions(*Menus.App); }
 
 // Shows the chooser again, with the painted skin, which may have been saved as a new one.
 void CSkinPages::MenuPaintVehicle_OnBack()

@@ -8,7 +8,7 @@ class CGameCtnPainter;
 
 // The pages on which the player chooses skins for vehicles, and paints one. They are opened from the page of the
 // editors or from that of the profile, and lead back there.
-class CSkinPages : public CGameMenusPart, private SGameMenuInput {
+class CSkinPages : public CGameMenusPart, private SGameMenuInputWatcher {
     MW_PART(CSkinPages, CGameCtnMenus)
     explicit CSkinPages(CGameCtnMenus& menus);
     ~CSkinPages() override;

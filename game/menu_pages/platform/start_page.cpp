@@ -45,9 +45,9 @@ MW_PART_TABLE(CStartPage, MenusPart<CStartPage>) = { 0xA00, {
 
 void CStartPage::EnterMenus()
 {
-    if (!m_Scene && !GetMenuPage(Menus.CurrentPage).HasScene) m_Scene = CPlatformScene::Create(GetMenus());
+    if (!m_Scene && !GetMenuPage(Menus.CurrentPage).HasOwnScene) m_Scene = CPlatformScene::Create(GetMenus());
     WatchedMenu = Menus.Menus.Get();
-    SGameMenuInput::s_Current = this;
+    SGameMenuInputWatcher::s_Current = this;
 }
 
 void CStartPage::LeaveMenus()
@@ -57,7 +57,7 @@ void CStartPage::LeaveMenus()
     m_ChosenStation = nullptr;
     if (m_Scene || m_Frame) ShowNews(false);
     m_Frame = {};
-    if (SGameMenuInput::s_Current == this) SGameMenuInput::s_Current = nullptr;
+    if (SGameMenuInputWatcher::s_Current == this) SGameMenuInputWatcher::s_Current = nullptr;
     m_Scene = nullptr;
     m_LastUpdate.reset();
 }
@@ -97,11 +97,11 @@ void CStartPage::SetIsEditing(const bool& isEditing)
 void CStartPage::MenuDrovaSphere_Show()
 {
     SGameMenusPlatform* const platform = GetPlatform();
-    if (platform && platform->IsTitleEdited()) {
+    if (platform && platform->IsTitleTested()) {
         Menus.MenuResult = EMenuResult::EditPacks;
         return;
     }
-    if (platform && platform->HasStartupTitle()) return MenuHome();
+    if (platform && platform->OffersOneTitle()) return MenuHome();
     GetMenus().TitleToLaunch = nullptr;
     Menus.CurrentPage = EMenuPage::Start;
     MenuDrovaSphere_IsEditMenuVisible = m_WasEditMenuVisible = false;
@@ -354,7 +354,7 @@ CMwRoutine CStartPage::UseStation(CMwNodRef<CGameStation> station)
             title = new CGameDrovaTitle;
             title->Id = station->Desc->TitleId;
             title->Name = Widen(title->Id.GetText());
-            title->Pack.IsImpostor = true;
+            title->Pack.IsWithoutContent = true;
             if (auto* const titles = GetPlatform()->GetTitles()) titles->push_back(title);
         }
         co_return co_await Launch(station, title);
@@ -392,7 +392,7 @@ CMwRoutine CStartPage::UseTitle(CMwNodRef<CGameDrovaTitle> title)
 // Leaves the title for the start page. If that is not possible, asks whether the player wants to quit the program.
 void CStartPage::MenuDrovaSphere_AskQuit()
 {
-    if (GetPlatform() && !GetPlatform()->HasStartupTitle() && Menus.FindPage("FrameDrovaSphereMain"))
+    if (GetPlatform() && !GetPlatform()->OffersOneTitle() && Menus.FindPage("FrameDrovaSphereMain"))
         Menus.MenuResult = EMenuResult::LeaveTitle;
     else if (!IsLocked() && Menus.BasicDialogs)
         Menus.BasicDialogs->DoAskYesNo({ .Message = kQuitQuestion, .OnYes = { *this, &CStartPage::QuitNow } });
@@ -422,7 +422,7 @@ void CGameCtnMenusDrovaSphere::SetupCardHeader(CGameMenuFrame* frame, const CFas
 {
     CGameCtnMenus::SetupCardHeader(frame, title, subtitle, entry);
     CControlBase* const header = FindControlByName(frame, "CardHeader");
-    const bool hasTexts = !Part<CStartPage>().GetScene() || (frame && CPlatformScene::IsPlatformFrame(*frame));
+    const bool hasTexts = !Part<CStartPage>().GetScene() || (frame && CPlatformScene::IsInFrontOfScene(*frame));
     for (const char* name : { "EnumNat1", "EntryStrInt1", "EntryStrInt2", "QuadBg", "QuadBgHeaderTitle" })
         SetControlVisible(FindControlByName(header, name), hasTexts);
     SetControlVisible(FindControlByName(header, "QuadGameLogo"), !hasTexts);

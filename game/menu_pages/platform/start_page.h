@@ -7,7 +7,7 @@
 
 // The start page: the player chooses a title from the stations, or puts one there. A title that is loaded may have its
 // own home page.
-class CStartPage : public CGameMenusPart, private SGameMenuInput {
+class CStartPage : public CGameMenusPart, private SGameMenuInputWatcher {
     MW_PART(CStartPage, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
 

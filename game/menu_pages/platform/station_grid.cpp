@@ -78,7 +78,7 @@ void MoveStation(CGameStations& stations, CGameStation& moved, const SStationPla
     SetStationPlace(moved, place);
     for (const auto& station : stations) {
         SStationPlace other = GetStationPlace(*station);
-        if (station.Get() == &moved || (dx == 0 && dy == 0) || !place.Covers(other)) continue;
+        if (station.Get() == &moved || (dx == 0 && dy == 0) || !place.CoversFirstCellOf(other)) continue;
         other.X -= dx;
         other.Y -= dy;
         other.Clamp();

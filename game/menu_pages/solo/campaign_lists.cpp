@@ -75,7 +75,7 @@ void CCampaignLists::MenuCampaigns_Show()
 void CCampaignLists::MenuSolo_OnItemSelected()
 {
     CGameControlGridCard* const grid = FindGrid(kSoloList);
-    if (!GetPicked(grid)) return;
+    if (!GetFocusedNod(grid)) return;
     if (CGameCtnCampaign* const campaign = GetPickedCampaign(grid)) return MenuCampaigns_OpenCampaign(campaign);
     CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
     if (!profile || !Menus.App) return;
@@ -154,13 +154,13 @@ void CCampaignLists::OnGroupCardCreated(CControlBase* card)
 
 void CCampaignLists::OnGroupPicked(CGameLeague* group)
 {
-    ChosenGroup = group;
+    GroupToManage = group;
     if (group) Menus.MenuResult = EMenuResult::ManageCampaignGroup;
 }
 
 void CCampaignLists::MenuGroupCampaigns_OpenGroup()
 {
-    const auto* const group = NodAs<CGameLeague>(GetPicked(FindGrid(kGroupList)));
+    const auto* const group = NodAs<CGameLeague>(GetFocusedNod(FindGrid(kGroupList)));
     if (!group || !Menus.App) return;
     const CMwNodRef<CGameCtnCampaign> campaign =
         &Menus.App->Scores->GetOrCreateExtraCampaign(group->Name, CMwId(group->Login));

@@ -13,7 +13,7 @@ class CCampaignLists : public CGameMenusPart {
 
     void MenuCampaigns_Show();
     void MenuGroupCampaigns_Show();
-    CMwNodRef<CGameLeague> ChosenGroup; // the group that the player wants to manage
+    CMwNodRef<CGameLeague> GroupToManage; // the group that the player wants to manage
 
 private:
     void MenuSolo_OnItemSelected();

@@ -323,7 +323,7 @@ void CCampaignPage::PlacePage(s32 from)
 
 void CCampaignPage::MenuCampaign_OnMapClicked()
 {
-    auto* const map = NodAs<CGameCtnChallengeInfo>(GetPicked(FindGrid()));
+    auto* const map = NodAs<CGameCtnChallengeInfo>(GetFocusedNod(FindGrid()));
     if (!map) return;
     CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
     if (!map->Unlocked) {
@@ -367,7 +367,7 @@ void CCampaignPage::Play(CGameCtnChallengeInfo& map)
 
 void CCampaignPage::OnMapRemoved()
 {
-    auto* const picked = NodAs<CGameCtnChallengeInfo>(GetPicked(FindGrid()));
+    auto* const picked = NodAs<CGameCtnChallengeInfo>(GetFocusedNod(FindGrid()));
     if (!picked) return;
     m_Removed = picked;
     DoAskConsent(*Menus.BasicDialogs,

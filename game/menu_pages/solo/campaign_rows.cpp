@@ -44,6 +44,6 @@ void ShowCampaigns(CGameControlGridCard* grid, const FCampaignRows& rows, const 
 
 CGameCtnCampaign* GetPickedCampaign(const CGameControlGridCard* grid)
 {
-    const CMwNod* const row = GetPicked(grid);
+    const CMwNod* const row = GetFocusedNod(grid);
     return row ? static_cast<CGameCtnCampaign*>(static_cast<const CControlListItem*>(row)->Nod1.Get()) : nullptr;
 }

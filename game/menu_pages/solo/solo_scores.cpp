@@ -70,8 +70,8 @@ void CSoloScores::MenuSolo_InitScores(CGameMenuFrame* page)
     }
     if (AreSkillPointsRanked()) {
         MenuSolo_InitSkillLadder();
-        BindControlMemberAndState(Find(kSkillScoresFrame, "EntryMedals"), GetSignedInScores(), "GlobalSkillPoints",
-                                  { .IsDisabled = true });
+        BindControlMemberAndState(Find(kSkillScoresFrame, "EntryMedals"), GetSignedInOrCurrentScores(),
+                                  "GlobalSkillPoints", { .IsDisabled = true });
     }
     ShowStrips();
     MenuSoloLadderBoth_ShowSkillPointsOrElseMedals = true;
@@ -83,7 +83,7 @@ void CSoloScores::ShowSkillsAlone(CGameMenuFrame* page)
     m_IsSkillsAlone = true;
     MenuSolo_InitSkillLadder();
     ShowStrips();
-    BindControlMemberAndState(FindControlByName(page, "EntryMedals"), GetSignedInScores(), "GlobalSkillPoints",
+    BindControlMemberAndState(FindControlByName(page, "EntryMedals"), GetSignedInOrCurrentScores(), "GlobalSkillPoints",
                               { .IsDisabled = true });
 }
 
@@ -147,7 +147,7 @@ void CSoloScores::ToggleLadder(bool showsLadders)
 
 std::vector<CMwNodRef<CControlListItem>> BuildMedalLadder(const CGameCtnCampaign& campaign)
 {
-    const auto* const account = GetSignedInAccount();
+    const auto* const account = GetSignedInOrCurrentAccount();
     std::vector<CMwNodRef<CControlListItem>> rows;
     if (!account) return rows;
     const auto add = [&rows](const CFastStringInt& name) -> CControlListItem& {
@@ -197,7 +197,7 @@ SSkillLadder BuildSkillLadder(std::span<const CMwNodRef<CGameHighScore>> best, c
     auto& rows = ladder.Rows;
     for (const auto& score : best.first(std::min(best.size(), room)))
         ShowSkillRow(*rows.emplace_back(new CControlListItem), *score, score->GetName(), score->Login);
-    const auto* const account = GetSignedInAccount();
+    const auto* const account = GetSignedInOrCurrentAccount();
     if (!own || own->Time == kNoScore || !account || room == 0) return ladder; // the ladder gets no row for the player
     const auto isOwn = [&](const CMwNodRef<CControlListItem>& row) { return row->Str1 == account->OnlineLogin; };
     auto found = std::ranges::find_if(rows, isOwn);
@@ -232,7 +232,7 @@ void CSoloScores::MenuSolo_FillSkillLadder()
     const CFastStringInt key = zone ? zone->GetPathAndName() : u"";
     CGameCampaignsScoresManager* const scores = Menus.App ? Menus.App->Scores->CampaignsScoresManager.Get() : nullptr;
     const SGameZoneScores* const listed = scores ? scores->General->List.Find(key) : nullptr;
-    const auto* const own = GetSignedInScores();
+    const auto* const own = GetSignedInOrCurrentScores();
     const SSkillLadder ladder =
         BuildSkillLadder(listed ? std::span(listed->BestPlayers) : std::span<const CMwNodRef<CGameHighScore>>(),
                          own && own->SoloRecord ? own->SoloRecord->FindZone(key) : nullptr, grid->GetItemsPerPage());
@@ -297,7 +297,7 @@ static u32 FindRecord(const CGameCtnChallengeInfo& map, std::string_view login)
 
 void CSoloScores::MenuSolo_OnAchievementSelected()
 {
-    const auto* const picked = NodAs<CGameLadderRanking>(GetPicked(FindAchievements()));
+    const auto* const picked = NodAs<CGameLadderRanking>(GetFocusedNod(FindAchievements()));
     if (!picked || !Menus.App) return;
     const CFastStringInt& name = picked->Name;
     const auto campaigns = Menus.App->Scores->CollectCampaigns();
@@ -306,7 +306,7 @@ void CSoloScores::MenuSolo_OnAchievementSelected()
     const auto ofMap =
         std::ranges::find_if(campaigns, [&](const auto& each) { return each->FindGroupOfMap(map.Get()) >= 0; });
     Menus.CleanAllPages();
-    m_Achievement = { *ofMap, { m_AchieverName, FindRecord(*map, m_AchieverLogin) } };
+    m_RecordToBeat = { *ofMap, { m_AchieverName, FindRecord(*map, m_AchieverLogin) } };
     Menus.SelectedChallengeInfo = map;
     Menus.MenuResult = EMenuResult::PlayMap;
 }

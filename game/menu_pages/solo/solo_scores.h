@@ -20,11 +20,11 @@ class CSoloScores : public CGameMenusPart {
     void ToggleLadder(bool showsLadders);
 
     // The record that the player wants to beat. Its map is in `SelectedChallengeInfo`.
-    struct SAchievement {
+    struct SRecordToBeat {
         CMwNodRef<CGameCtnCampaign> Campaign = {}; // the campaign that has this map; null: no record was chosen
         CGameFlow::SOpponent Best = {};
     };
-    SAchievement TakeAchievement() { return std::exchange(m_Achievement, {}); }
+    SRecordToBeat TakeRecordToBeat() { return std::exchange(m_RecordToBeat, {}); }
 
     // For the list of campaigns, which shows skill points but no medals.
     void ShowSkillsAlone(CGameMenuFrame* page);
@@ -48,7 +48,7 @@ private:
     bool m_IsSkillsAlone = false;
     CFastString m_AchieverLogin; // the player whose achievements are listed
     CFastStringInt m_AchieverName;
-    SAchievement m_Achievement;
+    SRecordToBeat m_RecordToBeat;
     const CMwNodRef<CZoneGrid> m_Zones = new CZoneGrid(Menus); // its own grid: map rankings use Part<CZoneGrid>()
     bool MenuSoloLadderBoth_ShowSkillPointsOrElseMedals = false;
 };

@@ -14,18 +14,18 @@ MW_PART_TABLE(CMapListDialog, MenusPart<CMapListDialog>) = { 0x0CC, {
 // clang-format on
 
 CMwRoutineOf<CMapListDialog::SChoice> CMapListDialog::DialogMapList(CMwNodRef<CGameCtnMenus> menus,
-                                                                    std::vector<SServerMap> maps, bool isDirect,
+                                                                    std::vector<SServerMap> maps, bool needsNoVote,
                                                                     u32 timeLimitMs)
 {
     auto& dialog = menus->Part<CMapListDialog>();
-    dialog.Fill(std::move(maps), isDirect);
+    dialog.Fill(std::move(maps), needsNoVote);
     const u32 answer =
         co_await WaitForAnswer(menus, menus->ShowDialog(menus->FindDialog("FrameDialogMapList")), timeLimitMs);
     if (!dialog.m_Selected || (answer != CDialogLayer::kOk && answer != kJumpNow)) co_return {};
     co_return { answer == kJumpNow ? SChoice::JumpToMap : SChoice::SetNextMap, *dialog.m_Selected };
 }
 
-void CMapListDialog::Fill(std::vector<SServerMap> maps, bool isDirect)
+void CMapListDialog::Fill(std::vector<SServerMap> maps, bool needsNoVote)
 {
     m_Maps = std::move(maps);
     m_Selected.reset();
@@ -34,8 +34,8 @@ void CMapListDialog::Fill(std::vector<SServerMap> maps, bool isDirect)
                      { { "ButtonOk", "DialogMapList_OnOk" },
                        { "ButtonJumpNow", "DialogMapList_OnJumpNow" },
                        { "ButtonCancel", "Dialog_OnCancel" } });
-    SetControlText(FindControlByName(frame, "ButtonOk"), isDirect ? u"Set next map" : u"Vote set next map");
-    SetControlText(FindControlByName(frame, "ButtonJumpNow"), isDirect ? u"Jump to map" : u"Vote jump to map");
+    SetControlText(FindControlByName(frame, "ButtonOk"), needsNoVote ? u"Set next map" : u"Vote set next map");
+    SetControlText(FindControlByName(frame, "ButtonJumpNow"), needsNoVote ? u"Jump to map" : u"Vote jump to map");
     SetControlText(FindControlByName(frame, "LabelMapName"), {});
     SetControlText(FindControlByName(frame, "LabelAuthor"), {});
     auto* const list = FindNamed<CControlListCard>(frame, "ListCard");

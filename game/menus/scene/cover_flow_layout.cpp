@@ -125,7 +125,7 @@ GmIso4 GetCoverFlowLocation(u32 arrangement, const SLayout& layout, const SCover
 
 s32 GetCoverFlowMiddleRow(u32 arrangement) { return kArrangements[arrangement].RowCount / 2; }
 
-float GetNarrowScreenDistance(float aspect, float distance)
+float GetExtraCameraDistance(float aspect, float distance)
 {
     constexpr float kUsualAspect = 16.0f / 9;
     return aspect > 0 && aspect < kUsualAspect ? (kUsualAspect / aspect - 1) * distance : 0;

@@ -29,4 +29,4 @@ GmIso4 GetCoverFlowLocation(u32 arrangement, const CGameCoverFlowDesc::SLayout& 
 s32 GetCoverFlowMiddleRow(u32 arrangement);
 
 // Returns how much farther back the camera stands, so that a narrow screen shows as much as one of 16:9.
-float GetNarrowScreenDistance(float aspect, float distance);
+float GetExtraCameraDistance(float aspect, float distance);

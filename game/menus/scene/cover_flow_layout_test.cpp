@@ -28,8 +28,8 @@ TEST(CoverFlowLayout, BendsARowOnBothSides)
         EXPECT_NEAR(place.Transl.x, each.X, 1e-5f);
         EXPECT_TRUE(GmMat3(place).IsNearlyEqual(GmMat3().RotateY(each.Angle))) << each.Distance;
     }
-    EXPECT_NEAR(GetNarrowScreenDistance(4.0f / 3, 2), 0.667f, 0.001f);
-    EXPECT_EQ(GetNarrowScreenDistance(2, 2), 0);
+    EXPECT_NEAR(GetExtraCameraDistance(4.0f / 3, 2), 0.667f, 0.001f);
+    EXPECT_EQ(GetExtraCameraDistance(2, 2), 0);
 }
 
 TEST(CoverFlowLayout, BumpsHighestInTheMiddle)

@@ -10,8 +10,8 @@
 
 #include <algorithm>
 
-CMenuSceneLoop::~CMenuSceneLoop() { Update(nullptr, false); }
-void CMenuSceneLoop::Update(CPlugSound* sound, bool isWanted)
+CMenuSceneSoundLoop::~CMenuSceneSoundLoop() { Update(nullptr, false); }
+void CMenuSceneSoundLoop::Update(CPlugSound* sound, bool isWanted)
 {
     if (isWanted == bool(m_Sound)) return;
     CAudioPort* const port = CAudioEngine::GetPort();

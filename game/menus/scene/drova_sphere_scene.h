@@ -14,7 +14,7 @@ struct SInputValue;
 struct SMenuSceneItem {
     float X = 0, Y = 0;      // the item's first cell; in a group with free places, its position
     s32 Size = 1;            // the width and the height of the item, in cells
-    bool HasContent = false; // false: the player cannot move, resize or clear the item
+    bool IsEditable = false; // false: the player cannot move, resize or clear the item
     CMwNodRef<CPlugSolid> Model = {};
     s32 BoxStyle = -1;
     CMwNodLink<CControlBase> Control = {}; // `Model` is hidden while this control is
@@ -22,11 +22,11 @@ struct SMenuSceneItem {
 };
 
 // A sound that goes on for as long as it is wanted.
-class CMenuSceneLoop {
+class CMenuSceneSoundLoop {
 public:
-    CMenuSceneLoop() = default;
-    CMenuSceneLoop(const CMenuSceneLoop&) = delete;
-    ~CMenuSceneLoop();
+    CMenuSceneSoundLoop() = default;
+    CMenuSceneSoundLoop(const CMenuSceneSoundLoop&) = delete;
+    ~CMenuSceneSoundLoop();
     void Update(CPlugSound* sound, bool isWanted);
 
 private:
@@ -72,7 +72,7 @@ private:
     s32 m_Focused = -1, m_LastFocused = -1;
     bool m_WasCurrent = false;
     GmIso4 m_Location;
-    CMenuSceneLoop m_FocusLoop, m_GroupLoop;
+    CMenuSceneSoundLoop m_FocusLoop, m_GroupLoop;
 };
 
 // What the player has done.
@@ -175,6 +175,6 @@ private:
 
     bool m_EditsWhileHeld = false; // editing began with the left Control key, and ends when the key is released
     GmVec2 m_DragOffset;           // how far the edited item was moved, in cells
-    bool m_IsScrolling = false;
+    bool m_IsPressActive = false;
     GmVec2 m_PressPosition;
 };

@@ -27,7 +27,7 @@ struct CSphereScene : ControlScene {
         group.Arrangement = arrangement;
         group.IsList = group.IsEditable = true;
         for (SMenuSceneItem& item : items) {
-            item.HasContent = true;
+            item.IsEditable = true;
             if (!item.Node) item.Node = new CGameDrovalink3dMood;
         }
         View.SetItems(group, std::move(items));
@@ -154,7 +154,7 @@ TEST_F(CSphereScene, AFrameWithoutChangesAsksForNoMemory)
     for (u32 now = 0; now < 3000; now += 10) View.Update(now, 0.01f);
     const CAllocations frame;
     View.Update(3000, 0.01f);
-    EXPECT_EQ(frame.GetBytes(), 0u);
+    EXPECT_EQ(frame.GetRequestedBytes(), 0u);
 }
 
 TEST_F(CSphereScene, LightsPointWhereTheMoodSays)

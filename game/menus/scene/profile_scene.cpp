@@ -75,15 +75,15 @@ void CGameCtnMenuProfileScene::SetVehicle(CSceneMobil* vehicle, const SStand& st
     vehicle->GetBBox(&box);
     const GmVec3 size = box.HalfDiag * 2;
     GmIso4 place;
-    place.Transl = -stand.ShowPoint;
+    place.Transl = -stand.GroundPoint;
     GetScene()->AddObject(*vehicle, { place });
     vehicle->SetLocation(place); // puts the vehicle's visuals there, too
 
     if (!GetCamera()) return;
-    m_Target = { 0, stand.CenterHeight, 0 };
+    m_CameraTarget = { 0, stand.CenterHeight, 0 };
     const float distance = stand.CameraDistance > 0
                                ? stand.CameraDistance
                                : 2 * std::sqrt(size.x * size.x + 0.01f * size.y * size.y + size.z * size.z);
-    const GmVec3 eye = { m_Target.x, m_Target.y + std::tan(stand.CameraPitch) * distance, -distance };
-    GetCamera()->SetLocation(GmIso4().SetLookAt(eye, m_Target));
+    const GmVec3 eye = { m_CameraTarget.x, m_CameraTarget.y + std::tan(stand.CameraPitch) * distance, -distance };
+    GetCamera()->SetLocation(GmIso4().SetLookAt(eye, m_CameraTarget));
 }

@@ -19,7 +19,7 @@ public:
     void SetRemapping(CGameCtnPainterSetting* setting);
 
     struct SStand {
-        GmVec3 ShowPoint; // this point of the vehicle stands in the middle of the scene
+        GmVec3 GroundPoint; // this point of the vehicle stands in the middle of the scene
         float CenterHeight = 0;
         float CameraDistance = 0; // 0: by the size of the vehicle
         float CameraPitch = 0;
@@ -27,11 +27,11 @@ public:
     static SStand GetStand(const CGameCtnObjectInfo& vehicle);
     void SetVehicle(CSceneMobil* vehicle, const SStand& stand);
     CSceneMobil* GetVehicle() const { return m_Vehicle.Get(); }
-    const GmVec3& GetTarget() const { return m_Target; } // the point that the camera looks at
+    const GmVec3& GetCameraTarget() const { return m_CameraTarget; } // the point that the camera looks at
 
 private:
     CMwNodRef<CSceneMobil> m_Vehicle;
-    GmVec3 m_Target;
+    GmVec3 m_CameraTarget;
     CMwNodRef<CGameCtnPainterSetting> m_Setting;
     std::unique_ptr<CSystemFidParameters::CPush> m_Remapping;
 };

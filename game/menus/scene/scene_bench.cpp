@@ -22,7 +22,7 @@ static double MeasureFrames(u32 titleCount)
     view.SetItems(group, std::move(items));
     view.SetCurrentGroup(group, 3);
     u32 now = 0;
-    return ProcessorTime([&] {
+    return MeasureProcessorTime([&] {
         for (u32 i = 0; i < 100; ++i) view.Update(now += 10, 0.01f);
     });
 }

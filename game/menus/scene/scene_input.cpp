@@ -81,7 +81,7 @@ bool CGameMenuSceneDrovaSphere::OnEditKey(CMenuSceneGroup& group, const SInputVa
 {
     const bool hasFocus = group.m_Focused != -1;
     const bool isAllowed = group.IsEditable && group.Arrangement != CGameCoverFlowDesc::Free &&
-                           (!hasFocus || group.m_Items[u32(group.m_Focused)].HasContent);
+                           (!hasFocus || group.m_Items[u32(group.m_Focused)].IsEditable);
     const bool wasEditing = IsEditing;
     if (event.Input == Input("_LControl")) IsEditing = m_EditsWhileHeld = event.Value != 0 && isAllowed;
     if (!isAllowed) return false;
@@ -141,7 +141,7 @@ bool CGameMenuSceneDrovaSphere::OnPointer(const SInputValue& event)
     CMenuSceneGroup* const group = m_Current;
     if (!group) return false;
     if (IsKey(event, SInputKey("DELETE")) && group->IsEditable && group->m_Focused != -1 &&
-        group->m_Items[u32(group->m_Focused)].HasContent)
+        group->m_Items[u32(group->m_Focused)].IsEditable)
         return PushEvent(SMenuSceneEvent::Clear, *group, u32(group->m_Focused)), true;
     if (event.Input == Input("_MouseZ") && event.AsReal() != 0 && group->IsList) {
         group->m_Focused = -1;
@@ -151,14 +151,14 @@ bool CGameMenuSceneDrovaSphere::OnPointer(const SInputValue& event)
 
     CInputDeviceMouse* const mouse = m_InputPort ? m_InputPort->Mouse : nullptr;
     if (event.Value != 0) {
-        m_IsScrolling = true;
+        m_IsPressActive = true;
         if (mouse) {
             mouse->BeginKineticDrag();
             m_PressPosition = mouse->PosInViewport;
         }
         return IsEditing && OnClick();
     }
-    return !IsEditing && m_IsScrolling && (!mouse || mouse->IsTap) && OnClick();
+    return !IsEditing && m_IsPressActive && (!mouse || mouse->IsTap) && OnClick();
 }
 
 bool CGameMenuSceneDrovaSphere::OnClick()

@@ -80,7 +80,7 @@ void CGameMenuSceneDrovaSphere::UpdateCamera()
                     blend(from.Rect.XMax, to.Rect.XMax), blend(from.Rect.YMax, to.Rect.YMax) };
 
     const float offset = blend(GetLayout(*m_Former).OffsetZ, GetLayout(*m_Current).OffsetZ);
-    const float back = GetNarrowScreenDistance(GetAspect(), offset);
+    const float back = GetExtraCameraDistance(GetAspect(), offset);
     m_CameraDistance = m_Current->Placement.Transl.z + m_Current->m_Depth + offset + back;
     SView shown = m_View;
     shown.Desc.Location.Transl += GmVec3{ 0, 0, -back }.MultMat3(m_View.Desc.Location);
@@ -187,7 +187,7 @@ void CGameMenuSceneDrovaSphere::UpdateScroll(float seconds)
     if (seconds < 0.0001f) return;
     const SLayout& layout = GetLayout(*m_Current);
     CInputDeviceMouse* const mouse = m_InputPort ? m_InputPort->Mouse : nullptr;
-    const bool isDragging = m_IsScrolling && mouse && m_InputPort->IsKeyDown(SInputKey("XXXMouseLeft"));
+    const bool isDragging = m_IsPressActive && mouse && m_InputPort->IsKeyDown(SInputKey("XXXMouseLeft"));
     UpdateDrag(*m_Current, isDragging);
     const float push = mouse ? mouse->KineticScrollVel.x : 0;
     if (!isDragging && !IsEditing && m_Current->IsList && layout.AutoSnapFocus && m_Current->m_Focused == -1 &&
@@ -209,7 +209,7 @@ void CGameMenuSceneDrovaSphere::UpdateScroll(float seconds)
     if (!isScrolled) group.m_Scroll.y = ApproachSpring(layout.SpeedMove, seconds, 0, group.m_Scroll.y);
     group.m_DepthTarget = std::clamp(group.m_DepthTarget, 0.0f, 5.0f);
     group.m_Depth = ApproachSpring(m_Desc->SpeedZ, seconds, group.m_DepthTarget, group.m_Depth);
-    if (!isDragging) m_IsScrolling = false;
+    if (!isDragging) m_IsPressActive = false;
 }
 
 // Lets the mouse move the item that is edited. If nothing is edited, dragging far enough up or down leads to another
@@ -217,7 +217,7 @@ void CGameMenuSceneDrovaSphere::UpdateScroll(float seconds)
 void CGameMenuSceneDrovaSphere::UpdateDrag(CMenuSceneGroup& group, bool isDragging)
 {
     const bool hasFocus = group.m_Focused != -1;
-    if (!group.IsEditable || !hasFocus || !group.m_Items[u32(group.m_Focused)].HasContent) m_DragOffset = {};
+    if (!group.IsEditable || !hasFocus || !group.m_Items[u32(group.m_Focused)].IsEditable) m_DragOffset = {};
     if (!isDragging) return;
     const SLayout& layout = GetLayout(group);
     const GmVec2 way = m_InputPort->Mouse->PosInViewport - m_PressPosition;
@@ -233,7 +233,7 @@ void CGameMenuSceneDrovaSphere::UpdateDrag(CMenuSceneGroup& group, bool isDraggi
     group.m_Scroll.y = layout.StepY != 0 ? GetSceneUnits({ 0, beyond }).y / layout.StepY : 0;
     if (!group.IsList || std::fabs(way.y) <= kLeaves) return;
     FocusGroup(way.y > 0 ? group.Next : group.Previous);
-    m_IsScrolling = false;
+    m_IsPressActive = false;
 }
 
 // Gives the focus to the nearest item. In the direction of `push`, a quarter of the way to the next item is enough.

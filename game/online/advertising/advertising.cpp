@@ -75,21 +75,21 @@ void CGameAdvertising::Init(CHmsViewport* viewport, const CFastString& login, co
         packs->ContentHook = [this](CSystemPackDesc& desc, CMwNod* owner, CSystemFid* found) {
             return OnFidResolved(desc, owner, found);
         };
-    m_FlushCmd = new CMwCmdFastCall(MwBind<&CGameAdvertising::PeriodicUpdate>(*this));
-    m_MainLoopCmd = new CMwCmdFiber(MwBind<&CGameAdvertising::MainLoop>(*this));
+    m_UpdateCmd = new CMwCmdFastCall(MwBind<&CGameAdvertising::PeriodicUpdate>(*this));
+    m_StartUpCmd = new CMwCmdFiber(MwBind<&CGameAdvertising::MainLoop>(*this));
     const auto start = [](CMwCmd& command) {
         command.SelectBuffer(kMomentReceive);
         command.Start();
     };
-    start(*m_FlushCmd);
-    start(*m_MainLoopCmd);
+    start(*m_UpdateCmd);
+    start(*m_StartUpCmd);
 }
 
 void CGameAdvertising::Destroy()
 {
     if (!IsInitialised()) return;
-    std::exchange(m_FlushCmd, {})->Stop();
-    std::exchange(m_MainLoopCmd, {})->AbortRun();
+    std::exchange(m_UpdateCmd, {})->Stop();
+    std::exchange(m_StartUpCmd, {})->AbortRun();
     m_Service = nullptr;
     if (m_Viewport) m_Viewport->OnRenderTree = nullptr;
     if (CSystemPackManager* const packs = CSystemPackManager::s_Instance) packs->ContentHook = nullptr;
@@ -127,7 +127,8 @@ void CGameAdvertising::IndexFiles()
 CSystemFid* CGameAdvertising::FindAdFile(CSystemFid& shown) const
 {
     if (m_AdFiles.contains(&shown)) return &shown;
-    const CFastString name = GetNameOfDynAd(shown); // `shown` may be an ad that was downloaded for one of the images
+    const CFastString name =
+        GetReplacedImageName(shown); // `shown` may be an ad that was downloaded for one of the images
     if (name.empty()) return nullptr;
     for (const FidNodRef<CMwNod>& file : Files) {
         const auto found = file.Fid ? m_AdFiles.find(&file.Fid->GetMaster()) : m_AdFiles.end();
@@ -136,7 +137,7 @@ CSystemFid* CGameAdvertising::FindAdFile(CSystemFid& shown) const
     return nullptr;
 }
 
-CGameAdvertisingElement& CGameAdvertising::GetElement(CSystemFid& adFile, CSystemFid& shown, CMwNod* owner)
+CGameAdvertisingElement& CGameAdvertising::RegisterElement(CSystemFid& adFile, CSystemFid& shown, CMwNod* owner)
 {
     SAdFile& ad = m_AdFiles[&adFile];
     CSystemFid* const dummy = EditionDummies ? EditonDummyImage.Fid.Get() : nullptr;
@@ -167,7 +168,7 @@ std::vector<CSystemPackDesc*> CGameAdvertising::GetSkinPackDescs(std::u16string_
         const CFastStringInt path = u"Skins\\" + Widen(ad.Folder + name);
         // When somebody requests one of the packs in `descs`, CSystemPackManager asks OnFidResolved for its file.
         CSystemPackDesc* desc = packs->FindByFid(file.Fid.Get());
-        if (!desc) desc = &packs->FindOrCreatePackDesc(CSystemPackDesc::kByUrl, path, file.Fid.Get());
+        if (!desc) desc = &packs->FindOrCreatePackDesc(CSystemPackDesc::kAdImage, path, file.Fid.Get());
         desc->SetName(path);
         descs.push_back(desc);
     }
@@ -177,5 +178,5 @@ std::vector<CSystemPackDesc*> CGameAdvertising::GetSkinPackDescs(std::u16string_
 CSystemFid* CGameAdvertising::OnFidResolved(const CSystemPackDesc& desc, CMwNod* owner, CSystemFid* found)
 {
     CSystemFid* const file = desc.GetFid() ? &desc.GetFid()->GetMaster() : nullptr;
-    return found && m_AdFiles.contains(file) ? GetElement(*file, *file, owner).GetFile() : found;
+    return found && m_AdFiles.contains(file) ? RegisterElement(*file, *file, owner).GetFile() : found;
 }

@@ -25,7 +25,7 @@ class CGameAdvertising : public CGameNod {
               CNetMasterServer* masterServer);
     void Destroy();
     std::function<const CGameNetServerInfo*()> FindServer; // returns the server that the player is on, or null
-    bool IsInitialised() const { return bool(m_FlushCmd); }
+    bool IsInitialised() const { return bool(m_UpdateCmd); }
     static bool IsAllowed();
 
     // The place where advertising is shown. Environments and vehicles have advertising of their own. If Name (for
@@ -69,7 +69,7 @@ private:
     void IndexFiles();
     // returns the game's own image that `shown` is or replaces; null if `shown` is no advertisement
     CSystemFid* FindAdFile(CSystemFid& shown) const;
-    CGameAdvertisingElement& GetElement(CSystemFid& adFile, CSystemFid& shown, CMwNod* owner);
+    CGameAdvertisingElement& RegisterElement(CSystemFid& adFile, CSystemFid& shown, CMwNod* owner);
     void ForgetScene();
     void TellZone();
     void ImpressionHelpers_Update();
@@ -92,13 +92,13 @@ private:
     CFastBuffer<CMwNodRef<CGameAdvertisingElement>> ZoneElements;
 
     std::unordered_map<const CSystemFid*, SAdFile> m_AdFiles;
-    CKnownNods<CPlugTree, SInstance> m_Instances;
-    CKnownNods<CPlugVisual, SAdSurface> m_Surfaces;
+    CNodValues<CPlugTree, SInstance> m_Instances;
+    CNodValues<CPlugVisual, SAdSurface> m_Surfaces;
     u32 m_NextInstanceId = 1;
 
     std::unique_ptr<CGameAdvertisingTavok> m_Service; // created at the end of MainLoop if advertising is allowed
-    CMwNodRef<CMwCmdFastCall> m_FlushCmd;
-    CMwNodRef<CMwCmdFiber> m_MainLoopCmd;
+    CMwNodRef<CMwCmdFastCall> m_UpdateCmd;
+    CMwNodRef<CMwCmdFiber> m_StartUpCmd;
     CMwNodLink<CHmsViewport> m_Viewport;
     CMwNodLink<CNetMasterServer> m_MasterServer;
 

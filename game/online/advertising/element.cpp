@@ -132,7 +132,7 @@ CFastStringInt CGameAdvertisingElement::MakeDynAdName(u64 contentId, u32 classId
                  CFastString(GetExtensionOfClass(classId)));
 }
 
-CFastString GetNameOfDynAd(const CSystemFid& cached)
+CFastString GetReplacedImageName(const CSystemFid& cached)
 {
     const CSystemPackManager* const packs = CSystemPackManager::s_Instance;
     const CSystemPackDesc* const desc = packs ? packs->FindByFid(&cached) : nullptr;

@@ -75,4 +75,4 @@ private:
 };
 
 // Returns the name of the advertising image that `cached` was downloaded for, or an empty text for other files.
-CFastString GetNameOfDynAd(const CSystemFid& cached);
+CFastString GetReplacedImageName(const CSystemFid& cached);

@@ -6,7 +6,7 @@
 
 // Notes a value for each object, without keeping the object alive. The value of a destroyed object is not found any
 // more, even if a new object gets its address.
-template <class T, class V> class CKnownNods {
+template <class T, class V> class CNodValues {
 public:
     V* Find(const T* nod)
     {

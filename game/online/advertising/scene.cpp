@@ -31,7 +31,7 @@ void CGameAdvertising::RegisterTree(CPlugTree& root)
         CSystemFid& shown = bitmap->Image->Fid->GetMaster();
         CSystemFid* const adFile = FindAdFile(shown);
         if (!adFile) continue;
-        CGameAdvertisingElement& element = GetElement(*adFile, shown, bitmap);
+        CGameAdvertisingElement& element = RegisterElement(*adFile, shown, bitmap);
         auto place = std::ranges::find(shaders, tree->GetShader());
         if (place == shaders.end()) place = shaders.insert(place, tree->GetShader());
         if (m_Instances.Find(tree)) continue;

@@ -90,7 +90,7 @@ void CGameAdvertising::ApplyStartUpAnswer(std::string_view body, std::span<const
                                           CGameAdvertisingTavok::SSettings* service)
 {
     CFastString text;
-    if (!CBlowfishKey(key).DecryptBytes(body, &text)) return;
+    if (!CBlowfishKey(key).DecryptKeepingPadding(body, &text)) return;
     CAnswerReader answer(text.substr(0, text.find('\0')));
     u32 error = 0, choice = 0, kind = 0;
     float tuning = 0;

@@ -61,9 +61,9 @@ CGameMasterServer::FRequest CGameMasterServer::GetSubscribedGroups()
 
 CGameMasterServer::FRequest CGameMasterServer::MoveFromLeague(const CFastStringInt& path)
 {
-    return new CGameMasterServerRequest("MoveFromLeague", { { "cp", CurrentPath }, { "np", path }, { "cm", 1 } },
+    return new CGameMasterServerRequest("MoveFromLeague", { { "cp", PlayerZonePath }, { "np", path }, { "cm", 1 } },
                                         [path](const CGameMasterAnswer& answer) {
-                                            answer.Server.CurrentPath = answer.Server.OnlineProfile.Zone = path;
+                                            answer.Server.PlayerZonePath = answer.Server.OnlineProfile.Zone = path;
                                             // LadderZonePath and BrowseZoneKey belong to the player's former zone: the
                                             // master server has told them at the sign-in.
                                             answer.Server.LadderZonePath.clear();

@@ -28,7 +28,7 @@ CGameMasterServer::FRequest CGameMasterServer::RemoveBuddy(const CFastString& lo
 // it, and stays.
 CGameMasterServer::FRequest CGameMasterServer::GetBuddies()
 {
-    CGamePlayerProfile* const profile = GetSignedInProfile();
+    CGamePlayerProfile* const profile = GetSignedInOrCurrentProfile();
     if (!profile) return {};
     const auto& account = profile->EnsureAccountSettings();
     const bool isFirst = IsPackedTimeZero(account.LastBuddiesUpdate);

@@ -23,7 +23,7 @@ CMwRoutineOf<CFastStringInt> CGameMasterServer::GetMSConnectionAndGameParams(u32
     const CMwNodLink<CGameMasterServer> self(this);
     IsEnabled = IsAdmitted = false;
     if (m_UsualSecurePort) ServerSecurePort = *std::exchange(m_UsualSecurePort, std::nullopt);
-    CheckEnded = Servers.empty();
+    KnowsNoServer = Servers.empty();
     for (SNetMasterServerEntry& server : Servers) server.Mark = 0;
     CFastStringInt error;
     for (s32 index; self && (index = FindLastUnmarkedServer()) != -1;) {
@@ -51,7 +51,7 @@ void CGameMasterServer::ReadNamedValues(const CGameMasterAnswer& answer)
 {
     std::vector<SGameNamedValue> values;
     for (const TiXmlElement* const entry : answer.List("nv")) {
-        const CXmlFields value(*entry);
+        const CXmlShortNameFields value(*entry);
         values.push_back({ value.Text("n"), value.Number("v"), value.Text("t") });
     }
     m_NamedValues.Replace(std::move(values));
@@ -155,7 +155,7 @@ static std::vector<SGameInvitation> ReadInvitations(const CGameMasterAnswer& ans
 {
     std::vector<SGameInvitation> invitations;
     for (const TiXmlElement* const entry : answer.List(list)) {
-        const CXmlFields fields(*entry);
+        const CXmlShortNameFields fields(*entry);
         invitations.push_back({ NormalizeLogin(fields.Text("l"), false), fields.TextInt("n"), fields.Flag("f") });
     }
     return invitations;
@@ -165,7 +165,7 @@ static std::vector<SGameCustomFile> ReadCustomFiles(const CGameMasterAnswer& ans
 {
     std::vector<SGameCustomFile> files;
     for (const TiXmlElement* const entry : answer.List("cf")) {
-        const CXmlFields fields(*entry);
+        const CXmlShortNameFields fields(*entry);
         const SGameCustomFile file{ fields.TextInt("p"), fields.TextInt("n"), fields.Text("u"),
                                     ChecksumFromText(fields.Text("h")), fields.Flag("q") };
         if (file.IsAcceptable()) files.push_back(file);
@@ -187,14 +187,14 @@ void CGameMasterServer::ReadConnect(const CGameMasterAnswer& answer)
     ReadSignatures(answer);
     ReadNamedValues(answer);
     ReturnedIP = answer.Text("ip");
-    ReturnedText = answer.Text("it");
+    ReturnedProfileName = answer.Text("it");
     AccountLabel = answer.Text("al");
     if (const CFastString address = answer.Text("em"); !address.empty()) SubscribeEMail = address;
-    CurrentPath = answer.TextInt("z");
+    PlayerZonePath = answer.TextInt("z");
     LadderZonePath = answer.TextInt("zl");
     BrowseZoneKey = answer.TextInt("zb");
     IsLadderEnabled = answer.Flag("la");
-    HasLadderSupport = answer.Flag("ls");
+    MayHostLadderMatches = answer.Flag("ls");
     ConnectionMessage = answer.TextInt("m1");
     SecondMessage = answer.TextInt("m2");
     BuddyInvitations = ReadInvitations(answer, "bi");
@@ -207,8 +207,8 @@ void CGameMasterServer::ReadConnect(const CGameMasterAnswer& answer)
 
     SetSignedInProfile(CurrentGame().Profile.Get());
     const TiXmlElement* const chat = answer.Content.FirstChildElement("ch");
-    if (auto* const account = GetSignedInAccount(); account && chat) {
-        const CXmlFields fields(*chat);
+    if (auto* const account = GetSignedInOrCurrentAccount(); account && chat) {
+        const CXmlShortNameFields fields(*chat);
         account->ChatDomain = fields.Text("d");
         account->ChatPassword = fields.Text("p");
         account->ChatServerAddress = fields.Text("a");
@@ -227,7 +227,7 @@ void CGameMasterServer::ReadKeys(const CGameMasterAnswer& answer)
     u32 count = 0;
     u64 shortest = 0xFFFFFFFF; // the shortest time for which one of the keys is valid, in ms
     for (const TiXmlElement* const entry : answer.List("ks")) {
-        const CXmlFields fields(*entry);
+        const CXmlShortNameFields fields(*entry);
         CRsaKey key;
         if (!key.Import(fields.Text("k"), CRsaKey::PublicKey)) continue;
         if (key.GetKeySize() < kSmallest || key.GetKeySize() > kLargest || ++count > kMaxKeys) continue;
@@ -271,7 +271,7 @@ void CGameMasterServer::SendLiveUpdate()
     const FRequest request(new CGameMasterServerRequest("LiveUpdate", {}, [](const auto& answer) {
         if (!answer.Server.OnlineSession) return;
         for (const TiXmlElement* const entry : answer.List("pl")) {
-            const CXmlFields fields(*entry);
+            const CXmlShortNameFields fields(*entry);
             CFastStringInt name = fields.TextInt("n");
             NormalizePlayerName(name);
             answer.Server.OnlineSession->OnPlayerOnlineInfos(

@@ -21,7 +21,7 @@ std::vector<SProfileChunkInfo> ReadProfileChunkInfos(const CGameMasterAnswer& an
 {
     std::vector<SProfileChunkInfo> infos;
     for (const TiXmlElement* const entry : answer.List("k")) {
-        const CXmlFields fields(*entry);
+        const CXmlShortNameFields fields(*entry);
         const SProfileChunkInfo info{ fields.Number("c"), fields.Text("n"), fields.Text("g"), fields.Text("h"),
                                       fields.Number("t"), fields.Text("u"), fields.Flag("x") };
         const CMwClassInfo* const kind = GetClassInfoById(info.ClassId);
@@ -89,7 +89,7 @@ CGameMasterServer::FRequestFor<CGameMasterServer::FChunkInfos> CGameMasterServer
 // Reads what the entry has. All else in `station` stays as it was.
 static void ReadStation(const TiXmlElement& entry, SGameStationDesc& station)
 {
-    const CXmlFields fields(entry);
+    const CXmlShortNameFields fields(entry);
     station.StationId = s32(fields.Number("i", u32(station.StationId)));
     if (entry.FirstChildElement("ti")) {
         const CFastString title = fields.Text("ti");
@@ -146,13 +146,13 @@ static void CopyStation(const SGameStationDesc& told, CGamePlayerProfileChunk_Dr
 void CGameMasterServer::ReadOnlineProfile(const CGameMasterAnswer& answer)
 {
     const auto isTold = [&](const char* name) { return answer.Content.FirstChildElement(name) != nullptr; };
-    const auto* const account = GetSignedInAccount();
+    const auto* const account = GetSignedInOrCurrentAccount();
     if (isTold("em")) SubscribeEMail = answer.Text("em");
-    if (const CFastStringInt zone = answer.TextInt("z"); !zone.empty()) CurrentPath = zone;
+    if (const CFastStringInt zone = answer.TextInt("z"); !zone.empty()) PlayerZonePath = zone;
     ProfileMessage = answer.TextInt("m");
     IsZoneRequested = answer.Flag("zr");
     ZoneMessage = answer.TextInt("zm");
-    OnlineProfile = { .IsKnown = true, .NickName = answer.TextInt("nn"), .Zone = CurrentPath };
+    OnlineProfile = { .IsKnown = true, .NickName = answer.TextInt("nn"), .Zone = PlayerZonePath };
     NormalizePlayerName(OnlineProfile.NickName);
     if (isTold("rc")) OnlineProfile.NickNameChanges = s32(answer.Number("rc", 0xFFFFFFFF));
     if (isTold("rn")) OnlineProfile.ReceivesNews = AcceptsNews = answer.Flag("rn");
@@ -170,7 +170,7 @@ void CGameMasterServer::ReadOnlineProfile(const CGameMasterAnswer& answer)
 
 CFastStringInt CGameMasterServer::GetNickNameToSend() const
 {
-    const auto* const account = OnlineProfile.HasOfflineChanges ? GetSignedInAccount() : nullptr;
+    const auto* const account = OnlineProfile.HasOfflineChanges ? GetSignedInOrCurrentAccount() : nullptr;
     return account ? account->NickName : OnlineProfile.NickName;
 }
 
@@ -188,7 +188,7 @@ void CGameMasterServer::CopyOnlineProfile(CGamePlayerProfile& profile) const
     for (const auto& station : OnlineProfile.Stations)
         CopyStation(*station, *profile.Get<CGamePlayerProfileChunk_DrovaSphereStations>(),
                     account.Logins->Unsent.Stations);
-    if (!OnlineProfile.HasOfflineChanges) account.NoteSent(OnlineProfile.Date);
+    if (!OnlineProfile.HasOfflineChanges) account.MarkAccountSynchronized(OnlineProfile.Date);
     if (Quenzars) account.OnlineQuenzars = *Quenzars;
     if (CGameLeague* const zone = LeaguesManager->FindLeagueByZonePath(OnlineProfile.Zone)) account.SetLeague(zone);
 }
@@ -211,7 +211,7 @@ static void MarkSent(CGamePlayerProfileChunk& chunk)
 {
     if (auto* const stats = NodAs<CGamePlayerProfileChunk_ChallengesStats>(&chunk)) stats->MarkSent();
     if (auto* const scores = NodAs<CGamePlayerProfileChunk_ChallengesScores>(&chunk))
-        for (auto& record : scores->Records) record.IsPending = false;
+        for (auto& record : scores->Records) record.IsUnsent = false;
 }
 
 // If a chunk has changed since it was sent, marks the part of it that was sent. Only statistics need that: scores may
@@ -227,8 +227,8 @@ static void MarkPartSent(CGamePlayerProfileChunk& chunk, const std::vector<u8>& 
     if (former->LoadFromBuffer(false)) stats->MarkSent(*former);
 }
 
-void ConfirmChunk(CGamePlayerProfileChunk& chunk, const std::vector<u8>& sent, const CFastString& sentChecksum,
-                  u32 timeStamp)
+void NoteChunkStored(CGamePlayerProfileChunk& chunk, const std::vector<u8>& sent, const CFastString& sentChecksum,
+                     u32 timeStamp)
 {
     chunk.UpdateChecksum();
     const bool hasChanged = !EqualsNoCase(chunk.Checksum, sentChecksum);
@@ -253,7 +253,7 @@ CGameMasterServer::FRequest CGameMasterServer::UpdateOnlineProfile(CGamePlayerPr
     if (!SubscribePassword.empty()) params.Set("pw", SubscribePassword);
     const u32 parts = (change.NickName.empty() ? 0 : kNickNamePart) | (change.EMail ? kEMailPart : 0) |
                       (change.AcceptsNews ? kNewsPart : 0) | (SubscribePassword.empty() ? 0 : kPasswordPart);
-    OnlineProfile.Unanswered |= parts;
+    OnlineProfile.UnansweredParts |= parts;
     WipeText(SubscribePassword);
 
     struct SSent {
@@ -269,7 +269,7 @@ CGameMasterServer::FRequest CGameMasterServer::UpdateOnlineProfile(CGamePlayerPr
     const auto read = [sent, change, removed = upload.Removed, parts,
                        profile = CMwNodLink<CGamePlayerProfile>(&profile)](const CGameMasterAnswer& answer) {
         SOnlineProfile& online = answer.Server.OnlineProfile;
-        online.Unanswered &= ~parts;
+        online.UnansweredParts &= ~parts;
         const CFastStringInt former = online.NickName, accepted = answer.TextInt("nn");
         if (!accepted.empty() || !change.NickName.empty())
             // If the answer has no name, the master server has accepted the one that was sent.
@@ -285,12 +285,12 @@ CGameMasterServer::FRequest CGameMasterServer::UpdateOnlineProfile(CGamePlayerPr
         if (online.NickNameChanges && profile)
             profile->EnsureAccountSettings().OnlineRemainingNickNamesChangesCount = *online.NickNameChanges;
         for (const TiXmlElement* const entry : answer.List("k")) {
-            const CXmlFields fields(*entry);
+            const CXmlShortNameFields fields(*entry);
             const auto isIt = [&](const SSent& each) {
                 return each.Chunk->IsFor(fields.Number("c"), fields.Text("n"), fields.Text("g"));
             };
             const auto found = std::ranges::find_if(sent, isIt);
-            if (found != sent.end()) ConfirmChunk(*found->Chunk, found->Bytes, found->Checksum, fields.Number("t"));
+            if (found != sent.end()) NoteChunkStored(*found->Chunk, found->Bytes, found->Checksum, fields.Number("t"));
         }
         if (profile) profile->ClearRemovedChunks(removed);
     };

@@ -8,11 +8,11 @@ CGameMasterServer::FRequestFor<std::vector<SDownloadedData>> CGameMasterServer::
 {
     return new CGameMasterServerRequestFor<std::vector<SDownloadedData>>(
         "GetBannedCryptedChecksumsList", {}, [](const CGameMasterAnswer& answer, std::vector<SDownloadedData>& lists) {
-            lists = ReadDownloadedData(answer, u".dat");
+            lists = ReadDownloadList(answer, u".dat");
         });
 }
 
-void CGameMasterServer::PrepareForPlaying(std::span<const SDownloadedData> bannedChecksums)
+void CGameMasterServer::BanChecksums(std::span<const SDownloadedData> bannedChecksums)
 {
     ClearUsedTokens();
     for (const SDownloadedData& list : bannedChecksums)

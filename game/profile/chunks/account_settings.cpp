@@ -90,7 +90,8 @@ void CGamePlayerProfileChunk_AccountSettings::ArchiveAccount(CClassicArchive& ar
     DoList(archive, LeagueSteps);
     DoFields(archive, AvatarName);
     if (!IsOnline())
-        for (auto* messages : { &InboxMessages, &ReadMessages, &OutboxMessages }) archive.DoNodRefs(messages);
+        for (auto* messages : { &InboxMessages, &ReadMessages, &OutboxMessages })
+            archive.DoUnversionedNodList(messages);
     DoFields(archive, UnlockAllCheat, FriendsCheat, EulaVersion);
     doOwn(m_OnlineValidationCode);
     doTold(AskForAccountConversion);
@@ -98,7 +99,7 @@ void CGamePlayerProfileChunk_AccountSettings::ArchiveAccount(CClassicArchive& ar
     DoFields(archive, LastProfileUpdate, LastBuddiesUpdate);
     ArchiveBuddies(archive);
     DoFields(archive, DefaultGroupLogin, TagSelection);
-    if (archive.IsOutOfStep) return; // the tags come from a newer program, so the rest cannot be read
+    if (archive.HasStoppedInChunk) return; // the tags come from a newer program, so the rest cannot be read
     doOwn(Broadcast.Login, m_BroadcastPassword, Broadcast);
     DoList(archive, LadderResults, 16);
     if (!archive.IsWriting) NormalizePlayerName(NickName);
@@ -141,46 +142,48 @@ static CFastString GetInstallation()
     return s_Host + '\n' + (folder ? ToUtf8(folder->GetFullDirName()) : CFastString());
 }
 
-void CGamePlayerProfileChunk_AccountSettings::MakeLogin(bool isKept)
+void CGamePlayerProfileChunk_AccountSettings::MakeLogin(bool isRandom)
 {
     constexpr size_t kLongestName = 16;
-    Logins->FirstName = MakeLoginFromName(NickName).substr(0, kLongestName);
-    if (Logins->FirstName.empty()) Logins->FirstName = "player";
-    if (isKept) RandomBytes(Logins->Key);
+    Logins->LocalLoginStart = MakeLoginFromName(NickName).substr(0, kLongestName);
+    if (Logins->LocalLoginStart.empty()) Logins->LocalLoginStart = "player";
+    if (isRandom) RandomBytes(Logins->Key);
 }
 
 CFastString CGamePlayerProfileChunk_AccountSettings::GetLocalLogin()
 {
     constexpr size_t kWordSize = 4;
-    if (Logins->FirstName.empty()) MakeLogin(true);
+    if (Logins->LocalLoginStart.empty()) MakeLogin(true);
     const SSha256 digest = HmacSha256(Logins->Key, GetInstallation());
     const CFastString word = BytesToHex({ reinterpret_cast<const char*>(digest.data()), kWordSize });
-    return NormalizeLogin(Logins->FirstName + '_' + word, false);
+    return NormalizeLogin(Logins->LocalLoginStart + '_' + word, false);
 }
 
 CFastString CGamePlayerProfileChunk_AccountSettings::GetLogin()
 {
     const CFastString local = GetLocalLogin();
-    return HasOnlineAccount() && (Logins->SignedInAs.empty() || Logins->SignedInAs == local) ? OnlineLogin : local;
+    return HasOnlineAccount() && (Logins->LocalLoginAtSignIn.empty() || Logins->LocalLoginAtSignIn == local)
+               ? OnlineLogin
+               : local;
 }
 
 void CGamePlayerProfileChunk_AccountSettings::SetAccount(const CFastString& login)
 {
     OnlineLogin = login;
     LoginValidated = true;
-    Logins->SignedInAs = GetLocalLogin();
+    Logins->LocalLoginAtSignIn = GetLocalLogin();
     Logins->Add(login);
 }
 
 void CGamePlayerProfileChunk_AccountSettings::NoteLogins()
 {
-    if (HasOnlineAccount() && Logins->SignedInAs.empty()) Logins->SignedInAs = GetLocalLogin();
+    if (HasOnlineAccount() && Logins->LocalLoginAtSignIn.empty()) Logins->LocalLoginAtSignIn = GetLocalLogin();
     for (const CFastString& login : { GetLocalLogin(), OnlineLogin }) Logins->Add(login);
 }
 
 void CGamePlayerProfileChunk_AccountSettings::AddLoginsOfOlderPrograms(const CFastString& firstName)
 {
-    if (!Logins->FirstName.empty()) return;
+    if (!Logins->LocalLoginStart.empty()) return;
     // older programs did not note which settings were still to be sent, so this one is sent in any case
     Logins->Unsent.ReceiveNews = true;
     for (const CFastString& login : { firstName, MakeLoginFromName(NickName) }) Logins->Add(login);
@@ -217,7 +220,7 @@ void CGamePlayerProfileChunk_AccountSettings::SetUnsent(bool hasNickName, bool h
     SetPackedTimeLocalNow(LastProfileUpdate);
 }
 
-void CGamePlayerProfileChunk_AccountSettings::NoteSent(const SPackedDateTime& accountDate)
+void CGamePlayerProfileChunk_AccountSettings::MarkAccountSynchronized(const SPackedDateTime& accountDate)
 {
     Logins->Unsent.NickName = Logins->Unsent.ReceiveNews = false;
     Logins->AccountDate = LastProfileUpdate = accountDate;

@@ -33,8 +33,8 @@ class CGamePlayerProfileChunk_AccountSettings : public CGamePlayerProfileChunk {
     // it is another one, until the player signs in there.
     CFastString GetLogin();
     // Makes the login that is used without an account. GetLogin calls this by itself if there is none yet. With
-    // `isKept` false, every start of the program makes the same login.
-    void MakeLogin(bool isKept);
+    // `isRandom` false, every start of the program makes the same login.
+    void MakeLogin(bool isRandom);
     bool IsOwnLogin(std::string_view login);
     std::vector<CFastString> GetOwnLogins(); // includes former logins and those of other computers
     void NoteLogins();                       // adds the present logins to `Logins`
@@ -44,8 +44,8 @@ class CGamePlayerProfileChunk_AccountSettings : public CGamePlayerProfileChunk {
     void SetAccount(const CFastString& login); // the account with which the player has signed in
 
     void SetNickName(const CFastStringInt& name);
-    void SetUnsent(bool hasNickName, bool hasNews);    // the player has changed the nickname, or the choice to get news
-    void NoteSent(const SPackedDateTime& accountDate); // called when this profile and the account agree
+    void SetUnsent(bool hasNickName, bool hasNews); // the player has changed the nickname, or the choice to get news
+    void MarkAccountSynchronized(const SPackedDateTime& accountDate); // called when this profile and the account agree
     bool IsUnsent(const SPackedDateTime& accountDate) const; // whether changes that were made here are to be sent
     void SetLeague(CGameLeague* league);
     void AddQuenzars(s64 amount); // the sum stays between 0 and 0xFFFFFFFF

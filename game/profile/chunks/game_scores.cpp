@@ -28,13 +28,13 @@ MW_CLASS_TABLE(CGamePlayerProfileChunk_GameScores) = {
     },
 };
 
-// Records for the master server are written without IsPending, because they are no longer pending once they have
+// Records for the master server are written without IsUnsent, because they are no longer pending once they have
 // arrived.
 void CGamePlayerProfileChunk_ChallengesScores::ArchiveRecords(CClassicArchive& archive)
 {
     if (!archive.IsWriting || !IsOnline()) return DoList(archive, Records, 72);
     std::vector<SGamePlayerMapScore> uploaded = Records;
-    for (SGamePlayerMapScore& record : uploaded) record.IsPending = false;
+    for (SGamePlayerMapScore& record : uploaded) record.IsUnsent = false;
     DoList(archive, uploaded, 72);
 }
 
@@ -61,7 +61,7 @@ void CGamePlayerProfileChunk_GameScores::ArchiveScores(CClassicArchive& archive)
         DoFields(archive, each.Campaign, each.Kind, each.Scores);
         if (!each.Scores) each.Scores = new CGamePlayerOfficialScores;
     }
-    archive.DoNodRefs(&m_Campaigns);
+    archive.DoUnversionedNodList(&m_Campaigns);
     std::erase(m_Campaigns, CMwNodRef<CGameCampaignPlayerScores>());
     DoList(archive, m_Due, 8);
     if (!IsOnline()) DoList(archive, m_Pending, 72); // scores on maps that the next Refresh will take over
@@ -72,7 +72,7 @@ u32 CGamePlayerProfileChunk_GameScores::GetGlobalSkillPoints() const
     return SoloRecord && SoloRecord->HasRecord() ? SoloRecord->Value.Current : 0;
 }
 
-void CGamePlayerProfileChunk_GameScores::MergeScoreRecords(std::span<const SGamePlayerMapScore> records)
+void CGamePlayerProfileChunk_GameScores::QueueScoreRecords(std::span<const SGamePlayerMapScore> records)
 {
     m_Pending.insert(m_Pending.end(), records.begin(), records.end());
 }

@@ -26,7 +26,7 @@ private:
 class CGamePlayerProfileChunk_GameScores : public CGamePlayerProfileChunk {
     MW_CLASS(CGamePlayerProfileChunk_GameScores, CGamePlayerProfileChunk)
 
-    void MergeScoreRecords(std::span<const SGamePlayerMapScore> records); // takes effect with the next call of Refresh
+    void QueueScoreRecords(std::span<const SGamePlayerMapScore> records); // takes effect with the next call of Refresh
     void Refresh();
     void RecordMapResult(const CGameCtnChallengeInfo& map); // copies the official result from `map` into its record
 

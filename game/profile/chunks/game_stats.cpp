@@ -168,7 +168,7 @@ void CGamePlayerProfileChunk_ChallengesStats::MarkSent(const CGamePlayerProfileC
 
 void CGamePlayerProfileChunk_GameStats::Add(const SGamePlayerMapStats& played) { m_Pending.push_back(played); }
 
-void CGamePlayerProfileChunk_GameStats::AddUnsentStats(CGamePlayerProfileChunk_ChallengesStats& maps)
+void CGamePlayerProfileChunk_GameStats::TakeUnsentStats(CGamePlayerProfileChunk_ChallengesStats& maps)
 {
     for (SGamePlayerMapStats& record : maps.Records) {
         if (record.Unsent == SGamePlayCounts()) continue;

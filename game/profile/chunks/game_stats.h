@@ -62,7 +62,7 @@ class CGamePlayerProfileChunk_GameStats : public CGamePlayerProfileChunk {
     void Add(const SGamePlayerMapStats& played); // the next `Refresh` counts `played`
     // Called before an online copy takes the place of `maps`. What only this machine knows is added to that copy with
     // the next refresh.
-    void AddUnsentStats(CGamePlayerProfileChunk_ChallengesStats& maps);
+    void TakeUnsentStats(CGamePlayerProfileChunk_ChallengesStats& maps);
     void Refresh();
 
     u32 TotalTimeInEditReplay = 0, TotalTimeInEditSkin = 0, TotalTimeInDrovaLink = 0;

@@ -46,7 +46,7 @@ MW_CLASS_TABLE(CGamePlayerProfileChunk_ScriptPersistentTraits) = {
         {0x000, kSaved | kSkippable, VERSIONED(0, {
             DoFields(archive, it.ScriptPersistentTraits);
             if (!it.ScriptPersistentTraits) it.ScriptPersistentTraits = new CScriptTraitsPersistent;
-            it.ScriptPersistentTraits->Limit = kPersistentTraitsLimit;
+            it.ScriptPersistentTraits->Limit = kTraitsContainerLimit;
         })},
     },
 };
@@ -54,7 +54,7 @@ MW_CLASS_TABLE(CGamePlayerProfileChunk_ScriptPersistentTraits) = {
 CGamePlayerProfileChunk_ScriptPersistentTraits::CGamePlayerProfileChunk_ScriptPersistentTraits()
     : ScriptPersistentTraits(new CScriptTraitsPersistent)
 {
-    ScriptPersistentTraits->Limit = kPersistentTraitsLimit;
+    ScriptPersistentTraits->Limit = kTraitsContainerLimit;
 }
 
 bool CGamePlayerProfileChunk_ScriptPersistentTraits::Merge(const CGamePlayerProfileChunk& saved,

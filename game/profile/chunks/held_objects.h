@@ -7,7 +7,7 @@ class CInputBindingsConfig;
 class CScriptTraitsPersistent;
 
 // how much each container of a player's script variables may hold, as CScriptTraitStorage::GetUsed counts it
-inline constexpr u32 kPersistentTraitsLimit = 10240;
+inline constexpr u32 kTraitsContainerLimit = 10240;
 
 // Chunks that hold one object, or only its name.
 

@@ -9,7 +9,7 @@ MW_CLASS_TABLE(CGamePlayerProfileChunk_Letters) = {
     .Factory = MwNew<CGamePlayerProfileChunk_Letters>,
     .Chunks = {
         {0x000, kSaved | kSkippable, VERSIONED(0, {
-            for (auto* const letters : { &it.New, &it.Read, &it.Unsent }) archive.DoNodRefs(letters);
+            for (auto* const letters : { &it.New, &it.Read, &it.Unsent }) archive.DoUnversionedNodList(letters);
         })},
     },
 };

@@ -19,7 +19,7 @@ void CGamePlayerProfileChunk_Logins::Add(const CFastString& login)
 
 void CGamePlayerProfileChunk_Logins::ArchiveLogins(CClassicArchive& archive, u32 version, bool isOnline)
 {
-    if (!isOnline) DoFields(archive, FirstName, Key, SignedInAs);
+    if (!isOnline) DoFields(archive, LocalLoginStart, Key, LocalLoginAtSignIn);
     if (!isOnline && version >= 1) DoFields(archive, Unsent.NickName, Unsent.ReceiveNews);
     std::vector<CFastString> logins = Own;
     DoList(archive, logins);

@@ -12,11 +12,11 @@ class CGamePlayerProfileChunk_Logins : public CGamePlayerProfileChunk {
     void Add(const CFastString& login);
     void ArchiveLogins(CClassicArchive& archive, u32 version, bool isOnline);
 
-    CFastString FirstName; // the first part of the local login; empty: not made yet
+    CFastString LocalLoginStart; // the first part of the local login; empty: not made yet
     SSha256 Key = {};
     // what GetLocalLogin returned when the player signed in. On another computer it returns something else, and
     // GetLogin then does not use the account
-    CFastString SignedInAs;
+    CFastString LocalLoginAtSignIn;
     std::vector<CFastString> Own; // all logins that the player is known to have had
 
     // Tells which choices of the player the master server has not confirmed. The next sign-in may send them.

@@ -34,10 +34,10 @@ struct SLayout {
     }
 };
 
-u32 ReadCount(CClassicArchive& archive, u32 smallestElement)
+u32 ReadCount(CClassicArchive& archive, u32 minElementSize)
 {
     const u32 count = ReadField<u32>(archive);
-    archive.CheckRoomFor(u64(count) * smallestElement);
+    archive.CheckBytesLeft(u64(count) * minElementSize);
     return count;
 }
 

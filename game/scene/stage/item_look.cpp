@@ -22,7 +22,7 @@ static CMwNodRef<CPlugSolid> MakeSolid(const CGameCtnObjectInfo& info, const CPl
 
 static CPlugSolid* GetSolid(const CGameCtnObjectInfo& info)
 {
-    CMwNod* const model = GetStaticModel(info);
+    CMwNod* const model = GetItemMesh(info);
     if (auto* const solid = NodAs<CPlugSolid>(model)) return solid;
     const auto* const meshes = NodAs<CPlugSolid2Model>(model);
     if (!meshes) return nullptr;

@@ -27,7 +27,7 @@
 namespace {
 
 // A rock that an artist has made. It has more detail when it is seen from near.
-struct SImportedRock : CProgram {
+struct SImportedRock : CImporterProgram {
     SImportedRock();
 };
 SImportedRock::SImportedRock()

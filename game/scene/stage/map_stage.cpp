@@ -85,7 +85,7 @@ void CMapStage::UpdateChallengeBlockMobils()
     }
     if (std::exchange(m_HasNewSurfaces, false)) m_Game.GetMgrCollision()->UpdateNewStatic();
     if (!hasChanged) return;
-    if (std::exchange(m_HaveColoursChanged, false) || m_HasColours) UpdateBases();
+    if (std::exchange(m_HaveBasesChanged, false) || m_HasColours) UpdateBases();
     if (auto* const decals = m_Game.GetScene()->GetManager<CSceneDecalsManager>()) decals->DrawSync();
     BuildBlockVisVolumes(m_Game, *m_Map, false);
     BuildWaterGrid(*m_Map, m_Game); // there may be new lakes
@@ -103,7 +103,7 @@ void CMapStage::UpdateBases()
 {
     CMapBases& bases = m_Map->Grid->Bases;
     bases.Update(*m_Map);
-    const auto colours = bases.GetColourIndexes(*m_Map);
+    const auto colours = bases.GetBaseNumbers(*m_Map);
     bool hasChanged = false;
     if (std::exchange(m_HasColours, !colours.empty()) || m_HasColours)
         for (const SBlock& shown : m_Blocks) {
@@ -115,7 +115,8 @@ void CMapStage::UpdateBases()
     if (hasChanged && packer) packer->FillObjectIndexStream();
 
     std::vector<CSceneMobil*> poles;
-    for (const CMapBases::SMember& pole : bases.GetWaypointBlocks()) poles.push_back(pole.Block->GetFirstMobil());
+    for (const CMapBases::SWaypointBlock& pole : bases.GetWaypointBlocks())
+        poles.push_back(pole.Block->GetFirstMobil());
     m_Game.UpdateMapColoringBases(u32(bases.GetBases().size()), poles);
 }
 
@@ -141,7 +142,7 @@ static GmIso4 GetPylonPlace(const CGameCtnBlock& block, const SGameCtnGrid& cell
 
 GmIso4 CMapStage::GetBlockPlace(const CGameCtnBlock& block) const
 {
-    const SGameCtnGrid& cells = m_Map->Grid->GetCells();
+    const SGameCtnGrid& cells = m_Map->Grid->GetCellGeometry();
     return block.IsKind(EBlockKind::Pylon) ? GetPylonPlace(block, cells) : block.GetLocation(cells);
 }
 
@@ -168,7 +169,7 @@ void CMapStage::AddBlockMobils(CGameCtnBlock& block)
     block.SceneIndex = s32(m_Blocks.size());
     SBlock& shown = m_Blocks.emplace_back(SBlock{ &block });
     if (!block.BlockInfo) return;
-    m_HaveColoursChanged |= ConcernsBases(block);
+    m_HaveBasesChanged |= ConcernsBases(block);
     MarkFog(block);
     const CGameCtnCollection& collection = *m_Map->Collection;
     const bool castsShadow = block.IsKind(EBlockKind::Pylon) ? collection.BlocksShadow > EBlocksShadow::AllButLandscape
@@ -181,7 +182,7 @@ void CMapStage::AddBlockMobils(CGameCtnBlock& block)
         if (more > 0 && isOfPlayers()) shown.PartCount += more;
     };
     add(block.Mobil, location);
-    const float size = m_Map->Grid->GetCells().SquareSize;
+    const float size = m_Map->Grid->GetCellGeometry().SquareSize;
     for (u32 dir = 0; !block.Mobil && dir < 4; ++dir)
         add(block.ExtraMobils[dir], BlockOffsetLocation(location, { size, 0, size }, dir));
     // HelperMobil has no collision, and does not count for the number of vertices of the map.
@@ -253,7 +254,7 @@ void CMapStage::Hide(const SBlock& shown)
     CGameCtnBlock& block = *shown.Block;
     block.SceneIndex = -1;
     m_PartsLeft += shown.PartCount;
-    m_HaveColoursChanged |= ConcernsBases(block);
+    m_HaveBasesChanged |= ConcernsBases(block);
     MarkFog(block);
     for (const SShown& mobil : shown.Mobils) RemoveMobilFromScene(mobil);
     for (SHmsCollItem* const item : shown.Triggers) RemoveCollItem(item);
@@ -347,7 +348,7 @@ void CMapStage::AddAnchoredObjectMobil(CGameCtnAnchoredObject& item)
     const GmIso4 location = item.GetLocation();
     const bool hasRoom = HasRoom();
     SItem shown;
-    if (!CPlugEngine::s_NoGraphics && hasRoom) {
+    if (!CPlugEngine::s_IsDedicatedServer && hasRoom) {
         const bool isOrnament = IsOrnamentType(info.ObjectInfoType);
         const bool castsShadow = isOrnament && m_Map->Collection->BlocksShadow > EBlocksShadow::AllButLandscape;
         if (const CMwNodRef<CSceneMobil> mobil = BuildObjectInfoMobil(info); mobil && mobil->GetTree()) {
@@ -367,12 +368,12 @@ void CMapStage::AddAnchoredObjectMobil(CGameCtnAnchoredObject& item)
             part.Position.MultIso4(location);
             part.Angle = std::remainder(part.Angle + yaw, 2 * kPi);
             if (taken) part.ClipName = taken->GetName(part.ClipName);
-            shown.AnimatedParts.push_back(part);
+            shown.CharacterSpots.push_back(part);
         }
     }
     if (const auto* const surface = NodAs<CPlugSurface>(model))
         shown.Shown.CollItem = AddCollItem(surface->ShareGmSurf(), kItem, nullptr, kSceneryGroup, location);
-    shown.PartCount += s64(shown.AnimatedParts.size());
+    shown.PartCount += s64(shown.CharacterSpots.size());
     m_PartsLeft -= shown.PartCount;
     m_Items.emplace(&item, std::move(shown));
 }
@@ -391,12 +392,12 @@ const CSceneMobil* CMapStage::GetItemMobil(const CGameCtnAnchoredObject& item) c
     return shown == m_Items.end() ? nullptr : shown->second.Shown.Mobil.Get();
 }
 
-CFastBuffer<SPlugAnimPhasedClipRef> CMapStage::GetAnimatedParts() const
+CFastBuffer<SPlugAnimPhasedClipRef> CMapStage::GetCharacterSpots() const
 {
     CFastBuffer<SPlugAnimPhasedClipRef> parts;
     for (const CMwNodRef<CGameCtnAnchoredObject>& item : m_Map->AnchoredObjects)
         if (const auto shown = m_Items.find(item.Get()); shown != m_Items.end())
-            parts.insert(parts.end(), shown->second.AnimatedParts.begin(), shown->second.AnimatedParts.end());
+            parts.insert(parts.end(), shown->second.CharacterSpots.begin(), shown->second.CharacterSpots.end());
     return parts;
 }
 
@@ -455,7 +456,7 @@ const CMapStage::STakenAnimations& CMapStage::AddAnimations(const CMwNodRef<CPlu
             if (std::optional curves = GetCurves(source, source.FindPhasedClipPhase(i, phase))) {
                 file.EditionClips[edition] = std::move(*curves);
                 file.EditionClips[edition].Skel = skel;
-                file.EditionClips[edition].IsBaked = false;
+                file.EditionClips[edition].IsBakingUpToDate = false;
             }
             clip.ClipNames[phase] = MakeFreeName(clip.ClipNames[phase], file.Clips);
             file.AddClip(clip.ClipNames[phase], kNoAnimIndex, edition);

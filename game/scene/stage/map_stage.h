@@ -36,7 +36,7 @@ public:
     const CSceneMobil* GetItemMobil(const CGameCtnAnchoredObject& item) const;
     // Returns the spots at the map's items where characters can stop and play a clip. They are in the order of the
     // items.
-    CFastBuffer<SPlugAnimPhasedClipRef> GetAnimatedParts() const;
+    CFastBuffer<SPlugAnimPhasedClipRef> GetCharacterSpots() const;
 
     void LoadChallengeDecals(); // replaces the decals by those that the map holds
     void RemoveChallengeDecals();
@@ -66,7 +66,7 @@ private:
     };
     struct SItem {
         SShown Shown;
-        std::vector<SPlugAnimPhasedClipRef> AnimatedParts = {};
+        std::vector<SPlugAnimPhasedClipRef> CharacterSpots = {};
         s64 PartCount = 1;
     };
 
@@ -103,5 +103,5 @@ private:
     s64 m_PartsLeft = 500'000;
     bool m_IsFull = false;
     std::unordered_map<const CPlugAnimFile*, STakenAnimations> m_Animations; // the files whose clips the scene has
-    bool m_HasNewSurfaces = false, m_HaveColoursChanged = false, m_HasColours = false;
+    bool m_HasNewSurfaces = false, m_HaveBasesChanged = false, m_HasColours = false;
 };

@@ -78,7 +78,7 @@ struct MapStage : testing::Test, SStagedEnvironment {
                              Map->VertexCount,
                              Map->CopperPrice,
                              {} };
-        for (const SPlugAnimPhasedClipRef& part : Game->Stage->GetAnimatedParts())
+        for (const SPlugAnimPhasedClipRef& part : Game->Stage->GetCharacterSpots())
             figures.AnimatedParts.push_back(part.Position);
         return figures;
     }
@@ -148,7 +148,7 @@ TEST_F(MapStage, FollowsTheMap)
 TEST_F(MapStage, ColoursItsBases)
 {
     const CLogCapture quiet;
-    House->BaseType = EBlockBaseType::Generator;
+    House->BaseType = EBaseRole::Generator;
     House->WaypointSpecialProperty = new CGameWaypointSpecialProperty;
     CGameCtnBlock* const houses[] = { Place(*House, { 1, 3, 1 }), Place(*House, { 5, 3, 5 }) };
     Game->Stage->UpdateChallengeBlockMobils();
@@ -162,7 +162,7 @@ TEST_F(MapStage, ColoursItsBases)
     Map->Grid->RemoveBlock(houses[1]);
     Game->Stage->UpdateChallengeBlockMobils();
     EXPECT_EQ(colourOf(0), 1u);
-    House->BaseType = EBlockBaseType::None;
+    House->BaseType = EBaseRole::None;
     Game->Stage->UpdateBases();
     EXPECT_EQ(colourOf(0), 0u);
 }
@@ -221,7 +221,7 @@ TEST_F(MapStage, HousesHaveTwoSoundsAtMost)
 TEST_F(MapStage, CharactersTurnWithTheirItem)
 {
     AddLamp({ 10, 0, 0 }, 3);
-    const auto parts = Game->Stage->GetAnimatedParts();
+    const auto parts = Game->Stage->GetCharacterSpots();
     ASSERT_EQ(parts.size(), 1u);
     EXPECT_NEAR(parts[0].Angle, 3.5f - 2 * kPi, 1e-4f);
 }
@@ -244,7 +244,7 @@ TEST_F(MapStage, CharactersMoveAsTheirOwnItemHasIt)
             Lamp->PhyModel = chair.Get();
             AddLamp({}, 0);
         }
-        auto parts = Game->Stage->GetAnimatedParts();
+        auto parts = Game->Stage->GetCharacterSpots();
         CPlugAnimFile& file = *Scene->ScenePhy->AnimFile;
         ResolvePhasedClipRefs(parts, &file);
         std::vector<float> durations;
@@ -265,7 +265,7 @@ TEST_F(MapStage, UnseenItemsAreTouched)
     const size_t before = Count().Surfaces;
     AddLamp({ 10, 0, 0 }, 0);
     EXPECT_EQ(Count().Surfaces, before + 1);
-    EXPECT_EQ(Game->Stage->GetAnimatedParts().size(), 1u);
+    EXPECT_EQ(Game->Stage->GetCharacterSpots().size(), 1u);
 }
 
 // An item may have thousands of spots for characters, and stand on the map many times. Beyond a limit, the last items
@@ -279,7 +279,7 @@ TEST_F(MapStage, HoldsSoManyPartsOfItems)
     for (int i = 0; i < 100; ++i) lamps.push_back(&AddLamp({}, 0));
     EXPECT_TRUE(Game->Stage->GetItemMobil(*lamps[40]));
     EXPECT_FALSE(Game->Stage->GetItemMobil(*lamps.back()));
-    EXPECT_LT(Game->Stage->GetAnimatedParts().size(), 600'000u);
+    EXPECT_LT(Game->Stage->GetCharacterSpots().size(), 600'000u);
     EXPECT_EQ(log.Text, "[Map] The blocks and items of the map have too many parts: the last ones are not shown.\n");
     Game->Stage->RemoveAnchoredObjectMobil(*lamps[0]);
     Game->Stage->RemoveAnchoredObjectMobil(*lamps[1]);

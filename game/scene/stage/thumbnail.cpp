@@ -68,7 +68,7 @@ bool RenderChallengeThumbnail(CSceneCamera& camera, CGameCtnChallenge& map, CHms
     }
     if (!image) return false;
     image->BuildMips();
-    image->DropMips(1);
+    image->DropLargestMips(1);
     const std::vector<u8> picture = EncodeImage(EImageCodec::Jpeg, *image, kQuality);
     if (picture.empty()) return false;
     map.ThumbnailJpeg.assign(picture.begin(), picture.end());
@@ -78,5 +78,5 @@ bool RenderChallengeThumbnail(CSceneCamera& camera, CGameCtnChallenge& map, CHms
 bool RenderAndSaveChallengeThumbnail(CSceneCamera& camera, CGameCtnChallenge& map, CHmsViewport* viewport)
 {
     return map.Fid && RenderChallengeThumbnail(camera, map, viewport) &&
-           CSystemArchiveNod::SaveNodToFid(*map.Fid, map, kSaveCompressed | kSaveForReading);
+           CSystemArchiveNod::SaveNodToFid(*map.Fid, map, kSaveCompressed | kSaveWithoutEditorData);
 }

@@ -41,7 +41,7 @@ SMapPackingGrid GetPackingGrid(const GmNat3& mapSize, const SGameCtnGrid& cells)
     for (u32 GmNat3::*axis : { &GmNat3::x, &GmNat3::y, &GmNat3::z }) {
         const u32 size = mapSize.*axis, cell = grid.CellSize.*axis;
         const u32 count = std::bit_ceil((size + cell + 1) / cell);
-        grid.Powers.*axis = u32(std::countr_zero(count));
+        grid.CellCountPowers.*axis = u32(std::countr_zero(count));
         grid.Margins.*axis = (count * cell - size + 1) / 2;
     }
     return grid;
@@ -75,21 +75,21 @@ static GmVec3 BlocksToWorld(const GmInt3& blocks, const SGameCtnGrid& cells)
 
 static SHmsVPackerParams GetPackerParams(const CGameCtnChallenge& map, CHmsLightMap* lightMap)
 {
-    const SGameCtnGrid& cells = map.Grid->GetCells();
+    const SGameCtnGrid& cells = map.Grid->GetCellGeometry();
     const SMapPackingGrid grid = GetPackingGrid(map.Size, cells);
     GmInt3 min, max;
     const auto set = [&](u32 GmNat3::*nat, s32 GmInt3::*axis) {
         min.*axis = -s32(grid.Margins.*nat);
-        max.*axis = min.*axis + s32(grid.CellSize.*nat << grid.Powers.*nat);
+        max.*axis = min.*axis + s32(grid.CellSize.*nat << grid.CellCountPowers.*nat);
     };
     set(&GmNat3::x, &GmInt3::x), set(&GmNat3::y, &GmInt3::y), set(&GmNat3::z, &GmInt3::z);
 
     SHmsVPackerParams params;
-    params.Powers = grid.Powers;
+    params.Powers = grid.CellCountPowers;
     params.CellSize = grid.CellSize;
     params.Box.SetMinMax(BlocksToWorld(min, cells), BlocksToWorld(max, cells));
-    params.SecondBox.SetMinMax(BlocksToWorld({}, cells),
-                               BlocksToWorld({ s32(map.Size.x), s32(map.Size.y), s32(map.Size.z) }, cells));
+    params.MapBox.SetMinMax(BlocksToWorld({}, cells),
+                            BlocksToWorld({ s32(map.Size.x), s32(map.Size.y), s32(map.Size.z) }, cells));
     params.VertexLighting = map.Collection->VertexLighting;
     params.ColorVertexMin = map.Collection->ColorVertexMin;
     params.ColorVertexMax = map.Collection->ColorVertexMax;
@@ -112,7 +112,7 @@ static void AddSurroundings(const CScene3d& scene, const CGameCtnChallenge& map,
         trees.push_back({ mobil->GetTree(), mobil->CSceneObject::GetLocation() });
     }
     if (const auto surface = BuildSurfacesOfTrees(trees))
-        zone.AddItem(surface, SHmsCollItem::kSpecialKind, nullptr, EHmsCollCategory::Static, kSceneryGroup, {});
+        zone.AddItem(surface, SHmsCollItem::kSurroundingsKind, nullptr, EHmsCollCategory::Static, kSceneryGroup, {});
 }
 
 void SetUpPhysics(CScene3d& scene, const CGameCtnChallenge& map)
@@ -126,7 +126,7 @@ void SetUpPhysics(CScene3d& scene, const CGameCtnChallenge& map)
     // the library holds the animations of the map's items
     scene.GetManager<CSceneMgrCharVis>()->SetCinematicLibrary(physics.AnimFile.Get());
     CHmsCollZone& zone = *physics.MgrCollision;
-    const float size = map.Grid->GetCells().SquareSize;
+    const float size = map.Grid->GetCellGeometry().SquareSize;
     GmBoxAligned box;
     box.SetMinMax({ 0, -kReach, 0 }, { float(map.Size.x) * size, kReach, float(map.Size.z) * size });
     zone.WarpExclusionBoxCenter = box.Center;
@@ -158,7 +158,7 @@ static void SetUpEffects(CScene3d& scene, CGameCtnDecorationMood& mood)
 
 static void SetUpWater(CHmsZone& zone, const CGameCtnChallenge& map)
 {
-    const SGameCtnGrid& cells = map.Grid->GetCells();
+    const SGameCtnGrid& cells = map.Grid->GetCellGeometry();
     const CGameCtnCollection& collection = *map.Collection;
     zone.MRPoint.y =
         float(map.Decoration->DecoSize->BaseHeight + 1) * cells.SquareHeight + cells.GroundY + collection.WaterTop;
@@ -168,7 +168,7 @@ static void SetUpWater(CHmsZone& zone, const CGameCtnChallenge& map)
 static void SetUpDecals(CScene3d& scene, const CGameCtnChallenge& map)
 {
     scene.DeleteManager(ClassIdOf<CSceneDecalsManager>); // a manager that is left would keep the grid of the former map
-    const SGameCtnGrid& cells = map.Grid->GetCells();
+    const SGameCtnGrid& cells = map.Grid->GetCellGeometry();
     auto& decals = static_cast<CSceneDecalsManager&>(*scene.CreateManager(ClassIdOf<CSceneDecalsManager>));
     decals.SetGrid(GetDecalGrid(map.Size, cells));
     decals.BlockSize = { cells.SquareSize, cells.SquareHeight, cells.SquareSize };
@@ -182,7 +182,7 @@ void SetUpZone(CScene3d& scene, const CGameCtnChallenge& map, CHmsLightMap* ligh
     zone.FidParameters = map.Decoration->LoadParameters;
     zone.IsNight = mood.IsNight;
     if (!zone.VisVolumes) zone.VisVolumes = new CHmsMgrVisVolume;
-    if (CPlugEngine::s_NoGraphics) return;
+    if (CPlugEngine::s_IsDedicatedServer) return;
 
     CHmsMgrVisDyna& moving = zone.GetMgrVisDyna();
     moving.ShadowTexCounts[0] = u8(mood.ShadowCountCarHuman);

@@ -9,9 +9,9 @@ class CHmsLightMap;
 // How a map's scenery is divided for renderers: into a few large cells. Together they reach beyond the map, about
 // equally far on both sides.
 struct SMapPackingGrid {
-    GmNat3 CellSize; // in blocks
-    GmNat3 Powers;   // the number of cells along each axis is 2 to the power of this
-    GmNat3 Margins;  // in blocks: how far the cells begin before the map, on each axis
+    GmNat3 CellSize;        // in blocks
+    GmNat3 CellCountPowers; // the number of cells along each axis is 2 to the power of this
+    GmNat3 Margins;         // in blocks: how far the cells begin before the map, on each axis
     bool operator==(const SMapPackingGrid&) const = default;
 };
 SMapPackingGrid GetPackingGrid(const GmNat3& mapSize, const SGameCtnGrid& cells);

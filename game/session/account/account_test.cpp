@@ -53,7 +53,7 @@ TEST_F(GoingOnline, WaitsInLine)
 {
     const auto check = [&](const char* answer, bool isSilent = false) {
         Server.Answers["GetWaitingParams"] = answer;
-        Server.TakeNames();
+        Server.TakeRequestNames();
         Messages.clear();
         Client->IsAdmitted = false;
         return Run(CheckMasterServerWaitingQueue(isSilent, false), { "ButtonOk", "ButtonAbort" });
@@ -65,7 +65,7 @@ TEST_F(GoingOnline, WaitsInLine)
     EXPECT_TRUE(check("<c><w>1</w></c>", true));
     EXPECT_TRUE(Messages.empty());
     EXPECT_TRUE(check("<c><w>60</w></c>")) << "the player has waited before";
-    EXPECT_TRUE(Server.TakeNames().empty());
+    EXPECT_TRUE(Server.TakeRequestNames().empty());
     Profile->AccountSettings->IsQueuePassed = false;
     EXPECT_FALSE(check("<e><v>7</v><m>Full</m></e>"));
     EXPECT_EQ(Messages, std::vector<std::string>{ "Could not connect: \nFull" });
@@ -76,7 +76,7 @@ TEST_F(GoingOnline, WaitsInLine)
     g_GameNetTuning.HasQueue = false;
     EXPECT_TRUE(check("<e><v>7</v></e>"));
     g_GameNetTuning.HasQueue = true;
-    EXPECT_TRUE(Server.TakeNames().empty());
+    EXPECT_TRUE(Server.TakeRequestNames().empty());
 }
 
 TEST_F(GoingOnline, TriesAgainWhereTheServerIsBusy)
@@ -90,12 +90,12 @@ TEST_F(GoingOnline, TriesAgainWhereTheServerIsBusy)
     };
     Server.Answers["OpenSession"] = "<e><v>20</v></e>";
     EXPECT_EQ(connect(true), 20);
-    EXPECT_EQ(Server.TakeNames(), std::vector<std::string>(3, "OpenSession"));
+    EXPECT_EQ(Server.TakeRequestNames(), std::vector<std::string>(3, "OpenSession"));
     EXPECT_FALSE(Client->IsConnected);
     Server.Answers["OpenSession"] = "<c><x>1</x></c>";
     EXPECT_EQ(connect(false), 0);
     EXPECT_EQ(Messages.size(), 1u);
-    EXPECT_TRUE(Client->OfflineAccepted);
+    EXPECT_TRUE(Client->MustStayOffline);
     Server.Answers.erase("OpenSession");
     EXPECT_EQ(connect(false), 0);
     EXPECT_TRUE(Client->IsConnected);
@@ -112,7 +112,7 @@ TEST_F(GoingOnline, WaitsForABusyServer)
         ASSERT_TRUE(connecting.Resume());
         EXPECT_TRUE(GetMessage().starts_with("Connecting to ")) << GetMessage();
         Frame();
-        attempts += Server.TakeNames().size();
+        attempts += Server.TakeRequestNames().size();
     }
     EXPECT_GE(frames, 500u); // 5 seconds, in frames of 10 ms
     FramesUntil([&] { return connecting.Resume() && Client->LastError == 20; });
@@ -242,7 +242,7 @@ TEST_F(ProfileChunks, ScoresThatWereNotSentAreKept)
     const auto map = [](const char* uid) { return SGameCtnIdentifier{ CMwId(uid), {}, {} }; };
     Profile->BindTitle("T");
     SGamePlayerMapScore* const own = Profile->GameScores->Maps.Get(map("own"));
-    own->IsPending = true;
+    own->IsUnsent = true;
     own->Medal = 2;
     const CMwNodRef<CMaps> online(new CMaps);
     online->ChunkName = "0";
@@ -254,7 +254,7 @@ TEST_F(ProfileChunks, ScoresThatWereNotSentAreKept)
     Server.Files["/damaged"] = "no chunk";
     damaged.Url = GetUrl("/damaged");
     Synchronize({ damaged });
-    EXPECT_TRUE(Profile->GameScores->Maps.Find(CMwId("own"))->IsPending);
+    EXPECT_TRUE(Profile->GameScores->Maps.Find(CMwId("own"))->IsUnsent);
     Synchronize({ info });
     ASSERT_TRUE(Profile->GameScores->Maps.Find(CMwId("own")));
     EXPECT_EQ(Profile->GameScores->Maps.Find(CMwId("own"))->Medal, 2u);

@@ -100,7 +100,7 @@ CMwRoutineOf<bool> CheckMasterServerWaitingQueue(bool isSilent, bool isRegistrat
         if (!account->LastUsedMSAddress.empty()) server->SetServer(account->LastUsedMSAddress, account->LastUsedMSPath);
         co_return true;
     }
-    if (account && !isRegistration && account->IsQueuePassed && g_GameNetTuning.HasQueueOnce) co_return true;
+    if (account && !isRegistration && account->IsQueuePassed && g_GameNetTuning.QueuesOnlyOnce) co_return true;
 
     const FDialogs dialogs = DialogsFor(isSilent);
     const SGameMasterResult end = co_await Ask(dialogs, server->RequestWaitingParams(isRegistration));
@@ -161,7 +161,7 @@ CMwRoutineOf<SGameMasterResult> MainLoop_InternetConnect(bool isSilent, CFastStr
             Translated(u"Due to the success of DrovaSphere, too many players are trying to connect to the master "
                        u"server.\nUnfortunately, you cannot connect to it and you will play offline only.\nWe regret "
                        u"any inconvenience. We will be able to accept more players to play online soon.");
-    server->OfflineAccepted = true;
+    server->MustStayOffline = true;
     co_await ShowMessage(dialogs, server->RefusalMessage);
     co_return end;
 }

@@ -27,7 +27,7 @@ public:
         while (connection->GetStateClass() == CNetConnection::SettingUp) co_await Frame();
         bool isSent = connection->IsUsable();
         for (const CFastString& buddy : server.Buddies) {
-            form.BuddyLogin = buddy;
+            form.ReceiverLogin = buddy;
             isSent = isSent && m_Client->Send(form, connection.Get());
         }
         constexpr u32 kBudget = 4096; // the most bytes that are sent in each frame

@@ -51,12 +51,12 @@ std::optional<FBytes> TakeContent(const CFastString& data, const SProfileChunkIn
 void KeepUnsent(CGamePlayerProfile& profile, CGamePlayerProfileChunk& chunk)
 {
     if (auto* const stats = NodAs<CGamePlayerProfileChunk_ChallengesStats>(&chunk))
-        profile.Get<CGamePlayerProfileChunk_GameStats>({}, chunk.GameName)->AddUnsentStats(*stats);
+        profile.Get<CGamePlayerProfileChunk_GameStats>({}, chunk.GameName)->TakeUnsentStats(*stats);
     const auto* const scores = NodAs<CGamePlayerProfileChunk_ChallengesScores>(&chunk);
     if (!scores) return;
     std::vector<SGamePlayerMapScore> pending;
-    std::ranges::copy_if(scores->Records, std::back_inserter(pending), &SGamePlayerMapScore::IsPending);
-    profile.Get<CGamePlayerProfileChunk_GameScores>({}, chunk.GameName)->MergeScoreRecords(pending);
+    std::ranges::copy_if(scores->Records, std::back_inserter(pending), &SGamePlayerMapScore::IsUnsent);
+    profile.Get<CGamePlayerProfileChunk_GameScores>({}, chunk.GameName)->QueueScoreRecords(pending);
 }
 
 bool ReplaceContent(CGamePlayerProfile& profile, CGamePlayerProfileChunk& chunk, const SProfileChunkInfo& info,
@@ -70,7 +70,7 @@ bool ReplaceContent(CGamePlayerProfile& profile, CGamePlayerProfileChunk& chunk,
     // The online copy was uploaded from here, but the answer was lost, and the player may have gone on since.
     if (chunk.IsLoaded && chunk.HasSent(info.Checksum)) {
         chunk.IsSynchronizedFromMS = true;
-        ConfirmChunk(chunk, bytes, info.Checksum, info.TimeStamp);
+        NoteChunkStored(chunk, bytes, info.Checksum, info.TimeStamp);
         return true;
     }
     KeepUnsent(profile, chunk);
@@ -117,7 +117,7 @@ bool IsOnlineCopyWanted(CGamePlayerProfileChunk& chunk, const SProfileChunkInfo&
         if (EqualsNoCase(chunk.Checksum, info.Checksum)) chunk.NoteSent();
         const bool isOwn = chunk.UpdateChecksum() && EqualsNoCase(chunk.Checksum, info.Checksum);
         // the online copy was uploaded from here, but the server's answer was lost
-        if (isOwn) ConfirmChunk(chunk, {}, info.Checksum, info.TimeStamp);
+        if (isOwn) NoteChunkStored(chunk, {}, info.Checksum, info.TimeStamp);
         return !isOwn;
     }
     chunk.IsModified = chunk.TimeStamp > info.TimeStamp || !EqualsNoCase(chunk.Checksum, info.Checksum);

@@ -192,7 +192,7 @@ void CGameNetDataDownload::Cancel()
     if (!IsFinished) End(kNetCancelled);
 }
 
-void CGameNetDataDownload::SetTimeout(s32 ms)
+void CGameNetDataDownload::EndIfOverdue(s32 ms)
 {
     if (m_Transfer && s32(m_Transfer->GetElapsedTime()) >= ms) End(kNoContent); // signed: clocks may be set back
 }
@@ -240,7 +240,7 @@ u32 CGameNetDataDownload::CountInterested() const
 {
     return m_WaiterCount + u32(std::ranges::count_if(Observers, &FObserver::operator bool));
 }
-bool CGameNetDataDownload::IsShared() const { return CountInterested() > 1; }
+bool CGameNetDataDownload::HasSeveralCallers() const { return CountInterested() > 1; }
 
 CGameNetDataDownload::CWaiter::~CWaiter()
 {

@@ -35,7 +35,7 @@ class CGameNetDataDownload : public CMwNod {
     void Cancel();
     // Ends the download if it has run for `ms` already. To be called again and again, because servers may send for
     // ever.
-    void SetTimeout(s32 ms);
+    void EndIfOverdue(s32 ms);
     // Changes the address of a paused download: Resume then gets the rest of the file from there. Returns false if
     // `url` is no web address.
     bool SetUrl(const CFastString& url);
@@ -43,8 +43,8 @@ class CGameNetDataDownload : public CMwNod {
     const CFastString& GetUrl() const;
     CSystemFid* GetFile() const; // if `PackDesc` is set, null until the file is here
     void GetProgress(u32* done, u32* total) const;
-    bool CanResume() const; // if not, a resumed download begins anew
-    bool IsShared() const;  // more than one caller wants the download
+    bool CanResume() const;         // if not, a resumed download begins anew
+    bool HasSeveralCallers() const; // more than one caller wants the download
 
     CMwNodRef<CSystemPackDesc> PackDesc;
     CMwNodRef<CSystemFid> FidFile;

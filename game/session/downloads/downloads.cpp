@@ -23,7 +23,9 @@ constexpr u32 kProgressPeriod = 500, kBrowserRetry = 60000, kBrowserPatience = 6
 CGameDownloads::CGameDownloads(CGameCtnApp& app, CGameMasterServer& server) : App(app), Server(server)
 {
     CSystemData::DataDownloadHook = [this](CSystemPackDesc& desc, u32 tag) { OnBrowserPackDescNeeded(desc, tag); };
-    CSystemData::IsDownloadingHook = [this](const CSystemPackDesc& desc) { return m_OfPacks.contains(&desc); };
+    CSystemData::IsDownloadingHook = [this](const CSystemPackDesc& desc) {
+        return m_DownloadsByContent.contains(&desc);
+    };
 }
 CGameDownloads::~CGameDownloads()
 {
@@ -37,14 +39,14 @@ CGameDownloads::~CGameDownloads()
 CGameDownloads::FDownload CGameDownloads::CreatePackDescDataDownload(CSystemPackDesc& desc, const SOptions& options)
 {
     if (!desc.Folder) desc.Folder = App.CacheFolder;
-    const auto running = m_OfPacks.find(&desc);
-    if (running != m_OfPacks.end()) return Join(*running->second, options);
-    const bool isNeighbour = desc.MayUrlBePrivate || (App.Network && IsServerPrivate(*App.Network));
+    const auto running = m_DownloadsByContent.find(&desc);
+    if (running != m_DownloadsByContent.end()) return Join(*running->second, options);
+    const bool isNeighbour = desc.MayUrlBePrivate || (App.Network && IsServerInLocalNetwork(*App.Network));
     const CSystemPackManager* const packs = CSystemPackManager::s_Instance;
     const u32 maxSize = packs ? std::min(options.MaxSize, packs->GetMaxFileSize()) : options.MaxSize;
     const FDownload download =
         new CGameNetDataDownload(Server, desc, { .Limits = GetUntrustedUrlLimits(isNeighbour), .MaxSize = maxSize });
-    m_OfPacks.emplace(&desc, download.Get());
+    m_DownloadsByContent.emplace(&desc, download.Get());
     return Begin(download, options);
 }
 
@@ -81,7 +83,7 @@ CGameDownloads::FDownload CGameDownloads::Begin(FDownload download, const SOptio
 void CGameDownloads::OnDownloadChanged(CGameNetDataDownload& download)
 {
     if (!download.IsFinished) return;
-    m_OfPacks.erase(download.PackDesc.Get());
+    m_DownloadsByContent.erase(download.PackDesc.Get());
     std::erase(m_Downloads, FDownload(&download));
 }
 
@@ -114,10 +116,10 @@ void CGameDownloads::OnBrowserPackDescNeeded(CSystemPackDesc& desc, u32 tag)
 {
     constexpr u32 kLargest = 64 << 20, kMaxDoublings = 6;
     const u32 now = MwGetTime(EMwClock::Computer);
-    const auto running = m_OfPacks.find(&desc);
-    if (running != m_OfPacks.end()) {
+    const auto running = m_DownloadsByContent.find(&desc);
+    if (running != m_DownloadsByContent.end()) {
         const FDownload download = running->second;
-        download->SetTimeout(kBrowserPatience);
+        download->EndIfOverdue(kBrowserPatience);
         return download->Resume();
     }
     const auto failure = m_BrowserFailures.find(&desc);
@@ -215,7 +217,7 @@ CMwRoutineOf<SGameDownloadResult> CGameDownloads::CompleteDataDownloadOrUpdate(F
     SGameDownloadResult end;
     if (manner.IsSilent || !dialogs || CurrentGame().IsDedicatedServer) {
         std::optional<CShownDialog> shown;
-        if (manner.IsAwaited && dialogs && !CurrentGame().IsDedicatedServer)
+        if (manner.OffersCancel && dialogs && !CurrentGame().IsDedicatedServer)
             shown.emplace(*dialogs, dialogs->DoWaitMessage({ .Message = TranslateMessage(u"Please wait..."),
                                                              .Abort = TranslateMessage(u"Cancel") }));
         CStallTimer standstill;
@@ -233,7 +235,7 @@ CMwRoutineOf<SGameDownloadResult> CGameDownloads::CompleteDataDownloadOrUpdate(F
             co_await NextFrame();
             if (!progress.IsAborted() || download->IsFinished) continue;
             progress.Close();
-            const bool isHeldBack = download->CanResume() && !download->IsPaused && !download->IsShared();
+            const bool isHeldBack = download->CanResume() && !download->IsPaused && !download->HasSeveralCallers();
             if (isHeldBack) download->Pause();
             const bool isCancelled = co_await AskYesNo(
                 dialogs, { TranslateMessage(manner.IsUpdate ? u"Do you want to cancel this update ?"
@@ -302,7 +304,7 @@ CMwRoutine CGameDownloads::CheckCustomFilesToDownload(bool isSilent)
     for (const auto& [source, file] : wanted) {
         const SGameDownloadResult end = co_await DownloadOrUpdateFile(
             file, { source.Url, source.Checksum }, source.Name.empty() ? file->FileName : source.Name, 0,
-            { .IsUpdate = file->Exists(), .IsSilent = isSilent || source.IsSilent, .IsAwaited = !isSilent });
+            { .IsUpdate = file->Exists(), .IsSilent = isSilent || source.IsSilent, .OffersCancel = !isSilent });
         if (end.IsCancelled) co_return;
     }
 }

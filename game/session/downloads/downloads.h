@@ -50,9 +50,9 @@ public:
     // How to wait for a download: usually with a progress dialog that the player can cancel, and with a message if it
     // fails.
     struct SWaitOptions {
-        bool IsUpdate = false;  // messages speak of an update, because the file is here already
-        bool IsSilent = false;  // without progress dialog and error messages
-        bool IsAwaited = false; // a quiet download still shows a message by which the player can cancel it
+        bool IsUpdate = false;     // messages speak of an update, because the file is here already
+        bool IsSilent = false;     // without progress dialog and error messages
+        bool OffersCancel = false; // a quiet download still shows a message by which the player can cancel it
         bool TellsErrors = true;
     };
     CMwRoutineOf<SGameDownloadResult> CompleteDataDownloadOrUpdate(FDownload download, CFastStringInt name,
@@ -82,7 +82,7 @@ private:
     std::vector<FDownload> m_Downloads;
     // The downloads of content. They can be looked up by the content, because pages may ask for thousands of pictures
     // at once.
-    std::unordered_map<const CSystemPackDesc*, CGameNetDataDownload*> m_OfPacks;
+    std::unordered_map<const CSystemPackDesc*, CGameNetDataDownload*> m_DownloadsByContent;
     struct SFailure {
         // null when the content is gone: its key in m_BrowserFailures may then be that of other content
         CMwNodLink<CSystemPackDesc> Desc;

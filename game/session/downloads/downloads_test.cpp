@@ -216,7 +216,7 @@ TEST_F(GameDownloads, BringPicturesOfPages)
     missing.SetUrl(GetUrl("/b.png"));
     for (const CSystemData* data : { &picture, &missing }) data->PackDesc->MayUrlBePrivate = true;
     missing.GetFid(nullptr, nullptr, 0xFFFFFFFF);
-    EXPECT_TRUE(missing.IsDownloadPending());
+    EXPECT_TRUE(missing.IsDownloading());
     FramesUntil([&] {
         missing.GetFid(nullptr, nullptr, 0xFFFFFFFF);
         picture.GetFid(nullptr, nullptr, 0xFFFFFFFF);
@@ -224,7 +224,7 @@ TEST_F(GameDownloads, BringPicturesOfPages)
     });
     for (int i = 0; i < 100; ++i, Frame()) missing.GetFid(nullptr, nullptr, 0xFFFFFFFF);
     EXPECT_EQ(Server.Web.TakeRequests().size(), 2u) << "a missing one is not asked for in every frame";
-    EXPECT_FALSE(missing.IsDownloadPending() || picture.IsDownloadPending());
+    EXPECT_FALSE(missing.IsDownloading() || picture.IsDownloading());
 
     // The player leaves the page before its picture has come, and goes on to others.
     CMwNodRef<CSystemData> late = new CSystemData;

@@ -27,7 +27,7 @@ void ReadPackageAddresses(const CGameMasterAnswer& answer, FPackageAddresses& ad
 {
     constexpr u32 kMaxTries = 10;
     for (const TiXmlElement* const entry : answer.List("u")) {
-        const CXmlFields fields(*entry);
+        const CXmlShortNameFields fields(*entry);
         const CFastString url = fields.Text("u");
         if (IsWebUrl(url)) addresses.push_back({ url, std::clamp(fields.Number("n"), 1u, kMaxTries) });
     }

@@ -50,7 +50,7 @@ struct SGameUpdate {
 };
 struct SGameUpdateResult {
     bool CanContinue = false; // the game can go on
-    bool IsHandled = false;   // true unless the player has refused the update, now or earlier
+    bool IsAccepted = false;  // true unless the player has refused the update, now or earlier
 };
 CMwRoutineOf<SGameUpdateResult> DownloadOrUpdateFileGroup(CMwNodRef<CGameDownloads> downloads, SGameUpdate update);
 

@@ -18,7 +18,7 @@ static double CollectAmong(u32 count)
     CGameUpdaterList list;
     list.LoadFileList(text + "</group></updater>");
     const CFastString groups[] = { "Cars" };
-    return ProcessorTime([&] { list.CollectFilesToUpdate(groups, false); });
+    return MeasureProcessorTime([&] { list.CollectFilesToUpdate(groups, false); });
 }
 
 // "growth" is how many times as long the comparison takes with ten times as many files.

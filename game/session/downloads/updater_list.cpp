@@ -289,7 +289,7 @@ static TiXmlElement& FindOrAddGroup(TiXmlElement& updater, const SUpdaterEntry& 
         if (ReadAttribute(group, "name") == entry.Group) return *group;
     TiXmlElement& group = *updater.LinkEndChild(new TiXmlElement("group"))->ToElement();
     group.SetAttribute("name", entry.Group);
-    if (entry.IsBrowsed) group.SetAttribute("browse", "1");
+    if (entry.IgnoresSizes) group.SetAttribute("browse", "1");
     return group;
 }
 

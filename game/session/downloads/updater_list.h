@@ -71,7 +71,7 @@ struct SUpdaterEntry {
     CFastString Group;
     CFastString Quality = {}; // "LD", "HD" or none
     // If this makes a new group, players' programs ignore the sizes of its files when they look for outdated ones.
-    bool IsBrowsed = false;
+    bool IgnoresSizes = false;
     std::optional<std::array<u64, 2>> Key = {}; // the key for registering the package; the upper half first
 };
 // the host with which the packages of titles are registered; empty: none are

@@ -180,7 +180,7 @@ TEST_F(Updater, TriesAllAddresses)
     Offer("<i><u>" + broken.GetUrl() + "/a</u><n>2</n></i><i><u>" + broken.GetUrl() + "/b</u><n>2</n></i>");
     const SGameUpdateResult end = Update({ "ButtonAbort", "ButtonNo" }, SGameUpdate::Silent);
     EXPECT_FALSE(end.CanContinue);
-    EXPECT_TRUE(end.IsHandled);
+    EXPECT_TRUE(end.IsAccepted);
     EXPECT_EQ(broken.TakeRequests().size(), 4u);
 
     Offer(Address("/missing", 3) + Address("/c") + Address("/d"));
@@ -244,7 +244,7 @@ TEST_F(Updater, AsksThePlayer)
     SetList({ { "Rock.zip", "rock", "optional='1'" } });
     SGameUpdateResult end = Update({ "ButtonNo" });
     EXPECT_TRUE(end.CanContinue);
-    EXPECT_FALSE(end.IsHandled);
+    EXPECT_FALSE(end.IsAccepted);
     EXPECT_EQ(Messages.size(), 1u);
     Update({ "ButtonNo" });
     EXPECT_TRUE(Messages.empty()) << "once is enough";
@@ -253,7 +253,7 @@ TEST_F(Updater, AsksThePlayer)
     SetList({ { "Rock.zip", "rock" } });
     for (const size_t questions : { 1u, 0u }) {
         end = Update({ "ButtonNo" }, SGameUpdate::Local);
-        EXPECT_FALSE(end.CanContinue || end.IsHandled);
+        EXPECT_FALSE(end.CanContinue || end.IsAccepted);
         EXPECT_EQ(Messages.size(), questions);
     }
     EXPECT_EQ(CountGets(), 0u);

@@ -11,7 +11,7 @@ void CGameNetFormBuddy::ArchiveFields(SNetFormCursor& fields)
     fields.DoNat8(&kind, Present);
     Kind = EKind(kind);
     if (Kind == Present) fields.DoNat32(&Value);
-    fields.DoText(&BuddyLogin, 1, kMaxLogin);
+    fields.DoText(&ReceiverLogin, 1, kMaxLogin);
     fields.DoTextInt(&NickName, 0, kMaxName);
     if (Kind == Former) return;
     fields.DoText(&Login, 0, kMaxLogin);

@@ -12,8 +12,8 @@ class CGameNetFormBuddy : public CNetNod {
     bool IsReliable() const override { return true; }
 
     EKind Kind = Present;
-    CFastString BuddyLogin; // the player who is to be told
-    CFastString Login;      // the friend who has come online
+    CFastString ReceiverLogin; // the player who is to be told
+    CFastString Login;         // the friend who has come online
     CFastStringInt NickName, Text;
     u32 Value = 1;
 };

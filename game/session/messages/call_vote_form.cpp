@@ -15,7 +15,7 @@ static void DoValue(SNetFormCursor& fields, EScriptType type, CScriptSetting::SV
 {
     constexpr u32 kMaxText = 5000;
     value.Type = type;
-    if (type == EScriptType::Text) return CGameNetForm::DoCut(fields, &value.Text, kMaxText);
+    if (type == EScriptType::Text) return CGameNetForm::DoTextCutToFit(fields, &value.Text, kMaxText);
     if (type != EScriptType::Boolean) return fields.DoNat32(&value.Word);
     bool isTrue = value.Word != 0;
     fields.DoBool8(&isTrue);
@@ -27,7 +27,7 @@ static void DoSetting(SNetFormCursor& fields, CScriptSetting& setting)
     constexpr EScriptType kTypes[] = { EScriptType::Boolean, EScriptType::Integer, EScriptType::Real,
                                        EScriptType::Text };
     fields.DoText(&setting.Name, 0, kMaxName);
-    CGameNetForm::DoCut(fields, &setting.Desc, kMaxName);
+    CGameNetForm::DoTextCutToFit(fields, &setting.Desc, kMaxName);
     u8 type = u8(setting.GetType());
     fields.DoNat8(&type, u8(std::size(kTypes) - 1));
     DoValue(fields, kTypes[type], setting.Value);
@@ -44,7 +44,7 @@ void CGameNetFormCallVote::ArchiveFields(SNetFormCursor& fields)
     switch (Kind) {
     case Started:
         fields.DoText(&Command, 1, kMaxCommand);
-        DoCut(fields, &Parameter, 1024);
+        DoTextCutToFit(fields, &Parameter, 1024);
         fields.DoText(&Caller, 0, kMaxLogin);
         fields.DoNat32(&EndTime);
         fields.DoNat8(&AllowedVoters, 3);
@@ -59,13 +59,13 @@ void CGameNetFormCallVote::ArchiveFields(SNetFormCursor& fields)
         break;
     case Maps:
         DoList(fields, MapList, 0xFFFF, [&](SMap& map) {
-            DoCut(fields, &map.Name, kMaxName);
+            DoTextCutToFit(fields, &map.Name, kMaxName);
             for (CFastString* const id : { &map.Uid, &map.Collection, &map.Author }) fields.DoText(id, 0, kMaxName);
         });
         break;
     case Settings: {
         u32 version = 1;
-        fields.DoRanged(&version, 1, 1);
+        fields.DoNatSizedByMax(&version, 1, 1);
         DoList(fields, ScriptSettings, 0xFFFF, [&](CMwNodRef<CScriptSetting>& setting) {
             if (!fields.IsWriting) setting = new CScriptSetting;
             DoSetting(fields, *setting);

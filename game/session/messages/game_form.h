@@ -19,8 +19,8 @@ class CGameNetForm : public CNetNod {
 
     static constexpr u32 kMaxLogin = 46;
     // Text that takes more than `max` bytes in UTF-8 is cut when it is written, behind a whole character.
-    static void DoCut(SNetFormCursor& fields, CFastString* text, u32 max);
-    static void DoCut(SNetFormCursor& fields, CFastStringInt* text, u32 max);
+    static void DoTextCutToFit(SNetFormCursor& fields, CFastString* text, u32 max);
+    static void DoTextCutToFit(SNetFormCursor& fields, CFastStringInt* text, u32 max);
     // When a list is read, it grows item by item, so that a false count takes no memory.
     template <class T, class F> static void DoList(SNetFormCursor& fields, std::vector<T>& list, u16 max, F doItem)
     {

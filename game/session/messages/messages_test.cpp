@@ -37,7 +37,7 @@ CMwNodRef<CNetNod> ReadBody(u8 type, std::vector<u8> bytes)
     FNetPacket packet{ 0x80, type, 0, 0 };
     packet.insert(packet.end(), bytes.begin(), bytes.end());
     std::vector<SNetFormType> types(GetGameFormTypes().begin(), GetGameFormTypes().end());
-    for (SNetFormType& each : types) each.IsSigned = false;
+    for (SNetFormType& each : types) each.HasChecksum = false;
     SNetSessionConfig config = GameConfig();
     config.FormTypes = types;
     SNetMessageState numbering(2048);

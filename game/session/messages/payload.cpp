@@ -5,11 +5,11 @@
 void CGameNetPayload::ArchiveFields(SNetFormCursor& fields, bool isLong)
 {
     u32 size = GetSize();
-    fields.DoRanged(&size, 0, isLong ? 0xFFFFFFFF : 0xFFFF);
+    fields.DoNatSizedByMax(&size, 0, isLong ? 0xFFFFFFFF : 0xFFFF);
     const CClassicBuffer& body = *fields.Archive.Buffer;
     if (!fields.IsWriting) {
         if (size != body.GetSize() - body.GetPosition()) fields.Refuse("a wrong length");
-        IsFromPeer = true;
+        MayBeFromPeer = true;
         Bytes.resize(size);
     }
     fields.DoFixed(Bytes.data(), size);

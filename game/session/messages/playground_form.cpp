@@ -25,7 +25,7 @@ void CGameNetFormPlayground::ArchiveFields(SNetFormCursor& fields)
         return;
     case Notice:
         fields.DoText(&NoticeShown.AvatarLogin, 0, kMaxLogin);
-        DoCut(fields, &NoticeShown.Text, kMaxText);
+        DoTextCutToFit(fields, &NoticeShown.Text, kMaxText);
         fields.DoNat8(&NoticeShown.Variant, 2);
         fields.DoNat8(&NoticeShown.Style, 28);
         fields.DoNat8(&NoticeShown.Value);
@@ -37,7 +37,7 @@ void CGameNetFormPlayground::ArchiveFields(SNetFormCursor& fields)
         fields.DoText(&Answered.Answer, 1, kMaxName);
         DoList(fields, Answered.Entries, 64, [&](SPlayerPageAnswer::SEntry& entry) {
             fields.DoText(&entry.Name, 1, kMaxName);
-            DoCut(fields, &entry.Value, kMaxText);
+            DoTextCutToFit(fields, &entry.Value, kMaxText);
         });
         return;
     case Page:
@@ -57,8 +57,8 @@ void CGameNetFormPlayground::ArchiveFields(SNetFormCursor& fields)
     case Buddy:
         fields.DoNat32(&Value);
         fields.DoText(&Friend.Login, 0, kMaxLogin);
-        DoCut(fields, &Friend.NickName, 255);
-        DoCut(fields, &Friend.Text, kMaxText);
+        DoTextCutToFit(fields, &Friend.NickName, 255);
+        DoTextCutToFit(fields, &Friend.Text, kMaxText);
         return;
     case PlayerValue:
         fields.DoNat32(&Value);

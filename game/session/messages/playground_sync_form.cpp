@@ -11,7 +11,7 @@ void CGameNetFormPlaygroundSync::ArchiveFields(SNetFormCursor& fields)
     const u32 size = s_RecordSize + kRecordHeader;
     u32 count = u32(Records.size() / size);
     fields.DoNat32(&Time);
-    fields.DoRanged(&count, 1, std::min(kMaxSize / size, 255u));
+    fields.DoNatSizedByMax(&count, 1, std::min(kMaxSize / size, 255u));
     const CClassicBuffer& body = *fields.Archive.Buffer;
     if (!fields.IsWriting) Records.resize(count * size);
     fields.DoFixed(Records.data(), u32(Records.size()));

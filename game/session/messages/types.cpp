@@ -17,7 +17,7 @@ MW_CLASS_TABLE(CGameNetFormTimeSync) = {
 std::span<const SNetFormType> GetGameFormTypes()
 {
     static const std::vector<SNetFormType> s_Types = [] {
-        std::vector<SNetFormType> types(kNetFormTypes.begin(), kNetFormTypes.end());
+        std::vector<SNetFormType> types(kNetBasicFormTypes.begin(), kNetBasicFormTypes.end());
         types.push_back(kNetFileTransferType);
         // columns: class, function that makes a message, number, then whether it is signed, sequenced, splittable and
         // packed

@@ -14,13 +14,13 @@
 #include "game/session/tools/kept_settings.h"
 #include "system/archive_nod.h"
 
-CMwNodRef<CGamePlaygroundScript> CGameFlow::CreateModeRules() { return new CGamePlaygroundScript(GetSession(App)); }
+CMwNodRef<CGamePlaygroundScript> CGameFlow::CreateModeScript() { return new CGamePlaygroundScript(GetSession(App)); }
 
 CModeRules::CModeRules(CGameCtnApp& app) : m_App(app), m_Session(GetSession(app)) {}
 CModeRules::~CModeRules()
 {
-    if (m_OfServer && m_Session && m_Session->ServerInfo)
-        m_Session->GetCtnServerInfo().ScriptSettings = std::move(*m_OfServer);
+    if (m_ServerSettings && m_Session && m_Session->ServerInfo)
+        m_Session->GetCtnServerInfo().ScriptSettings = std::move(*m_ServerSettings);
     if (m_Script) m_Script->LoadGhosts = {};
     if (!m_Session || !m_Script) return;
     if (!m_Script->GetRuntimeError().empty()) m_Session->FailedMode = m_Script;
@@ -33,10 +33,10 @@ void CModeRules::ApplyServerSettings(const CFastStringInt& mode)
 {
     CScriptSettings& settings = m_Session->GetCtnServerInfo().ScriptSettings;
     if (!m_Session->IsInNetworkGame) {
-        if (!m_OfServer) m_OfServer = std::move(settings);
+        if (!m_ServerSettings) m_ServerSettings = std::move(settings);
         settings.clear();
     } else
-        BeginModeSettings(*m_Session, mode);
+        RestoreModeSettings(*m_Session, mode);
 }
 
 CMwRoutineOf<bool> CModeRules::Begin(CFastStringInt name)
@@ -47,7 +47,7 @@ CMwRoutineOf<bool> CModeRules::Begin(CFastStringInt name)
     }
     const auto file = LoadScriptFile(m_App, u"Modes", name);
     if (!file) co_return false;
-    const CMwNodRef<CGamePlaygroundScript> script = m_App.Flow->CreateModeRules();
+    const CMwNodRef<CGamePlaygroundScript> script = m_App.Flow->CreateModeScript();
     for (CFastString errors; !script->SetScript(file.Get(), &errors);) {
         if (m_App.Game.IsDedicatedServer) Log("The mode does not compile: " + errors);
         if (!co_await EditScript(m_App,
@@ -81,7 +81,7 @@ void CModeRules::LoadReplayGhosts()
     }
 }
 
-void CModeRules::RenewTime()
+void CModeRules::RestartClockIfLate()
 {
     // In ms: the game time at which the clock starts anew between two maps. The clock could go on for some more days,
     // but the next map may last long.
@@ -90,21 +90,21 @@ void CModeRules::RenewTime()
     if (core.GetGameTime() < kLongest) return;
     core.InitSimulationSchedule(1);
     // The next map starts the script anew, because the script may have kept times of the old clock.
-    m_HasEnded = true;
+    m_MustRestart = true;
     m_WantsMap = false;
 }
 
 void CModeRules::BeginMap()
 {
-    if (std::exchange(m_HasEnded, false)) m_Script->Restart(); // each match starts the script anew
+    if (std::exchange(m_MustRestart, false)) m_Script->Restart(); // each match starts the script anew
     m_IsMapOver = m_Script->MatchEndRequested = false;
     // Counts the first period as one frame, because the time in which the map was loaded does not count.
     m_LastRun = MwGetTime(EMwClock::Game) - CMwCmdBufferCore::s_Instance->ScaledTimer.ScaledStepMs();
-    m_EndTime.reset();
+    m_EndDeadline.reset();
     if (std::exchange(m_WantsMap, false)) ShowMapToScript();
 }
 
-void CModeRules::EndMatch() { m_HasEnded = true; }
+void CModeRules::EndMatch() { m_MustRestart = true; }
 
 CModeRules::ENext CModeRules::Run()
 {
@@ -113,8 +113,8 @@ CModeRules::ENext CModeRules::Run()
     m_Script->Script_RunScript(now, now - former);
     const auto request = std::exchange(m_Script->Request, None);
     if (request == UnloadMap) m_Script->IsMapHidden = m_IsMapOver = true;
-    m_HasEnded = request == ScriptEnded || !m_Script->GetCompiledScript();
-    if (m_HasEnded) return m_Script->IsMapHidden && !m_IsMapOver ? ENext::NoRules : ENext::Over;
+    m_MustRestart = request == ScriptEnded || !m_Script->GetCompiledScript();
+    if (m_MustRestart) return m_Script->IsMapHidden && !m_IsMapOver ? ENext::NoRules : ENext::Over;
     if (request != LoadMap) return ENext::GoOn;
     m_WantsMap = m_IsMapOver;
     if (m_WantsMap) return ENext::NextMap;
@@ -122,13 +122,13 @@ CModeRules::ENext CModeRules::Run()
     return ENext::GoOn;
 }
 
-bool CModeRules::EndMap()
+bool CModeRules::RequestMatchEnd()
 {
     constexpr u32 kPatience = 10000; // in ms: how long the script may take to end the match
     const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs;
-    if (!m_EndTime) m_EndTime = now + kPatience;
+    if (!m_EndDeadline) m_EndDeadline = now + kPatience;
     m_Script->MatchEndRequested = true;
-    if (!m_IsMapOver && !IsTimeReached(now, *m_EndTime)) return false;
+    if (!m_IsMapOver && !IsTimeReached(now, *m_EndDeadline)) return false;
     if (!m_IsMapOver) m_Script->Restart();
     return true;
 }

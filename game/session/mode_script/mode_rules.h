@@ -20,12 +20,12 @@ public:
     // Loads the script `name`. If it has errors, the player can correct them. Returns false if there is no such script,
     // or if the errors remain.
     CMwRoutineOf<bool> Begin(CFastStringInt name);
-    bool HasBegun() const { return bool(m_Script); }
+    bool HasScript() const { return bool(m_Script); }
     CGamePlaygroundScript& GetScript() const { return *m_Script; }
 
     // To be called before a map is loaded. After 20 days, a new match begins with the game time at 0 again, because
     // scripts read the time as a signed number.
-    void RenewTime();
+    void RestartClockIfLate();
     void BeginMap(); // to be called once a map is loaded, before the first Run on it
     void EndMatch(); // the next BeginMap starts the script anew
     enum class ENext : u32 {
@@ -37,7 +37,7 @@ public:
     ENext Run();
     bool IsMapOver() const { return m_IsMapOver; } // the script has unloaded the map
     // asks the script to end the match; returns false while the script still has time to do so
-    bool EndMap();
+    bool RequestMatchEnd();
 
 private:
     void ApplyServerSettings(const CFastStringInt& mode);
@@ -48,10 +48,10 @@ private:
     const CMwNodLink<CGameCtnNetwork> m_Session; // the session that goes by these rules. Tools find the script there
     CMwNodRef<CGamePlaygroundScript> m_Script;
     // the settings of the server's mode, to be restored after a local game
-    std::optional<CScriptSettings> m_OfServer;
+    std::optional<CScriptSettings> m_ServerSettings;
     u32 m_LastRun = 0; // in ms of game time
-    bool m_WantsMap = false, m_IsMapOver = false, m_HasEnded = false;
-    std::optional<u32> m_EndTime; // until this time, in ms, the script may end the match by itself
+    bool m_WantsMap = false, m_IsMapOver = false, m_MustRestart = false;
+    std::optional<u32> m_EndDeadline; // until this time, in ms, the script may end the match by itself
     // the replays that were read, with the best times that they had
     std::set<std::pair<const CSystemFid*, u32>> m_ReadRuns;
 };

@@ -32,7 +32,7 @@ public:
     {
         return player.PlaygroundAux >= barrier;
     }
-    void RestartMatch() override { ++RestartCount; }
+    void OnMatchRestart() override { ++RestartCount; }
 
     u32 RestartCount = 0;
 };
@@ -278,7 +278,7 @@ TEST_F(ModeScript, TellsWhatItIsFor)
     EXPECT_EQ(header.MapTypes, u"Race");
     EXPECT_EQ(header.Version, u"2");
     EXPECT_EQ(header.Description, u"");
-    EXPECT_EQ(Host->GetCtnServerInfo().SettingsValue, u"2");
+    EXPECT_EQ(Host->GetCtnServerInfo().ModeVersion, u"2");
 }
 
 TEST_F(ModeScript, SaysWhetherItHasTeams)

@@ -114,8 +114,8 @@ static void NameInServerInfo(const CGameCtnNetwork* session, const CFastStringIn
 {
     CGameCtnNetServerInfo* const server = FindOwnServer(session);
     if (!server) return;
-    server->SettingsName = mode;
-    server->SettingsValue = ReadScriptHeader(script).Version;
+    server->ModeName = mode;
+    server->ModeVersion = ReadScriptHeader(script).Version;
     server->UpgradeInfoLevel(EServerInfoUpdate::Settings);
 }
 
@@ -168,7 +168,7 @@ void CGamePlaygroundScript::Restart()
     EndScript();
     Request = ERequest::None;
     IsMapHidden = true;
-    RestartMatch();
+    OnMatchRestart();
 }
 
 void CGamePlaygroundScript::ApplyServerSettings()
@@ -190,18 +190,18 @@ void CGamePlaygroundScript::StartScript()
     if (m_Ladder != ELadder::None) Ladder_CancelMatchRequest();
     Xml = new CXmlScriptManager;
     Http = new CNetScriptHttpManager;
-    Http->Pace = m_Requests;
+    Http->Pace = m_RequestLimit;
     // Scripts on a server may reach services in its own network, because its owner has chosen the mode. Players who
     // host nothing play modes of strangers.
     Http->ReachesPrivateHosts = m_Session && m_Session->IsHosting;
-    if (m_Session) SetUIServer(*m_Session, true);
+    if (m_Session) SetModeRulesUI(*m_Session, true);
 }
 
 void CGamePlaygroundScript::EndScript()
 {
     if (!std::exchange(m_IsRunning, false)) return;
     SetTeamMode(false);
-    if (m_Session) SetUIServer(*m_Session, false);
+    if (m_Session) SetModeRulesUI(*m_Session, false);
 }
 
 static CMwNodRef<CGamePlayerProfile> FindLocalProfile(const CGameCtnApp* app, const CGamePlayerInfo& player)
@@ -317,7 +317,7 @@ u32 CGamePlaygroundScript::GetNextMapIndex() const
 {
     if (!m_Session || !m_Session->IsHosting) return NextMap.Index;
     const u32 count = u32(m_Session->Maps->Get().size());
-    return count == 0 ? 0 : m_Session->Maps->GetNext() % count;
+    return count == 0 ? 0 : m_Session->Maps->GetNextIndex() % count;
 }
 void CGamePlaygroundScript::SetNextMapIndex(const u32& index)
 {
@@ -434,12 +434,12 @@ EMwParamResult CGamePlaygroundScript::Synchro_BarrierReached(bool& isReached, u3
     isReached = waited > g_GameNetTuning.BarrierTimeOut ||
                 std::ranges::all_of(Users, [&](const CMwNodRef<CGamePlayerInfo>& player) {
                     return HasReachedBarrier(*player, barrier) ||
-                           (waited > g_GameNetTuning.BarrierGracePeriod && MayMissBarrier(*player));
+                           (waited > g_GameNetTuning.ShortBarrierTimeOut && MayMissBarrier(*player));
                 });
     return kParamDone;
 }
 
-// Returns whether a barrier waits for the player only for `BarrierGracePeriod`. For players who want to play, but are
+// Returns whether a barrier waits for the player only for `ShortBarrierTimeOut`. For players who want to play, but are
 // still in the menus, it waits until `BarrierTimeOut`.
 bool CGamePlaygroundScript::MayMissBarrier(const CGamePlayerInfo& player) const
 {

@@ -98,7 +98,7 @@ protected:
     virtual bool HasReachedBarrier(const CGamePlayerInfo&, u32 /*barrier*/) const { return false; }
     virtual void BeforeRun(u32 /*nowMs*/, u32 /*periodMs*/) {}
     virtual void AfterRun(u32 /*nowMs*/, u32 /*periodMs*/) {}
-    virtual void RestartMatch() {} // called when the script of the mode begins again
+    virtual void OnMatchRestart() {} // called when the script of the mode begins again
 
     const CMwNodLink<CGameCtnNetwork> m_Session;
 
@@ -150,7 +150,7 @@ private:
     CMwNodRef<CNetScriptHttpManager> Http;
     // Limits the script's requests to the web. A script may send one whenever a player finishes, for weeks, and on a
     // full server many finish at once.
-    const std::shared_ptr<CRateLimit> m_Requests = std::make_shared<CRateLimit>(250, 10);
+    const std::shared_ptr<CRateLimit> m_RequestLimit = std::make_shared<CRateLimit>(250, 10);
 
     enum class ELadder : u32 { None, Requested, Open, Closing } m_Ladder = ELadder::None;
     std::vector<CMwNodRef<CGameCtnGhost>> m_Ghosts;

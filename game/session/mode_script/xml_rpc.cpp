@@ -66,7 +66,7 @@ bool CGamePlaygroundScriptXmlRpc::SetSettings(xmlrpc_env* fault, xmlrpc_value* v
             const SScriptType type{ .Kind = value.Type };
             SScriptSlot slot{ .Integers = {} };
             const CScriptSlotGuard guard(slot, type);
-            if (type.IsHeld())
+            if (type.HasPayload())
                 SetHeld(slot, new SScriptText(value.Text));
             else
                 slot.Word = value.Word;

@@ -59,7 +59,7 @@ bool IsShown(const CGameNetwork& session, const SLine& line, const CGameNetPlaye
     if (isIgnored) return false;
     const CGameNetPlayerInfo& local = *session.LocalPlayer;
     const bool isOfPlayer = line.Sender != CGameNetForm::kServer && sender != &local;
-    if (session.IsServer && session.Chat.Router && isOfPlayer) return true;
+    if (session.IsServer && session.Chat.RoutingTool && isOfPlayer) return true;
     return IsPublic(line) || line.Target == local.GetPlayerId() || line.Sender == local.GetPlayerId() ||
            IsFor(line, sender, local);
 }
@@ -116,21 +116,21 @@ void AnswerCommand(CGameNetwork& session, const SLine& line)
         const auto& server = static_cast<const CGameCtnNetServerInfo&>(*session.ServerInfo);
         answer = FormatArgs(u"Server is: %1 v%2 (%3), Mode is: %4 v%5",
                             { WidenLatin1(CSystemEngine::kProductName), WidenLatin1(CSystemEngine::kBuildDate),
-                              WidenLatin1(CSystemEngine::s_Version), server.SettingsName, server.SettingsValue });
+                              WidenLatin1(CSystemEngine::s_Version), server.ModeName, server.ModeVersion });
     } else if (isCommand(u"/serverlogin"))
         answer = u"Server login: " + FromUtf8(session.LocalPlayer->GetLogin());
     if (!answer.empty()) SendChatMessage(session, { .Text = answer, .Target = line.Sender, .Style = SLine::OfServer });
 }
 
-// Returns whether the server sends a line on to the players. If a tool routes the chat (`Chat.Router`), this tool
-// decides about the lines that players write. With `Chat.PassesServerLines`, those of the server's own player are sent
+// Returns whether the server sends a line on to the players. If a tool routes the chat (`Chat.RoutingTool`), this tool
+// decides about the lines that players write. With `Chat.PassesHostLines`, those of the server's own player are sent
 // on all the same.
 bool IsPassedOn(const CGameNetwork& session, const SLine& line, const CGameNetPlayerInfo* sender, bool isForwarded)
 {
     if (!session.IsServer || line.IsLocal || IsCommand(line)) return false;
     const bool isOfServer = line.Sender == CGameNetForm::kServer || sender == session.LocalPlayer.Get();
-    return !session.Chat.Router || isForwarded || line.Style != SLine::OfPlayer ||
-           (session.Chat.PassesServerLines && isOfServer);
+    return !session.Chat.RoutingTool || isForwarded || line.Style != SLine::OfPlayer ||
+           (session.Chat.PassesHostLines && isOfServer);
 }
 
 void PassOn(CGameNetwork& session, const SLine& line, const CGameNetPlayerInfo* sender)
@@ -153,7 +153,7 @@ void TakeLine(CGameNetwork& session, SLine line, bool isForwarded)
     if (!isForwarded && IsShown(session, line, sender.Get(), isIgnored)) {
         if (IsForScreen(session, line, isIgnored)) AddToHistory(session, line, sender.Get());
         if (session.IsServer || !session.PlayersUI->IsOnline()) AnswerCommand(session, line);
-        if (session.Listener && (!session.Chat.Router || line.Style == SLine::OfPlayer))
+        if (session.Listener && (!session.Chat.RoutingTool || line.Style == SLine::OfPlayer))
             session.Listener->OnPlayerChat(sender.Get(), line.Text, IsCommand(line));
         LogServerLine(session, "<chat> ", ToUtf8(line.Text));
     }

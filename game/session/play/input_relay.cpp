@@ -254,7 +254,7 @@ std::vector<CGameInputRelay::SEntry> CGameInputRelay::BuildSendList(const CGameN
         const u32 age = now - relayed.Time, period = rates.Period[band];
         if (relayed.Carry + age < period) continue;
         relayed.Carry = (relayed.Carry + age) % period;
-        entries.push_back({ other->GetPlayerId(), (period + age) / rates.Divisor[band], band });
+        entries.push_back({ other->GetPlayerId(), (period + age) / rates.UrgencyDivisor[band], band });
     }
     std::ranges::stable_sort(entries, [](const SEntry& a, const SEntry& b) {
         return a.Priority != b.Priority ? a.Priority > b.Priority : a.Band < b.Band;
@@ -285,7 +285,7 @@ void CGameInputRelay::Receive(const CGameNetFormPlaygroundSync& form, u8 sender)
 
 void CGameInputRelay::ApplyRecord(CGameInputSource& source, u32 time, std::span<const u8> record)
 {
-    source.ApplyRecord(time, record);
+    source.OnRecordArrived(time, record);
 }
 
 void CGameInputRelay::ReplayRecord(CGameInputSource& source, u32 time, std::span<const u8> record)

@@ -60,7 +60,8 @@ static double Relay(u32 playerCount)
             form.Records.resize(16);
             host->InputRelay->Receive(form, u8(i));
         }
-        const double time = ProcessorTime([&] { static_cast<CLongRecords&>(*host->InputRelay).RelayRecords(now); });
+        const double time =
+            MeasureProcessorTime([&] { static_cast<CLongRecords&>(*host->InputRelay).RelayRecords(now); });
         host->Server->Players.clear();
         return time;
     });

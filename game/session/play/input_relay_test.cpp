@@ -32,7 +32,7 @@ struct CTestPlayer : CGamePlayer, CGameInputSource {
     bool HasNewInput() const override { return true; }
     u32 GetTime() const override { return CMwCmdBufferCore::s_Instance->GetGameTime(); }
     std::vector<u8> WriteRecord(u32) override { return { GetUser()->GetPlayerId(), ++Written }; }
-    void ApplyRecord(u32, std::span<const u8> record) override
+    void OnRecordArrived(u32, std::span<const u8> record) override
     {
         EXPECT_EQ(record[0], GetUser()->GetPlayerId());
         ++Applied;
@@ -145,9 +145,8 @@ TEST(InputRelay, ForgetsTheFormerMap)
     RunFrames({ &host }, 110);
     host.Receive(host.GetTime(), { 1, 0xFF, 0x7F, 1, 1 }, 1);
     const auto countToSend = [&] {
-        return host.Do([&] {
-            return host->InputRelay->BuildSendList(*FindPlayerInfoById(*host, 2), host.GetTime()).size();
-        });
+        return host.Do(
+            [&] { return host->InputRelay->BuildSendList(*FindPlayerInfoById(*host, 2), host.GetTime()).size(); });
     };
     EXPECT_EQ(countToSend(), 1u);
     host.Do([&] { return host->EndRoundPlayground().Resume(); });

@@ -247,7 +247,7 @@ void CGameShownPages::Answer(const SDrovalinkAction& action)
     CGameNetFormPlayground form(CGameNetFormPlayground::PageAnswer);
     form.Answered.Answer = action.Action;
     form.Answered.Instance = action.Page->GetParams().Number;
-    const auto isClicked = [&](const auto& page) { return page && page->IsSeenAs(*action.Page); };
+    const auto isClicked = [&](const auto& page) { return page && page->IsSelfOrFormer(*action.Page); };
     const auto found = std::ranges::find_if(
         m_Pages, [&](const auto& page) { return isClicked(page->Shown) || isClicked(page->Former); });
     // the clicked page may also be one of the game mode

@@ -68,7 +68,7 @@ void CGamePlayersUI::Update(u32 now)
     Pages.Update();
 }
 
-void SetUIServer(CGameNetwork& session, bool on)
+void SetModeRulesUI(CGameNetwork& session, bool on)
 {
     session.UIConfigMgr->SetMode(on);
     session.PlayersUI->Variables.ForgetMode();

@@ -37,5 +37,5 @@ private:
 };
 
 // To be called when the script of a mode begins to rule what players see here, or ends.
-void SetUIServer(CGameNetwork& session, bool on);
+void SetModeRulesUI(CGameNetwork& session, bool on);
 void OnPlaygroundForm(CGameNetwork& session, CGameNetFormPlayground& form);

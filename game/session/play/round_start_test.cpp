@@ -52,8 +52,8 @@ TEST(RoundStart, WaitsForWhoPlaysTheSameMap)
         u32 OtherState, Wait;
     } cases[] = {
         { "alone", true, false, 0, 4000 },
-        { "one who never comes", true, true, kNetPreparing, 15100 },
-        { "nobody comes", false, true, kNetPreparing, 120'100 },
+        { "one who never comes", true, true, kNetRoundStart, 15100 },
+        { "nobody comes", false, true, kNetRoundStart, 120'100 },
         { "one who still loads the map", true, true, kNetMenus, 4000 },
     };
     for (const auto& [what, isHostPlaying, isOtherHere, state, wait] : cases) {
@@ -81,8 +81,8 @@ TEST(RoundStart, BringsPlayersTogether)
         bob.Frame();
     };
     for (int i = 0; i < 50; ++i) frame();
-    host.Do([&] { SetGameState(*host, kNetPreparing, true); });
-    bob.Do([&] { SetGameState(*bob, kNetPreparing, true); });
+    host.Do([&] { SetGameState(*host, kNetRoundStart, true); });
+    bob.Do([&] { SetGameState(*bob, kNetRoundStart, true); });
     for (int i = 0; i < 100; ++i) frame();
     ASSERT_TRUE(bob.Do([&] { return IsPlaying(*bob); }));
 

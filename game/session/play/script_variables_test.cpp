@@ -59,7 +59,7 @@ protected:
         for (CScriptedMachine* const machine : { &host, &Ann })
             machine->Do([&] { SetGameState(**machine, kNetPlaying, true); });
         Run(host, 100);
-        host.Do([&] { SetUIServer(*host, true); });
+        host.Do([&] { SetModeRulesUI(*host, true); });
         Run(host, 100);
     }
     void Run(CScriptedMachine& host, int frames)
@@ -188,7 +188,7 @@ TEST_F(ScriptVariables, EndWithTheirMode)
         Run(Host, 100);
         EXPECT_TRUE(OnServer(Host).Read.Find("Won"));
         Set(OfAnn().Write, "Won", 2); // this value is still on its way when the mode ends
-        for (const bool on : { false, true }) Host.Do([&] { SetUIServer(*Host, on); });
+        for (const bool on : { false, true }) Host.Do([&] { SetModeRulesUI(*Host, on); });
         EXPECT_FALSE(OnServer(Host).Read.Find("Won"));
         Run(Host, 200);
         EXPECT_FALSE(OnServer(Host).Read.Find("Won"));
@@ -270,7 +270,7 @@ TEST_F(ScriptVariables, ManyAtOnceTakeTheirTime)
     for (u32 i = 0; i < 100; ++i) {
         const CAllocations allocations;
         Host.Frame();
-        longest = std::max(longest, allocations.GetBytes());
+        longest = std::max(longest, allocations.GetRequestedBytes());
     }
     EXPECT_LT(longest, 20u * kSize);
     EXPECT_EQ(Host->Forms.size(), 1 + kCount) << "in the end all have been read";
@@ -288,7 +288,7 @@ TEST_F(ScriptVariables, AreThereForWhoPlaysAlone)
     const u8 id = 0;
     Ann.Do([&] {
         Ann->LocalPlayer->SetPlayerId(id);
-        SetUIServer(*Ann, true);
+        SetModeRulesUI(*Ann, true);
     });
     ASSERT_TRUE(Ann->UIConfigMgr->FindUI(id));
     SGameUIVariables& ofMode = *Ann->PlayersUI->Variables.GetPlayerVariables(id);

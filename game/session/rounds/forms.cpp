@@ -117,7 +117,7 @@ void OnCtnForm(CGameCtnNetwork& session, CGameCtnNetForm& form)
         const CGameNetPlayerInfo* const sender = FindPlayerInfoById(session, form.Sender);
         CGameNetPlayerInfo* const referee = FindPlayerInfoById(session, id);
         if (session.IsHosting && sender && referee && (sender->IsReferee || sender == referee))
-            SetReferee(session, *referee, false);
+            SetRefereeRole(session, *referee, false);
         break;
     }
     case CGameCtnNetForm::ValidationSeed:

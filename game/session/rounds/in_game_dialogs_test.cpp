@@ -132,7 +132,7 @@ TEST_F(InGameDialogs, VotesLeadToOtherMaps)
         Network->RoundMustEnd = false;
         EXPECT_EQ(Network->RunVotedCommand(each.Command, { each.Parameter }), each.IsDone);
         EXPECT_EQ(Network->RoundMustEnd, each.EndsRound);
-        EXPECT_EQ(Network->Maps->GetNext(), each.Next);
+        EXPECT_EQ(Network->Maps->GetNextIndex(), each.Next);
     }
 }
 
@@ -146,7 +146,7 @@ TEST_F(InGameDialogs, AreGivenUpAtAnyTime)
     Network->InitNetwork(nullptr, 0);
     SetLocalPlayer(*Network, CMwNodRef<CGameNetPlayerInfo>(new CGamePlayerInfo));
     for (const u32 answer : { kInGameRestart, kInGameNextMap, kInGameBalanceTeams, kInGameSaveChallenge,
-                              kInGameVoteRestart, kInGameVoteNextMap, kInGameVoteBalanceTeams, kInGameJumpToMap }) {
+                              kInGameVoteRestart, kInGameVoteNextMap, kInGameVoteBalanceTeams, kInGameMapList }) {
         SCOPED_TRACE(answer);
         AbortAtEachWait([&] {
             return [](CMwNodRef<CGameCtnNetwork> network, u32 chosen) -> CMwRoutine {

@@ -67,7 +67,7 @@ FAction ChangeSeat(FSession session)
 
 template <bool IsPrevious> FAction SaveNetworkReplay(FSession session)
 {
-    auto replay = session->NetPlayground ? session->NetPlayground->MakeReplay(IsPrevious) : nullptr;
+    auto replay = session->NetPlayground ? session->NetPlayground->GetReplay(IsPrevious) : nullptr;
     if (IsPrevious && !replay) replay = session->LastRaceReplay;
     if (replay && session->App)
         co_await SaveReplay(*session->App, replay,
@@ -234,7 +234,7 @@ constexpr struct {
     { kInGameRestart, AskRestart },
     { kInGameNextMap, AskNextMap },
     { kInGameBalanceTeams, AskBalance },
-    { kInGameSpectate, ChangeSeat },
+    { kInGameSwitchSeat, ChangeSeat },
     { kInGameSaveReplay, SaveNetworkReplay<false> },
     { kInGameSavePreviousReplay, SaveNetworkReplay<true> },
     { kInGameChangeTeam, ChangeTeam },
@@ -248,7 +248,7 @@ constexpr struct {
     { kInGameSwitchFavourite, SwitchFavourite },
     { kInGameScriptSettings, EditSettings },
     { kInGameServerSettings, EditSettings },
-    { kInGameJumpToMap, JumpToMap },
+    { kInGameMapList, JumpToMap },
     { kInGameBindingsDone, Answer<EInGameAction::BindingsDone> },
 };
 

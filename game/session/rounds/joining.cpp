@@ -105,7 +105,7 @@ CMwRoutineOf<std::optional<SGameJoining>> ContactServer(CMwNodRef<CGameCtnNetwor
     // In ms, the longest wait for a server that is loading a map; only counts if there may be no player here to cancel.
     constexpr u32 kLongestLoad = 60000;
     const bool isAlone = joining.IsOfTool || CurrentGame().IsDedicatedServer;
-    const bool isSilent = joining.IsSilent || CurrentGame().IsDedicatedServer;
+    const bool isSilent = joining.SkipsRoleQuestion || CurrentGame().IsDedicatedServer;
     if (!server || server->Address.Ip == 0) co_return std::nullopt;
     if (server->Address.Ip == kHiddenAddress && !co_await FindHiddenServer(server, &joining.Password))
         co_return std::nullopt;

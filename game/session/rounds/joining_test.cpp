@@ -57,7 +57,7 @@ TEST_F(NetJoining, ServersAreFoundByTheirNames)
 {
     Server.Answers["Search"] = Server.Answers["Find"] = "<c><n>0</n></c>";
     EXPECT_EQ(Choose({ .Server = "##bestserver##", .IsSilent = false }).Action, CGameNetwork::EMenuAction::Quit);
-    EXPECT_EQ(Server.TakeNames(), std::vector<std::string>{ "Search" });
+    EXPECT_EQ(Server.TakeRequestNames(), std::vector<std::string>{ "Search" });
     EXPECT_EQ(GetMessage(), "No server available...");
     EXPECT_TRUE(Network->LocalPlayer->PlaysOnInternet) << "the player's avatar counts";
     for (const char* name : { "1.2.3.4:70000", "1.2.3.256", "Rock" }) {
@@ -153,7 +153,7 @@ TEST_F(NetJoining, HiddenServersWantAPassword)
 
     App->Game.IsDedicatedServer = true;
     EXPECT_EQ(Choose(command).Action, CGameNetwork::EMenuAction::Quit);
-    EXPECT_EQ(Server.TakeNames().size(), 1u);
+    EXPECT_EQ(Server.TakeRequestNames().size(), 1u);
     EXPECT_EQ(Messages.size(), 1u);
 
     Server.Answers["CheckServerPassword"] = "<c><a>127.0.0.1:9</a></c>";

@@ -35,7 +35,7 @@
 
 CGameMapContent::CGameMapContent(CGameCtnNetwork& session) : m_Session(session)
 {
-    session.FileTransfer->GetDownloadRank = [this](const SSha256& checksum) { return GetDownloadRank(checksum); };
+    session.FileTransfer->GetUrgencyRank = [this](const SSha256& checksum) { return GetDownloadRank(checksum); };
 }
 CGameMapContent::~CGameMapContent() = default;
 
@@ -52,7 +52,7 @@ void CGameMapContent::Forget()
 {
     m_Current = {};
     m_Next = {};
-    m_Told.reset();
+    m_AnnouncedFiles.reset();
     m_FilesRound.reset();
     m_IsListArriving = false;
     m_Arriving = {};
@@ -68,11 +68,12 @@ void CGameMapContent::Forget()
 void CGameMapContent::ForgetNames(u32 most)
 {
     CSystemPackManager* const packs = m_Session.PackManager.Get();
-    if (packs && !m_FirstName && m_Session.IsInNetworkGame) m_FirstName = m_LastName = packs->GetCreatedCount();
-    if (!packs || !m_FirstName || packs->GetCreatedCount() - m_LastName < most) return;
-    packs->RemovePackDescsWithoutFile(*m_FirstName);
-    m_LastName = packs->GetCreatedCount();
-    if (most == 0) m_FirstName.reset();
+    if (packs && !m_NameCountAtStart && m_Session.IsInNetworkGame)
+        m_NameCountAtStart = m_NameCountAtRemoval = packs->GetCreatedCount();
+    if (!packs || !m_NameCountAtStart || packs->GetCreatedCount() - m_NameCountAtRemoval < most) return;
+    packs->RemovePackDescsWithoutFile(*m_NameCountAtStart);
+    m_NameCountAtRemoval = packs->GetCreatedCount();
+    if (most == 0) m_NameCountAtStart.reset();
 }
 
 // The host's part: which files its guests need for the map.
@@ -81,7 +82,7 @@ void CGameMapContent::ForgetNames(u32 most)
 // archives from the web restore links.
 static bool IsKeptFromGuests(const CSystemPackDesc& content)
 {
-    CSystemFid* const file = content.IsChecksumNamed ? nullptr : content.GetFid();
+    CSystemFid* const file = content.IsChecksumFromReference ? nullptr : content.GetFid();
     if (!file || ExplainLinkTo(*file).empty()) return false;
     LogUnsharedFile(*file, "the map");
     return true;
@@ -101,7 +102,7 @@ static std::vector<CGameMapContent::FPack> FindFilesOf(const CGameCtnNetwork& se
     });
     for (const auto& file : all.Files) {
         CSystemPackDesc* const content = items ? items->FindContent(*file) : nullptr;
-        const bool isOfGame = file->IsInContainer() && !CSystemEngine::s_Instance->IsUserContent(*file);
+        const bool isOfGame = file->IsInContainer() && !CSystemEngine::s_Instance->IsInUserFolders(*file);
         if (content)
             all.Packs.emplace_back(content);
         else if (session.PackManager && !isOfGame) // the game's own files are left out, because all players have them
@@ -174,7 +175,7 @@ void CGameMapContent::Prepare(bool isOnlyNext)
     const bool isSame = m_Next.Vehicle == m_Current.Vehicle;
     SendFiles(CGameNetForm::kToAll, isOnlyNext);
     SendVehicles(CGameNetForm::kToAll, isOnlyNext, isNew(m_Current.Vehicle), !isSame && isNew(m_Next.Vehicle));
-    PrepareTime = CMwCmdBufferCore::s_Instance->Timer.NowMs;
+    LastPrepareTime = CMwCmdBufferCore::s_Instance->Timer.NowMs;
     OnNeedsChanged();
 }
 
@@ -277,7 +278,7 @@ void CGameMapContent::ReadSkins(CClassicArchive& archive, const SGameCtnIdentifi
             DoFields(archive, id);
             CGameNetPlayerInfo* const player = FindPlayerInfoById(m_Session, id);
             if (player && player != m_Session.LocalPlayer.Get())
-                static_cast<CGamePlayerInfo&>(*player).TakeSkin(vehicle, skin);
+                static_cast<CGamePlayerInfo&>(*player).StoreReceivedSkin(vehicle, skin);
         }
     }
 }
@@ -384,7 +385,7 @@ void CGameMapContent::OnDecoration(CClassicArchive& archive)
 
 static bool IsMissingItem(const CMwNodRef<CSystemPackDesc>& file)
 {
-    return !file->GetFid() && CMapItems::IsPart(*file);
+    return !file->GetFid() && CMapItems::IsOfBlockOrItem(*file);
 }
 
 // Returns whether no item is waited for any more. Items that cannot come, because they are switched off or because
@@ -393,7 +394,7 @@ bool CGameMapContent::HaveItemsCome()
 {
     bool isAwaited = !m_AreNeedsKnown || m_IsListArriving || !m_Unread.empty();
     for (const FPack& file : m_Current.Files)
-        if (IsMissingItem(file)) isAwaited |= m_Session.FileTransfer->PrioritizeDownload(*file);
+        if (IsMissingItem(file)) isAwaited |= m_Session.FileTransfer->StartDownloadAtOnce(*file);
     return !isAwaited;
 }
 
@@ -420,7 +421,7 @@ SGameMapFile CGameMapContent::ReadMap(std::vector<u8> bytes) const
 CMwRoutineOf<bool> CGameMapContent::FetchItems()
 {
     constexpr u32 kQuietTime = 1000; // in ms: how long the player waits before a message is shown
-    m_Told.reset();
+    m_AnnouncedFiles.reset();
     if (!m_Session.App) co_return true;
     const CMwId uid = m_Session.GetCtnServerInfo().MapUid;
     const auto isOver = [&] { return !IsPlaying(m_Session) || m_Session.GetCtnServerInfo().MapUid != uid; };
@@ -433,14 +434,14 @@ CMwRoutineOf<bool> CGameMapContent::FetchItems()
         const CShownDialog shown(*dialogs, dialogs->DoWaitMessage({ .Message = Translated(u"Please wait..."),
                                                                     .Abort = Translated(u"Cancel") }));
         const auto isCancelled = [&] { return shown.IsCancelled(); };
-        CStallTimer standstill(g_GameNetTuning.MapWait);
+        CStallTimer standstill(g_GameNetTuning.MapStallTime);
         co_await WaitUntil([&] { return isDone() || isCancelled() || standstill.IsOver(MeasureItems()); });
         if (isCancelled() && !isDone()) co_return false;
     }
     if (isOver()) co_return true;
     for (const FPack& file : m_Current.Files)
         if (IsMissingItem(file)) Log("[Net] A file of the map has not arrived: " + ToUtf8(file->Name));
-    m_Told = m_Current.Files;
+    m_AnnouncedFiles = m_Current.Files;
     co_return true;
 }
 
@@ -477,7 +478,7 @@ CGameMapContent::FNeeds CGameMapContent::FindNeeds() const
     // Also adds the skins that tools force upon players, because some of the players may join later.
     if (m_Session.IsServer) {
         for (const auto& remap : g_PlayerServices.SkinRemaps) add(remap.Skin.Get(), kNeededNext);
-        for (const auto& skin : g_PlayerServices.OtherSkins) add(skin.Get(), kNeededNext);
+        for (const auto& skin : g_PlayerServices.RandomForcedSkins) add(skin.Get(), kNeededNext);
     }
     if (!m_Session.IsServer && CurrentGame().RefusesCustomData) return needs;
     for (const auto& player : m_Session.PlayerInfos) {

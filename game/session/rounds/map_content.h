@@ -42,8 +42,11 @@ public:
     // until the map ends. Returns false if the player cancels, or if the connection ends before the host's list of
     // files has come.
     CMwRoutineOf<bool> FetchItems();
-    void ReleaseItems() { m_Told.reset(); }
-    const std::vector<CMwNodRef<CSystemPackDesc>>* GetTold() const { return m_Told ? &*m_Told : nullptr; }
+    void ReleaseItems() { m_AnnouncedFiles.reset(); }
+    const std::vector<CMwNodRef<CSystemPackDesc>>* GetAnnouncedFiles() const
+    {
+        return m_AnnouncedFiles ? &*m_AnnouncedFiles : nullptr;
+    }
     // Reads the host's map. The files that it names are those that the host has listed, not others of the same names
     // here.
     SGameMapFile ReadMap(std::vector<u8> bytes) const;
@@ -63,7 +66,7 @@ public:
     using FNeeds = std::unordered_map<const CSystemPackDesc*, SNeed>;
     FNeeds FindNeeds() const;
 
-    u32 PrepareTime = 0;
+    u32 LastPrepareTime = 0;
 
 private:
     struct SMapNeeds {
@@ -90,8 +93,8 @@ private:
     u64 MeasureItems() const;
 
     CGameCtnNetwork& m_Session;
-    std::optional<std::vector<FPack>> m_Told; // on guests, during a round: the files of its map
-    std::optional<u32> m_FilesRound;          // on guests: the round for which the list of files has come
+    std::optional<std::vector<FPack>> m_AnnouncedFiles; // on guests, during a round: the files of its map
+    std::optional<u32> m_FilesRound;                    // on guests: the round for which the list of files has come
     SMapNeeds m_Current;
     SNextMap m_Next;
     struct SLists {
@@ -104,9 +107,9 @@ private:
     };
     std::deque<SUnread> m_Unread; // parts of the host's lists that are still to be read
     // the number of names that the pack manager had created when the game began; ForgetNames leaves these alone
-    std::optional<u32> m_FirstName;
+    std::optional<u32> m_NameCountAtStart;
     // How many names had been created when some were last removed, or when the game began.
-    u32 m_LastName = 0;
+    u32 m_NameCountAtRemoval = 0;
     struct SReadMap {
         CMwNodRef<CSystemFid> File;
         u64 Time = 0;

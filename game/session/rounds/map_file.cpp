@@ -32,14 +32,14 @@ SGameMapFile ReadMapFile(CSystemFid* file, u32 maxSize)
     if (!file || !file->Exists()) return { .Error = u"File not found." };
     if (file->GetSize() > maxSize) return { .Error = u"Map size exceeds the limit." };
     std::vector<u8> bytes = ReadContent(*file);
-    const CAuthorFiles files = FollowFilesOfMap(*file);
+    const CAuthorFiles files = UseFilesOfMapAuthor(*file);
     return bytes.empty() ? SGameMapFile{ .Error = u"File not readable." } : ReadMapFile(std::move(bytes));
 }
 
 SGameMapFile ReadMapFile(std::vector<u8> bytes)
 {
     CClassicBufferMemory buffer(std::move(bytes));
-    buffer.IsFromPeer = true;
+    buffer.MayBeFromPeer = true;
     const CMwNodRef<CGameCtnChallenge> map =
         NodAs<CGameCtnChallenge>(CSystemArchiveNod::LoadNodFromBuffer(buffer).Get());
     if (!map) return { .Error = u"File corrupted?" };
@@ -116,7 +116,7 @@ CGameMapExchange::ESave CGameMapExchange::SaveAmongDownloads()
         // own maps use the player's own files instead.
         const bool isOwn = m_Session.App && IsOwnLogin(*m_Session.App, Map->Author.Login);
         if (m_Session.PackManager && !isOwn)
-            m_Session.PackManager->KeepContentsOfFile(*(*known)->GetFid(), Map->CustomContents);
+            m_Session.PackManager->NoteFilesUsedBy(*(*known)->GetFid(), Map->CustomContents);
         return ESave::IsKnown;
     }
     const auto toName = [](const CFastStringInt& text) {
@@ -131,7 +131,7 @@ CGameMapExchange::ESave CGameMapExchange::SaveAmongDownloads()
         if (!file) return ESave::Failed;
     }
     if (!WriteMapFile(file.Get(), Bytes)) return ESave::Failed;
-    if (m_Session.PackManager) m_Session.PackManager->KeepContentsOfFile(*file, Map->CustomContents);
+    if (m_Session.PackManager) m_Session.PackManager->NoteFilesUsedBy(*file, Map->CustomContents);
     const bool isListed = MapInfoCache().GetOrCreateForFid(*file);
     MapInfoCache().SortAndRefreshCache(); // the map may lie in a new folder
     return isListed ? ESave::Saved : ESave::Failed;
@@ -164,7 +164,7 @@ void CGameMapExchange::AnswerRequests()
         if (!info.WantedMap || !info.LongAnswer.expired()) continue;
         CGameCtnNetForm form(CGameCtnNetForm::MapFile);
         WriteAnswer(form.Payload, *std::exchange(info.WantedMap, std::nullopt));
-        m_Session.Server->AnswerAtLength(*client, form);
+        m_Session.Server->SendLongAnswer(*client, form);
     }
 }
 

@@ -25,7 +25,7 @@ void CGameMapList::Set(std::vector<SMap> maps)
 void CGameMapList::Reset()
 {
     Set({});
-    NextTime = m_ListTime = m_ToldTime = 0;
+    NextChosenTime = m_ListTime = m_ToldTime = 0;
 }
 
 s32 CGameMapList::Find(CMwId uid) const
@@ -43,7 +43,7 @@ void CGameMapList::SetNext(u32 index)
 {
     if (m_Maps.empty() || index == 0xFFFFFFFF || index % m_Maps.size() == m_Next) return;
     m_Next = u32(index % m_Maps.size());
-    NextTime = GetMapListNow();
+    NextChosenTime = GetMapListNow();
 }
 
 // Reads the map again if its file has changed, because its owner may have put a new version over it. Returns false if
@@ -51,10 +51,10 @@ void CGameMapList::SetNext(u32 index)
 static bool ReadAnew(CGameCtnChallengeInfo& map)
 {
     CSystemFid* const file = map.GetFid();
-    if (!file || map.IsAsInFile() || map.IsFileGone()) return false;
+    if (!file || map.IsFileUnchanged() || map.IsFileGone()) return false;
     // Updates `map` if it comes from this cache, as most maps of the list do.
     MapInfoCache().GetOrCreateForFid(*file);
-    if (!map.IsAsInFile()) map.ReadFromFid(*file);
+    if (!map.IsFileUnchanged()) map.ReadFromFid(*file);
     return true;
 }
 
@@ -63,12 +63,12 @@ CMwNodRef<CGameCtnChallengeInfo> CGameMapList::TakeNext()
     for (size_t i = 0; i < m_Maps.size(); ++i) {
         const CMwNodRef<CGameCtnChallengeInfo> map = GetNextMap()->Info;
         m_Next = u32(m_Next % m_Maps.size()) + 1;
-        NextTime = GetMapListNow();
+        NextChosenTime = GetMapListNow();
         if (ReadAnew(*map)) {
-            m_ListTime = NextTime;
+            m_ListTime = NextChosenTime;
             m_IsMaskKnown = false;
         }
-        if (map->MapIdent.Id.IsAssigned() && m_Session.CheckMap(map->GetFid()).empty()) return map;
+        if (map->MapIdent.Id.IsAssigned() && m_Session.CheckMapSize(map->GetFid()).empty()) return map;
     }
     return {};
 }
@@ -76,7 +76,7 @@ CMwNodRef<CGameCtnChallengeInfo> CGameMapList::TakeNext()
 void CGameMapList::NotifyListener()
 {
     constexpr u32 kQuiet = 50; // in ms: the listener hears of changes only after none has come for so long
-    const u32 now = GetMapListNow(), latest = std::max(NextTime, m_ListTime);
+    const u32 now = GetMapListNow(), latest = std::max(NextChosenTime, m_ListTime);
     if (latest <= m_ToldTime || now - latest <= kQuiet) return;
     const bool isOtherList = m_ListTime > m_ToldTime;
     m_ToldTime = now;

@@ -59,7 +59,7 @@ static CFastStringInt LoadMapToHost(CGameCtnNetwork& session, const CGameCtnChal
     LogOfServer(session, FormatArgs(u"Loading map %1 (%2)...", { name, WidenLatin1(uid.GetText()) }));
     SGameMapFile file = ReadMapFile(info.GetFid(), most);
     CFastStringInt error = file.Map ? CheckRoundMap(session, *file.Map, uid) : file.Error;
-    if (error.empty() && session.App && !file.Map->HasScene(GetMapOverrides(*session.App)))
+    if (error.empty() && session.App && !file.Map->TryLoadScene(GetMapOverrides(*session.App)))
         error = u"Its mood is missing or damaged.";
     // The host may have put the map on the list and then saved it half-finished.
     if (error.empty() && info.Kind == EMapKind::InProgress) error = u"It is not validated.";
@@ -91,7 +91,7 @@ static bool GoOnWithFormerMap(CGameCtnNetwork& session)
 {
     CGameMapExchange& former = *session.MapFile;
     if (!former.File) return false;
-    const CAuthorFiles files = FollowFilesOfMap(*former.File);
+    const CAuthorFiles files = UseFilesOfMapAuthor(*former.File);
     SGameMapFile file = ReadMapFile(std::vector(former.Bytes));
     if (!file.Map) return false;
     LogOfServer(session, FormatArgs(u"The server goes on with map %1.", { file.Map->MapName }));
@@ -211,12 +211,13 @@ static CMwRoutine PrepareForPlayingOnInternet(const CGameNetwork& session, CMwNo
     for (const SDownloadedData& list : request->Answer) {
         if (!downloads || list.IsPresent()) continue;
         const SGameDownloadResult fetched = co_await downloads->DownloadOrUpdateFile(
-            list.File, { list.Url, list.Checksum }, {}, 0, { .IsSilent = true, .IsAwaited = true });
+            list.File, { list.Url, list.Checksum }, {}, 0, { .IsSilent = true, .OffersCancel = true });
         if (fetched.IsCancelled || fetched.IsStuck) break;
     }
-    if (end) server->PrepareForPlaying(request->Answer);
+    if (end) server->BanChecksums(request->Answer);
     if (!server->IsLadderEnabled && !CurrentGame().IsDedicatedServer)
-        co_await AskToConfirm(session, Translated(u"Ladder disabled.\nYou won't be able to play in official mode."));
+        co_await ShowMessageAndWait(session,
+                                    Translated(u"Ladder disabled.\nYou won't be able to play in official mode."));
 }
 
 CMwRoutineOf<CGameNetwork::SSetUp> CGameCtnNetwork::MainLoop_SetUp()
@@ -237,8 +238,8 @@ CMwRoutineOf<CGameNetwork::SSetUp> CGameCtnNetwork::MainLoop_SetUp()
     ResetSession();
     if (!IsInGame(*this)) co_return cancelled;
     if (const CFastString refusal = IsHosting ? CheckPlaylist() : CFastString(); !refusal.empty()) {
-        co_await AskToConfirm(*this, Translated(u"No maps in the playlist match the server settings.") + u'\n' +
-                                         Translated(FromUtf8(refusal)));
+        co_await ShowMessageAndWait(*this, Translated(u"No maps in the playlist match the server settings.") + u'\n' +
+                                               Translated(FromUtf8(refusal)));
         co_return cancelled;
     }
     if (NetMenus && !CurrentGame().IsDedicatedServer) {

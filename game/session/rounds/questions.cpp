@@ -80,7 +80,7 @@ void OnServerQuestionForm(CGameCtnNetwork& session, CGameNetFormCallVote& form)
             told.MapList = ListMaps(session);
         else
             told.ScriptSettings = CollectModeScriptSettings(session);
-        session.Server->AnswerAtLength(*client, told);
+        session.Server->SendLongAnswer(*client, told);
     };
     if (form.Kind == CGameNetFormCallVote::MapsRequest && session.IsServer)
         answer(CGameNetFormCallVote::Maps);

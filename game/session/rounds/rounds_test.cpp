@@ -456,7 +456,7 @@ TEST(NetContent, SkinsReachEverybody)
             for (SPlayer* player : { &host, &ada, &bob }) player->Frame(20);
             if (i == 20)
                 for (SPlayer* player : { &ada, &bob })
-                    player->Do([&] { SetGameState(*player->Machine, kNetPreparing, true); });
+                    player->Do([&] { SetGameState(*player->Machine, kNetRoundStart, true); });
         }
         EXPECT_TRUE(has(host));
         EXPECT_TRUE(has(bob));
@@ -670,13 +670,13 @@ TEST(NetMaps, NextOnesGoRound)
     host.Do([&] {
         CGameMapList& maps = *host.Machine->Maps;
         maps.SetNext(2);
-        EXPECT_EQ(maps.GetNext(), 0u);
+        EXPECT_EQ(maps.GetNextIndex(), 0u);
         maps.Set({ host.AddMap("A", u"A"), host.AddMap("B", u"B"), host.AddMap("C", u"C") });
         maps.SetNext(5);
         EXPECT_EQ(ToUtf8(maps.TakeNext()->Name), "C");
         EXPECT_EQ(ToUtf8(maps.TakeNext()->Name), "A");
         maps.SetNext(0xFFFFFFFF);
-        EXPECT_EQ(maps.GetNext(), 1u);
+        EXPECT_EQ(maps.GetNextIndex(), 1u);
         CGameCtnNetServerInfo server;
         maps.UpdatePackMask(server);
         EXPECT_EQ(server.PackMask[0], 8u);

@@ -41,7 +41,7 @@ public:
     // one.
     virtual void FollowPlayer(u8 id, u16 camera) = 0;
     virtual u8 GetFollowedPlayer() const = 0;
-    virtual CMwNodRef<CGameCtnReplayRecord> MakeReplay(bool ofPreviousRace) = 0; // null if there is no such replay
+    virtual CMwNodRef<CGameCtnReplayRecord> GetReplay(bool ofPreviousRace) = 0; // null if there is no such replay
     // Returns true once after the player has asked for the menu.
     virtual bool TakeMenuRequest() { return false; }
 

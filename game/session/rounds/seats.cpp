@@ -20,7 +20,7 @@ void SetWishSpectator(CGameCtnNetwork& session, CGameNetPlayerInfo& player, bool
 {
     if (player.PlayerType == CGameNetPlayerInfo::EPlayerType::Net || player.WishSpectator == watches) return;
     player.WishSpectator = watches;
-    player.HasSeat |= !watches;
+    player.HasPlayerPlace |= !watches;
     player.MarkChanged();
     session.LocalPlayer->MarkChanged();
 }
@@ -52,16 +52,16 @@ static ESeatRefusal GiveSeat(CGameCtnNetwork& session, CGamePlayerInfo& player, 
     const bool countsPoints = server.LadderMode == CGameCtnNetServerInfo::ELadderMode::Forced;
     if (!session.IsHosting) return ESeatRefusal::NotNow;
     if (countsPoints && player.Ladder.LadderScore < server.LadderServerLimitMin) return ESeatRefusal::TooFewPoints;
-    if (player.HasSeat) return ESeatRefusal::None;
+    if (player.HasPlayerPlace) return ESeatRefusal::None;
     const SSockAddr address = GetAddress(session, player);
     if (!IsGuestOfServer(session, player.GetLogin(), address)) {
-        const bool hasPlace = CountsAsGuest(session, player.GetLogin(), EGameRole::Player);
+        const bool hasPlace = TakesNoPlace(session, player.GetLogin(), EGameRole::Player);
         if (!hasPlace && server.Places.Players >= server.Places.MaxPlayers) return ESeatRefusal::NoSeat;
         const CNetPasswordThrottle::EResult result = TryServerPassword(address, proof, { server.GetPlayerPassword() });
         if (result == CNetPasswordThrottle::TooEarly) return ESeatRefusal::NotNow;
         if (result == CNetPasswordThrottle::Wrong) return ESeatRefusal::WrongPassword;
     }
-    player.HasSeat = true;
+    player.HasPlayerPlace = true;
     player.WishSpectator = false; // set at once, although the player's own machine will report the same
     SetRole(session, player, EGameRole::Player);
     // Chooses the team anew, because the one that the player got on joining may be the larger one by now.
@@ -83,10 +83,10 @@ void OnSeatRequest(CGameCtnNetwork& session, CClassicArchive& archive, u8 id)
     SendGameForm(session, answer, id, true);
 }
 
-void SetReferee(CGameCtnNetwork& session, CGameNetPlayerInfo& player, bool isReferee)
+void SetRefereeRole(CGameCtnNetwork& session, CGameNetPlayerInfo& player, bool isReferee)
 {
     SetPlayerReferee(session, player, isReferee);
-    if (isReferee || player.HasSeat)
+    if (isReferee || player.HasPlayerPlace)
         SetRole(session, player, isReferee ? EGameRole::Referee : EGameRole::Player);
     else
         SetRole(session, player, EGameRole::Spectator);
@@ -113,7 +113,7 @@ void OnRefereeRequest(CGameCtnNetwork& session, CClassicArchive& archive, u8 id)
     CGameNetPlayerInfo* const player = FindPlayerInfoById(session, id);
     const ERefusal refusal = player ? CheckReferee(session, *player, proof) : ERefusal::None;
     const bool isAccepted = player && refusal == ERefusal::None;
-    if (isAccepted) SetReferee(session, *player, true);
+    if (isAccepted) SetRefereeRole(session, *player, true);
     CGameCtnNetForm answer(CGameCtnNetForm::RefereeAnswer);
     answer.Payload.Write(u8(isAccepted), u8(refusal));
     SendGameForm(session, answer, id, true);
@@ -187,7 +187,7 @@ static constexpr u32 kSeatPatience = 60000;
 static CMwRoutineOf<std::optional<CFastString>> AskSeatPassword(CMwNodRef<CGameCtnNetwork> session)
 {
     const CMwNodRef<CGameDialogs> dialogs = CurrentGame().Dialogs.Get();
-    if (session->LocalPlayer->HasSeat) co_return CFastString();
+    if (session->LocalPlayer->HasPlayerPlace) co_return CFastString();
     if (session->IsHosting) co_return session->ServerInfo->GetPlayerPassword();
     if (!session->ServerInfo->IsPrivate() || !dialogs) co_return CFastString();
     const auto question =

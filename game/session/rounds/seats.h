@@ -31,7 +31,7 @@ void SetWishSpectator(CGameCtnNetwork& session, CGameNetPlayerInfo& player, bool
 // Functions for servers.
 void OnSeatRequest(CGameCtnNetwork& session, CClassicArchive& archive, u8 player);
 void OnRefereeRequest(CGameCtnNetwork& session, CClassicArchive& archive, u8 player);
-void SetReferee(CGameCtnNetwork& session, CGameNetPlayerInfo& player, bool isReferee);
+void SetRefereeRole(CGameCtnNetwork& session, CGameNetPlayerInfo& player, bool isReferee);
 
 void SetTeam(CGameCtnNetwork& session, u8 player, u32 team); // `team` is 1 or 2
 // a player who comes back in the same round gets the former team, any other the smaller one

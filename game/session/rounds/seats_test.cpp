@@ -50,7 +50,7 @@ protected:
         CPlayer& player = *Players.emplace_back(std::make_unique<CPlayer>(login));
         player.Join(Host, role);
         Run(20);
-        player.Do([&] { SetGameState(*player, kNetPreparing, true); });
+        player.Do([&] { SetGameState(*player, kNetRoundStart, true); });
         Run(60);
         return player;
     }
@@ -120,7 +120,7 @@ TEST_F(NetSeats, WhoComeTogetherPlayAgainstEachOther)
 {
     for (const char* login : { "a", "b", "c", "d" }) Players.emplace_back(std::make_unique<CPlayer>(login))->Join(Host);
     Run(20);
-    for (const auto& player : Players) player->Do([&] { SetGameState(**player, kNetPreparing, true); });
+    for (const auto& player : Players) player->Do([&] { SetGameState(**player, kNetRoundStart, true); });
     Run(100);
     EXPECT_EQ(std::ranges::count_if(Players, [](const auto& player) { return TeamOf(*player) == 2; }), 2);
 }
@@ -185,7 +185,7 @@ TEST_F(NetSeats, PlayersDoNotRuleTheServer)
         Host->MapFile->Bytes = { 1, 2, 3 };
     });
     const u32 seats = Host->GetCtnServerInfo().Places.Players;
-    ada->LocalPlayer->HasSeat = false; // Ada's program claims to have no seat, so that another player could join
+    ada->LocalPlayer->HasPlayerPlace = false; // Ada's program claims to have no seat, so that another player could join
     ada->LocalPlayer->MarkChanged();
     Run(60);
     Host.Do([&] { Host->UpdatePlayerCounts(); });
@@ -211,8 +211,8 @@ TEST_F(NetSeats, PlayersDoNotRuleTheServer)
     EXPECT_FALSE(Host->ServerOverrides);
 
     Host.Do([&] {
-        for (CPlayer* player : { &ada, &bob }) SetReferee(*Host, OnHost(*player), true);
-        SetReferee(*Host, OnHost(ada), false);
+        for (CPlayer* player : { &ada, &bob }) SetRefereeRole(*Host, OnHost(*player), true);
+        SetRefereeRole(*Host, OnHost(ada), false);
     });
     send(ada, CGameCtnNetForm::RefereeLeft, IdOf(bob));
     EXPECT_TRUE(OnHost(bob).IsReferee);
@@ -246,7 +246,7 @@ TEST_F(NetSeats, NamesAreTheSameForAll)
     };
     tell(u"");
     isCalled(u"ada");
-    Host.Do([&] { static_cast<CGamePlayerInfo&>(OnHost(ada)).Ladder.IsConfirmed = false; });
+    Host.Do([&] { static_cast<CGamePlayerInfo&>(OnHost(ada)).Ladder.IsFromMasterServer = false; });
     tell(u"Ada");
     isCalled(u"Ada");
     ada->LocalPlayer->Name = u"Lady";

@@ -72,7 +72,7 @@ CFastString CGameBills::Create(SGameNetBill bill, u32* id)
     // bytes.
     constexpr size_t kLongestLabel = 1021;
     const CFastString label = ToUtf8(bill.Label);
-    bill.Label = FromUtf8(label.substr(0, GetFittingUtf8(label, kLongestLabel)));
+    bill.Label = FromUtf8(label.substr(0, GetFittingUtf8Size(label, kLongestLabel)));
     if (!Ask(bill, MakeCreation(bill))) return "could not contact masterserver";
     *id = bill.Id = u32(m_Bills.size()) + 1;
     SetState(m_Bills.emplace_back(std::move(bill)), SGameNetBill::CreatingTransaction);
@@ -87,7 +87,7 @@ void CGameBills::Update()
     // Times are in ms. After a refusal, no bill is shown for `kPause`, so that the player can open the menu and leave.
     // After `kMaxRefusals` in a row, bills are refused without a question for `kGrudge`.
     constexpr u32 kPause = 10000, kMaxRefusals = 3, kGrudge = 300'000;
-    const u32 sinceRefusal = MwGetTime(EMwClock::Computer) - m_RefusalTime;
+    const u32 sinceRefusal = MwGetTime(EMwClock::Computer) - m_LastAnswerTime;
     // after so long, the next bill may be for something that the player has ordered
     if (sinceRefusal >= kGrudge) m_RefusalCount = 0;
     const bool isPause = m_RefusalCount != 0 && sinceRefusal < kPause;
@@ -216,7 +216,7 @@ CMwRoutine CGameBills::AskToPay(SGameNetBill bill)
         if (!end) co_await ShowMessage(dialogs, end.Text);
     }
     m_RefusalCount = isAccepted || m_Session.IsServer ? 0 : m_RefusalCount + 1;
-    m_RefusalTime = MwGetTime(EMwClock::Computer);
+    m_LastAnswerTime = MwGetTime(EMwClock::Computer);
     Answer(bill, isAccepted);
 }
 

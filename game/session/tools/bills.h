@@ -59,5 +59,5 @@ private:
     CMwRoutine m_Question; // asks the local player to pay a bill
     // Bills that the local player has refused in a row on this server, and when the player has last answered one, in
     // ms.
-    u32 m_RefusalCount = 0, m_RefusalTime = 0;
+    u32 m_RefusalCount = 0, m_LastAnswerTime = 0;
 };

@@ -79,7 +79,7 @@ TEST_F(GameBills, ArePaidByTheirPayer)
     RunUntil(SGameNetBill::Payed);
     Answer(*bob, false);
     EXPECT_EQ(Heard, "1 1 CreatingTransaction 0\n1 2 Issued 42\n1 3 ValidatingPayement 42\n1 4 Payed 42\n");
-    const std::vector<CStandInMasterServer::SAsked> asked = Server.TakeAsked();
+    const std::vector<CStandInMasterServer::SReceivedRequest> asked = Server.TakeAsked();
     ASSERT_EQ(asked.size(), 2u);
     EXPECT_TRUE(Has(asked[0].Body, "<f>bob</f><t>host</t><n>cup</n><q>5</q>")) << asked[0].Body;
 }
@@ -166,7 +166,8 @@ TEST_F(GameBills, AskWhoPays)
                 PerformWebTransfers(1);
                 Run(1);
             }
-            if (isMapChanged) Host->Do([&] { dialogs->EndDialogs(); }); // closes the question, which then comes again
+            if (isMapChanged)
+                Host->Do([&] { dialogs->CloseAllDialogs(); }); // closes the question, which then comes again
         }
         CControlBase* const found = FindControlByName(dialogs->Dialogs->GetCurrentFrame(), button);
         ASSERT_TRUE(found);

@@ -37,6 +37,6 @@ struct SGameVoteRules {
     float DefaultRatio = 0.5f;
     u32 TimeOut = 60000; // ms; 0: no votes at all
     // by login: when a vote of this player was last rejected, or cancelled by a tool, in ms of game time
-    std::unordered_map<CFastString, u32> FormerCallers;
+    std::unordered_map<CFastString, u32> BlockedCallers;
     u16 LastId = 0;
 };

@@ -86,7 +86,7 @@ void WatchRouter(CGameNetwork& session)
     CNetIPC* const tools = session.App ? session.App->RemoteControl->GetListener() : nullptr;
     if (!tools) return;
     tools->OnConnection = [link = CMwNodLink<CGameNetwork>(&session)](SRpcUser& tool, bool isClosed) {
-        if (isClosed && link && link->Chat.Router == &tool) link->Chat.Router = nullptr;
+        if (isClosed && link && link->Chat.RoutingTool == &tool) link->Chat.RoutingTool = nullptr;
     };
 }
 
@@ -94,12 +94,12 @@ xmlrpc_value* EnableManualRouting(CGameNetwork& session, const SToolCall& call, 
                                   std::optional<bool> passesServerLines)
 {
     auto& chat = session.Chat;
-    if (chat.Router && chat.Router != &call.Caller)
+    if (chat.RoutingTool && chat.RoutingTool != &call.Caller)
         return AnswerTool(call, "Chat already manually routed by an other controller.");
     if (isEnabled && !call.Caller.CallbacksEnabled)
         return AnswerTool(call, "You must enable the callbacks to be able to do chat routing.");
-    chat.Router = isEnabled ? &call.Caller : nullptr;
-    chat.PassesServerLines = passesServerLines.value_or(false);
+    chat.RoutingTool = isEnabled ? &call.Caller : nullptr;
+    chat.PassesHostLines = passesServerLines.value_or(false);
     WatchRouter(session);
     return AnswerTool(call, "");
 }
@@ -107,7 +107,7 @@ xmlrpc_value* EnableManualRouting(CGameNetwork& session, const SToolCall& call, 
 xmlrpc_value* ForwardToLogin(CGameNetwork& session, const SToolCall& call, const CFastStringInt& text,
                              const CFastString& senderLogin, const CFastString& logins)
 {
-    if (session.Chat.Router != &call.Caller) return AnswerTool(call, "Chat routing not enabled.");
+    if (session.Chat.RoutingTool != &call.Caller) return AnswerTool(call, "Chat routing not enabled.");
     const CGameNetPlayerInfo* const sender = FindNamedPlayer(session, senderLogin);
     if (!sender) return AnswerTool(call, "SenderLogin unknown.");
     CFastString error;

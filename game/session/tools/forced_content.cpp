@@ -36,13 +36,13 @@ CSystemPackDesc* ByOwner(CSystemPackDesc* pack)
 
 SGameCtnMapOverrides GetOverrides(const CGameCtnNetwork& session)
 {
-    return session.ForcedContent ? *session.ForcedContent : SGameCtnMapOverrides();
+    return session.OwnMapOverrides ? *session.OwnMapOverrides : SGameCtnMapOverrides();
 }
 
 CFastString SetOverrides(CGameCtnNetwork& session, SGameCtnMapOverrides overrides)
 {
     if (!session.App) return "Internal server error.";
-    session.ForcedContent = std::make_shared<SGameCtnMapOverrides>(std::move(overrides));
+    session.OwnMapOverrides = std::make_shared<SGameCtnMapOverrides>(std::move(overrides));
     if (!session.IsHosting) return {}; // the overrides count for the next game that is hosted
     session.MapContent->OnNeedsChanged();
     SendMapOverrides(session, CGameNetForm::kToAll);
@@ -97,7 +97,7 @@ CSystemPackDesc* ResolveForcedMusic(CFastString text)
     if (IsWebAddress(text)) return ByOwner(packs.GetPackDescForUrl(text));
     const CFastStringInt path = PathCanonical(FromUtf8(text));
     CSystemFid* const file =
-        UserFolders().IsSharedName(path) ? UserFolders().FindFid(SSystemStdFolders::kRoots, path) : nullptr;
+        UserFolders().IsOpenToOthers(path) ? UserFolders().FindFid(SSystemStdFolders::kRoots, path) : nullptr;
     const bool isSound = file && file->Exists() && IsClassIdKindOf(file->GetContentClassId(), ClassIdOf<CPlugFileSnd>);
     return isSound ? &packs.GetPackDescForFid(*file) : nullptr;
 }
@@ -176,7 +176,7 @@ xmlrpc_value* SetForcedSkins(CGameCtnNetwork& session, const SToolCall& call, xm
     });
     if (!isRead) return nullptr;
     g_PlayerServices.SkinRemaps = std::move(skins.Remaps);
-    g_PlayerServices.OtherSkins = std::move(skins.Others);
+    g_PlayerServices.RandomForcedSkins = std::move(skins.Others);
     session.MapContent->OnNeedsChanged(); // makes the server fetch the skins
     return AnswerTool(call, {});
 }
@@ -184,7 +184,7 @@ xmlrpc_value* SetForcedSkins(CGameCtnNetwork& session, const SToolCall& call, xm
 xmlrpc_value* GetForcedSkins(CGameCtnNetwork&, const SToolCall& call)
 {
     std::vector<SGamePlayerServices::SSkinRemap> all = g_PlayerServices.SkinRemaps;
-    for (const FPack& skin : g_PlayerServices.OtherSkins) all.push_back({ u"*", skin });
+    for (const FPack& skin : g_PlayerServices.RandomForcedSkins) all.push_back({ u"*", skin });
     return BuildToolList(call, all, [&](const SGamePlayerServices::SSkinRemap& remap) {
         const CSystemPackDesc* const skin = remap.Skin.Get();
         const bool hasChecksum = skin && skin->Checksum != SSha256();

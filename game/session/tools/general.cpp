@@ -32,7 +32,7 @@ static xmlrpc_value* GetStatus(CGameNetwork& session, const SToolCall& call)
 
 static CFastString QuitGame(CGameNetwork& session)
 {
-    if (!session.App || IsGameRunning(*session.App)) return "You must stop server first.";
+    if (!session.App || IsBeyondMenus(*session.App)) return "You must stop server first.";
     session.App->TerminateGame();
     return {};
 }
@@ -66,10 +66,10 @@ static CFastString SetConnectionRates(CGameNetwork& session, s32 download, s32 u
 static CFastString WriteFile(CGameNetwork& session, const CFastString& name, const std::vector<u8>& data)
 {
     constexpr const char* kFailed = "couldn't write file.";
-    if (session.MapsFolder.empty()) return "WriteFile disabled.";
+    if (session.ToolFilesFolder.empty()) return "WriteFile disabled.";
     if (data.empty()) return "No data to write.";
     const CFastStringInt place = PathSanitize(FromUtf8(name), kPathSeparators | kPathDrive | kPathClimbs);
-    const CFastStringInt path = session.MapsFolder + place;
+    const CFastStringInt path = session.ToolFilesFolder + place;
     if (place.empty() || !LeadsDown(place) || CreateDirectoryRecursive(path) == ECreated::Failed) return kFailed;
     CSystemFile file(path, CSystemFile::Replaces);
     const bool isWritten = file.IsOpen() && file.WriteAll(data.data(), u32(data.size()));
@@ -110,7 +110,7 @@ static xmlrpc_value* GetBuddyNotification(CGameNetwork& session, const SToolCall
 
 void ForwardBuddyNotification(CGameNetwork& session, const CGameNetFormBuddy& form)
 {
-    const CGameNetPlayerInfo* const player = FindPlayerInfoByLogin(session, form.BuddyLogin);
+    const CGameNetPlayerInfo* const player = FindPlayerInfoByLogin(session, form.ReceiverLogin);
     if (!session.IsServer || !player || player->GetPlayerId() == SNetPlayerIdPool::kNone) return;
     if (!session.Members->TellsOfBuddies || !MemberOf(session, *player).HearsOfBuddies) return;
     CGameNetFormPlayground notice(CGameNetFormPlayground::Buddy);

@@ -78,13 +78,13 @@ void MarkAsOwners(const CMwNodRef<CSystemPackDesc>& content, u32 kind)
 
 template <auto Archive> void ArchiveOverrides(CClassicArchive& archive, CGameCtnNetwork& session)
 {
-    const auto& former = session.ForcedContent;
+    const auto& former = session.OwnMapOverrides;
     const auto overrides = std::make_shared<SGameCtnMapOverrides>(former ? *former : SGameCtnMapOverrides());
     Archive(archive, *overrides);
     if (archive.IsWriting) return;
     for (const auto& mod : overrides->Mods) MarkAsOwners(mod.Pack, CSystemConfig::MapMod + 1);
     MarkAsOwners(overrides->Music, CSystemConfig::MapSkin + 1);
-    session.ForcedContent = overrides;
+    session.OwnMapOverrides = overrides;
 }
 
 void ArchiveForcedSkins(CClassicArchive& archive, CGameCtnNetwork&)
@@ -94,7 +94,7 @@ void ArchiveForcedSkins(CClassicArchive& archive, CGameCtnNetwork&)
         if (!archive.IsWriting) MarkAsOwners(skin, CSystemConfig::VehicleSkin + 1);
     };
     auto remaps = g_PlayerServices.SkinRemaps;
-    auto others = g_PlayerServices.OtherSkins;
+    auto others = g_PlayerServices.RandomForcedSkins;
     archive.DoCount(&remaps);
     for (auto& remap : remaps) {
         DoFields(archive, remap.Name);
@@ -104,7 +104,7 @@ void ArchiveForcedSkins(CClassicArchive& archive, CGameCtnNetwork&)
     for (auto& skin : others) doSkin(skin);
     if (archive.IsWriting) return;
     g_PlayerServices.SkinRemaps = std::move(remaps);
-    g_PlayerServices.OtherSkins = std::move(others);
+    g_PlayerServices.RandomForcedSkins = std::move(others);
 }
 
 void ArchiveTeams(CClassicArchive& archive, CGameCtnNetwork& session)
@@ -139,10 +139,10 @@ constexpr struct {
     { "SetForcedMods", ArchiveOverrides<ArchiveForcedMods> },
     { "SetForcedMusic", ArchiveOverrides<ArchiveForcedMusic> },
     { "SetForcedSkins", ArchiveForcedSkins },
-    { "LoadBlackList",
-      [](CClassicArchive& archive, CGameCtnNetwork& session) { session.Lists->Black.ArchiveOther(archive); } },
-    { "LoadGuestList",
-      [](CClassicArchive& archive, CGameCtnNetwork& session) { session.Lists->Guests.ArchiveOther(archive); } },
+    { "LoadBlackList", [](CClassicArchive& archive,
+                          CGameCtnNetwork& session) { session.Lists->Black.ArchiveListOfOtherFile(archive); } },
+    { "LoadGuestList", [](CClassicArchive& archive,
+                          CGameCtnNetwork& session) { session.Lists->Guests.ArchiveListOfOtherFile(archive); } },
     { "SetConnectionRates",
       [](CClassicArchive& archive, CGameCtnNetwork& session) {
           DoFields(archive, session.Settings.DownloadRate, session.Settings.UploadRate);
@@ -172,7 +172,7 @@ FValues CollectSettings(CGameCtnNetwork& session)
     // while somebody plays alone, the settings of the mode belong to that game, and not to the server
     const bool playsAlone = session.ModeScript && !session.IsInNetworkGame;
     if (!playsAlone) {
-        SModeSettings settings{ session.SettingsMode, session.GetCtnServerInfo().ScriptSettings };
+        SModeSettings settings{ session.ModeOfScriptSettings, session.GetCtnServerInfo().ScriptSettings };
         all[NameModeSettings(settings.Mode)] = WriteValue([&](CClassicArchive& archive) { settings.Archive(archive); });
     }
     return all;
@@ -187,7 +187,7 @@ CFastString ApplySetting(CGameCtnNetwork& session, const CFastString& method, co
     if (AreModeSettings(method)) {
         SModeSettings settings;
         if (!ReadValue(value, [&](CClassicArchive& archive) { settings.Archive(archive); })) return kUnreadable;
-        if (settings.Mode == session.SettingsMode)
+        if (settings.Mode == session.ModeOfScriptSettings)
             // settings of other modes are applied when these modes begin
             session.GetCtnServerInfo().ScriptSettings = std::move(settings.List);
         return {};
@@ -235,7 +235,7 @@ void KeepAsOwners(SKeptSettings& kept, const FValues& before, const FValues& sai
             lasting->second = value = WithoutVoted(lasting->second, before.at(method), value);
         else
             kept.ToRestore.erase(method);
-        kept.ByOwner[method] = kept.Unsaved[method] = value;
+        kept.OfOwner[method] = kept.Unsaved[method] = value;
     }
     if (SaveInSettingsFile(kept.Unsaved)) kept.Unsaved.clear();
 }
@@ -255,7 +255,7 @@ CServerSettingsKeeper::~CServerSettingsKeeper()
     for (auto& [method, value] : CollectSettings(*m_Session)) {
         const auto before = m_Before.find(method);
         if (before == m_Before.end()) continue;
-        const bool isNamed = NamedSetting && method.substr(0, method.find(' ')) == NamedSetting;
+        const bool isNamed = CalledMethod && method.substr(0, method.find(' ')) == CalledMethod;
         if (before->second != value || isNamed) said[method] = value;
     }
     if (m_Whose == Voters) {
@@ -265,7 +265,7 @@ CServerSettingsKeeper::~CServerSettingsKeeper()
     KeepAsOwners(kept, m_Before, said);
 }
 
-bool IsSetByTools(const CGameCtnNetwork& session, const char* method) { return session.Kept->ByOwner.contains(method); }
+bool IsSetByTools(const CGameCtnNetwork& session, const char* method) { return session.Kept->OfOwner.contains(method); }
 
 void BeginMenuSettings(CGameCtnNetwork& session)
 {
@@ -279,7 +279,7 @@ void BeginMenuSettings(CGameCtnNetwork& session)
 void AcceptMenuSettings(CGameCtnNetwork& session)
 {
     const FValues now = CollectSettings(session);
-    FValues& ofOwner = session.Kept->ByOwner;
+    FValues& ofOwner = session.Kept->OfOwner;
     std::vector<CFastString> dropped;
     for (const char* const method : kMenuSettings)
         if (const auto former = ofOwner.find(method); former != ofOwner.end() && former->second != now.at(method)) {
@@ -295,7 +295,7 @@ void AcceptMenuSettings(CGameCtnNetwork& session)
 
 void RestoreSettings(CGameCtnNetwork& session)
 {
-    const FValues now = CollectSettings(session), &ofOwner = session.Kept->ByOwner;
+    const FValues now = CollectSettings(session), &ofOwner = session.Kept->OfOwner;
     for (const auto& [method, value] : std::exchange(session.Kept->ToRestore, {}))
         if (const auto passing = now.find(method); passing != now.end() && passing->second != value)
             ApplySetting(session, method, value);
@@ -304,13 +304,13 @@ void RestoreSettings(CGameCtnNetwork& session)
     if (teams != ofOwner.end()) ApplySetting(session, kTeams, teams->second);
 }
 
-void BeginModeSettings(CGameCtnNetwork& session, const CFastStringInt& mode)
+void RestoreModeSettings(CGameCtnNetwork& session, const CFastStringInt& mode)
 {
     const CFastStringInt ofTitle = Widen(GetCurrentTitleId()) + u'\\' + mode;
-    if (std::exchange(session.SettingsMode, ofTitle) == ofTitle) return;
+    if (std::exchange(session.ModeOfScriptSettings, ofTitle) == ofTitle) return;
     CScriptSettings& settings = session.GetCtnServerInfo().ScriptSettings;
     settings.clear();
-    const FValues& ofOwner = session.Kept->ByOwner;
+    const FValues& ofOwner = session.Kept->OfOwner;
     // older versions saved the settings of a mode by its name alone, without the title
     for (const CFastStringInt& name : { ofTitle, mode })
         if (const auto kept = ofOwner.find(NameModeSettings(name)); kept != ofOwner.end()) {
@@ -341,10 +341,11 @@ void LoadServerSettings(CGameCtnNetwork& session)
         const CFastString refusal = value ? ApplySetting(session, method, *value) : kUnreadable;
         if (!refusal.empty()) {
             Log("A saved setting of the server could not be applied: " + method + ": " + refusal);
-            if (std::ranges::find(kJoinPasswords, method) != kJoinPasswords.end()) ProtectServer(session, method);
+            if (std::ranges::find(kJoinPasswordSettings, method) != kJoinPasswordSettings.end())
+                ProtectServer(session, method);
         } else if (method == kModeSettings) // older versions saved this setting without the mode in its name
-            session.Kept->ByOwner[NameModeSettings(ReadModeSettings(*value).Mode)] = *value;
+            session.Kept->OfOwner[NameModeSettings(ReadModeSettings(*value).Mode)] = *value;
         else
-            session.Kept->ByOwner[method] = *value;
+            session.Kept->OfOwner[method] = *value;
     }
 }

@@ -15,7 +15,7 @@ struct SKeptSettings {
     // Values of settings, by the methods that set them. The file holds them enciphered.
     using FValues = std::map<CFastString, std::vector<u8>>;
 
-    FValues ByOwner; // what the owner's tools have set last
+    FValues OfOwner; // what the owner's tools have set last
     // Former values, which RestoreSettings restores: of settings that players have changed by a vote, of the tools'
     // passwords if others were typed in the menus for one server, and of all settings while the menus ask for new ones.
     FValues ToRestore;
@@ -35,7 +35,7 @@ public:
 
     // The method that a tool has called, unless it has refused. Its setting counts as set even if the value is the same
     // as before.
-    const char* NamedSetting = nullptr;
+    const char* CalledMethod = nullptr;
 
 private:
     const CMwNodLink<CGameCtnNetwork> m_Session;
@@ -50,5 +50,5 @@ void BeginMenuSettings(CGameCtnNetwork& session);
 void AcceptMenuSettings(CGameCtnNetwork& session);
 void RestoreSettings(CGameCtnNetwork& session);
 // Restores what the owner has set for `mode`, unless that was the last mode, too.
-void BeginModeSettings(CGameCtnNetwork& session, const CFastStringInt& mode);
+void RestoreModeSettings(CGameCtnNetwork& session, const CFastStringInt& mode);
 void LoadServerSettings(CGameCtnNetwork& session);

@@ -203,10 +203,10 @@ TEST_F(KeptSettings, AreWhatIsForcedUponPlayers)
             kAnswersTrue));
     const CFastString told = tell();
     EXPECT_TRUE(Has(told, "Song.ogg") && Has(told, "Snow.zip") && Has(told, "Red.zip") && Has(told, "Lions")) << told;
-    g_PlayerServices.OtherSkins.clear();
+    g_PlayerServices.RandomForcedSkins.clear();
     restart();
     EXPECT_EQ(tell(), told);
-    g_PlayerServices.OtherSkins.clear();
+    g_PlayerServices.RandomForcedSkins.clear();
 }
 
 // The settings of each mode come back when it is played again.
@@ -214,7 +214,7 @@ TEST_F(KeptSettings, OfModesAreForEachOfThem)
 {
     Restart();
     const auto play = [&](const char16_t* mode) {
-        Host->Do([&] { BeginModeSettings(**Host, mode); });
+        Host->Do([&] { RestoreModeSettings(**Host, mode); });
         const auto& settings = (*Host)->GetCtnServerInfo().ScriptSettings;
         return settings.empty() ? 0 : settings[0]->GetInteger();
     };
@@ -231,7 +231,7 @@ TEST_F(KeptSettings, OfModesAreForEachOfThem)
 TEST_F(KeptSettings, OfAModeAreTheOwnersAlsoBesideVotes)
 {
     Restart();
-    Host->Do([&] { BeginModeSettings(**Host, u"A"); });
+    Host->Do([&] { RestoreModeSettings(**Host, u"A"); });
     SetModeSettings(5);
     SetModeSettings(1, 0, CServerSettingsKeeper::Voters);
     SetModeSettings(1, 30);
@@ -243,7 +243,7 @@ TEST_F(KeptSettings, OfAModeAreTheOwnersAlsoBesideVotes)
     Host->Do([&] { RestoreSettings(**Host); });
     EXPECT_EQ(tell(), std::pair(5, 30)) << "the server has stopped";
     Restart();
-    Host->Do([&] { BeginModeSettings(**Host, u"A"); });
+    Host->Do([&] { RestoreModeSettings(**Host, u"A"); });
     EXPECT_EQ(tell(), std::pair(5, 30));
 }
 

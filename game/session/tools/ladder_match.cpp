@@ -17,7 +17,7 @@ using ELadderMode = CGameCtnNetServerInfo::ELadderMode;
 
 bool CGameLadderMatch::IsRanked() const
 {
-    return m_Session.IsHosting && IsPlayingOnInternet(m_Session) && m_Session.MasterServer->HasLadderSupport &&
+    return m_Session.IsHosting && IsPlayingOnInternet(m_Session) && m_Session.MasterServer->MayHostLadderMatches &&
            m_Session.GetCtnServerInfo().LadderMode != ELadderMode::NoLadder;
 }
 

@@ -51,7 +51,7 @@ template <class T, class F> xmlrpc_value* BuildToolList(const SToolCall& call, c
     size_t size = 0;
     for (const auto& each : all) {
         const CRpcValue item(make(each));
-        if (item && RpcCountPart(call, item.get(), &size)) xmlrpc_array_append_item(call, list.get(), item.get());
+        if (item && RpcAddPartSize(call, item.get(), &size)) xmlrpc_array_append_item(call, list.get(), item.get());
         if (call.Fault->fault_occurred) return nullptr;
     }
     return list.release();

@@ -35,7 +35,7 @@ static xmlrpc_value* CallMethod(const SToolMethod& method, const SToolCall& call
     CServerSettingsKeeper keeper(maySet ? dynamic_cast<CGameCtnNetwork*>(session) : nullptr,
                                  isVoted ? CServerSettingsKeeper::Voters : CServerSettingsKeeper::Owners);
     xmlrpc_value* const answer = method.Run(*session, call, values);
-    if (answer) keeper.NamedSetting = method.Name;
+    if (answer) keeper.CalledMethod = method.Name;
     return answer;
 }
 

@@ -57,7 +57,7 @@ SModeScriptAnswer LoadModeScriptInfo(CGameCtnApp& app, const CFastStringInt& nam
     if (!file) return { .Error = "Could not load script." };
     CScriptEngine& engine = *CScriptEngine::Get();
     SScriptCompilationLog log;
-    CScript* const script = engine.CompileScript(file->Text, app.Flow->CreateModeRules()->GetCompileSettings(), &log);
+    CScript* const script = engine.CompileScript(file->Text, app.Flow->CreateModeScript()->GetCompileSettings(), &log);
     if (!script) return { .Error = "Script compilation failed: " + log.GetText() };
     SModeScriptAnswer answer{ DescribeModeScript(script) };
     engine.DestroyScript(script);

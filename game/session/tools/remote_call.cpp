@@ -94,12 +94,12 @@ std::optional<SRemoteCallText> DescribeRemoteCall(const CGameNetwork& session, c
         const bool isNumber = xmlrpc_value_type(value) == XMLRPC_TYPE_INT;
         CFastString& parameter = call.Parameters.emplace_back(text);
         if (isNumber) std::erase(parameter, ' '); // removes the blanks that people see between thousands
-        const bool namesMap = i == 0 && isNumber && IsVoteOnMap(call.Method);
+        const bool namesMap = i == 0 && isNumber && TakesMapIndex(call.Method);
         CFastString shown = text;
         if (const CGameServerMaps* const maps = namesMap ? FindMaps(session) : nullptr) {
             const std::optional<CFastString> name = FindMapName(*maps, parameter);
             shown = name.value_or("???");
-            call.NamesNoMap = !name;
+            call.IsMapUnknown = !name;
         }
         if (!shown.empty()) call.Shown += (call.Shown.empty() ? "" : ", ") + shown;
     }

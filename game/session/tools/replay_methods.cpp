@@ -53,7 +53,7 @@ CFastString SaveCurrentReplay(CGameCtnNetwork& session, const CFastStringInt& as
 {
     constexpr const char* kFailed = "Could not save file.";
     const CMwNodRef<CGameCtnReplayRecord> replay =
-        session.NetPlayground && session.App ? session.NetPlayground->MakeReplay(false) : nullptr;
+        session.NetPlayground && session.App ? session.NetPlayground->GetReplay(false) : nullptr;
     if (!replay || replay->IsNothingToSave()) return kNothingToSave;
     SetReplayOrigin(*session.App, *replay);
     CFastStringInt name =
@@ -64,7 +64,7 @@ CFastString SaveCurrentReplay(CGameCtnNetwork& session, const CFastStringInt& as
     PathEnsureExtension(name, ".Replay.Kvz");
     if (!LeadsDown(name) || !IsLegalPath(name)) return kFailed;
     const CMwNodRef<CSystemFid> file = UserFolders().FindFid(kReplaysFolder, GetAutoSaveFolder(session) + name, true);
-    std::optional<CMapContentsRecorder::CAutomaticSave> unasked;
+    std::optional<CUsedFilesRecorder::CWhileGameSaves> unasked;
     if (asked.empty()) unasked.emplace();
     const bool isSaved = file && CSystemArchiveNod::SaveNodToFid(*file, *replay);
     if (file) file->UnlinkNod();

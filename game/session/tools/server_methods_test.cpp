@@ -38,7 +38,7 @@ protected:
     ~ServerTools() override
     {
         g_PlayerServices.SkinRemaps.clear();
-        g_PlayerServices.OtherSkins.clear();
+        g_PlayerServices.RandomForcedSkins.clear();
     }
     // calls a method with all rights
     CFastString CallAll(const char* method, std::initializer_list<CFastString> values = {})
@@ -259,7 +259,7 @@ TEST_F(ServerTools, ForceSkinsUponPlayers)
     ASSERT_EQ(g_PlayerServices.SkinRemaps.size(), 1u);
     EXPECT_EQ(g_PlayerServices.SkinRemaps[0].Name, u"old.zip");
     EXPECT_FALSE(g_PlayerServices.SkinRemaps[0].Skin);
-    ASSERT_EQ(g_PlayerServices.OtherSkins.size(), 1u);
+    ASSERT_EQ(g_PlayerServices.RandomForcedSkins.size(), 1u);
     const CFastString told = CallAll("GetForcedSkins");
     EXPECT_TRUE(Has(told, "old.zip") && Has(told, "new.zip")) << told;
 }
@@ -302,7 +302,7 @@ TEST_F(ForcedSkins, WaitUntilDownloadsAreOn)
         EXPECT_FALSE(run(1000));
         EXPECT_TRUE(Has(call("EnableP2PDownload", Bool(true)), kAnswersTrue));
         EXPECT_TRUE(run(10000));
-        g_PlayerServices.OtherSkins.clear();
+        g_PlayerServices.RandomForcedSkins.clear();
     }
     g_NetTransferParams = {};
 }
@@ -314,7 +314,7 @@ struct CPlayground final : SGameNetPlayground {
     void ShowVote(const CFastStringInt&, bool) override {}
     void FollowPlayer(u8, u16) override {}
     u8 GetFollowedPlayer() const override { return 255; }
-    CMwNodRef<CGameCtnReplayRecord> MakeReplay(bool) override { return Replay; }
+    CMwNodRef<CGameCtnReplayRecord> GetReplay(bool) override { return Replay; }
     const CMwNodRef<CGameCtnReplayRecord> Replay = new CGameCtnReplayRecord;
 };
 
@@ -390,7 +390,7 @@ protected:
         CGameMasterServer& master = *(*Host)->MasterServer;
         master.ServerNonSecurePort = master.ServerSecurePort = Server.Web.Port;
         master.SetServer("127.0.0.1", "/online_game");
-        master.IsEnabled = master.IsConnected = master.IsPlayingOnline = master.HasLadderSupport = true;
+        master.IsEnabled = master.IsConnected = master.IsPlayingOnline = master.MayHostLadderMatches = true;
         Host->Game.MasterServer = &master;
         Server.Answers["NewOpenMatch"] = Server.Answers["NewAddResults"] = "<c/>";
         (*Host)->MapFile->Map = new CGameCtnChallenge;

@@ -243,8 +243,8 @@ CFastString ApplyServerOptions(CGameCtnNetwork& session, const SServerOptions& o
     const SServerOptions now = FillServerOptions(session);
     for (const SServerOption& option : ListServerOptions()) {
         if (WriteServerOption(option, options) == WriteServerOption(option, now)) continue;
-        if (option.OfSuperAdmin && !asSuperAdmin)
-            return CFastString("Permission denied, could not change ") + option.OfSuperAdmin;
+        if (option.SuperAdminOnlyName && !asSuperAdmin)
+            return CFastString("Permission denied, could not change ") + option.SuperAdminOnlyName;
         if (const CFastString refusal = option.Apply(session, options); !refusal.empty()) return refusal;
     }
     return Publish(session);

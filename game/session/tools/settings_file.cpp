@@ -57,7 +57,7 @@ SStoredSettings ReadLines()
             isWhole &= line.empty();
     }
     if (!isWhole) // the password lines may be lost: then they count as damaged
-        for (const char* const method : kJoinPasswords) stored.Lines.try_emplace(method);
+        for (const char* const method : kJoinPasswordSettings) stored.Lines.try_emplace(method);
     return stored;
 }
 

@@ -8,7 +8,7 @@
 inline constexpr const char* kPasswordSettings[] = { "SetServerPassword", "SetServerPasswordForSpectator",
                                                      "SetRefereePassword" };
 // The passwords for players and for those who watch. While one of them is empty, nobody needs a password for that role.
-inline constexpr std::span kJoinPasswords(kPasswordSettings, 2);
+inline constexpr std::span kJoinPasswordSettings(kPasswordSettings, 2);
 
 // Settings that a player types in the menus, and that the profile keeps. What the player's tools have set counts more,
 // until the player types something else. In the settings file, what these tools have set has a mark, because a

@@ -15,7 +15,7 @@ SGameServerStatus GetServerStatus(const CGameNetwork& session)
     case kStateQuit:
         return { 1, "Waiting" };
     case kNetMenus:
-    case kNetPreparing:
+    case kNetRoundStart:
         return { 2, "Launching" };
     case kNetTitleSync:
         return { 3, "Running - Synchronization" };

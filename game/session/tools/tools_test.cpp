@@ -198,7 +198,7 @@ TEST_F(GameTools, WriteBelowTheMapsAlone)
     const auto write = [&](const CFastString& name) { return Call("WriteFile", { name, data }); };
     EXPECT_TRUE(Has(write("x"), "WriteFile disabled."));
     const CTemporaryFolder folder;
-    (*Host)->MapsFolder = folder.Path + u"Maps\\";
+    (*Host)->ToolFilesFolder = folder.Path + u"Maps\\";
     EXPECT_TRUE(Has(Call("WriteFile", { "x", "<base64></base64>" }), "No data to write."));
     for (const char* name : { "..\\x", "a/../../x", "/tmp/x", "C:\\x", "", ".." })
         EXPECT_TRUE(Has(write(name), "couldn't write file.")) << name;

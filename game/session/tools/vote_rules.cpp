@@ -68,7 +68,7 @@ std::optional<CFastStringInt> DescribeCallVote(const CGameNetwork& session, cons
     return FormatArgs(CClassicI18n::s_Instance.Translate(call->Text), { player ? player->Name : FromUtf8(parameter) });
 }
 
-bool IsVoteOnMap(const CFastString& method)
+bool TakesMapIndex(const CFastString& method)
 {
     const SVotedCall* const call = FindVotedCall(method, {});
     return call && call->Names == SVotedCall::Map;

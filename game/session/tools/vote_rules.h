@@ -10,7 +10,7 @@
 // Describes a vote as players read it. Returns nothing if the player who would be kicked or banned is not there.
 std::optional<CFastStringInt> DescribeCallVote(const CGameNetwork& session, const CFastString& method,
                                                const CFastString& parameter);
-bool IsVoteOnMap(const CFastString& method); // whether the method's parameter is the index of a map
+bool TakesMapIndex(const CFastString& method); // whether the method's parameter is the index of a map
 // Only players are limited: tools may also ask for a vote on other calls.
 bool MayPlayersAskFor(const CGameNetwork& session, const CFastString& method, const CFastString& parameter);
 

@@ -38,14 +38,14 @@ static bool HasJustCalled(SGameVoteRules& rules, const CFastString& caller)
 {
     // in ms: how long a caller has to wait, which is twice the usual time limit of a vote
     constexpr u32 kPause = 120'000;
-    std::erase_if(rules.FormerCallers, [](const auto& each) { return Now() - each.second >= kPause; });
-    return rules.FormerCallers.contains(caller);
+    std::erase_if(rules.BlockedCallers, [](const auto& each) { return Now() - each.second >= kPause; });
+    return rules.BlockedCallers.contains(caller);
 }
 
 void StartCallVoteCooldown(CGameNetwork& session)
 {
     if (const CFastString& caller = session.CallVote.Caller; !caller.empty())
-        session.VoteRules.FormerCallers[caller] = Now();
+        session.VoteRules.BlockedCallers[caller] = Now();
 }
 
 CFastString StartCallVote(CGameNetwork& session, const SNewCallVote& asked)
@@ -70,7 +70,7 @@ CFastString StartCallVote(CGameNetwork& session, const SNewCallVote& asked)
     const CFastString obstacle =
         call->Parameters.empty() ? "" : CheckKickOrBan(session, call->Method, call->Parameters[0]);
     if (!obstacle.empty()) return obstacle;
-    if (call->NamesNoMap) return "Map not found.";
+    if (call->IsMapUnknown) return "Map not found.";
 
     if (++session.VoteRules.LastId == 0) ++session.VoteRules.LastId;
     session.CallVote = { .IsOpen = true,
@@ -118,7 +118,7 @@ static void EndCallVote(CGameNetwork& session, bool hasPassed)
 // Returns whether the player has a seat, and only has to watch until the round starts.
 static bool WaitsForStart(const CGameNetPlayerInfo& player)
 {
-    return player.ForcedSpectator && player.HasSeat && !player.WishSpectator;
+    return player.ForcedSpectator && player.HasPlayerPlace && !player.WishSpectator;
 }
 
 void UpdateCallVote(CGameNetwork& session)
@@ -248,11 +248,11 @@ bool CanPlayerVote(const CGameNetwork& session, const CGameNetPlayerInfo& player
         player.State & kNetInPlay && !player.WishSpectator && (!player.ForcedSpectator || WaitsForStart(player));
     switch (session.CallVote.Voters) {
     case SGameCallVote::ActivePlayers:
-        return player.HasSeat && isPlaying;
+        return player.HasPlayerPlace && isPlaying;
     case SGameCallVote::Everybody:
         return true;
     default:
-        return player.HasSeat && player.State & kNetInPlay;
+        return player.HasPlayerPlace && player.State & kNetInPlay;
     }
 }
 

@@ -275,7 +275,7 @@ TEST_F(GameVotes, LeadToAnotherMap)
     EXPECT_EQ(Ask(eve, call(2)), "Map not found.");
     EXPECT_EQ(Ask(eve, call(1)), "");
     Run(20);
-    EXPECT_EQ(maps.GetNext(), 1u) << TakeHeard();
+    EXPECT_EQ(maps.GetNextIndex(), 1u) << TakeHeard();
     EXPECT_TRUE((*Host)->RoundMustEnd);
     EXPECT_EQ(Ask(eve, call(0)), "") << "nobody was against the first one";
 }

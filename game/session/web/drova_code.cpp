@@ -28,7 +28,7 @@ public:
 
     bool Has(const char* name) const { return m_Element.FirstChildElement(name); }
     CFastString Text(const char* name) const { return XmlReadElementText(m_Element.FirstChildElement(name)); }
-    CFastStringInt WideText(const char* name) const { return FromForeignText(Text(name)); }
+    CFastStringInt WideText(const char* name) const { return FromUtf8OrLatin1(Text(name)); }
     void Require(bool isGood, SDrovaCode::EStatus status = Incomplete)
     {
         if (Status == Good && !isGood) Status = status;
@@ -38,7 +38,7 @@ public:
         Require(Has(name));
         return Text(name);
     }
-    CFastStringInt RequiredName(const char* name = "name") { return FromForeignText(RequiredText(name)); }
+    CFastStringInt RequiredName(const char* name = "name") { return FromUtf8OrLatin1(RequiredText(name)); }
     CFastString RequiredLogin()
     {
         const CFastString login = NormalizeLogin(RequiredText("login"), false);
@@ -130,7 +130,7 @@ CSystemFid* CActionReader::FindWebFile(const CFastString& text, std::string_view
     constexpr size_t kLongest = 200, kKept = 100;
     RequireWebUrl(text);
     const SUrl url = UrlSplit(text);
-    CFastStringInt name = Widen(UrlEncode(FromForeignText(url.Host + url.Path)));
+    CFastStringInt name = Widen(UrlEncode(FromUtf8OrLatin1(url.Host + url.Path)));
     if (!ending.empty() && !StringIntEndsWithNoCase(name, ending) &&
         (otherEnding.empty() || !StringIntEndsWithNoCase(name, otherEnding)))
         name += Widen(ending);

@@ -40,7 +40,7 @@ static void ReadInfos(const CGameMasterAnswer& answer, CGameDrovaNetResource& re
     resource.InstallAllowed |= resource.Cost == 0;
     resource.CostDetails.clear();
     for (const TiXmlElement* const detail : answer.List("d")) {
-        const CXmlFields fields(*detail);
+        const CXmlShortNameFields fields(*detail);
         resource.CostDetails.push_back({ fields.Text("t"), fields.Number("q") });
     }
 }
@@ -49,7 +49,7 @@ static CMwRoutine AskAboutResource(CGameWebRequest* request, const char* name,
                                    CMwNodRef<CGameDrovaNetResource> resource,
                                    void (*read)(const CGameMasterAnswer&, CGameDrovaNetResource&))
 {
-    request->Touch(*resource);
+    request->RememberForRestore(*resource);
     CMwRoutineOf<SGameMasterResult> answer = AskMasterServer(
         new CGameMasterServerRequest(name, { { "n", resource->Key } },
                                      [read, resource](const CGameMasterAnswer& content) { read(content, *resource); }));
@@ -86,7 +86,7 @@ static CMwRoutine PayForResource(CGameWebResources* web, CGameWebRequest* reques
                                  CMwNodRef<CGameDrovaNetResource> resource)
 {
     const CMwNodRef<CGameDialogs> dialogs = web->Downloads->App.BasicDialogs;
-    const auto* const account = GetSignedInAccount();
+    const auto* const account = GetSignedInOrCurrentAccount();
     if (!account || !dialogs || CurrentGame().IsDedicatedServer) co_return request->Decline();
     const u32 balance = account->OnlineQuenzars, cost = resource->Cost;
     const bool isCovered = balance >= cost;
@@ -107,16 +107,20 @@ class CPayment {
 public:
     explicit CPayment(u32 cost) : m_Cost(cost)
     {
-        if (auto* const account = GetSignedInAccount()) account->AddQuenzars(-s64(cost));
+        if (auto* const account = GetSignedInOrCurrentAccount()) account->AddQuenzars(-s64(cost));
         m_Left = GetBalance();
     }
     void Undo() const
     {
-        if (auto* const account = GetSignedInAccount(); account && GetBalance() == m_Left) account->AddQuenzars(m_Cost);
+        if (auto* const account = GetSignedInOrCurrentAccount(); account && GetBalance() == m_Left)
+            account->AddQuenzars(m_Cost);
     }
 
 private:
-    static u32 GetBalance() { return GetSignedInAccount() ? GetSignedInAccount()->OnlineQuenzars : 0; }
+    static u32 GetBalance()
+    {
+        return GetSignedInOrCurrentAccount() ? GetSignedInOrCurrentAccount()->OnlineQuenzars : 0;
+    }
 
     const u32 m_Cost;
     u32 m_Left;

@@ -25,7 +25,7 @@ static CMwRoutine FetchInclude(CGameWebResources* web, CGameWebRequest* request,
                                CMwNodRef<CGameDrovaNetResource> include)
 {
     CGameDrovaNetResource::SContent& content = include->Content;
-    if (include == page) co_return request->Fail(kNoPage); // a page that includes itself would never end
+    if (include == page) co_return request->Fail(kNotAPageError); // a page that includes itself would never end
     if (content.Document && content.ExpiryTime >= request->Start) co_return;
     request->Reload(*include);
     content.ExpiryTime = page->Content.ExpiryTime;
@@ -38,7 +38,7 @@ CMwRoutine CompletePage(CGameWebResources* web, CGameWebRequest* request, CMwNod
     const auto document = std::make_shared<CXmlTree>(*page->Content.Document);
     TiXmlElement& root = *document->RootElement();
     const TiXmlElement* const type = root.FirstChildElement("type");
-    if (type && !EqualsNoCase(XmlReadElementText(type), "default")) co_return request->Fail(kNoPage);
+    if (type && !EqualsNoCase(XmlReadElementText(type), "default")) co_return request->Fail(kNotAPageError);
 
     const CFastString folder = GetUrlFolder(page->Content.Url);
     constexpr u32 kMaxNodes = 1'000'000; // one small document may include a large one many times
@@ -56,7 +56,7 @@ CMwRoutine CompletePage(CGameWebResources* web, CGameWebRequest* request, CMwNod
         if (request->IsOver()) co_return;
         web->AddResource(include);
         count += CountNodes(*include->Content.Document->RootElement());
-        if (count > kMaxNodes) co_return request->Fail(kNoPage);
+        if (count > kMaxNodes) co_return request->Fail(kNotAPageError);
         element->Parent()->ReplaceChild(element, *include->Content.Document->RootElement());
     }
     page->Content.Document = document;
@@ -88,6 +88,6 @@ CMwRoutine RunDrovaCode(CGameWebResources* web, CGameWebRequest* request, CMwNod
         if (app.BasicDialogs) co_await ShowMessage(app.BasicDialogs, u"Access denied");
         co_return;
     }
-    if (!web->ProcessDrovaCodeActionsList) co_return request->Fail(kNoPage);
+    if (!web->ProcessDrovaCodeActionsList) co_return request->Fail(kNotAPageError);
     co_await web->ProcessDrovaCodeActionsList(code, isInstallAllowed);
 }

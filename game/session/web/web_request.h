@@ -21,7 +21,7 @@ public:
     const CFastStringInt& GetErrorText() const { return m_ErrorText; }
     bool IsOver() const { return m_Error != 0 || IsCancelled(); }
 
-    void Touch(CGameDrovaNetResource& resource) { m_Touched.emplace_back(&resource); }
+    void RememberForRestore(CGameDrovaNetResource& resource) { m_Touched.emplace_back(&resource); }
     void Reload(CGameDrovaNetResource& resource); // removes the document of `resource`, so that it is fetched again
     void Restore();
     void Keep();
@@ -49,7 +49,7 @@ SWebLimits GetLimitsOf(const CFastString& author, const CFastString& url);
 SWebLimits GetLimitsOf(const CGameDrovaNetResource& document, const CFastString& url);
 u32 GetExpiryTime(u32 seconds);           // returns the time that is `seconds` after now, in ms
 bool IsWebAddress(std::string_view text); // true if it begins with http://, https:// or file://
-constexpr s32 kNoPage = -100000;          // the error of an address that leads to no page for the game
+constexpr s32 kNotAPageError = -100000;   // the error of an address that leads to no page for the game
 
 // The steps of a request. All except RunDrovaCode end early when the request is over.
 CMwRoutineOf<CMwNodRef<CGameDrovaNetResource>> ResolveDrovalinkName(CGameWebResources* web, CGameWebRequest* request,

@@ -86,7 +86,7 @@ CSystemData* CGameWebResources::FindSystemData(const CFastString& url)
 
 void CGameWebResources::AddSystemData(CSystemData& data) { m_SystemData[data.Url] = &data; }
 
-void CGameWebResources::CancelPageDownloads() { Downloads->PauseByTag(1000, 2000); }
+void CGameWebResources::PausePageDownloads() { Downloads->PauseByTag(1000, 2000); }
 
 // How long the player reads each site.
 
@@ -139,7 +139,8 @@ SWebLimits GetLimitsOf(const CFastString& author, const CFastString& url)
 static SWebLimits GetFirstLimits(const CGameWebResources& web, const SGameDrovalinkHost::SRequest& request)
 {
     const CGameNetwork* const session = web.Downloads->App.Network.Get();
-    if (request.Context == ENetHttpContext::InGame) return GetUntrustedUrlLimits(session && IsServerPrivate(*session));
+    if (request.Context == ENetHttpContext::InGame)
+        return GetUntrustedUrlLimits(session && IsServerInLocalNetwork(*session));
     return request.Author ? GetLimitsOf(*request.Author, ToUtf8(request.Url)) : SWebLimits{ .NoPrivateRedirect = true };
 }
 
@@ -159,7 +160,7 @@ void CGameWebRequest::ShowWait()
 static const char16_t* FindFault(s32 error)
 {
     constexpr std::pair<s32, const char16_t*> kFaults[] = {
-        { kNoPage, u"This is not a page for the game." },
+        { kNotAPageError, u"This is not a page for the game." },
         { SDrovaCode::Incomplete, u"The code is not complete." },
         { SDrovaCode::BadUrl, u"The code has an address that is not valid." },
         { SDrovaCode::BadFileName, u"The code has a file name that is not allowed." },
@@ -183,7 +184,7 @@ void CGameWebRequest::Fail(s32 error, CFastStringInt text)
 
 void CGameWebRequest::Reload(CGameDrovaNetResource& resource)
 {
-    Touch(resource);
+    RememberForRestore(resource);
     resource.TakeSnapshot();
     resource.Content.Document = nullptr;
     resource.Content.FileTime = 0;
@@ -255,11 +256,11 @@ CMwRoutine DownloadDrovaNetResource(CGameWebResources* web, CGameWebRequest* req
     const auto document = std::make_shared<CXmlTree>();
     if (!document->LoadFromMemory(answer.Content) || !document->RootElement()) {
         const CFastString fault = Format("\nLine %d: %s", document->ErrorRow(), document->ErrorDesc());
-        co_return request->Fail(kNoPage, TranslateMessage(FindFault(kNoPage)) + WidenLatin1(fault));
+        co_return request->Fail(kNotAPageError, TranslateMessage(FindFault(kNotAPageError)) + WidenLatin1(fault));
     }
     const TiXmlElement& root = *document->RootElement();
     const EDrovaNetKind kind = DrovaNetResourceKindFromName(root.ValueStr());
-    if (kind == EDrovaNetKind::Unknown && !includedBy) co_return request->Fail(kNoPage);
+    if (kind == EDrovaNetKind::Unknown && !includedBy) co_return request->Fail(kNotAPageError);
     u32 seconds = 0;
     if (ParseNatural(XmlReadElementText(root.FirstChildElement("timeout")), &seconds))
         content.ExpiryTime = GetExpiryTime(seconds);
@@ -308,7 +309,7 @@ CMwRoutineOf<SGameDrovalinkHost::SDocument> CGameWebResources::GetDrovaNetResour
     ReadPostData(request, asked);
     request.ShowWait();
     StopPageTime();
-    CancelPageDownloads();
+    PausePageDownloads();
     CMwNodRef<CGameDrovaNetResource> resource;
     CFastString address = ToUtf8(asked.Url);
     for (int redirections = 0; !request.IsOver(); ++redirections) {
@@ -333,8 +334,8 @@ CMwRoutineOf<SGameDrovalinkHost::SDocument> CGameWebResources::GetDrovaNetResour
         request.Limits.NoPrivateAddress |= limits.NoPrivateAddress;
         request.Limits.NoCookies |= limits.NoCookies;
         request.Restore();
-        if (address.empty()) request.Fail(kNoPage);
-        if (redirections == kMaxRedirections) request.Fail(kNoPage, TranslateMessage(u"Too many redirections."));
+        if (address.empty()) request.Fail(kNotAPageError);
+        if (redirections == kMaxRedirections) request.Fail(kNotAPageError, TranslateMessage(u"Too many redirections."));
     }
     request.HideWait();
     if (!request.IsOver()) {

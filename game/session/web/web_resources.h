@@ -21,7 +21,7 @@ public:
     // Forgets all documents when the player signs out: they may be private letters, and the next player would find them
     // under the same addresses.
     void ForgetAccount();
-    void CancelPageDownloads() override;
+    void PausePageDownloads() override;
 
     CSystemData* FindSystemData(const CFastString& url) override;
     void AddSystemData(CSystemData& data) override;

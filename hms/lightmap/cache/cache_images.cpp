@@ -125,7 +125,7 @@ CMwNodRef<CPlugFileImg> CopyTargetResized(const CPlugBitmap* target)
 {
     const CPlugFileImg* const image = target ? target->Image.Get() : nullptr;
     if (!image || std::min(image->Layout().Width, image->Layout().Height) < kSmallLightMapSize) return nullptr;
-    return CopyImageResized(*image, kSmallLightMapSize);
+    return CopyAsSquareBgra(*image, kSmallLightMapSize);
 }
 
 } // namespace
@@ -137,7 +137,7 @@ CMwNodRef<CPlugFileImg> CopyAsBgra(const CPlugFileImg& image)
     return DecodeToBgra(image, *copy) ? copy : nullptr;
 }
 
-CMwNodRef<CPlugFileImg> CopyImageResized(const CPlugFileImg& image, u32 size)
+CMwNodRef<CPlugFileImg> CopyAsSquareBgra(const CPlugFileImg& image, u32 size)
 {
     const CMwNodRef<CPlugFileImg> source = CopyAsBgra(image);
     if (!source) return nullptr;
@@ -177,7 +177,7 @@ void DenormaliseBlocks(CPlugFileImg& image, const SHmsLightMapMapping& mapping)
 CMwNodRef<CPlugFileImg> MakeBumpRatios(std::span<const CMwNodRef<CPlugBitmap>> targets, const CPlugFileImg& reference)
 {
     constexpr u32 kSize = kSmallLightMapSize, kDirectionCount = 3;
-    const CMwNodRef<CPlugFileImg> whole = CopyImageResized(reference, kSize);
+    const CMwNodRef<CPlugFileImg> whole = CopyAsSquareBgra(reference, kSize);
     if (!whole) return nullptr;
     const auto ratios = NewImageLike(reference, { EPlugImgFormat::Bgra, kDirectionCount, kSize, kSize });
     for (u32 direction = 0; direction < kDirectionCount && direction < targets.size(); ++direction) {
@@ -195,9 +195,9 @@ CMwNodRef<CPlugFileImg> MakeBumpRatios(std::span<const CMwNodRef<CPlugBitmap>> t
     return ratios;
 }
 
-SHmsPackedSprites PackSprites(const CPlugFileImg& image)
+SHmsPackedSpriteLight PackSpriteLight(const CPlugFileImg& image)
 {
-    const u32 width = image.Layout().Width / kSpriteOversampling, height = image.Layout().Height / kSpriteOversampling;
+    const u32 width = image.Layout().Width / kSpriteCellsPerSide, height = image.Layout().Height / kSpriteCellsPerSide;
     if (!HoldsReals(image) || width == 0 || height == 0) return {};
     float brightest = 0.01f;
     for (u32 y = 0; y < height; ++y)
@@ -208,11 +208,11 @@ SHmsPackedSprites PackSprites(const CPlugFileImg& image)
     return { RealsToSrgb(image, width, height, brightest), brightest };
 }
 
-CMwNodRef<CPlugFileImg> UnpackSprites(const SHmsPackedSprites& packed)
+CMwNodRef<CPlugFileImg> UnpackSpriteLight(const SHmsPackedSpriteLight& packed)
 {
     const u32 width = packed.Image->Layout().Width, height = packed.Image->Layout().Height;
-    const SPlugImgLayout layout{ EPlugImgFormat::Rgba16F, 4, width * kSpriteOversampling,
-                                 height * kSpriteOversampling };
+    const SPlugImgLayout layout{ EPlugImgFormat::Rgba16F, 4, width * kSpriteCellsPerSide,
+                                 height * kSpriteCellsPerSide };
     if (!layout.IsValid()) return nullptr;
     const auto toHalf = [&](u8 channel) { return FloatToHalf(SrgbByteToLinear(channel) * packed.Scale); };
     std::vector<u8> pixels(layout.ByteCount());

@@ -8,12 +8,12 @@ struct SHmsLightMapMapping;
 
 inline constexpr u32 kSmallLightMapSize = 1024;
 // the image of sprites is this many times wider and higher than their atlas
-inline constexpr u32 kSpriteOversampling = 3;
+inline constexpr u32 kSpriteCellsPerSide = 3;
 
 CMwNodRef<CPlugFileImg> CopyAsBgra(const CPlugFileImg& image); // null when it has no pixels or cannot be read
 
 // A square Bgra copy. Null for an image without pixels, or in a format that cannot be read.
-CMwNodRef<CPlugFileImg> CopyImageResized(const CPlugFileImg& image, u32 size);
+CMwNodRef<CPlugFileImg> CopyAsSquareBgra(const CPlugFileImg& image, u32 size);
 
 // Brightens each block of a Bgra image to the full range, so that a lossy codec spares the dark ones. `mapping` keeps
 // the former brightest channel of each block.
@@ -26,11 +26,11 @@ CMwNodRef<CPlugFileImg> MakeBumpRatios(std::span<const CMwNodRef<CPlugBitmap>> t
 
 // The mean light of sprites, which fills the first third of the rows and of the columns of an image of reals. To be
 // packed, it is divided by its brightest value and turned into sRGB bytes.
-struct SHmsPackedSprites {
-    CMwNodRef<CPlugFileImg> Image; // null if PackSprites was given no image of reals
+struct SHmsPackedSpriteLight {
+    CMwNodRef<CPlugFileImg> Image; // null if PackSpriteLight was given no image of reals
     float Scale = 0;
 };
-SHmsPackedSprites PackSprites(const CPlugFileImg& image);
-CMwNodRef<CPlugFileImg> UnpackSprites(const SHmsPackedSprites& packed); // null when it would be too large
+SHmsPackedSpriteLight PackSpriteLight(const CPlugFileImg& image);
+CMwNodRef<CPlugFileImg> UnpackSpriteLight(const SHmsPackedSpriteLight& packed); // null when it would be too large
 
 bool ShowImage(CPlugBitmap& bitmap, CMwNodRef<CPlugFileImg> image); // returns false and does nothing if `image` is null

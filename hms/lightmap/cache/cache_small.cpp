@@ -77,8 +77,8 @@ void SHmsLightMapCacheSmall::Archive(CClassicArchive& archive)
     if (version >= kVersionWithBump) archive.DoArray(&Bump);
     if (Diffuse.empty() && Bump.empty()) return;
     const auto start = archive.Buffer->GetPosition();
-    DoCompressedBlock(archive, kCompressionLevel, kMaxBlockSize,
-                      [&](CClassicArchive& block) { DoCompressedPart(block, version); });
+    DoZlibBlock(archive, kCompressionLevel, kMaxBlockSize,
+                [&](CClassicArchive& block) { DoCompressedPart(block, version); });
     ByteSize = u32(sizeof version + Diffuse.size() + Bump.size() + (archive.Buffer->GetPosition() - start));
 }
 
@@ -96,7 +96,7 @@ void SHmsLightMapCacheSmall::DoCompressedPart(CClassicArchive& archive, u32 vers
 {
     if (!archive.IsWriting) Cache = new CHmsLightMapCache;
     Cache->Archive(archive);
-    if (archive.IsOutOfStep) return Clear();
+    if (archive.HasStoppedInChunk) return Clear();
     DoFields(archive, DiffuseQuality);
     if (version >= kVersionWithBump)
         DoFields(archive, DiffuseSize.Width, DiffuseSize.Height, BumpSize.Width, BumpSize.Height, BumpQuality);
@@ -138,7 +138,7 @@ bool SHmsLightMapCacheSmall::SetDiffuseWebP(const CPlugFileImg& image)
     DiffuseFormat = kNormalisedWebP;
     DiffuseQuality = kDiffuseQuality;
     DiffuseSize = kImageSize;
-    const CMwNodRef<CPlugFileImg> copy = Cache ? CopyImageResized(image, kSmallLightMapSize) : nullptr;
+    const CMwNodRef<CPlugFileImg> copy = Cache ? CopyAsSquareBgra(image, kSmallLightMapSize) : nullptr;
     if (copy) NormaliseBlocks(*copy, Cache->Mapping);
     return Encode(Diffuse, EImageCodec::WebP, copy.Get(), DiffuseQuality);
 }
@@ -158,7 +158,7 @@ bool SHmsLightMapCacheSmall::SetBumpRatios(const CPlugFileImg* ratios)
 
 bool SHmsLightMapCacheSmall::SetSprite(const CPlugFileImg* hdrImage)
 {
-    const auto [image, scale] = hdrImage ? PackSprites(*hdrImage) : SHmsPackedSprites();
+    const auto [image, scale] = hdrImage ? PackSpriteLight(*hdrImage) : SHmsPackedSpriteLight();
     const bool isEncoded = Encode(Sprite, EImageCodec::Png, image.Get(), kLossless);
     // Without an image there must be no size either, because IsValid would take it for sprites.
     SpriteSize = isEncoded ? SizeOf(*image) : SHmsAtlasSize();
@@ -184,7 +184,7 @@ bool SHmsLightMapCacheSmall::DecodeBump(CPlugBitmap& bitmap) const
 bool SHmsLightMapCacheSmall::DecodeSprite(CPlugBitmap& bitmap) const
 {
     const CMwNodRef<CPlugFileImg> image = DecodeSized(EImageCodec::Png, Sprite, SpriteSize);
-    if (!image || !ShowImage(bitmap, UnpackSprites({ image, SpriteScale }))) return false;
+    if (!image || !ShowImage(bitmap, UnpackSpriteLight({ image, SpriteScale }))) return false;
     bitmap.SetUsage(CPlugBitmap::kFloat);
     return true;
 }

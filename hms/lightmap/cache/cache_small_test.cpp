@@ -66,7 +66,7 @@ TEST(LightMapCacheSmall, ReadsEachVersionAndWritesTheLast)
         return Written([&](CClassicArchive& archive) {
             DoFields(archive, version, 2u, u8(1), u8(2));
             if (version >= 3) DoFields(archive, 1u, u8(3));
-            DoCompressedBlock(archive, 9, kMaxBlockSize, [&](CClassicArchive& block) {
+            DoZlibBlock(archive, 9, kMaxBlockSize, [&](CClassicArchive& block) {
                 cache.Archive(block);
                 DoFields(block, 85u);
                 if (version >= 3) DoFields(block, 512u, 256u, 128u, 64u, 40u);

@@ -49,8 +49,8 @@ void CHmsLightMapCacheSmallTest::Build(const CPlugFileImg& image, std::span<cons
                                        const CHmsLightMapCache& cache, const SHmsLightMapCacheSmall& small)
 {
     m_Mapping = cache.Mapping;
-    m_Image1k = CopyImageResized(image, kSmallLightMapSize);
-    m_Image2k = CopyImageResized(image, 2 * kSmallLightMapSize);
+    m_Image1k = CopyAsSquareBgra(image, kSmallLightMapSize);
+    m_Image2k = CopyAsSquareBgra(image, 2 * kSmallLightMapSize);
     m_Ratios = m_Image1k ? MakeBumpRatios(targets, *m_Image1k) : nullptr;
     m_Diffuses = {};
     m_Bumps = {};
@@ -70,7 +70,7 @@ bool CHmsLightMapCacheSmallTest::SelectDiffuse(s32 step, CPlugBitmap& shown)
     if (bytes.empty() && m_Image1k) {
         CMwNodRef<CPlugFileImg> source = variant.Is2k ? m_Image2k : m_Image1k;
         if (variant.IsNormalised) {
-            source = CopyImageResized(*source, kSmallLightMapSize);
+            source = CopyAsSquareBgra(*source, kSmallLightMapSize);
             NormaliseBlocks(*source, m_Mapping);
         }
         bytes = EncodeImage(variant.Codec, *source, variant.Quality);

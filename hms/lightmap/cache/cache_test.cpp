@@ -171,7 +171,7 @@ TEST(LightMapCache, ReadsEveryOldLayout)
     for (const auto& [chunk, words, expected] : cases) {
         SCOPED_TRACE(chunk);
         CHmsLightMapCache it;
-        ASSERT_TRUE(Load(it, ChunkOf(0x06022000 + chunk, words)));
+        ASSERT_TRUE(Load(it, MakeStoredObject(0x06022000 + chunk, words)));
         it.Maps.resize(1);
         const auto numbers = [](auto... values) { return std::vector{ double(values)... }; };
         EXPECT_EQ(numbers(s32(it.Key.IdDecoration.Value), it.Maps[0].UsedBlockCount, it.Maps[0].OutsideBlockCountY,
@@ -186,11 +186,11 @@ TEST(LightMapCache, ConvertsOldQualitiesAndKeys)
 {
     CHmsLightMapCache cache;
     for (u32 level = 0; EHmsLightMapQuality quality : { VeryFast, Default, High, Default }) {
-        ASSERT_TRUE(Load(cache, ChunkOf(0x0602200E, Skippable({ level++, 0 }))));
+        ASSERT_TRUE(Load(cache, MakeStoredObject(0x0602200E, Skippable({ level++, 0 }))));
         EXPECT_EQ(cache.Quality, quality);
     }
     for (u32 version : { 0, 1 }) {
-        ASSERT_TRUE(Load(cache, ChunkOf(0x06022015, Skippable({ version, 5, 1, 3, 6, 7, 8, 1 }))));
+        ASSERT_TRUE(Load(cache, MakeStoredObject(0x06022015, Skippable({ version, 5, 1, 3, 6, 7, 8, 1 }))));
         EXPECT_EQ(cache.Key,
                   (SHmsLightMapCacheKey{ 0x100000005, CMwId::FromNumber(6), CMwId::FromNumber(7), true, version * 8 }));
     }
@@ -199,8 +199,8 @@ TEST(LightMapCache, ConvertsOldQualitiesAndKeys)
 TEST(LightMapCacheSH, ServesForTheSameDensityAndSurface)
 {
     CHmsLightMapCacheSH cache;
-    ASSERT_TRUE(Load(cache, ChunkOf(0x06028000, Skippable({ 500.f, 4 }))));
-    EXPECT_EQ(Save(cache), ChunkOf(0x06028001, Skippable({ 16.f, 500.f, 4 })));
+    ASSERT_TRUE(Load(cache, MakeStoredObject(0x06028000, Skippable({ 500.f, 4 }))));
+    EXPECT_EQ(Save(cache), MakeStoredObject(0x06028001, Skippable({ 16.f, 500.f, 4 })));
     EXPECT_TRUE(cache.IsValid(nullptr));
     const struct {
         float Density, Surface;

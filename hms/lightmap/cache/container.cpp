@@ -24,7 +24,8 @@ CFastString NameOf(CMwId id) { return id == CMwId() ? "???" : id.GetText(true); 
 // Returns the part of the file name that follows the checksum.
 CFastStringInt EncodeName(const SHmsLightMapCacheKey& key)
 {
-    return CSystemPackManager::MakeCacheFileName(CHmsLightMapContainer::MakeName(key), {}).substr(2 * sizeof(SSha256));
+    return CSystemPackManager::MakeCacheFileName(CHmsLightMapContainer::MakeNameWithoutChecksum(key), {})
+        .substr(2 * sizeof(SSha256));
 }
 
 std::vector<u8> EncodeDds(const CPlugFileImg& image)
@@ -38,7 +39,7 @@ std::vector<u8> EncodeDds(const CPlugFileImg& image)
 
 } // namespace
 
-CFastStringInt CHmsLightMapContainer::MakeName(const SHmsLightMapCacheKey& key)
+CFastStringInt CHmsLightMapContainer::MakeNameWithoutChecksum(const SHmsLightMapCacheKey& key)
 {
     const char* const kind = !key.Bump ? "" : key.BumpMode == 1 ? ".BumpIntens" : ".Bump";
     return FromUtf8(Format("%016lX_", key.ChallengeJointId) + NameOf(key.IdCollection) + "_" +
@@ -53,10 +54,10 @@ CFastStringInt CHmsLightMapContainer::MakeFileName(CHmsLightMapCache& descriptio
     CSystemArchiveNod::SaveNodToBuffer(buffer, description);
     description.Quality = quality;
     const std::string_view bytes(reinterpret_cast<const char*>(buffer.Bytes.data()), buffer.Bytes.size());
-    return CSystemPackManager::MakeCacheFileName(MakeName(description.Key), ComputeSha256(bytes));
+    return CSystemPackManager::MakeCacheFileName(MakeNameWithoutChecksum(description.Key), ComputeSha256(bytes));
 }
 
-CFastStringInt CHmsLightMapContainer::AddToName(std::u16string_view fileName, std::u16string_view part)
+CFastStringInt CHmsLightMapContainer::MakeNameOfPart(std::u16string_view fileName, std::u16string_view part)
 {
     std::vector<size_t> dots;
     for (size_t i = 0; i < fileName.size(); ++i)
@@ -71,7 +72,7 @@ CMwNodRef<CSystemFid> CHmsLightMapContainer::Find(CSystemFids& folder, const SHm
     const CFastStringInt name = EncodeName(key);
     CMwNodRef<CSystemFid> newest;
     u64 newestTime = 0;
-    for (CSystemFids* const place : { &folder, s_TitleFolder.Get() }) {
+    for (CSystemFids* const place : { &folder, s_TitleLightMapFolder.Get() }) {
         if (!place) continue;
         place->Browse(false);
         for (const CMwNodRef<CSystemFid>& file : place->Leaves) {

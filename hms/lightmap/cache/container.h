@@ -10,14 +10,14 @@
 class CHmsLightMapContainer {
 public:
     // the name that all results for `key` have in common; MakeFileName puts a checksum in front of it
-    static CFastStringInt MakeName(const SHmsLightMapCacheKey& key);
+    static CFastStringInt MakeNameWithoutChecksum(const SHmsLightMapCacheKey& key);
     static CFastStringInt MakeFileName(CHmsLightMapCache& description);
     // Returns the name for a part of the same result that is stored in a file of its own: "x.Bump.LightMap.zip" becomes
     // "x.Bump.SH.LightMap.zip".
-    static CFastStringInt AddToName(std::u16string_view fileName, std::u16string_view part);
+    static CFastStringInt MakeNameOfPart(std::u16string_view fileName, std::u16string_view part);
     // Returns the newest container for `key`, from `folder` or from those that titles bring along.
     static CMwNodRef<CSystemFid> Find(CSystemFids& folder, const SHmsLightMapCacheKey& key);
-    static inline CMwNodLink<CSystemFids> s_TitleFolder;
+    static inline CMwNodLink<CSystemFids> s_TitleLightMapFolder;
 
     static std::shared_ptr<CHmsLightMapContainer> Open(const CSystemFid& file); // null if the file cannot be read
 

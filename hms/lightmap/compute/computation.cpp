@@ -66,7 +66,7 @@ CHmsLightMapComputation::CHmsLightMapComputation(CHmsLightMap& map, CHmsLightMap
                                                  const SRequest& request)
     : m_Map(map), m_Renderer(renderer), m_Request(request), m_SceneryStamp(map.SceneryStamp),
       m_StaticLights(ListStaticLights(map.ZoneVPacker)), m_Sky(FindSky(map.ZoneVPacker)),
-      m_IsComputing(map.IsComputing, true), m_DepthScale(CHmsViewport::s_DepthScale, 1)
+      m_IsComputing(map.IsComputing, true), m_DepthScale(CHmsViewport::s_LodDistanceScale, 1)
 {
     constexpr u32 kTwoSlicesMs = 600;
     if (CMwCmdBufferCore::s_Instance)
@@ -198,7 +198,7 @@ CMwRoutine CHmsLightMapComputation::RenderTiles()
 CMwRoutine CHmsLightMapComputation::RenderLighting()
 {
     GmBoxAligned receivers;
-    const SLightDirect direct = m_Map.GetLocalLights(&receivers, ERadius::kDiffuse);
+    const SLightDirect direct = m_Map.PrepareLights(&receivers, ERadius::kDiffuse);
     const bool isPeeled = m_Map.UsePeeledIndirect();
     CollectAllBlocks();
     if (isPeeled && m_Map.Param.PeelPrePassFlag) RenderPeelPrePass();
@@ -223,7 +223,7 @@ void CHmsLightMapComputation::FillGutters()
         if (i < m_TargetImages.size() && m_TargetImages[i])
             Check(m_Renderer->WriteBack(*m_Targets[i], *m_TargetImages[i]));
         FillGutter(*m_Targets[i]);
-        ++m_Map.Progress[SHmsLightMapProgress::Harmonics].Done;
+        ++m_Map.Progress[SHmsLightMapProgress::Gutters].Done;
     }
     m_TargetImages.clear();
 }
@@ -250,7 +250,7 @@ void CHmsLightMapComputation::KeepTile()
         m_TiledImage->SetPixels({ EPlugImgFormat::Bgra, 4, size, size }, {});
         m_TiledImage->IsTopFirst = tile->IsTopFirst;
     }
-    m_TiledImage->CopyAt(*tile, m_TileSize.Width * m_Map.TileX, m_TileSize.Height * m_Map.TileY);
+    m_TiledImage->PasteAt(*tile, m_TileSize.Width * m_Map.TileX, m_TileSize.Height * m_Map.TileY);
 }
 
 void CHmsLightMapComputation::Finish(CHmsLightMapCache& description)
@@ -262,7 +262,7 @@ void CHmsLightMapComputation::Finish(CHmsLightMapCache& description)
     }
     for (const BitmapRef& target : { m_Shadow, m_Map.ShadowMap2 })
         if (target) m_Renderer->ReleaseTarget(*target);
-    if (!m_Map.SaveCache(CHmsLightMap::EResult::LightMap, &description)) m_Map.ShowComputed();
+    if (!m_Map.SaveCache(CHmsLightMap::EResult::LightMap, &description)) m_Map.UpdateScratchImage();
     if (m_Request.StepText) m_Request.StepText->clear();
     if (m_Request.Bitmaps) {
         *m_Request.Bitmaps = m_Targets;

@@ -79,7 +79,7 @@ private:
     void PrepareTile();
     struct SPrecision {
         bool IsFloat;
-        bool IsFullDepth; // whether to ask for floats of 32 bits instead of 16
+        bool Has32BitFloats; // whether to ask for floats of 32 bits instead of 16
     };
     void SetUpTarget(BitmapRef& target, SHmsAtlasSize size, SPrecision precision = {});
     void SetUpShadows(u32 size);
@@ -110,7 +110,7 @@ private:
     // axes.
     void DrawSamples(const SHmsLightConstants& light, const GmMat3& frame);
     void ResolveSamples();
-    bool IsFirst(const CPlugBitmap& target) { return m_Drawn.insert(&target).second; }
+    bool MarkDrawn(const CPlugBitmap& target) { return m_Drawn.insert(&target).second; }
     // clears a target if nothing was drawn into it, because it may hold older light
     void ClearUnlessDrawn(CPlugBitmap& target);
 
@@ -131,7 +131,7 @@ private:
     void SetUpPeeling();
     void SetUpDirections(u32 count);
     void GatherBounce();
-    void KeepBounce(const BitmapRef& target, ImageRef& sum, float scale);
+    void AddBounceToSum(const BitmapRef& target, ImageRef& sum, float scale);
     void RenderPeelPrePass();
 
     CMwRoutine ComputeSH();         // defined in harmonics.cpp
@@ -154,8 +154,8 @@ private:
     SHmsAtlasSize m_TileSize;
     std::vector<BitmapRef> m_Targets;
     std::vector<ImageRef> m_TargetImages; // the targets, read back into memory; each bounce of light is added to them
-    ImageRef m_SpriteImage, m_ProbeImage, m_TiledImage, m_ShBaseImage;
-    BitmapRef m_Auxiliary, m_Shadow, m_PeelDepth, m_PrePass, m_SpriteBounce, m_ProbeBounce;
+    ImageRef m_SpriteImage, m_ProbeImage, m_TiledImage, m_LitSceneryImage;
+    BitmapRef m_ResolvedTarget, m_Shadow, m_PeelDepth, m_EmittedLight, m_SpriteBounce, m_ProbeBounce;
     std::set<const CPlugBitmap*> m_Drawn; // the targets that were drawn into: the next drawing adds to them
 
     u32 m_Pass = kPassAmbient;

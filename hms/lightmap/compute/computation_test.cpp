@@ -60,7 +60,7 @@ protected:
     void EnableBounces()
     {
         Map->PassBitmaps.Lighting = new CPlugBitmap;
-        Map->PassBitmaps.ExtraLighting = new CPlugBitmap;
+        Map->PassBitmaps.PeeledLighting = new CPlugBitmap;
         Map->ColorPeeled = new CPlugBitmap;
         Map->Param.PeelPrePassFlag = false;
     }
@@ -297,7 +297,7 @@ TEST_F(LightMapComputing, TilesMakeOneAtlas)
     Map->Param.IsHdr = false;
     Renderer->Device.MaxTextureSize = 512;
     Display.LightMapSizeMax = 1;
-    Engine->LargestImage = 512;
+    Engine->LargestImageSide = 512;
     AddSun();
     Engine->MakeImage = [n = 0](const CPlugBitmap& target) mutable {
         return std::vector<u8>(target.Image->Layout().ByteCount(), u8(++n * 10));
@@ -316,10 +316,10 @@ TEST_F(LightMapComputing, FailuresComeToAnEnd)
     EXPECT_EQ(Compute(High), 2u);
     EXPECT_EQ(Out.ErrorText, u"Safe Mode");
     Engine->Error = EError::None;
-    Engine->FailsWithoutCode = true;
+    Engine->FailsWithoutErrorCode = true;
     EXPECT_EQ(Compute(High), 2u);
     EXPECT_EQ(Compute(VeryFast), 2u);
-    Engine->FailsWithoutCode = false;
+    Engine->FailsWithoutErrorCode = false;
 
     Engine->Error = EError::DeviceLost;
     EXPECT_EQ(Compute(Fast), 9u) << "it says that it can draw";
@@ -369,7 +369,7 @@ TEST_F(LightMapComputing, AnAbandonedComputationLeavesNothingBehind)
     GxLightAmbient& sky = AddLight<GxLightAmbient>({});
     sky.SpecularIntens = 0.75f;
     const CMwNodRef<CMwCmdBufferCore> core = CMwCmdBufferCore::CreateGlobal();
-    const float depthScale = std::exchange(CHmsViewport::s_DepthScale, 0.5f);
+    const float depthScale = std::exchange(CHmsViewport::s_LodDistanceScale, 0.5f);
     const u32 lightCount = Zone.CorpusLights.size();
     // Each request makes the time slice run out, as if the engine were very slow.
     Engine->OnRequest = [&](const std::string&) { Map->YieldOnTimeOut.Start -= std::chrono::seconds(1); };
@@ -385,11 +385,11 @@ TEST_F(LightMapComputing, AnAbandonedComputationLeavesNothingBehind)
         ASSERT_EQ(core->SliceSettingMs, 250u);
         ASSERT_TRUE(sky.Flags.DoLighting);
         ASSERT_EQ(sky.SpecularIntens, 0.75f);
-        ASSERT_EQ(CHmsViewport::s_DepthScale, 0.5f);
+        ASSERT_EQ(CHmsViewport::s_LodDistanceScale, 0.5f);
         ASSERT_EQ(Map->ShCoefCount, 0u);
     }
     EXPECT_GT(steps, 20u);
-    CHmsViewport::s_DepthScale = depthScale;
+    CHmsViewport::s_LodDistanceScale = depthScale;
 
     Zone.UpdateTime(5000, 0.1f);
     CMwRoutine routine = Start(Fast);
@@ -452,7 +452,7 @@ TEST_F(LightMapComputing, ProbesSeeTheLitScenery)
     // The item is added again, because harmonics are only computed for items that came after ShTargets was set.
     Zone.RemoveItem(*Items[0]);
     PlaceAll();
-    Engine->LargestImage = 4096;
+    Engine->LargestImageSide = 4096;
     Display.LightMapSizeMax = 1;
     Compute(VeryFast);
     std::set<u32> coefs;
@@ -502,7 +502,7 @@ TEST_F(LightMapComputing, WhatATargetLosesGoesToTheNext)
     Map->DirTargets = new CPlugBitmapArray;
     for (u32 i = 0; i < 3; ++i) Map->DirTargets->Bitmaps.push_back(new CPlugBitmap);
     Engine->Byte = 100;
-    Engine->CompressionError = 3;
+    Engine->CompressionOffset = 3;
     Compute(Fast);
     EXPECT_EQ(Engine->Compressed, (std::vector<u8>{ 100, 97, 97 }));
 }

@@ -88,7 +88,7 @@ void CHmsLightMapComputation::DrawBlocks(CPlugBitmap& target, u32 directionIndex
     m_Constants.DirectionIndex = directionIndex;
     const u32 pass = m_Pass | PassFlag(kPassDirectional, directionIndex != 0);
     const std::vector<u32> variants =
-        directionIndex ? std::vector<u32>{ kPassDirectional, kPassNormalMapped } : std::vector<u32>{ 0 };
+        directionIndex ? std::vector<u32>{ kPassDirectional, kPassComputedNormals } : std::vector<u32>{ 0 };
     for (const u32 variant : variants)
         for (u32 layer = 0; layer < 3; ++layer)
             if (const CPlugShader* shader =
@@ -100,7 +100,7 @@ void CHmsLightMapComputation::DrawBlocks(CPlugBitmap& target, u32 directionIndex
     draw.Pass = pass;
     draw.Blocks = m_Blocks;
     draw.SelectShader = [this, pass](const CPlugShader& surface) { return m_Shaders.GetFor(surface, pass); };
-    draw.Replaces = IsFirst(target);
+    draw.Replaces = MarkDrawn(target);
     draw.Weight = m_Constants.SampleWeight;
     draw.TexelOffset = m_Constants.TexelOffset;
     Check(m_Renderer->Draw(draw));
@@ -108,7 +108,7 @@ void CHmsLightMapComputation::DrawBlocks(CPlugBitmap& target, u32 directionIndex
 
 void CHmsLightMapComputation::ClearUnlessDrawn(CPlugBitmap& target)
 {
-    if (IsFirst(target)) Check(m_Renderer->Clear(target, {}));
+    if (MarkDrawn(target)) Check(m_Renderer->Clear(target, {}));
 }
 
 void CHmsLightMapComputation::DrawTargets()
@@ -141,7 +141,7 @@ void CHmsLightMapComputation::DrawImage(CPlugBitmap& target, const BitmapRef& so
     draw.Target = &target;
     draw.Source = CHmsLightMapRenderer::ESource::Image;
     draw.Shaders = { shader.Get() };
-    draw.Replaces = IsFirst(target);
+    draw.Replaces = MarkDrawn(target);
     draw.Channels = channels;
     Check(m_Renderer->Draw(draw));
 }
@@ -154,7 +154,7 @@ void CHmsLightMapComputation::DrawHarmonics(const BitmapRef& target, bool isForP
     draw.Target = target.Get();
     draw.Source = CHmsLightMapRenderer::ESource::Harmonics;
     draw.Pass = m_Pass;
-    draw.Replaces = IsFirst(*target);
+    draw.Replaces = MarkDrawn(*target);
     draw.Weight = m_Constants.SampleWeight;
     const bool isIndirect = (m_Pass & kPassKindMask) == kPassIndirect || isForProbes;
     const bool isSunAlone =
@@ -175,7 +175,7 @@ void CHmsLightMapComputation::DrawSkyOfSprites(CPlugBitmap& target)
     SDraw draw;
     draw.Target = &target;
     draw.Source = CHmsLightMapRenderer::ESource::Harmonics;
-    draw.Replaces = IsFirst(target);
+    draw.Replaces = MarkDrawn(target);
     for (u32 coef = 0; coef < std::min(kCoefCount, sky.BandCount * sky.BandCount); ++coef)
         draw.Colors.push_back({ sky.GetChannel(0)[coef], sky.GetChannel(1)[coef], sky.GetChannel(2)[coef] });
     Check(m_Renderer->Draw(draw));
@@ -234,8 +234,8 @@ void CHmsLightMapComputation::ResolveSamples()
 {
     if (GetSubSampleGrid() < 2) return;
     for (const BitmapRef& target : m_Targets) {
-        m_Drawn.erase(m_Auxiliary.Get());
-        DrawImage(*m_Auxiliary, target, EHmsImageProgram::Normalise);
-        Check(m_Renderer->Copy(*target, *m_Auxiliary));
+        m_Drawn.erase(m_ResolvedTarget.Get());
+        DrawImage(*m_ResolvedTarget, target, EHmsImageProgram::Normalise);
+        Check(m_Renderer->Copy(*target, *m_ResolvedTarget));
     }
 }

@@ -38,7 +38,7 @@ public:
     CReducedRenderer(CHmsLightMapRenderer& renderer, bool isReduced) : m_Renderer(renderer), m_IsReduced(isReduced)
     {
         constexpr u32 kTargetUsages[] = { 3, 7, 15, 22, 29 };
-        for (const CMwNodRef<CPlugBitmap>& target : renderer.GetTargets()) {
+        for (const CMwNodRef<CPlugBitmap>& target : renderer.GetFrameTargets()) {
             if (std::ranges::find(kTargetUsages, target->Usage) == std::end(kTargetUsages)) continue;
             m_Freed.push_back(target);
             renderer.ReleaseTarget(*target);
@@ -80,7 +80,7 @@ struct SRun {
 
 CHmsLightMap::~CHmsLightMap()
 {
-    for (CSystemFid*& shared : CPlugShader::s_DefaultCustomShaderFids)
+    for (CSystemFid*& shared : CPlugShader::s_LightMapShaderFids)
         if (shared && (shared == SharedFile0.Get() || shared == SharedFile1.Get())) shared = nullptr;
 }
 
@@ -97,8 +97,8 @@ void CHmsLightMap::PrepareRender()
     for (u32 kind = 0; kind < kKindCount; ++kind)
         for (u32 layer = 0; layer < kLayerCount && PassShaders[kind]; ++layer)
             if (!shaders.Get(kind | layer << kPassLayerShift)) return;
-    CPlugShader::s_DefaultCustomShaderFids[CPlugShader::kLightFromMap] = SharedFile0.Get();
-    CPlugShader::s_DefaultCustomShaderFids[CPlugShader::kPeelDepthDiffuse] = SharedFile1.Get();
+    CPlugShader::s_LightMapShaderFids[CPlugShader::kLightFromMap] = SharedFile0.Get();
+    CPlugShader::s_LightMapShaderFids[CPlugShader::kPeelDepthDiffuse] = SharedFile1.Get();
     CacheProvider = renderer->GetViewport();
     IsRenderReady = true;
 }

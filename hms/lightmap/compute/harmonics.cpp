@@ -14,7 +14,7 @@ CMwRoutine CHmsLightMapComputation::ComputeSH()
     m_Map.LayoutShBlocks(nullptr, m_Map.Param.MapSize);
     if (!m_Map.Param.AllocT3SH || !m_Map.Param.AllocT3SH->IsAllocated) co_return;
     const SHmsAtlasSize atlas = m_Map.Param.AllocT3SH->Size;
-    const bool isPeeled = m_Map.UsePeeledIndirect() && m_ShBaseImage;
+    const bool isPeeled = m_Map.UsePeeledIndirect() && m_LitSceneryImage;
     const CScopedValue coefCount(m_Map.ShCoefCount, kCoefCount);
     m_TileSize = { atlas.Width * kCellsPerSide, atlas.Height * kCellsPerSide };
     m_Constants.ShAtlas = atlas;
@@ -24,17 +24,18 @@ CMwRoutine CHmsLightMapComputation::ComputeSH()
     co_await YieldWhenDue();
 
     GmBoxAligned receivers;
-    const SLightDirect direct = m_Map.GetLocalLights(&receivers, ERadius::kDiffuse);
+    const SLightDirect direct = m_Map.PrepareLights(&receivers, ERadius::kDiffuse);
     co_await RenderLightDirect(direct, receivers, ERadius::kDiffuse);
     if (isPeeled) {
         const ImageRef light = ReadBack(*m_Targets[0]);
         co_await YieldWhenDue();
         SetUpPeeling();
-        SetUpDirections(SHmsLightMapSampling::Of(m_Map.Quality).PeeledCounts[0]);
+        SetUpDirections(SHmsLightMapSampling::Of(m_Map.Quality).BounceDirectionCounts[0]);
         BitmapRef& source = m_Map.PassBitmaps.Lighting;
-        SetUpTarget(source, { m_ShBaseImage->Layout().Width, m_ShBaseImage->Layout().Height }, { .IsFloat = true });
-        SetUpTarget(m_Map.PassBitmaps.ExtraLighting, atlas, { .IsFloat = true });
-        Check(m_Renderer->WriteBack(*source, *m_ShBaseImage));
+        SetUpTarget(source, { m_LitSceneryImage->Layout().Width, m_LitSceneryImage->Layout().Height },
+                    { .IsFloat = true });
+        SetUpTarget(m_Map.PassBitmaps.PeeledLighting, atlas, { .IsFloat = true });
+        Check(m_Renderer->WriteBack(*source, *m_LitSceneryImage));
         co_await RenderLightIndirectDome(receivers);
         const ImageRef bounces = ReadBack(*m_Targets[0]);
         co_await YieldWhenDue();
@@ -42,7 +43,7 @@ CMwRoutine CHmsLightMapComputation::ComputeSH()
         if (light) Check(m_Renderer->WriteBack(*m_Targets[0], *light));
     }
     FillGutter(*m_Targets[0]);
-    ++m_Map.Progress[SHmsLightMapProgress::Harmonics].Done;
+    ++m_Map.Progress[SHmsLightMapProgress::Gutters].Done;
     if (const ImageRef image = ReadBack(*m_Targets[0])) m_Targets[0]->SetImage(image);
     m_Map.SaveCache(CHmsLightMap::EResult::Harmonics);
     if (m_Request.Bitmaps) m_Request.Bitmaps->push_back(m_Targets[0]);

@@ -50,7 +50,7 @@ CMwRoutine CHmsLightMapComputation::RenderLightIndirectBounces(SLightDirect dire
 
     SetUpPeeling();
     SetUpTarget(m_Map.PassBitmaps.Lighting, m_TileSize, { .IsFloat = true });
-    SetUpTarget(m_Map.PassBitmaps.ExtraLighting, m_TileSize, { .IsFloat = true });
+    SetUpTarget(m_Map.PassBitmaps.PeeledLighting, m_TileSize, { .IsFloat = true });
     if (sprites) {
         const SPlugImgLayout& layout = sprites->Image->Layout();
         SetUpTarget(m_SpriteBounce, { layout.Width, layout.Height }, { .IsFloat = true });
@@ -61,7 +61,7 @@ CMwRoutine CHmsLightMapComputation::RenderLightIndirectBounces(SLightDirect dire
         SetUpTarget(m_ProbeBounce, { 3 * probes.Width, 3 * probes.Height }, { .IsFloat = true });
     }
 
-    const std::span<const u32> counts = SHmsLightMapSampling::Of(m_Map.Quality).PeeledCounts;
+    const std::span<const u32> counts = SHmsLightMapSampling::Of(m_Map.Quality).BounceDirectionCounts;
     for (m_BounceIndex = 0; m_BounceIndex < counts.size(); ++m_BounceIndex) {
         SetUpDirections(counts[m_BounceIndex]);
         if (m_Request.StepText) {
@@ -75,7 +75,7 @@ CMwRoutine CHmsLightMapComputation::RenderLightIndirectBounces(SLightDirect dire
             DrawImage(*m_Map.PassBitmaps.Lighting, m_Map.LightMap, EHmsImageProgram::Normalise);
             if (sprites) m_SpriteImage = ReadBack(*sprites);
         }
-        if (m_PrePass) DrawImage(*m_Map.PassBitmaps.Lighting, m_PrePass, EHmsImageProgram::Copy);
+        if (m_EmittedLight) DrawImage(*m_Map.PassBitmaps.Lighting, m_EmittedLight, EHmsImageProgram::Copy);
         FillGutter(*m_Map.PassBitmaps.Lighting);
         co_await YieldWhenDue();
 
@@ -90,8 +90,8 @@ CMwRoutine CHmsLightMapComputation::RenderLightIndirectBounces(SLightDirect dire
             }
             co_await YieldWhenDue();
         }
-        KeepBounce(m_SpriteBounce, m_SpriteImage, scale);
-        KeepBounce(m_ProbeBounce, m_ProbeImage, scale);
+        AddBounceToSum(m_SpriteBounce, m_SpriteImage, scale);
+        AddBounceToSum(m_ProbeBounce, m_ProbeImage, scale);
         if (m_Map.KeepsBounces) m_Map.SaveBounce(m_BounceIndex + 1, m_TargetImages, m_SpriteImage.Get());
         co_await YieldWhenDue();
     }
@@ -120,10 +120,10 @@ void CHmsLightMapComputation::GatherBounce()
     m_Drawn.erase(&gathered);
     if (m_Targets.size() > 1) return DrawImage(gathered, m_Targets[0], EHmsImageProgram::SumDirections);
     Check(m_Renderer->Copy(gathered, *m_Targets[0]));
-    IsFirst(gathered);
+    MarkDrawn(gathered);
 }
 
-void CHmsLightMapComputation::KeepBounce(const BitmapRef& target, ImageRef& sum, float scale)
+void CHmsLightMapComputation::AddBounceToSum(const BitmapRef& target, ImageRef& sum, float scale)
 {
     const ImageRef bounce = target ? ReadBack(*target) : nullptr;
     if (!bounce) return;
@@ -174,13 +174,13 @@ CMwRoutine CHmsLightMapComputation::RenderLightIndirectPeel(GmVec3 direction, Gm
     Check(m_Renderer->Clear(*m_PeelDepth, { 1, 0, 0, 1 }));
     m_Pass = kPassPeel;
     m_Constants.SampleWeight = 1;
-    m_Drawn.erase(m_Map.PassBitmaps.ExtraLighting.Get());
+    m_Drawn.erase(m_Map.PassBitmaps.PeeledLighting.Get());
     m_Drawn.erase(m_Map.PassBitmaps.SpritePeel.Get());
     const CHmsLightMapMood* const mood = m_Map.Param.Mood.Get();
     std::optional<CScopedValue<std::vector<SBlock>>> placed;
     if (m_Map.ShCoefCount != 0) placed.emplace(m_Blocks, PlaceShBlocks(m_Constants.ShAtlas));
     for (u32 layer = 0; layer < kMaxLayers; ++layer) {
-        DrawBlocks(*m_Map.PassBitmaps.ExtraLighting, 0);
+        DrawBlocks(*m_Map.PassBitmaps.PeeledLighting, 0);
         if (m_Map.Param.AllocT3Sprite) DrawHarmonics(m_Map.PassBitmaps.SpritePeel);
         Check(m_Renderer->DrawShadow({ .Target = m_Shadow.Get(),
                                        .Light = light.Get(),
@@ -190,7 +190,7 @@ CMwRoutine CHmsLightMapComputation::RenderLightIndirectPeel(GmVec3 direction, Gm
                                            .Layer = layer,
                                            .Depth = m_PeelDepth.Get(),
                                            .Color = m_Map.ColorPeeled.Get(),
-                                           .SkyShare = m_BounceIndex == 0 && mood ? mood->PeelValue : 0,
+                                           .SkyFactor = m_BounceIndex == 0 && mood ? mood->PeelValue : 0,
                                            .HasContext = m_Map.Param.PeelContextFlag,
                                            .IsSwitched = m_Map.Param.IndirectPeelFlag && mood && mood->PeelSwitch } }));
         if (m_Map.YieldOnTimeOut.RenderErrorCount != 0) co_await YieldWhenDue();
@@ -207,8 +207,8 @@ void CHmsLightMapComputation::RenderPeelPrePass()
     m_Pass = kPassAmbient;
     BeginSamples(1, 1);
     DrawSamples({}, {});
-    SetUpTarget(m_PrePass, m_TileSize);
-    m_Drawn.erase(m_PrePass.Get());
-    DrawImage(*m_PrePass, m_Targets[0], EHmsImageProgram::Normalise);
+    SetUpTarget(m_EmittedLight, m_TileSize);
+    m_Drawn.erase(m_EmittedLight.Get());
+    DrawImage(*m_EmittedLight, m_Targets[0], EHmsImageProgram::Normalise);
     m_Drawn.clear();
 }

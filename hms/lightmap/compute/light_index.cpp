@@ -61,7 +61,7 @@ CMwRoutine CHmsLightMapComputation::ComputeLightIndex()
     m_Constants.TileSize = m_TileSize;
     m_Targets = { m_Map.LightIndexMaps[0] };
     SetUpTarget(m_Targets[0], m_TileSize);
-    SetUpTarget(m_Auxiliary, m_TileSize);
+    SetUpTarget(m_ResolvedTarget, m_TileSize);
     SetUpShadows(2048);
     BitmapRef weights;
     SetUpTarget(weights, m_TileSize);
@@ -69,7 +69,7 @@ CMwRoutine CHmsLightMapComputation::ComputeLightIndex()
     co_await YieldWhenDue();
 
     GmBoxAligned receivers;
-    SLightDirect direct = m_Map.GetLocalLights(&receivers, ERadius::kIndex);
+    SLightDirect direct = m_Map.PrepareLights(&receivers, ERadius::kIndex);
     std::vector<SLight> lights = direct.Spots;
     lights.insert(lights.end(), direct.Balls.begin(), direct.Balls.end());
     lights.resize(std::min(lights.size(), size_t(kMaxLights)));

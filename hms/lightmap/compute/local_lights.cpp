@@ -10,14 +10,14 @@
 
 bool CHmsLightMap::UsePeeledIndirect() const
 {
-    const std::span<const u32> counts = SHmsLightMapSampling::Of(Quality).PeeledCounts;
+    const std::span<const u32> counts = SHmsLightMapSampling::Of(Quality).BounceDirectionCounts;
     const CPlugRenderer* const renderer = CPlugRenderer::Get();
     return !counts.empty() && counts[0] > 3 && Param.IsHdr && AreTargetsSized && !Param.AmbDirOccAsRedGreen &&
-           PassBitmaps.Lighting && PassBitmaps.ExtraLighting && ColorPeeled && TileCountX <= 1 && TileCountY <= 1 &&
+           PassBitmaps.Lighting && PassBitmaps.PeeledLighting && ColorPeeled && TileCountX <= 1 && TileCountY <= 1 &&
            renderer && renderer->GetDevice().Caps & (CPlugRenderer::kDepthShadows | CPlugRenderer::kFilteredShadows);
 }
 
-CHmsLightMap::SLightDirect CHmsLightMap::GetLocalLights(GmBoxAligned* receiverBox, CHmsCorpusLight::ERadius radius)
+CHmsLightMap::SLightDirect CHmsLightMap::PrepareLights(GmBoxAligned* receiverBox, CHmsCorpusLight::ERadius radius)
 {
     constexpr u32 kDoLighting = 1, kDoSpecular = 8;
     SLightDirect direct;
@@ -88,16 +88,16 @@ void CHmsLightMap::InitSamples(const SLightDirect& direct)
     const u32 listCount = ReceiversFlagged.empty() ? 1 : 2;
     Progress[Saving] = { .Total = 1, .Weight = kSavingWeight };
     const u32 targetCount = Param.IsBump && DirTargets ? u32(DirTargets->Bitmaps.size()) : 1;
-    Progress[Harmonics].Total = targetCount + listCount - 1;
+    Progress[Gutters].Total = targetCount + listCount - 1;
     u32& directional = Progress[Directional].Total;
     if (isPeeled) {
         Progress[Indirect].Weight = kIndirectWeight;
-        Progress[Indirect].Total = (listCount - 1) * u32(points.GetPoints(sampling.PeeledCounts[0]).size());
-        for (const u32 count : sampling.PeeledCounts) Progress[Indirect].Total += u32(points.GetPoints(count).size());
+        Progress[Indirect].Total = (listCount - 1) * u32(points.GetPoints(sampling.BounceDirectionCounts[0]).size());
+        for (const u32 count : sampling.BounceDirectionCounts)
+            Progress[Indirect].Total += u32(points.GetPoints(count).size());
     } else if (Directions.size() >= 2) {
         directional += u32(Directions.size());
     }
     directional += listCount * std::max(u32(SunDiscDirections.size()), 1u);
-    for (const auto step : { Saving, Harmonics, Directional, Indirect })
-        Progress[step].Total *= TileCountX * TileCountY;
+    for (const auto step : { Saving, Gutters, Directional, Indirect }) Progress[step].Total *= TileCountX * TileCountY;
 }

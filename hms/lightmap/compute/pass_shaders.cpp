@@ -36,24 +36,25 @@ SHmsVIdFilter GetLitFilter()
 
 CHmsPassShaders::SSource CHmsPassShaders::GetSource(u32 key) const
 {
-    constexpr u32 kDirectionBits = kPassDirectional | kPassNormalMapped;
+    constexpr u32 kDirectionBits = kPassDirectional | kPassComputedNormals;
     constexpr u32 kKindsWithOwnFile = 1 << kPassSun | 1 << kPassSpot | 1 << kPassBall | 1 << kPassIndirect |
                                       1 << kPassShBlocks | 1 << kPassShIndirect;
     const u32 kind = key & kPassKindMask;
     const bool accumulates = key & kPassWithAccumulation;
     SSource source{ .File = At(m_Map.PassShaders, kind) };
-    source.HasVariants = key & kDirectionBits || (source.File && kKindsWithOwnFile >> kind & 1);
-    if (!source.HasVariants) source.File = At(accumulates ? m_Map.PassShadersVariant2 : m_Map.PassShadersVariant, kind);
+    source.ServesAllBlends = key & kDirectionBits || (source.File && kKindsWithOwnFile >> kind & 1);
+    if (!source.ServesAllBlends)
+        source.File = At(accumulates ? m_Map.PassShadersVariant2 : m_Map.PassShadersVariant, kind);
     if (!source.File) return source;
 
     CSystemFidParameters& parameters = source.Parameters;
     if (m_Map.Fid) parameters.MergeFrom(m_Map.Fid->Parameters);
     parameters.SetParam(SParam_Id(CMwId("TweakVInputUsage"), s32(((key & 0x30) | 8) >> 3)));
     if (accumulates) parameters.SetParam(SPlugParamBitmap(CMwId("Accum"), m_Map.SourceBitmapFiles[1]));
-    if (source.HasVariants) {
+    if (source.ServesAllBlends) {
         if (!(key & kDirectionBits)) Skip(parameters, "Bump");
         if (!accumulates) Skip(parameters, "Accum");
-        if ((key & kDirectionBits) == kPassNormalMapped) Skip(parameters, "VTangentUV");
+        if ((key & kDirectionBits) == kPassComputedNormals) Skip(parameters, "VTangentUV");
         if (key & kPassHyperbolic) Skip(parameters, "AttHN2");
         if (key & kPassWeightsOnly) Skip(parameters, "LightWeight");
         if (key & kPassCubeShadow) Skip(parameters, "ShadowCube");
@@ -79,7 +80,7 @@ CMwNodRef<CPlugShader> CHmsPassShaders::Load(u32 key)
     const CMwNodRef<CPlugShader> shader = LoadNodRefFromFid<CPlugShader>(source.File->GetMaster());
     auto* const apply = dynamic_cast<CPlugShaderApply*>(shader.Get());
     if (!apply) return nullptr;
-    if (source.HasVariants) apply->SetBlend(key & kPassWithAccumulation ? kBlendOpaque : kBlendAdditive);
+    if (source.ServesAllBlends) apply->SetBlend(key & kPassWithAccumulation ? kBlendOpaque : kBlendAdditive);
     return TakeBitmaps(*apply, key) ? shader : nullptr;
 }
 
@@ -110,7 +111,7 @@ bool CHmsPassShaders::TakeBitmaps(CPlugShader& shader, u32 key)
     if (key & kPassWithAccumulation && !findSampler("Accum")) return false;
     if (kind == kPassIndirect) {
         if (const CPlugBitmapApply* const light = findSampler("ILightDir"))
-            m_Map.PassBitmaps.ExtraLighting = light->Bitmap;
+            m_Map.PassBitmaps.PeeledLighting = light->Bitmap;
         return true;
     }
     if (const CPlugBitmapApply* const peeled = kind == kPassPeel ? findSampler("ColorPeeled") : nullptr)
@@ -142,10 +143,11 @@ std::optional<u32> CHmsPassShaders::GetKeyFor(const CPlugShader& surface, u32 ke
 
     const u32 layer = u32(std::clamp<s32>(lightMap->TexCoordIndex, 0, kLastLayer));
     key = (key & ~(3u << kPassLayerShift)) | layer << kPassLayerShift;
-    if (key & (kPassDirectional | kPassNormalMapped)) {
+    if (key & (kPassDirectional | kPassComputedNormals)) {
         const auto* const apply = dynamic_cast<const CPlugShaderApply*>(&surface);
         const bool isNormalMapped = apply && apply->GetLightMapNormals().MustBeComputed;
-        key = (key & ~(kPassDirectional | kPassNormalMapped)) | (isNormalMapped ? kPassNormalMapped : kPassDirectional);
+        key = (key & ~(kPassDirectional | kPassComputedNormals)) |
+              (isNormalMapped ? kPassComputedNormals : kPassDirectional);
     }
     return key;
 }

@@ -26,10 +26,10 @@ enum EHmsPass : u32 {
     kPassLayerShift = 4, // the layer of texture coordinates, in two bits
     kPassWithAccumulation = 1 << 6,
     kPassWithoutGamma = 1 << 7,
-    // One of these two is set if the target is one of the three directional ones: kPassNormalMapped if the shader must
-    // compute the normals of the surface.
+    // One of these two is set if the target is one of the three directional ones: kPassComputedNormals if the shader
+    // must compute the normals of the surface.
     kPassDirectional = 1 << 8,
-    kPassNormalMapped = 1 << 9,
+    kPassComputedNormals = 1 << 9,
     kPassHyperbolic = 1 << 10, // for lamps whose light fades by GxLightBall::HyperNorm2
     kPassCoefShift = 11,       // from this bit on: the coefficient of the harmonics, in six bits
     kPassWeightsOnly = 1 << 17,
@@ -48,7 +48,7 @@ public:
     struct SSource {
         CMwNodRef<CSystemFid> File; // null if there is no shader for the pass
         CSystemFidParameters Parameters = CSystemFidParameters();
-        bool HasVariants = false; // true: the same file serves all ways of blending its result
+        bool ServesAllBlends = false; // true: the same file serves all ways of blending its result
     };
     SSource GetSource(u32 key) const;
     CPlugShader* Get(u32 key);

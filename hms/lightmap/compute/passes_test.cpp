@@ -72,7 +72,8 @@ TEST_F(PassShaders, SurfacesGetWhatTheyCanBeLitBy)
     const auto surface = MakeLightMappedShader(), withProbes = MakeLightMappedShader();
     withProbes->AddBitmapApply(new CPlugBitmap, CPlugBitmapApply::Modulate, 0)->Name = CMwId("PreLightGenSH0");
     const auto variantOf = [&](const CPlugShader& shader, u32 key) { return Shaders.GetKeyFor(shader, key); };
-    EXPECT_EQ(variantOf(*surface, kPassSun | kPassDirectional), kPassSun | kPassNormalMapped) << "it has no tangents";
+    EXPECT_EQ(variantOf(*surface, kPassSun | kPassDirectional), kPassSun | kPassComputedNormals)
+        << "it has no tangents";
     for (const u32 kind : { kPassShBlocks, kPassShIndirect }) {
         EXPECT_FALSE(variantOf(*surface, kind));
         EXPECT_EQ(variantOf(*withProbes, kind), kind);

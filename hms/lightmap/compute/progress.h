@@ -6,7 +6,7 @@
 
 // How far a computation has come, in steps of different weights. The total numbers of steps are estimates.
 struct SHmsLightMapProgress {
-    enum EStep : u32 { Directional, Spots, Balls, Indirect, Harmonics, Saving, kStepCount };
+    enum EStep : u32 { Directional, Spots, Balls, Indirect, Gutters, Saving, kStepCount };
     struct SStep {
         u32 Total = 0, Done = 0, Weight = 1;
     };

@@ -47,7 +47,7 @@ public:
     struct SPeel {
         u32 Layer = 0;
         CPlugBitmap *Depth = nullptr, *Color = nullptr;
-        float SkyShare = 0; // the factor for the sky's light, which is drawn where no surface is left
+        float SkyFactor = 0; // the factor for the sky's light, which is drawn where no surface is left
         bool HasContext = false, IsSwitched = false;
     };
     // A request to draw the shadow map of a light, which holds the depths that the light sees.
@@ -82,7 +82,8 @@ public:
     virtual void SetSafeMode(bool isOn) = 0;
     virtual void UseSingleGpu(bool isOn) = 0;
     virtual void RebuildRenderState() = 0;
-    virtual std::vector<CMwNodRef<CPlugBitmap>> GetTargets() const = 0; // bitmaps that the renderer uses for its frames
+    virtual std::vector<CMwNodRef<CPlugBitmap>>
+    GetFrameTargets() const = 0; // bitmaps that the renderer uses for its frames
     virtual CHmsViewport* GetViewport() const = 0;
 
     static CHmsLightMapRenderer* Get() { return s_Instance; }

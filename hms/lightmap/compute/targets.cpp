@@ -27,8 +27,9 @@ void CHmsLightMapComputation::PrepareTile()
     constexpr u32 kHeavy = 3072, kUsualShadow = 2048, kFineShadow = 4096;
     CHmsLightMapParam& param = m_Map.Param;
     const bool isAtHarmonics = m_Map.ShCoefCount != 0;
-    const u32 ambientCount = m_Map.UsePeeledIndirect() ? SHmsLightMapSampling::Of(m_Map.Quality).PeeledCounts[0]
-                                                       : param.GetAmbientSampleCount(m_Map.Quality);
+    const u32 ambientCount = m_Map.UsePeeledIndirect()
+                                 ? SHmsLightMapSampling::Of(m_Map.Quality).BounceDirectionCounts[0]
+                                 : param.GetAmbientSampleCount(m_Map.Quality);
     param.IsAmbientHeavy = ambientCount > kHeavy;
     m_Targets.clear();
     m_TargetImages.clear();
@@ -39,11 +40,11 @@ void CHmsLightMapComputation::PrepareTile()
         m_Targets.assign(m_Map.DirTargets->Bitmaps.begin(), m_Map.DirTargets->Bitmaps.end());
     else
         m_Targets = { m_Map.LightMap };
-    const SPrecision precision{ .IsFloat = param.IsHdr, .IsFullDepth = param.IsAmbientHeavy };
+    const SPrecision precision{ .IsFloat = param.IsHdr, .Has32BitFloats = param.IsAmbientHeavy };
     for (BitmapRef& target : m_Targets) SetUpTarget(target, m_TileSize, precision);
-    SetUpTarget(m_Auxiliary, m_TileSize, precision);
+    SetUpTarget(m_ResolvedTarget, m_TileSize, precision);
     if (param.AllocT3Sprite && m_Map.PassBitmaps.Sprite && !isAtHarmonics)
-        SetUpTarget(m_Map.PassBitmaps.Sprite, Times(param.AllocT3Sprite->Size, kSpriteOversampling),
+        SetUpTarget(m_Map.PassBitmaps.Sprite, Times(param.AllocT3Sprite->Size, kSpriteCellsPerSide),
                     { .IsFloat = param.IsHdr });
     SetUpShadows(param.IsHdr ? kFineShadow : kUsualShadow);
     m_Constants.TileSize = m_TileSize;
@@ -61,7 +62,7 @@ void CHmsLightMapComputation::SetUpTarget(BitmapRef& target, SHmsAtlasSize size,
             target->InitAsRenderTarget(size.Width, size.Height, true, false);
     }
     target->WantedColorDepth =
-        precision.IsFloat && !precision.IsFullDepth ? CPlugBitmap::kColor16b : CPlugBitmap::kColor32b;
+        precision.IsFloat && !precision.Has32BitFloats ? CPlugBitmap::kColor16b : CPlugBitmap::kColor32b;
     target->SetWantMipMapping(false);
     target->MipLevelSkipCountMax = 0;
     target->SetTexFilter(0);
@@ -77,7 +78,7 @@ void CHmsLightMapComputation::SetUpShadows(u32 size)
     if (!m_Map.ShadowMap2) return;
     const u32 edge = m_Map.AreTargetsSized ? kCubeSize : kUnusedCubeSize;
     const CMwNodRef<CPlugFileImg> cube = new CPlugFileImg;
-    cube->SetLayoutOnly(
+    cube->SetLayoutWithoutPixels(
         { .Format = EPlugImgFormat::Bgra, .NbComp = 4, .Width = edge, .Height = edge, .Shape = SPlugImgLayout::Cube });
     m_Map.ShadowMap2->SetImage(cube);
     m_Map.ShadowMap2->SetWantMipMapping(false);
@@ -101,7 +102,7 @@ void CHmsLightMapComputation::ReadBackAndCompress(bool isWhole)
         if (!image) return;
         target->SetImage(HoldsReals(*image) ? ToneMapToRgb8(*image, GetToneMapping(param)) : image);
     }
-    m_ShBaseImage = m_TargetImages[0];
+    m_LitSceneryImage = m_TargetImages[0];
     if (param.IsHdr && param.IsBump) BuildCompactForm();
     std::vector<s8> error;
     for (const BitmapRef& target : m_Targets) CompressTarget(*target, isCompressed, &error);

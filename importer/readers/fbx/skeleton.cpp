@@ -10,14 +10,14 @@
 namespace {
 
 // Returns the wanted nodes of the scene where they stand at time 0. A node whose parent is not wanted has none.
-std::vector<SPlugSkelNode> PlaceNodes(const CFbxScene& scene, const SFbxImportParams& params,
-                                      std::span<const SFbxNode> all, std::span<const u32> wanted)
+std::vector<SPlugSkelSourceNode> PlaceNodes(const CFbxScene& scene, const SFbxImportParams& params,
+                                            std::span<const SFbxNode> all, std::span<const u32> wanted)
 {
     if (wanted.size() >= kNoJoint) throw CClassicBufferException{ 0, u"Too many joints" };
     const CFbxTakes takes(scene);
     CFbxPlayer player(takes, takes.GetCurrent(), all, wanted);
     player.SetTime(0);
-    std::vector<SPlugSkelNode> nodes;
+    std::vector<SPlugSkelSourceNode> nodes;
     for (const u32 node : wanted) {
         GmIso4 place = player.GetGlobal(node).ToIso4(params.Scale).MultLeft(params.BaseTransform);
         if (!IsUsable(place)) place = {};
@@ -55,7 +55,7 @@ CMwNodRef<CPlugSkel> ReadLooseJoints(const CFbxScene& scene, const SFbxImportPar
         if (all[node].Model->Name.starts_with(params.JointNamePrefix)) wanted.push_back(node);
     if (wanted.empty()) return {};
     const CMwNodRef<CPlugSkel> skel(new CPlugSkel);
-    for (const SPlugSkelNode& node : PlaceNodes(scene, params, all, wanted))
+    for (const SPlugSkelSourceNode& node : PlaceNodes(scene, params, all, wanted))
         skel->AddJoint(CMwId(node.Name), kNoJoint, node.Global);
     skel->UpdateDerived();
     return skel;

@@ -76,7 +76,7 @@ TEST(Bvh, KeepsTheWholeFramesAndTellsWhereItBroke)
         CFastStringInt log;
         const CAllocations allocations;
         EXPECT_EQ(AnimBvhRead(text, file, &log), frameCount ? 0 : kNoAnimIndex);
-        EXPECT_LT(allocations.GetBytes(), 1u << 20);
+        EXPECT_LT(allocations.GetRequestedBytes(), 1u << 20);
         EXPECT_EQ(ToUtf8(log), brokenLine ? Format("Failed to read Bvh file (line %u)\r\n", brokenLine) : "");
         if (file.BakedClips.empty()) continue;
         EXPECT_EQ(file.BakedClips[0].Frames.size(), 2 * frameCount);

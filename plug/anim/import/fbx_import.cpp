@@ -97,7 +97,7 @@ private:
     const CFbxTakes m_Takes;
     const std::vector<SFbxNode> m_Nodes;
     std::vector<u32> m_Sources; // the node of each joint of the rig, then the node that turns the whole body
-    u32 m_FramesLeft = SPlugAnimTiming::kMaxKeyCount;
+    u32 m_FramesLeft = SPlugAnimTiming::kMaxNewFrameCount;
 };
 
 CFbxClipImport::CFbxClipImport(CPlugAnimFile& file, const CFbxScene& scene, u32 skel, CFastStringInt* log)
@@ -337,15 +337,15 @@ bool ImportFbxClips(CPlugAnimFile& file, const CFbxScene& scene, u32 skel, const
     return true;
 }
 
-bool CPlugAnimFile::ImportFbxSkel(std::u16string_view path, const CMwId& initPose, const CMwId& name,
+bool CPlugAnimFile::ImportFbxSkel(std::u16string_view path, const CMwId& initTake, const CMwId& name,
                                   CFastStringInt* log)
 {
-    return ReadFbxFile(path, log, [&](auto& scene) { return ::ImportFbxSkel(*this, scene, initPose, name, log); });
+    return ReadFbxFile(path, log, [&](auto& scene) { return ::ImportFbxSkel(*this, scene, initTake, name, log); });
 }
 
-bool CPlugAnimFile::ImportFbxClips(std::u16string_view path, u32 skel, const CMwId& initPose, bool allTakes,
+bool CPlugAnimFile::ImportFbxClips(std::u16string_view path, u32 skel, const CMwId& initTake, bool allTakes,
                                    CFastStringInt* log)
 {
     return ReadFbxFile(path, log,
-                       [&](auto& scene) { return ::ImportFbxClips(*this, scene, skel, initPose, allTakes, log); });
+                       [&](auto& scene) { return ::ImportFbxClips(*this, scene, skel, initTake, allTakes, log); });
 }

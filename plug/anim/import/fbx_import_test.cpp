@@ -46,7 +46,7 @@ GmTransQuat GetWalkingPlace(u32 joint, float time)
 class FbxImport : public testing::Test {
 protected:
     void Write(const std::vector<SFbxTestNode>& nodes, std::vector<SFbxTestTake> takes = { kWalk, kNod },
-               const SFbxTestForm& form = {}, const CFbxTestProperties& settings = { { "TimeMode", { 6 } } })
+               const SFbxTestFormat& form = {}, const CFbxTestProperties& settings = { { "TimeMode", { 6 } } })
     {
         takes.push_back({ "_Init", 0, 1 });
         Folder.Write("Hero.fbx", WriteFbx(MakeFbxScene(nodes, form.Version, takes, settings), form));
@@ -118,7 +118,7 @@ TEST_F(FbxImport, RigsOfBothNamingsBecomeStandardSkeletons)
 
 TEST_F(FbxImport, FramesFollowTheSceneInEveryForm)
 {
-    for (const SFbxTestForm& form : { SFbxTestForm{ 7400 }, { 7400, true }, { 6100 }, { 6100, true } }) {
+    for (const SFbxTestFormat& form : { SFbxTestFormat{ 7400 }, { 7400, true }, { 6100 }, { 6100, true } }) {
         SCOPED_TRACE(std::to_string(form.Version) + (form.IsText ? " text" : " binary"));
         Write(MakeRig(), { kWalk, kNod }, form);
         ASSERT_TRUE(!File.Skels.empty() || ImportSkel());

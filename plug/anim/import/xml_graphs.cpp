@@ -33,8 +33,8 @@ private:
     bool ReadTransition(CElement& element, const SName& owner, SPlugAnimTransition& transition) const;
     bool ReadRootYaw(CElement& element, SPlugAnimRootYaw& yaw) const;
 
-    bool ReadStatePart(CElement& element, SPlugAnimStateNode& state) const;
-    bool ReadAim(CElement& element, SPlugAnimStateNode& state) const;
+    bool ReadStatePart(CElement& element, SPlugAnimStateBase& state) const;
+    bool ReadAim(CElement& element, SPlugAnimStateBase& state) const;
     bool ReadNode(CElement& element, const CMwId& state, CPlugAnimNodeClip& clip) const;
     bool ReadNode(CElement& element, const CMwId& state, CPlugAnimNodeLocoGroup& group) const;
     bool ReadNode(CElement& element, const CMwId& state, CPlugAnimNodeJump& jump) const;
@@ -62,7 +62,7 @@ CMwId GetId(const TiXmlElement& element, const char* attribute)
 }
 
 // A state that only plays a clip may name it in an attribute of its own element.
-void ReadClipName(const TiXmlElement& element, SPlugAnimStateNode& state)
+void ReadClipName(const TiXmlElement& element, SPlugAnimStateBase& state)
 {
     if (const CMwId clip = GetId(element, "ClipName"); clip.IsAssigned()) state.Node = CPlugAnimNodeClip{ clip };
 }
@@ -176,7 +176,7 @@ bool CGraphReader::FillTransitionState(CElement& element, SPlugAnimGraph& graph)
         return RequireId(from, "Name", &name,
                          "Error : Name attribute nor found in <FromState ..> in TransitionState :%1 \r\n",
                          state.Name) &&
-               Add(state.FromStates, name, state.kMaxListCount, from, state.Name);
+               Add(state.FromStates, name, state.kMaxListLength, from, state.Name);
     };
     return ReadEach(element, nullptr, [&](CElement& child) {
         return Is(child, "FromStates") ? ReadEach(child, "FromState", readFrom) : ReadStatePart(child, state);
@@ -193,7 +193,7 @@ bool CGraphReader::ReadConditions(CElement& element, SPlugAnimGraphState& state)
         const u32 kind = u32(std::ranges::find(kNames, child.ValueStr()) - kNames);
         if (kind < std::size(kNames))
             return Add(state.Conditions, { SPlugAnimGraphState::ECondition(kind), GetId(child, "Value") },
-                       state.kMaxListCount, child, state.Name);
+                       state.kMaxListLength, child, state.Name);
         areKnown = Fail("State %1, unknown selectcond %2", state.Name, child.Value());
         return true;
     });
@@ -222,7 +222,7 @@ bool CGraphReader::ReadRootYaw(CElement& element, SPlugAnimRootYaw& yaw) const
 }
 
 // Reads a child element of a state or of a transition state, and ignores unknown ones.
-bool CGraphReader::ReadStatePart(CElement& element, SPlugAnimStateNode& state) const
+bool CGraphReader::ReadStatePart(CElement& element, SPlugAnimStateBase& state) const
 {
     const auto readBase = [&](auto node) {
         if (state.Node) return Fail("more than one base node defined.\"%1\"\r\n", element.Value());
@@ -239,7 +239,7 @@ bool CGraphReader::ReadStatePart(CElement& element, SPlugAnimStateNode& state) c
     return !Is(element, "Transition") || ReadTransition(element, state.Name, state.Transition);
 }
 
-bool CGraphReader::ReadAim(CElement& element, SPlugAnimStateNode& state) const
+bool CGraphReader::ReadAim(CElement& element, SPlugAnimStateBase& state) const
 {
     if (state.AimNode) return Fail("more than one aim node defined.\"%1\"\r\n", element.Value());
     CPlugAnimNodeAim aim;

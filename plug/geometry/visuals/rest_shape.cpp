@@ -61,13 +61,13 @@ void CPlugRestShape::Restore(const CPlugVisual& visual, CPlugVisual& copy)
     for (u32 i = 0; i < positions.Count; ++i) positions[i] = shape->Positions[i];
 }
 
-CPlugRestShape::CPause::CPause(const CPlugVisual& visual, const CClassicArchive& archive)
+CPlugRestShape::CSaveAtRest::CSaveAtRest(const CPlugVisual& visual, const CClassicArchive& archive)
     : m_Shape(archive.IsWriting ? FindShape(visual) : nullptr)
 {
     if (m_Shape) m_Shape->Swap();
 }
 
-CPlugRestShape::CPause::~CPause()
+CPlugRestShape::CSaveAtRest::~CSaveAtRest()
 {
     if (m_Shape) m_Shape->Swap();
 }

@@ -20,11 +20,11 @@ public:
     std::vector<GmVec3> Positions, Normals;
 
     // While this object lives, a visual that is being saved has its shape at rest.
-    class CPause {
+    class CSaveAtRest {
     public:
-        CPause(const CPlugVisual& visual, const CClassicArchive& archive);
-        CPause(const CPause&) = delete;
-        ~CPause();
+        CSaveAtRest(const CPlugVisual& visual, const CClassicArchive& archive);
+        CSaveAtRest(const CSaveAtRest&) = delete;
+        ~CSaveAtRest();
 
     private:
         CPlugRestShape* const m_Shape;

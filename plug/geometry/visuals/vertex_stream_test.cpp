@@ -28,7 +28,7 @@ TEST(VertexStream, DoesWhatRecordsDo)
     const auto records = MakeSurface(4, 4, TorusAt);
     records->ComputeNormals();
     records->ComputeTangents(0, true, true);
-    const auto streamed = MoveToStream(*records);
+    const auto streamed = CopyToStream(*records);
     for (const auto& [name, run] : operations) {
         SCOPED_TRACE(name);
         run(*records);
@@ -49,7 +49,7 @@ TEST(VertexStream, DoesWhatRecordsDo)
 
 TEST(VertexStream, NeedsPositions)
 {
-    const auto visual = MoveToStream(*MakeSurface(1, 1, TorusAt));
+    const auto visual = CopyToStream(*MakeSurface(1, 1, TorusAt));
     EXPECT_TRUE(LoadFile<CPlugVisualIndexedTriangles>(SaveFile(*visual)));
     visual->VertexStreams[0]->SetFormat(WithTexCoordCode(0, 0, 1), 4);
     visual->ComputeNormals();

@@ -49,14 +49,14 @@ CPlugVisual::CPlugVisual(const CPlugVisual& source)
 
 u32 CPlugVisual::GetVertexCount() const
 {
-    return VertexStreams.empty() ? GetRecordCount() : VertexStreams[0]->GetVertexCount();
+    return VertexStreams.empty() ? GetOwnVertexCount() : VertexStreams[0]->GetVertexCount();
 }
 
 bool CPlugVisual::HasVertexData() const { return CPlugVisual::GetVertexCount() > 0; }
 
 void CPlugVisual::SetVertexCount(u32 count)
 {
-    if (count == GetRecordCount()) return;
+    if (count == GetOwnVertexCount()) return;
     ResizeVertexArrays(count);
     MarkChanged();
 }
@@ -68,7 +68,7 @@ SPlugVertexData CPlugVisual::FindData(EPlugVertexUsage usage)
     const u32 layer = u32(usage) - u32(EPlugVertexUsage::TexCoord0);
     if (!VertexStreams.empty() || layer >= GetTexCoordLayerCount()) return {};
     const u32 size = m_TexCoordLayers[layer].FloatCount() * u32(sizeof(float));
-    return { reinterpret_cast<u8*>(m_TexCoordLayers[layer].Values.data()), size, size, GetRecordCount() };
+    return { reinterpret_cast<u8*>(m_TexCoordLayers[layer].Values.data()), size, size, GetOwnVertexCount() };
 }
 
 u32 CPlugVisual::GetVertexFormat() const
@@ -116,7 +116,7 @@ s32 CPlugVisual::AddTexCoordLayer(u32 format)
     if (m_TexCoordLayers.size() == kMaxTexCoordLayers) return -1;
     SPlugTexCoordLayer& layer = m_TexCoordLayers.emplace_back();
     layer.Format = format;
-    layer.Values.resize(size_t(GetRecordCount()) * layer.FloatCount());
+    layer.Values.resize(size_t(GetOwnVertexCount()) * layer.FloatCount());
     MarkStructureChanged();
     return s32(m_TexCoordLayers.size() - 1);
 }
@@ -153,7 +153,7 @@ bool CPlugVisual::SetSkinInfluenceCount(u32 count)
         m_Skin.reset();
     else {
         if (!m_Skin) m_Skin.emplace();
-        m_Skin->Vertices.assign(size_t(GetRecordCount()) * GetSkinVertexSize(count), 0);
+        m_Skin->Vertices.assign(size_t(GetOwnVertexCount()) * GetSkinVertexSize(count), 0);
     }
     return true;
 }
@@ -167,7 +167,7 @@ void CPlugVisual::ComputeBBox()
 GmBoxAligned CPlugVisual::GetVertexRangeBBox(u32 first, u32 count) const
 {
     const auto positions = FindVertexData<GmVec3>(EPlugVertexUsage::Position);
-    return positions ? GmBoxAligned().SetPoints(positions.GetPart(first, count)) : GmBoxAligned();
+    return positions ? GmBoxAligned().SetAroundPoints(positions.GetPart(first, count)) : GmBoxAligned();
 }
 
 void CPlugVisual::SetStoredForm(bool packsNormals, bool packsColors, bool storesUsedDataOnly)

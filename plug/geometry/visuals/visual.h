@@ -64,7 +64,7 @@ struct SPlugVisualFlags {
     bool PacksNormals : 1 = false; // whether files hold packed normals; not so for older models
     bool PacksColors : 1 = false;
     bool StoresUsedDataOnly : 1 = false;
-    u32 StorageMode : 3 = 0;
+    u32 IndexMode : 3 = 0;
     bool HidesTangents : 1 = false;
     u32 Unnamed2 : 5 = 0;
 };
@@ -82,7 +82,7 @@ class CPlugVisual : public CPlug {
     virtual void SetShaderHint(CPlugShader*) {}
 
     // Vertices. New ones are all zeros.
-    virtual u32 GetRecordCount() const = 0;
+    virtual u32 GetOwnVertexCount() const = 0;
     virtual u32 GetVertexCount() const;
     // Tells whether there are vertices. Those of a CPlugVisualStrip count even while its RailLength is 0, as after
     // loading.

@@ -10,7 +10,7 @@ MW_CLASS_TABLE(CPlugVisual2D) = {
             if (archive.IsWriting) return archive.DoArray(&visual.Vertices2D);
             CFastBuffer<SPlugVertex2D> read;
             archive.DoArray(&read);
-            if (read.size() != visual.GetRecordCount()) archive.ThrowCorrupted("The number of vertices is wrong");
+            if (read.size() != visual.GetOwnVertexCount()) archive.ThrowCorrupted("The number of vertices is wrong");
             visual.Vertices2D = std::move(read);
         }},
     },
@@ -83,12 +83,15 @@ std::optional<SPlugVisualRayHit> CPlugVisual2D::RayIntersect(const SPlugVisualRa
 
 void CPlugVisualLines2D::AddLine(GmVec2 from, GmVec2 to, const GmVec4& color)
 {
-    ResizeVertexArrays(GetRecordCount() + 2);
+    ResizeVertexArrays(GetOwnVertexCount() + 2);
     Vertices2D.end()[-2] = { from, { 1, 1 }, color };
     Vertices2D.end()[-1] = { to, { 1, 1 }, color };
 }
 
-u32 CPlugVisualQuads2D::GetIndexCount() const { return GetRecordCount() <= 0x10000 ? GetRecordCount() / 4 * 6 : 0; }
+u32 CPlugVisualQuads2D::GetIndexCount() const
+{
+    return GetOwnVertexCount() <= 0x10000 ? GetOwnVertexCount() / 4 * 6 : 0;
+}
 
 void CPlugVisualQuads2D::CopyIndicesTo(u16* indices) const
 {

@@ -15,7 +15,7 @@ class CPlugVisual2D : public CPlugVisual {
     MW_CLASS(CPlugVisual2D, CPlugVisual)
 
     void SetShaderHint(CPlugShader* shader) override;
-    u32 GetRecordCount() const override { return u32(Vertices2D.size()); }
+    u32 GetOwnVertexCount() const override { return u32(Vertices2D.size()); }
     void CopyVerticesTo(SPlugVisual3DVertex* vertices) const; // with normals that face the viewer
     GmBoxAligned GetVertexRangeBBox(u32 first, u32 count) const override;
     void Inverse() override {}

@@ -87,7 +87,7 @@ void CPlugVisual3D::RemapVertices(std::span<const u32> sources)
 void CPlugVisual3D::CopyTexCoordsFrom(CPlugVisual3D& source, std::span<const u16> targets)
 {
     m_TexCoordLayers.clear();
-    ResizeVertexArrays(source.GetRecordCount());
+    ResizeVertexArrays(source.GetOwnVertexCount());
     for (const SPlugTexCoordLayer& layer : source.m_TexCoordLayers) AddTexCoordLayer(layer.Format);
     m_TangentsU.resize(source.m_TangentsU.size());
     m_TangentsV.resize(source.m_TangentsV.size());
@@ -121,7 +121,7 @@ void CPlugVisual3D::ShowVertexColors(CPlugShader* shader)
 SPlugVertexData CPlugVisual3D::FindData(EPlugVertexUsage usage)
 {
     const auto inRecords = [&](auto& value) -> SPlugVertexData {
-        return { reinterpret_cast<u8*>(&value), sizeof value, sizeof(SPlugVisual3DVertex), GetRecordCount() };
+        return { reinterpret_cast<u8*>(&value), sizeof value, sizeof(SPlugVisual3DVertex), GetOwnVertexCount() };
     };
     const auto inList = [](CFastBuffer<GmVec3>& list) -> SPlugVertexData {
         if (list.empty()) return {};

@@ -67,9 +67,9 @@ struct SPlugTriangleTree {
 struct SPlugVisualMergeEntry {
     CPlugVisual3D* Visual = nullptr;
     GmIso4 Location = {};
-    CPlugShader* Shader = nullptr;  // the shader that will draw the combined visual
-    GmScaleOffset2 LightMapUv = {}; // this visual's place in the light map of the combined one
-    std::optional<u32> Stamp = {};  // marks the vertices of this visual in the combined one, if they are in a stream
+    CPlugShader* Shader = nullptr;     // the shader that will draw the combined visual
+    GmScaleOffset2 LightMapPlace = {}; // this visual's place in the light map of the combined one
+    std::optional<u32> Stamp = {};     // marks the vertices of this visual in the combined one, if they are in a stream
 };
 
 // The base class of visuals that are drawn in space.
@@ -92,7 +92,7 @@ class CPlugVisual3D : public CPlugVisual {
     // The call that returns the last block sets it to -1.
     virtual std::span<const SPlugVisual3DVertex> NextVertexBlock(s32* cursor) const;
     void CopyVerticesTo(SPlugVisual3DVertex* vertices) const;
-    u32 GetRecordCount() const override { return u32(m_Vertices.size()); }
+    u32 GetOwnVertexCount() const override { return u32(m_Vertices.size()); }
     u32 GetVertexFormat() const override;
     u32 GetVertexSizeBytes() const override;
 

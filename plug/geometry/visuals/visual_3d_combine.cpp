@@ -115,7 +115,7 @@ void CPlugVisual3D::FillFrom(const SPlugVisualMergeEntry& entry, u32 first)
         else if (usage >= EPlugVertexUsage::Normal && !keepsNormals)
             for (GmVec3& direction : to.As<GmVec3>()) direction.MultMat3(entry.Location);
         if (usage == lightMap)
-            for (GmVec2& uv : to.As<GmVec2>()) uv = entry.LightMapUv.Map(uv);
+            for (GmVec2& uv : to.As<GmVec2>()) uv = entry.LightMapPlace.Map(uv);
     }
     if (const auto stamps = FindVertexData<u32>(EPlugVertexUsage::BlendIndices); stamps && entry.Stamp)
         for (u32 i = 0; i < source.GetVertexCount(); ++i) stamps[first + i] = *entry.Stamp;

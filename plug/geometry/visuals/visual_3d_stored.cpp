@@ -94,7 +94,7 @@ void CPlugVisual3D::ArchiveVertices(CClassicArchive& archive)
                  : m_Flags.PacksColors                                 ? 4u
                                                                        : 16u,
     };
-    const u32 size = GetRecordCount() * form.Vertex();
+    const u32 size = GetOwnVertexCount() * form.Vertex();
     if (form.Vertex() == sizeof(SPlugVisual3DVertex))
         archive.DoData(m_Vertices.data(), size);
     else if (archive.IsWriting) {
@@ -104,14 +104,14 @@ void CPlugVisual3D::ArchiveVertices(CClassicArchive& archive)
         archive.DoData(bytes.get(), size);
     } else {
         const std::vector<u8> bytes = archive.ReadBlock(size);
-        for (u32 i = 0; i < GetRecordCount(); ++i) m_Vertices[i] = Fetch(&bytes[i * form.Vertex()], form);
+        for (u32 i = 0; i < GetOwnVertexCount(); ++i) m_Vertices[i] = Fetch(&bytes[i * form.Vertex()], form);
     }
     for (CFastBuffer<GmVec3>* tangents : { &m_TangentsU, &m_TangentsV })
-        ArchiveTangents(archive, *tangents, m_Flags.PacksNormals, GetRecordCount());
+        ArchiveTangents(archive, *tangents, m_Flags.PacksNormals, GetOwnVertexCount());
 }
 
 void CPlugVisual3D::ReadOldVertices(CClassicArchive& archive, std::initializer_list<CFastBuffer<GmVec3>*> tangents)
 {
-    archive.DoData(m_Vertices.data(), GetRecordCount() * u32(sizeof(SPlugVisual3DVertex)));
-    for (CFastBuffer<GmVec3>* list : tangents) ArchiveTangents(archive, *list, false, GetRecordCount());
+    archive.DoData(m_Vertices.data(), GetOwnVertexCount() * u32(sizeof(SPlugVisual3DVertex)));
+    for (CFastBuffer<GmVec3>* list : tangents) ArchiveTangents(archive, *list, false, GetOwnVertexCount());
 }

@@ -60,7 +60,7 @@ std::vector<SSum> SumTriangles(const SVertexLists& lists, const SPlugVisualFrame
             SSum& sum = sums[indices[i + corner]];
             sum.AlongU += gradients.AlongU;
             sum.AlongV += gradients.AlongV;
-            (gradients.IsDirect ? sum.IsDirect : sum.IsMirrored) = true;
+            (gradients.IsCounterClockwise ? sum.IsDirect : sum.IsMirrored) = true;
         }
     }
     return sums;
@@ -98,8 +98,8 @@ bool CPlugVisual3D::ComputeTangents(u32 layer, bool wantsU, bool wantsV, CFastSt
     SVertexLists lists;
     lists.Positions = FindVertexData<GmVec3>(EPlugVertexUsage::Position);
     if (lists.Positions) lists.Uvs = FindVertexData<GmVec2>(TexCoordUsage(layer));
-    m_TangentsU.assign(lists.Uvs && wantsU ? GetRecordCount() : 0, {});
-    m_TangentsV.assign(lists.Uvs && wantsV ? GetRecordCount() : 0, {});
+    m_TangentsU.assign(lists.Uvs && wantsU ? GetOwnVertexCount() : 0, {});
+    m_TangentsV.assign(lists.Uvs && wantsV ? GetOwnVertexCount() : 0, {});
     if (!lists.Uvs) return false;
     lists.Normals = FindVertexData<GmVec3>(EPlugVertexUsage::Normal);
     if (wantsU) lists.TangentsU = FindVertexData<GmVec3>(EPlugVertexUsage::TangentU);

@@ -8,7 +8,7 @@ class CPlugVisualCelEdge : public CPlugVisual {
 
     u32 GetPrimitiveKind() const override { return 11; }
     CPlugVisualCelEdge* NewInstance() const override { return new CPlugVisualCelEdge(*this); }
-    u32 GetRecordCount() const override { return 0; }
+    u32 GetOwnVertexCount() const override { return 0; }
     u32 GetVertexCount() const override { return 2 * u32(Edges.size()); }
     bool HasVertexData() const override { return !Edges.empty() && Points.size() > 1; }
     GmBoxAligned GetVertexRangeBBox(u32 first, u32 count) const override; // the box around all points

@@ -38,7 +38,7 @@ extern "C" int LLVMFuzzerTestOneInput(const u8* data, size_t size)
     } catch (const CClassicBufferException&) {
         return 0;
     }
-    if (data[0] & 2) visual = MoveToStream(*visual);
+    if (data[0] & 2) visual = CopyToStream(*visual);
     visual->ComputeBBox();
     visual->ComputeNormals();
     visual->ComputeTangents(0, true, true);

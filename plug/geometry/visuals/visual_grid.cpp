@@ -77,7 +77,7 @@ bool CPlugVisualGrid::SetGrid(u32 countX, u32 countZ, float rangeX, float rangeZ
 
 u32 CPlugVisualGrid::GetIndexCount() const
 {
-    const bool isWhole = u64(NbPointX) * NbPointZ == GetRecordCount() && GetRecordCount() <= 0x10000;
+    const bool isWhole = u64(NbPointX) * NbPointZ == GetOwnVertexCount() && GetOwnVertexCount() <= 0x10000;
     return isWhole && NbPointX >= 2 && NbPointZ >= 2 ? (NbPointX - 1) * (NbPointZ - 1) * 6 : 0;
 }
 
@@ -94,7 +94,7 @@ void CPlugVisualGrid::CopyIndicesTo(u16* indices) const
 std::vector<u16> CPlugVisualGrid::GetAdjacentVertices(u32 vertex) const
 {
     std::vector<u16> adjacent;
-    if (!GetIndexCount() || vertex >= GetRecordCount()) return adjacent;
+    if (!GetIndexCount() || vertex >= GetOwnVertexCount()) return adjacent;
     const u32 column = vertex % NbPointX, row = vertex / NbPointX;
     const bool hasLeft = column > 0, hasRight = column + 1 < NbPointX, hasUp = row > 0, hasDown = row + 1 < NbPointZ;
     if (hasLeft) adjacent.push_back(u16(vertex - 1));
@@ -124,7 +124,7 @@ void CPlugVisualGrid::SetDefaultTexCoords(u32 layer)
 
 void CPlugVisualGrid::Courbificateur()
 {
-    const u32 count = GetRecordCount();
+    const u32 count = GetOwnVertexCount();
     for (u32 i = 0; i < count; ++i)
         m_Vertices[i].Pos.y = std::sin(Courbifiant * 6.28f * (float(i) / float(count))) * Courbifiant2;
     MarkChanged();

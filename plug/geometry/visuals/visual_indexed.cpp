@@ -35,6 +35,6 @@ void CPlugVisualIndexed::AppendBoxIndices(u32 boxCount, u32 firstVertex)
 
 void CPlugVisualIndexed::SetIndexMode(u32 mode)
 {
-    m_Flags.StorageMode = mode & 7;
+    m_Flags.IndexMode = mode & 7;
     MarkIndexationChanged();
 }

@@ -43,7 +43,7 @@ void CPlugVisualIndexedLines::TransformByLocation(const GmIso4& matrix)
 // as a ball around its middle.
 std::optional<SPlugVisualRayHit> CPlugVisualIndexedLines::RayIntersect(const SPlugVisualRay& ray)
 {
-    for (u32 i = 0; i + 1 < GetRecordCount(); ++i) {
+    for (u32 i = 0; i + 1 < GetOwnVertexCount(); ++i) {
         const SPlugVisual3DVertex &a = m_Vertices[i], &b = m_Vertices[i + 1];
         const float radius = (Length(b.Pos - a.Pos) + a.Normal.x + b.Normal.x) * 0.25f;
         const GmVec3 middle = (a.Pos + b.Pos) * 0.5f - ray.Origin;
@@ -65,26 +65,26 @@ GmBoxAligned CPlugVisualIndexedLines::GetVertexRangeBBox(u32 first, u32 count) c
 
 void CPlugVisualIndexedLines::AddLineEx(const SEnd& a, const SEnd& b)
 {
-    const u32 first = GetRecordCount();
+    const u32 first = GetOwnVertexCount();
     if (!CanAdd(2)) return;
     ResizeVertexArrays(first + 1);
-    m_Vertices[first] = { a.Pos, { a.Width, a.Along, 0 }, a.Color };
+    m_Vertices[first] = { a.Pos, { a.Width, a.PlaceOnLine, 0 }, a.Color };
     AddVertexLinked(first, b);
 }
 
 void CPlugVisualIndexedLines::AddVertexLinked(u32 previous, const SEnd& end)
 {
-    const u32 vertex = GetRecordCount();
+    const u32 vertex = GetOwnVertexCount();
     if (!CanAdd(1) || previous >= vertex) return;
     ResizeVertexArrays(vertex + 1);
-    m_Vertices[vertex] = { end.Pos, { end.Width, end.Along, 0 }, end.Color };
+    m_Vertices[vertex] = { end.Pos, { end.Width, end.PlaceOnLine, 0 }, end.Color };
     GetIndices().push_back(u16(previous));
     GetIndices().push_back(u16(vertex));
 }
 
 void CPlugVisualIndexedLines::LinkLastTo(u32 vertex)
 {
-    if (vertex >= GetRecordCount()) return;
-    GetIndices().push_back(u16(GetRecordCount() - 1));
+    if (vertex >= GetOwnVertexCount()) return;
+    GetIndices().push_back(u16(GetOwnVertexCount() - 1));
     GetIndices().push_back(u16(vertex));
 }

@@ -27,11 +27,11 @@ class CPlugVisualIndexedLines : public CPlugVisualIndexed {
         GmVec3 Pos;
         GmVec4 Color;
         float Width = 1;
-        float Along = 0;
+        float PlaceOnLine = 0;
     };
     void AddLineEx(const SEnd& a, const SEnd& b);
     void AddVertexLinked(u32 previous, const SEnd& end); // adds a line from the vertex `previous` to `end`
-    void ContinueLine(const SEnd& end) { AddVertexLinked(GetRecordCount() - 1, end); }
+    void ContinueLine(const SEnd& end) { AddVertexLinked(GetOwnVertexCount() - 1, end); }
     void LinkLastTo(u32 vertex);
 
     void AddLine(const GmVec3& from, const GmVec3& to, const GmVec4& color, float width = 1);
@@ -60,7 +60,7 @@ class CPlugVisualIndexedLines : public CPlugVisualIndexed {
 
 private:
     bool IsFull() const { return GetIndexArray().size() > 10000; }
-    bool CanAdd(u32 vertexCount) const { return GetRecordCount() + vertexCount <= 0x10000; }
+    bool CanAdd(u32 vertexCount) const { return GetOwnVertexCount() + vertexCount <= 0x10000; }
     void AddBoxEdges(const std::array<GmVec3, 8>& corners, const GmVec4& color, float width);
 
     bool IsWorldWidth = false;

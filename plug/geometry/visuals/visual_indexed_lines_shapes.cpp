@@ -31,7 +31,7 @@ void CPlugVisualIndexedLines::AddPolygon(std::span<const GmVec3> points, const G
 void CPlugVisualIndexedLines::AddBoxEdges(const std::array<GmVec3, 8>& corners, const GmVec4& color, float width)
 {
     constexpr u16 kEdges[] = { 0, 1, 1, 3, 3, 2, 2, 0, 4, 5, 5, 7, 7, 6, 6, 4, 0, 4, 1, 5, 2, 6, 3, 7 };
-    const u32 first = GetRecordCount();
+    const u32 first = GetOwnVertexCount();
     if (!CanAdd(8)) return;
     ResizeVertexArrays(first + 8);
     for (u32 i = 0; i < 8; ++i) m_Vertices[first + i] = { corners[i], { width, 0, 0 }, color };
@@ -91,7 +91,7 @@ void CPlugVisualIndexedLines::AddCircle(const GmVec4& color, const GmVec3& cente
         const float angle = 2 * kPi * float(i) / float(segmentCount);
         return GmVec3{ radius * std::cos(angle), radius * std::sin(angle), 0 }.MultIso4(place);
     };
-    const u32 first = GetRecordCount();
+    const u32 first = GetOwnVertexCount();
     segmentCount = std::min(segmentCount, 0x10000 - first);
     for (u32 i = 0; i < segmentCount; ++i) {
         if (i == 0)

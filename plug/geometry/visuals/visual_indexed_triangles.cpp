@@ -12,7 +12,7 @@ MW_CLASS_TABLE(CPlugVisualIndexedTriangles) = {
             u32 triangleCount = 0;
             archive.DoNat32(&triangleCount);
             const u64 size = u64(triangleCount) * 3 * sizeof(u16);
-            archive.CheckRoomFor(size);
+            archive.CheckBytesLeft(size);
             visual.GetIndices().resize(size / sizeof(u16));
             archive.DoData(visual.GetIndices().data(), u32(size));
         }},

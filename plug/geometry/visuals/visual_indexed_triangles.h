@@ -15,7 +15,7 @@ class CPlugVisualIndexedTriangles : public CPlugVisualIndexed {
     void Inverse() override;
     bool IsPackable() const override { return true; }
 
-    struct SRound {
+    struct SRoundShape {
         float Radius = 1;
         GmVec4 Color{ 1, 1, 1, 1 };
         GmIso4 Location = {};
@@ -30,13 +30,13 @@ class CPlugVisualIndexedTriangles : public CPlugVisualIndexed {
     void AddPolygon(const std::vector<GmVec3>& points, const GmVec4& color, const GmIso4& location = {});
     void AddEllipse(GmVec2 halfSizes, const GmIso4& location, const GmVec4& color);
     void AddBox(const GmBoxAligned& box, const GmVec4& color, const GmIso4& location = {});
-    void AddSphere(const SRound& sphere);
+    void AddSphere(const SRoundShape& sphere);
     // Adds the part of a sphere around its pole at +z, out to `halfAngle` in radians. With `isClosed`, a flat disc
     // closes it.
-    void AddSector(const SRound& round, float halfAngle, const GmRect& texture, bool isClosed);
+    void AddSector(const SRoundShape& round, float halfAngle, const GmRect& texture, bool isClosed);
     // Adds the side of a cylinder, without its ends. It reaches along z from 0 to `length`, in `stepCount` equal
     // sections.
-    void AddCylinder(const SRound& round, float length, u32 stepCount, bool hasBackFaces);
+    void AddCylinder(const SRoundShape& round, float length, u32 stepCount, bool showsInside);
     void AddDirectionMarker(const GmIso4& location, const GmVec3& half, const GmVec4& color);
 
 protected:
@@ -47,5 +47,5 @@ private:
     struct SRing {
         float Radius, Z, NormalOut, NormalZ;
     };
-    template <class F> void AddRings(std::span<const SRing> rings, const SRound& round, F textureAt);
+    template <class F> void AddRings(std::span<const SRing> rings, const SRoundShape& round, F textureAt);
 };

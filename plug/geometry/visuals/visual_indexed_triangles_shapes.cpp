@@ -5,7 +5,7 @@
 
 bool CPlugVisualIndexedTriangles::AddMesh(std::span<const SPlugVisual3DVertex> vertices, std::span<const u16> triangles)
 {
-    const u32 first = GetRecordCount();
+    const u32 first = GetOwnVertexCount();
     if (first + vertices.size() > 0x10000) return false;
     ResizeVertexArrays(first + u32(vertices.size()));
     std::ranges::copy(vertices, m_Vertices.begin() + first);
@@ -68,9 +68,9 @@ void CPlugVisualIndexedTriangles::AddBox(const GmBoxAligned& box, const GmVec4& 
 // first. Each ring has one vertex more than segments, so that a texture can go round. `textureAt` gets the share of the
 // way along the rings and the angle, and returns the texture coordinates; without a texture layer they are not used.
 template <class F>
-void CPlugVisualIndexedTriangles::AddRings(std::span<const SRing> rings, const SRound& round, F textureAt)
+void CPlugVisualIndexedTriangles::AddRings(std::span<const SRing> rings, const SRoundShape& round, F textureAt)
 {
-    const u32 count = round.Segments + 1, first = GetRecordCount();
+    const u32 count = round.Segments + 1, first = GetOwnVertexCount();
     std::vector<SPlugVisual3DVertex> vertices;
     std::vector<u16> triangles;
     std::vector<GmVec2> uvs;
@@ -90,9 +90,13 @@ void CPlugVisualIndexedTriangles::AddRings(std::span<const SRing> rings, const S
     for (u32 i = 0; texture && i < uvs.size(); ++i) texture[first + i] = uvs[i];
 }
 
-void CPlugVisualIndexedTriangles::AddSphere(const SRound& sphere) { AddSector(sphere, kPi, { 0, 0, 1, 1 }, false); }
+void CPlugVisualIndexedTriangles::AddSphere(const SRoundShape& sphere)
+{
+    AddSector(sphere, kPi, { 0, 0, 1, 1 }, false);
+}
 
-void CPlugVisualIndexedTriangles::AddSector(const SRound& round, float halfAngle, const GmRect& texture, bool isClosed)
+void CPlugVisualIndexedTriangles::AddSector(const SRoundShape& round, float halfAngle, const GmRect& texture,
+                                            bool isClosed)
 {
     const u32 steps = std::max(round.Segments / 2, 1u);
     std::vector<SRing> rings;
@@ -110,14 +114,14 @@ void CPlugVisualIndexedTriangles::AddSector(const SRound& round, float halfAngle
     AddRings(floor, round, [&](float share, float angle) { return textureAt(1 - share, angle); });
 }
 
-void CPlugVisualIndexedTriangles::AddCylinder(const SRound& round, float length, u32 stepCount, bool hasBackFaces)
+void CPlugVisualIndexedTriangles::AddCylinder(const SRoundShape& round, float length, u32 stepCount, bool showsInside)
 {
     std::vector<SRing> rings;
     for (u32 i = 0; i <= stepCount; ++i)
         rings.push_back({ round.Radius, length * (1 - float(i) / float(stepCount)), 1, 0 });
     const auto textureAt = [](float share, float angle) { return GmVec2{ angle / (2 * kPi), 1 - share }; };
     AddRings(rings, round, textureAt);
-    if (!hasBackFaces) return;
+    if (!showsInside) return;
     std::ranges::reverse(rings);
     for (SRing& ring : rings) ring.NormalOut = -1;
     AddRings(rings, round, [&](float share, float angle) { return textureAt(1 - share, angle); });

@@ -169,10 +169,10 @@ TEST(VisualKinds, SpritesKeepTheirValues)
     visual->GetSpriteParam().PivotPoint = { 0.5f, 0 };
     const auto loaded = LoadFile<CPlugVisualSprite>(SaveFile(*visual));
     ASSERT_TRUE(loaded);
-    EXPECT_EQ(loaded->GetSprite(0).TextureIndex, -1);
+    EXPECT_EQ(loaded->GetSprite(0).CellIndex, -1);
     EXPECT_NEAR(loaded->GetSprite(0).Rotation, 1.5f, 0.001f);
     EXPECT_EQ(loaded->GetSprite(0).XYRatio, 2);
-    EXPECT_EQ(loaded->GetSprite(1).TextureIndex, 77);
+    EXPECT_EQ(loaded->GetSprite(1).CellIndex, 77);
     EXPECT_EQ(loaded->GetSprite(1).Rotation, 0);
     EXPECT_EQ(loaded->GetSpriteParam().PivotPoint.x, 0.5f);
 }

@@ -7,7 +7,7 @@ MW_CLASS_TABLE(CPlugVisualLines) = {
 
 void CPlugVisualLines::AddVertexPair(const SPlugVisual3DVertex& a, const SPlugVisual3DVertex& b)
 {
-    ResizeVertexArrays(GetRecordCount() + 2);
+    ResizeVertexArrays(GetOwnVertexCount() + 2);
     m_Vertices.end()[-2] = a;
     m_Vertices.end()[-1] = b;
 }

@@ -9,7 +9,7 @@ MW_CLASS_TABLE(CPlugVisualQuads) = {
     .Factory = MwNew<CPlugVisualQuads>,
 };
 
-u32 CPlugVisualQuads::GetIndexCount() const { return GetRecordCount() <= 0x10000 ? GetRecordCount() / 4 * 6 : 0; }
+u32 CPlugVisualQuads::GetIndexCount() const { return GetOwnVertexCount() <= 0x10000 ? GetOwnVertexCount() / 4 * 6 : 0; }
 
 void CPlugVisualQuads::CopyIndicesTo(u16* indices) const
 {
@@ -39,7 +39,7 @@ void CPlugVisualQuads::SetQuad(u32 firstVertex, const SQuad& quad, const GmVec4&
 
 void CPlugVisualQuads::AddQuad(const SQuad& quad, const GmVec4& color)
 {
-    const u32 first = GetRecordCount();
+    const u32 first = GetOwnVertexCount();
     ResizeVertexArrays(first + 4);
     SetQuad(first, quad, color);
 }

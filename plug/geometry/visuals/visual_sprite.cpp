@@ -24,9 +24,9 @@ MW_CLASS_TABLE(CPlugVisualSprite) = {
             archive.DoNat32(&rows);
             visual.SetAtlasGrid(columns, rows);
             CFastBuffer<GmVec2> uvs = visual.SecondTexCoords;
-            if (!uvs.empty()) uvs.resize(visual.GetRecordCount());
+            if (!uvs.empty()) uvs.resize(visual.GetOwnVertexCount());
             archive.DoArray(&uvs);
-            if (!uvs.empty() && uvs.size() != visual.GetRecordCount())
+            if (!uvs.empty() && uvs.size() != visual.GetOwnVertexCount())
                 archive.ThrowCorrupted("The numbers of texture coordinates and sprites differ");
             visual.SecondTexCoords = std::move(uvs);
         }},
@@ -58,8 +58,8 @@ void CPlugVisualSprite::TransformVertices(const GmIso4& place)
 
 void CPlugVisualSprite::AddSprite(const SSprite& sprite)
 {
-    SetVertexCount(GetRecordCount() + 1);
-    SetSprite(GetRecordCount() - 1, sprite);
+    SetVertexCount(GetOwnVertexCount() + 1);
+    SetSprite(GetOwnVertexCount() - 1, sprite);
 }
 
 // Stores the rotation as a fraction that is added to the number of the texture cell. Its steps are so large that
@@ -68,7 +68,7 @@ void CPlugVisualSprite::SetSprite(u32 index, const SSprite& sprite)
 {
     constexpr s32 kSteps = 4096;
     const s32 step = s32(std::lround(std::remainder(sprite.Rotation / (2 * kPi), 1.f) * float(kSteps))) & (kSteps - 1);
-    const float cell = float(sprite.TextureIndex) + float(step) / float(kSteps);
+    const float cell = float(sprite.CellIndex) + float(step) / float(kSteps);
     m_Vertices[index] = { sprite.Position, { sprite.Size, cell, sprite.XYRatio }, sprite.Color };
     MarkChanged();
 }

@@ -15,7 +15,7 @@ class CPlugVisualSprite : public CPlugVisual3D {
         GmVec4 Color{ 1, 1, 1, 1 };
         float Rotation = 0; // in radians
         float XYRatio = 1;
-        s32 TextureIndex = 0; // the number of the cell in the texture, or -1 for none
+        s32 CellIndex = 0; // the number of the cell in the texture, or -1 for none
     };
 
     CPlugVisualSprite();

@@ -10,7 +10,7 @@
 
 void CPlugVisual::Archive(CClassicArchive& archive)
 {
-    const CPlugRestShape::CPause pause(*this, archive);
+    const CPlugRestShape::CSaveAtRest pause(*this, archive);
     Super::Archive(archive);
     if (archive.IsWriting) return;
     if (const char* fault = FindFault()) archive.ThrowCorrupted(fault);
@@ -26,10 +26,10 @@ void CPlugVisual::ArchiveContent(CClassicArchive& archive)
     flags.IsGeometryChanged = flags.IsIndexationChanged = flags.IsStructureChanged = false;
     flags.IsFaceCullUnknown = true;
     DoBits(archive, &flags);
-    u32 count = GetRecordCount();
+    u32 count = GetOwnVertexCount();
     archive.DoNat32(&count);
     if (!archive.IsWriting) {
-        archive.CheckRoomFor(u64(count) * sizeof(GmVec3));
+        archive.CheckBytesLeft(u64(count) * sizeof(GmVec3));
         m_Flags = flags;
         m_Flags.IsGeometryChanged = m_Flags.IsIndexationChanged = m_Flags.IsStructureChanged = true;
         m_Flags.IsFaceCullUnknown = true;
@@ -67,12 +67,13 @@ void CPlugVisual::ArchiveTexCoordLayers(CClassicArchive& archive)
     for (SPlugTexCoordLayer& layer : layers) {
         archive.DoNat32(&layer.Format);
         if (layer.Format > 2) archive.ThrowCorrupted("The texture coordinates have an unknown form", kNewerVersionCode);
-        u32 count = GetRecordCount();
+        u32 count = GetOwnVertexCount();
         archive.DoNat32(&count);
-        if (count != GetRecordCount()) archive.ThrowCorrupted("The numbers of texture coordinates and vertices differ");
+        if (count != GetOwnVertexCount())
+            archive.ThrowCorrupted("The numbers of texture coordinates and vertices differ");
         const u64 size = u64(count) * layer.FloatCount() * sizeof(float);
         if (!archive.IsWriting) {
-            archive.CheckRoomFor(size);
+            archive.CheckBytesLeft(size);
             layer.Values.resize(size / sizeof(float));
         }
         archive.DoData(layer.Values.data(), u32(size));
@@ -138,7 +139,7 @@ bool CPlugVisual::IsSkinWhole() const
 {
     if (!m_Skin) return true;
     const u32 size = GetSkinVertexSize(m_Flags.SkinFormat);
-    if (m_Skin->Vertices.size() != size_t(GetRecordCount()) * size) return false;
+    if (m_Skin->Vertices.size() != size_t(GetOwnVertexCount()) * size) return false;
     const u32 influenceCount = m_Flags.SkinFormat <= 4 ? m_Flags.SkinFormat : 4;
     for (size_t i = 0; i < m_Skin->Vertices.size(); i += size)
         for (u32 k = 0; k < influenceCount; ++k)

@@ -21,7 +21,7 @@ std::span<const SPlugVisual3DVertex> CPlugVisualStrip::NextVertexBlock(s32* curs
 
 u32 CPlugVisualStrip::GetIndexCount() const
 {
-    const bool canBeIndexed = RailLength >= 2 && RailLength <= 0x8000 && 2 * RailLength <= GetRecordCount();
+    const bool canBeIndexed = RailLength >= 2 && RailLength <= 0x8000 && 2 * RailLength <= GetOwnVertexCount();
     return canBeIndexed ? 6 * RailLength - 6 : 0;
 }
 

@@ -28,7 +28,7 @@ bool AddDamageFrame(CPlugModelTree& intact, const CPlugModelTree& damaged, CFast
     if (!HasOneLodMesh(intact) || !HasOneLodMesh(damaged)) return false;
     const auto fail = [&](const CFastString& why) {
         *error +=
-            u"Can't generate damage part from " + FromForeignText(intact.Id.GetText()) + WidenLatin1(why) + u"\r\n";
+            u"Can't generate damage part from " + FromUtf8OrLatin1(intact.Id.GetText()) + WidenLatin1(why) + u"\r\n";
         return false;
     };
     const auto &levels = intact.LodMeshes[0].Nod->Levels, &damagedLevels = damaged.LodMeshes[0].Nod->Levels;

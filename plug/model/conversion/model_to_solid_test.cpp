@@ -16,7 +16,7 @@ CMwNodRef<CPlugModelMesh> MakeObstacle()
     const auto mesh = MakeCube();
     mesh->PolyFormat.IsMaterialIndex = true;
     mesh->PolyMaterialIndices.resize(6);
-    mesh->Materials = { { {}, GetDefaultSurfaceMaterial(ESurfaceId::Wood) } };
+    mesh->Materials = { { {}, GetBareSurfaceMaterial(ESurfaceId::Wood) } };
     return mesh;
 }
 

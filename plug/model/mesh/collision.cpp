@@ -44,7 +44,7 @@ CMwNodRef<CPlugModelMesh> ExtractCollidable(const CPlugModelMesh& mesh, float en
         corners.clear();
         triangles.clear();
         for (u32 corner = first; corner < end; ++corner) corners.push_back(mesh.Positions[lists.VertexIndices[corner]]);
-        SplitPolygonIntoTriangles(corners, &triangles);
+        SplitPolygonWithoutOverlaps(corners, &triangles);
         for (const auto& triangle : triangles)
             for (const u32 corner : triangle) vertices.push_back(lists.VertexIndices[first + corner]);
         materials.insert(materials.end(), triangles.size(), material);
@@ -129,7 +129,7 @@ CMwNodRef<CPlugModelMesh> MergeSurfaceMeshes(std::span<const SPlugPlaced<CPlugMo
         if (!hasMaterials) std::fill_n(merged->PolyMaterialIndices.rbegin(), part->GetPolyCount(), 0);
     }
     if (merged->Positions.empty() && merged->Spheres.empty() && merged->Boxes.empty()) return {};
-    if (merged->Materials.empty()) merged->Materials.push_back({ {}, GetDefaultSurfaceMaterial(ESurfaceId::Concrete) });
+    if (merged->Materials.empty()) merged->Materials.push_back({ {}, GetBareSurfaceMaterial(ESurfaceId::Concrete) });
     CleanMesh(*merged, tolerances, enlargement);
     return merged;
 }

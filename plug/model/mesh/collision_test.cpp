@@ -10,7 +10,7 @@
 
 namespace {
 
-SPlugModelMeshMaterial MaterialOf(ESurfaceId id) { return { {}, GetDefaultSurfaceMaterial(id) }; }
+SPlugModelMeshMaterial MaterialOf(ESurfaceId id) { return { {}, GetBareSurfaceMaterial(id) }; }
 
 // A cube of six quads: some of grass, some of wood, and one that nothing collides with. The mesh also has a sphere and
 // an ellipsoid.
@@ -76,6 +76,6 @@ TEST(MeshCollision, MergedMeshesKeepTheirMaterials)
     meshes = { { plain, {} } };
     const auto ofConcrete = MergeSurfaceMeshes(meshes, {});
     ASSERT_EQ(ofConcrete->Materials.size(), 1u);
-    EXPECT_EQ(ofConcrete->Materials[0].Material.Get(), GetDefaultSurfaceMaterial(ESurfaceId::Concrete));
+    EXPECT_EQ(ofConcrete->Materials[0].Material.Get(), GetBareSurfaceMaterial(ESurfaceId::Concrete));
     EXPECT_FALSE(MergeSurfaceMeshes({}, {}));
 }

@@ -6,4 +6,4 @@ class CPlugModelMesh;
 void CompactInfluences(CPlugModelMesh& mesh);
 
 // Returns why a visual cannot have the bones of a mesh, or null if it can. Files may hold meshes with too many bones.
-const char* FindUnsupportedInfluences(const CPlugModelMesh& mesh);
+const char* FindInfluenceFault(const CPlugModelMesh& mesh);

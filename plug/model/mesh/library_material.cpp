@@ -17,7 +17,7 @@ static const SLibraryMaterial* FindLibraryMaterial(CMwId name, std::span<const S
     const CMwId record = parsed ? CMwId(parsed->Record) : name;
     const auto material = std::ranges::find(library, record, &SLibraryMaterial::Name);
     if (material != library.end()) return &*material;
-    *error += u"Mesh : material not found : " + FromForeignText(record.GetText(true));
+    *error += u"Mesh : material not found : " + FromUtf8OrLatin1(record.GetText(true));
     return nullptr;
 }
 
@@ -55,7 +55,7 @@ bool PrepareForMaterial(CPlugModelMesh& mesh, CPlugMaterial& material, CFastStri
     if (!HasUvLayers(mesh, count, error)) return false;
     const u32 kTangents = VertexFormatBit(EPlugVertexUsage::TangentU) | VertexFormatBit(EPlugVertexUsage::TangentV);
     if (!mesh.PolyFormat.IsVertexTangent && (material.GetVertexRequirements() & kTangents)) mesh.ComputeTangents();
-    const std::span<const u32> layers = material.GetUvLayers();
+    const std::span<const u32> layers = material.GetUvLayersFromMesh();
     const auto isThere = [&](u32 layer) { return layer - 1 < ofMesh; };
     if (ofMesh > count && !layers.empty() && std::ranges::all_of(layers, isThere)) mesh.RemapUvLayers(layers);
     return true;

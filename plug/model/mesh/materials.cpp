@@ -6,7 +6,7 @@
 #include <map>
 #include <tuple>
 
-void CompactMaterials(CPlugModelMesh& mesh) { SetUsedMaterials(mesh, std::exchange(mesh.Materials, {})); }
+void CompactMaterials(CPlugModelMesh& mesh) { CopyUsedMaterials(mesh, std::exchange(mesh.Materials, {})); }
 
 void CompactMaterialsByLook(CPlugModelMesh& mesh)
 {
@@ -23,7 +23,7 @@ void CompactMaterialsByLook(CPlugModelMesh& mesh)
     CompactMaterials(mesh);
 }
 
-void SetUsedMaterials(CPlugModelMesh& mesh, std::span<const SPlugModelMeshMaterial> slots)
+void CopyUsedMaterials(CPlugModelMesh& mesh, std::span<const SPlugModelMeshMaterial> slots)
 {
     // The new index of each slot; kNoMaterial if nothing uses the slot.
     std::vector<u32> newIndices(slots.size(), kNoMaterial);

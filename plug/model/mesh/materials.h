@@ -15,4 +15,4 @@ void CompactMaterials(CPlugModelMesh& mesh);
 void CompactMaterialsByLook(CPlugModelMesh& mesh);
 
 // Does what CompactMaterials does, but for a new mesh whose parts refer to `slots`, the materials of another mesh.
-void SetUsedMaterials(CPlugModelMesh& mesh, std::span<const SPlugModelMeshMaterial> slots);
+void CopyUsedMaterials(CPlugModelMesh& mesh, std::span<const SPlugModelMeshMaterial> slots);

@@ -143,7 +143,7 @@ void AppendMesh(CPlugModelMesh& mesh, CPlugModelMesh& part)
     }
 }
 
-CMwNodRef<CPlugModelMesh> MergeMeshes(std::span<const SPlugPlaced<CPlugModelMesh>> meshes, bool isCreateSubInfluences,
+CMwNodRef<CPlugModelMesh> MergeMeshes(std::span<const SPlugPlaced<CPlugModelMesh>> meshes, bool turnsMeshesIntoBones,
                                       const SPlugModelMeshTolerances& tolerances, float enlargement)
 {
     if (meshes.empty()) return {};
@@ -151,10 +151,10 @@ CMwNodRef<CPlugModelMesh> MergeMeshes(std::span<const SPlugPlaced<CPlugModelMesh
 
     const CMwNodRef<CPlugModelMesh> merged(new CPlugModelMesh);
     merged->SetFormat(*meshes[0].Nod);
-    if (isCreateSubInfluences) merged->VertexInfluenceCount = 1;
+    if (turnsMeshesIntoBones) merged->VertexInfluenceCount = 1;
     for (const SPlugPlaced<CPlugModelMesh>& placed : meshes) {
         const CMwNodRef<CPlugModelMesh> part = CopyToPlace(placed);
-        if (isCreateSubInfluences) SetOneInfluence(*part, part->NameId);
+        if (turnsMeshesIntoBones) SetOneInfluence(*part, part->NameId);
         AppendMesh(*merged, *part);
     }
     CleanMesh(*merged, tolerances, enlargement);

@@ -5,11 +5,13 @@
 
 #include <algorithm>
 
-CMeshSplitter::CMeshSplitter(const CPlugModelMesh& mesh) : m_Mesh(mesh), m_Numbers(mesh.GetVertexCount(), kUnused) {}
+CMeshSplitter::CMeshSplitter(const CPlugModelMesh& mesh) : m_Mesh(mesh), m_NumberInPart(mesh.GetVertexCount(), kUnused)
+{
+}
 
 u32 CMeshSplitter::Use(u32 vertex)
 {
-    u32& number = m_Numbers[vertex];
+    u32& number = m_NumberInPart[vertex];
     if (number == kUnused) {
         number = u32(m_Used.size());
         m_Used.push_back(vertex);
@@ -19,7 +21,7 @@ u32 CMeshSplitter::Use(u32 vertex)
 
 void CMeshSplitter::ForgetUses()
 {
-    for (const u32 vertex : m_Used) m_Numbers[vertex] = kUnused;
+    for (const u32 vertex : m_Used) m_NumberInPart[vertex] = kUnused;
     m_Used.clear();
 }
 
@@ -47,7 +49,7 @@ std::vector<SMeshSelection> CMeshSplitter::SelectByMaterial() const
     return selections;
 }
 
-std::vector<SMeshSelection> CMeshSplitter::LimitVertices(const SMeshSelection& selection, u32 limit)
+std::vector<SMeshSelection> CMeshSplitter::SplitByVertexCount(const SMeshSelection& selection, u32 limit)
 {
     if (m_Mesh.GetVertexCount() < limit) return { selection };
     const auto usePolygon = [&](u32 polygon) {
@@ -97,7 +99,7 @@ CMwNodRef<CPlugModelMesh> CMeshSplitter::Extract(const SMeshSelection& selection
         part->Lines.push_back(m_Mesh.Lines[line]);
         part->LineColors.push_back(m_Mesh.LineColors[line]);
     });
-    SetUsedMaterials(*part, m_Mesh.Materials);
+    CopyUsedMaterials(*part, m_Mesh.Materials);
 
     ForgetUses();
     part->ForEachVertexIndex([&](u32& vertex) { vertex = Use(vertex); });
@@ -111,7 +113,7 @@ CMwNodRef<CPlugModelMesh> CMeshSplitter::Extract(const SMeshSelection& selection
         shape.Name = whole.Name;
         for (const SPlugModelMeshBlendTarget& target : whole.Targets) shape.Targets.push_back({ target.Weight, {} });
         for (u32 i = 0; i < whole.VertexIndices.size(); ++i) {
-            const u32 vertex = m_Numbers[whole.VertexIndices[i]];
+            const u32 vertex = m_NumberInPart[whole.VertexIndices[i]];
             if (vertex == kUnused) continue;
             shape.VertexIndices.push_back(vertex);
             for (u32 j = 0; j < shape.Targets.size(); ++j)

@@ -23,7 +23,7 @@ public:
 
     // Splits a selection into parts with fewer vertices than `limit`, unless one polygon alone has too many. A
     // selection that fits stays whole.
-    std::vector<SMeshSelection> LimitVertices(const SMeshSelection& selection, u32 limit = 0x10000);
+    std::vector<SMeshSelection> SplitByVertexCount(const SMeshSelection& selection, u32 limit = 0x10000);
 
     // Makes a new mesh with the vertices and materials that the selected elements use.
     CMwNodRef<CPlugModelMesh> Extract(const SMeshSelection& selection);
@@ -35,6 +35,6 @@ private:
     void ForgetUses();
 
     const CPlugModelMesh& m_Mesh;
-    std::vector<u32> m_Used;    // the vertices of a part, in the order of their first use
-    std::vector<u32> m_Numbers; // for each vertex of the mesh, its place in m_Used
+    std::vector<u32> m_Used;         // the vertices of a part, in the order of their first use
+    std::vector<u32> m_NumberInPart; // for each vertex of the mesh, its place in m_Used
 };

@@ -31,7 +31,7 @@ CMeshPartsForVisuals::CMeshPartsForVisuals(CPlugModelMesh& source, const SPlugMo
     : m_Mesh(MakeCleanMesh(source, params, enlargement)), m_Splitter(*m_Mesh)
 {
     for (const SMeshSelection& ofMaterial : m_Splitter.SelectByMaterial())
-        for (SMeshSelection& selection : m_Splitter.LimitVertices(ofMaterial)) {
+        for (SMeshSelection& selection : m_Splitter.SplitByVertexCount(ofMaterial)) {
             m_PolygonsLeft += selection.Polygons.GetCount();
             m_Selections.push_back(std::move(selection));
         }

@@ -3,9 +3,9 @@
 #include "plug/model/convert_params.h"
 #include "plug/model/mesh/splitting.h"
 
-// Splits a mesh into clean parts for visuals. Each part has at most one material, as many vertices as LimitVertices
-// allows, and normals in place of smoothing groups. CleanMesh explains `enlargement`. With IsModelUsedUp, `source`
-// itself changes unless others hold it too.
+// Splits a mesh into clean parts for visuals. Each part has at most one material, as many vertices as
+// SplitByVertexCount allows, and normals in place of smoothing groups. CleanMesh explains `enlargement`. With
+// IsModelUsedUp, `source` itself changes unless others hold it too.
 class CMeshPartsForVisuals {
 public:
     CMeshPartsForVisuals(CPlugModelMesh& source, const SPlugModelConvertParams& params, float enlargement);

@@ -111,14 +111,14 @@ TEST(MeshSplitting, PartsStayBelowTheVertexLimit)
     for (u32 i = 0; i < 24; ++i) mesh->PolyGroups[0].VertexIndices[i] = i / 3 + i % 3;
     CMeshSplitter splitter(*mesh);
     const SMeshSelection whole = splitter.SelectByMaterial().at(0);
-    EXPECT_EQ(splitter.LimitVertices(whole, 11).size(), 1u);
+    EXPECT_EQ(splitter.SplitByVertexCount(whole, 11).size(), 1u);
 
-    const auto parts = Extract(*mesh, splitter.LimitVertices(whole, 6));
+    const auto parts = Extract(*mesh, splitter.SplitByVertexCount(whole, 6));
     ASSERT_EQ(parts.size(), 3u);
     for (const u32 i : { 0, 1 }) {
         EXPECT_EQ(parts[i]->GetVertexCount(), 5u);
         EXPECT_EQ(parts[i]->GetPolyCount(), 3u);
     }
     EXPECT_EQ(parts[2]->GetPolyCount(), 2u);
-    EXPECT_EQ(splitter.LimitVertices(whole, 3).size(), 8u) << "a polygon that is too large stays whole";
+    EXPECT_EQ(splitter.SplitByVertexCount(whole, 3).size(), 8u) << "a polygon that is too large stays whole";
 }

@@ -132,7 +132,7 @@ private:
         SPlugVisualSkin& skin = *visual.GetSkin();
         for (const CMwId name : m_Mesh.InfluenceIds) skin.Joints.push_back({ name });
         u8* influences = skin.Vertices.data();
-        for (u32 i = 0; i < visual.GetRecordCount(); ++i, influences += CPlugVisual::GetSkinVertexSize(count)) {
+        for (u32 i = 0; i < visual.GetOwnVertexCount(); ++i, influences += CPlugVisual::GetSkinVertexSize(count)) {
             const size_t position = PositionOf(vertices, i);
             std::copy_n(&m_Mesh.InfluenceIndices[position * count], count, influences);
             if (count > 1)
@@ -149,7 +149,7 @@ private:
         *shapes->GetIdPtr() = m_Mesh.BlendShapesId;
         shapes->BlendNormals = false;
         std::vector<std::vector<u32>> records(m_Mesh.GetVertexCount());
-        for (u32 i = 0; i < visual.GetRecordCount(); ++i) {
+        for (u32 i = 0; i < visual.GetOwnVertexCount(); ++i) {
             records[PositionOf(vertices, i)].push_back(i);
             shapes->RestVertices.push_back({ visual.GetVertexArray()[i].Pos, visual.GetVertexArray()[i].Normal });
         }

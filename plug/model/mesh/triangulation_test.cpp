@@ -11,7 +11,7 @@ using Triangles = std::vector<std::array<u32, 3>>;
 Triangles Split(const std::vector<GmVec3>& corners)
 {
     Triangles triangles;
-    SplitPolygonIntoTriangles(corners, &triangles);
+    SplitPolygonWithoutOverlaps(corners, &triangles);
     return triangles;
 }
 

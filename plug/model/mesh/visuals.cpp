@@ -40,7 +40,7 @@ static CMwNodRef<CPlugVisual3D> BuildSprites(const CPlugModelMesh& mesh)
     if (bitmap && bitmap->SpriteParam)
         param.CopyFrom(*bitmap->SpriteParam);
     else {
-        param.SetFlags(std::bit_cast<CPlugSpriteParam::SFlags>(u32(flags.SpriteParams)));
+        param.SetFlags(std::bit_cast<CPlugSpriteParam::SFlags>(u32(flags.SpriteParamFlags)));
         param.GlobalDirection = format.GlobalDirection;
         param.PivotPoint = format.PivotPoint;
     }
@@ -50,17 +50,17 @@ static CMwNodRef<CPlugVisual3D> BuildSprites(const CPlugModelMesh& mesh)
         visual->SetAtlasGrid(format.TextureAtlasColumns, format.TextureAtlasRows);
     visual->SetIsGeometryStatic(true);
     visual->SetVertexCount(u32(mesh.SpriteVertexIndices.size()));
-    for (u32 i = 0; i < visual->GetRecordCount(); ++i) {
+    for (u32 i = 0; i < visual->GetOwnVertexCount(); ++i) {
         CPlugVisualSprite::SSprite sprite{ .Position = mesh.Positions[mesh.SpriteVertexIndices[i]] };
         if (flags.SpriteIsDiameter) sprite.Size = mesh.SpriteDiameters[i];
         if (flags.SpriteIsColor) sprite.Color = mesh.SpriteColors[i];
         if (flags.SpriteIsRotAngle) sprite.Rotation = mesh.SpriteRotAngles[i];
         if (flags.SpriteIsXYRatio) sprite.XYRatio = mesh.SpriteXYRatios[i];
-        if (flags.SpriteIsTextureAtlas) sprite.TextureIndex = s32(mesh.SpriteTextureAtlases[i]);
+        if (flags.SpriteIsTextureAtlas) sprite.CellIndex = s32(mesh.SpriteTextureAtlases[i]);
         if (atlas) {
             const CMwId name = mesh.SpriteTextureSubIds[i];
-            sprite.TextureIndex = atlas->FindSpriteIndex(name);
-            if (sprite.TextureIndex < 0)
+            sprite.CellIndex = atlas->FindSpriteIndex(name);
+            if (sprite.CellIndex < 0)
                 Log("Can't find texture sub. name \"" + name.GetText() + "\" in atlas of texture \"" +
                     HostPath(bitmap->Fid->GetMaster().GetFullFileName()) + '"');
         }

@@ -137,7 +137,7 @@ TEST(MeshVisuals, SpritesFindTheirPictures)
     const CMwNodRef<CPlugBitmap> bitmap(new CPlugBitmap);
     bitmap->Atlas = new CPlugBitmapAtlas;
     bitmap->Atlas->Sprites = { { .Id = CMwId("Oak") }, { .Id = CMwId("Elm") } };
-    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(*file, *bitmap, kSaveForReading, false));
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(*file, *bitmap, kSaveWithoutEditorData, false));
     const CMwNodRef<CPlugMaterialCustom> custom(new CPlugMaterialCustom);
     custom->Bitmaps.push_back({ CMwId("Diffuse"), file });
 
@@ -151,8 +151,8 @@ TEST(MeshVisuals, SpritesFindTheirPictures)
     const CLogCapture log;
     const auto sprites = Build<CPlugVisualSprite>(mesh);
     EXPECT_TRUE(sprites->BitmapAtlas);
-    EXPECT_EQ(sprites->GetSprite(0).TextureIndex, 1);
-    EXPECT_EQ(sprites->GetSprite(1).TextureIndex, -1);
+    EXPECT_EQ(sprites->GetSprite(0).CellIndex, 1);
+    EXPECT_EQ(sprites->GetSprite(1).CellIndex, -1);
     const CFastString path = HostPath(file->GetFullFileName());
     EXPECT_NE(log.Text.find("\"Fir\" in atlas of texture \"" + path + '"'), std::string::npos);
 }

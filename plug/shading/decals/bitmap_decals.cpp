@@ -28,7 +28,7 @@ void CPlugBitmapDecals::ArchiveSets(CClassicArchive& archive)
     if (!CheckChunkVersion(archive, &version)) return;
     for (u32* size : { &CellSizeX, &CellSizeY, &CellSizeZ }) archive.DoNat32(size);
     if (archive.IsWriting) RebuildDecalModels();
-    archive.DoNodRefs(&DecalModels);
+    archive.DoUnversionedNodList(&DecalModels);
     archive.DoCount(&DecalSets, 4);
     for (auto& set : DecalSets) ArchiveDecalPlacements(DecalModels, set, archive, kPlacementVersion);
 }

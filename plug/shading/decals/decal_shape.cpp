@@ -19,7 +19,7 @@ std::optional<u8> FindCell(const CPlugBitmap* bitmap, CMwId id)
 std::optional<CPlugVisualSprite::SSprite> GetFirstSprite(const CPlugTree* tree)
 {
     const auto* sprites = tree ? dynamic_cast<const CPlugVisualSprite*>(tree->Visual.Get()) : nullptr;
-    if (!sprites || sprites->GetRecordCount() == 0) return std::nullopt;
+    if (!sprites || sprites->GetOwnVertexCount() == 0) return std::nullopt;
     return sprites->GetSprite(0);
 }
 
@@ -42,7 +42,7 @@ std::optional<S3dDecal> Make3dDecal(const SDecalRef& decal)
     if (model->Solid) {
         CPlugTree* const tree = model->Solid->FindTreeById(decal.Id);
         const auto sprite = GetFirstSprite(tree);
-        const std::optional<u8> cell = sprite ? AsByte(sprite->TextureIndex) : std::nullopt;
+        const std::optional<u8> cell = sprite ? AsByte(sprite->CellIndex) : std::nullopt;
         if (!cell) return std::nullopt;
         return S3dDecal{ model, decal.Size.x * sprite->Size, sprite->XYRatio, *cell, true, tree };
     }
@@ -80,8 +80,8 @@ std::optional<SDecalSprite> FindDecalSpriteBitmap(const CPlugDecalModel& model, 
     for (const auto& sampler : tree->GetShader()->BitmapApply) {
         CPlugBitmap* const bitmap = sampler->Bitmap.Get();
         if (!bitmap || !bitmap->Atlas) continue;
-        if (u32(sprite->TextureIndex) >= bitmap->Atlas->Sprites.size()) break;
-        return SDecalSprite{ bitmap, bitmap->Atlas->Sprites[u32(sprite->TextureIndex)].Id };
+        if (u32(sprite->CellIndex) >= bitmap->Atlas->Sprites.size()) break;
+        return SDecalSprite{ bitmap, bitmap->Atlas->Sprites[u32(sprite->CellIndex)].Id };
     }
     return std::nullopt;
 }

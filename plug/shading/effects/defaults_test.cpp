@@ -103,7 +103,7 @@ TEST(Effects, WithoutMembersSaveTheirDefaults)
         { ClassIdOf<CPlugFxLensFlareArray>, { 0, -1, 0, 0x090C1001, 0x534B4950, 16, 1, 0, 50.f, 1.f } },
     };
     for (const auto& [id, words] : classes)
-        EXPECT_EQ(ToHex(Save(*CMwNodRef<CMwNod>(CreateNodByClassId(id)))), ToHex(ChunkOf(id, words)));
+        EXPECT_EQ(ToHex(Save(*CMwNodRef<CMwNod>(CreateNodByClassId(id)))), ToHex(MakeStoredObject(id, words)));
 }
 
 TEST(Effects, KeepTheirMembersInFiles)

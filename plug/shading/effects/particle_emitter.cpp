@@ -518,7 +518,8 @@ void CPlugParticleEmitterSubModel::ReadSmoke(CClassicArchive& archive)
 
 void CPlugParticleEmitterModel::OnWatchedNodEvent(const SEvent& event, CMwNod& subModel)
 {
-    if (event.Code != kEventElementWritten || event.Value != CSubModel::ClassInfo.FindMember("IsSolo")->Id()) return;
+    if (event.Code != kEventElementMemberWritten || event.Value != CSubModel::ClassInfo.FindMember("IsSolo")->Id())
+        return;
     const bool isSolo = static_cast<CSubModel&>(subModel).IsSolo;
     for (const CMwNodRef<CSubModel>& each : ParticleEmitterSubModels) {
         if (!each) continue;

@@ -169,7 +169,7 @@ TEST(ParticleEmitter, ReadsEveryFormerChunk)
             CFormerChunk former(id, list, run);
             std::vector<u8> file = Save(former);
             if (chunk == 0x28) { // in files, this chunk begins with a header that lets readers skip it
-                const std::vector<u8> frame = ChunkOf(0x534B4950, { u32(file.size() - 8) });
+                const std::vector<u8> frame = MakeStoredObject(0x534B4950, { u32(file.size() - 8) });
                 file.insert(file.begin() + 4, frame.begin(), frame.begin() + 8);
             }
             CPlugParticleEmitterSubModel sub;
@@ -186,7 +186,7 @@ TEST(ParticleEmitter, ReadsItsFormerName)
 {
     for (u32 classId : kClassIds) {
         CPlugParticleEmitterSubModel sub;
-        ASSERT_TRUE(Load(sub, ChunkOf(classId + 0x19, { 3, 0x40000000, 1, u8('A') })));
+        ASSERT_TRUE(Load(sub, MakeStoredObject(classId + 0x19, { 3, 0x40000000, 1, u8('A') })));
         EXPECT_EQ(sub.GetIdName(), "A");
     }
 }

@@ -191,7 +191,7 @@ void CPlugParticleMaterialImpactModel::ClearModel(u32 surface)
 }
 
 u32 CPlugParticleMaterialImpactModel::ShareImpactModels(CFastBuffer<CMwNodRef<CPlugParticleImpactModel>>& shared,
-                                                        bool onlyCounts)
+                                                        bool onlyLists)
 {
     u32 count = 0;
     for (auto& model : ImpactModels) {
@@ -202,7 +202,7 @@ u32 CPlugParticleMaterialImpactModel::ShareImpactModels(CFastBuffer<CMwNodRef<CP
             continue;
         }
         ++count;
-        if (!onlyCounts) model = *same;
+        if (!onlyLists) model = *same;
     }
     return count;
 }

@@ -25,7 +25,7 @@ TEST(GpuCompileCache, FindsItsSourcesByName)
         words.insert(words.end(), { 77, 0 });
     }
     CPlugGpuCompileCache older, cache;
-    ASSERT_TRUE(Load(older, ChunkOf(0x09053007, words)));
+    ASSERT_TRUE(Load(older, MakeStoredObject(0x09053007, words)));
     EXPECT_EQ(older.Entries.at(0).W0, 0u);
     older.Entries[0].W0 = 10;
     older.Defines = { { CMwId("DTaps"), "4" } };
@@ -43,8 +43,8 @@ TEST(GpuCompileCache, FindsItsSourcesByName)
 TEST(GpuCompileCache, ReadsOlderChunks)
 {
     CPlugGpuCompileCache cache;
-    ASSERT_TRUE(
-        Load(cache, ChunkOf(0x09053000, { 1, 0, 2, 0, 0x09053001, 1, u8('a'), 1, u8('b'), 3, 0x09053004, 4, 5 })));
+    ASSERT_TRUE(Load(
+        cache, MakeStoredObject(0x09053000, { 1, 0, 2, 0, 0x09053001, 1, u8('a'), 1, u8('b'), 3, 0x09053004, 4, 5 })));
     EXPECT_EQ(std::tuple(cache.Key1, cache.Key2, cache.Name, cache.Header3, cache.Header1, cache.Header2),
               std::tuple(1, 2, "a", 3, 4, 5));
     const struct {
@@ -58,7 +58,7 @@ TEST(GpuCompileCache, ReadsOlderChunks)
         { 0x09053007, { 0, 1, 11, 12, 13, 14, 15, 16, 1, 18, 0, 0, 1, -1, 77, 0 }, 16, 18 },
     };
     for (const auto& [chunk, words, w6, w8] : cases) {
-        ASSERT_TRUE(Load(cache, ChunkOf(chunk, words))) << std::hex << chunk;
+        ASSERT_TRUE(Load(cache, MakeStoredObject(chunk, words))) << std::hex << chunk;
         const CPlugGpuCompileCache::SEntry& entry = cache.Entries.at(0);
         EXPECT_EQ(std::tuple(entry.W1To4[3], entry.W6, entry.W7, entry.W8), std::tuple(14, w6, true, w8));
     }

@@ -5,7 +5,7 @@
 #include "core/id.h"
 #include "plug/shading/gpu/constants.h"
 
-// A parameter of a program: a value that the program takes by name. FirstRegister is its place in ParamValues, not a
+// A parameter of a program: a value that the program takes by name. FirstValue is its place in ParamValues, not a
 // register of the device.
 struct SGpuParam {
     // what a renderer does with the value before the program gets it
@@ -13,7 +13,7 @@ struct SGpuParam {
 
     CMwId Name;
     u32 ComponentCount = 0, ColumnCount = 0;
-    u32 RegisterCount = 0, FirstRegister = 0;
+    u32 RegisterCount = 0, FirstValue = 0;
     EConversion Conversion = None; // not in files
 
     bool HasSameForm(const SGpuParam& other) const
@@ -40,7 +40,7 @@ struct SGpuCompiledProgram {
 
     const SGpuParam* FindParam(CMwId name) const;
     s32 IndexOfSamplerDecl(CMwId name) const; // -1 when there is none
-    u32 GetLoadRegisterCount() const { return Loads.empty() ? 0 : Loads.back().Register + Loads.back().RegisterCount; }
+    u32 GetRegisterAfterLoads() const { return Loads.empty() ? 0 : Loads.back().Register + Loads.back().RegisterCount; }
 
     // the lowest version of shaders that can run the program: the major number in the second byte, the minor one in the
     // first
@@ -49,7 +49,7 @@ struct SGpuCompiledProgram {
     CFastArray<SSamplerDecl> SamplerDecls;
     CFastArray<SLoad> Loads;
     CFastArray<SGpuParam> Params;
-    CFastBuffer<GmVec4> ParamValues;         // the default values of the parameters, each from its FirstRegister on
+    CFastBuffer<GmVec4> ParamValues;         // the default values of the parameters, each from its FirstValue on
     u32 OpacitySampler = 0;                  // for pixel programs: the number of the sampler with the opacity
     u32 DeclaredUsage = 0, RemovedUsage = 0; // for vertex programs: bits of a vertex format
     CFastArray<u8> ByteCode;

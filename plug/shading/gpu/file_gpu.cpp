@@ -117,8 +117,8 @@ void CPlugFileGPU::CollectDependencies(const CSystemFidParameters& source, CSyst
     for (const auto& [define, quality] : QualityVariants)
         if (SPlugDeviceLevel::GetCurrent().Quality < quality) SetDefine(define, "1");
     for (const CFastString& sampler : SkipMaps) {
-        const bool isSkipped = parameters.Read<SPlugGpuParamSkipInProgram>(CMwId(sampler));
-        if (parameters.ReadIdOfShaders(sampler) || isSkipped)
+        const bool isSkipped = parameters.Read<SPlugParamSkipProgramSampler>(CMwId(sampler));
+        if (parameters.ReadIdForShaders(sampler) || isSkipped)
             SetDefine(WithStage(kTweakPrefix, kSkipMap) + sampler, "1");
     }
     for (const CFastString& name : Naturals)
@@ -138,7 +138,7 @@ bool CPlugFileGPU::DependsOnParam(std::string_view param) const
 
 s32 CPlugFileGPU::ReadParam(CPlugParameterReader& parameters, std::string_view param) const
 {
-    return DependsOnParam(param) ? parameters.ReadIdOfShaders(param) : 0;
+    return DependsOnParam(param) ? parameters.ReadIdForShaders(param) : 0;
 }
 
 void CPlugFileGPU::SetDefineFromIdParam(std::string_view param, s32 value)
@@ -186,12 +186,12 @@ void CPlugFileGPU::TakeCompiled(SGpuCompiledProgram compiled)
     NotifyWatchers({ ClassInfo.ClassId, 0 });
 }
 
-bool CPlugFileGPUV::DeclaresUsage() const
+bool CPlugFileGPUV::TakesPositions() const
 {
     return Compiled.DeclaredUsage & VertexFormatBit(EPlugVertexUsage::Position);
 }
 
-u32 CPlugFileGPUV::DeriveUsage() const
+u32 CPlugFileGPUV::GetSpriteExpandUsage() const
 {
     constexpr u32 kFirstLayer = 3;
     u32 format = Compiled.DeclaredUsage & ~VertexFormatBit(EPlugVertexUsage::Color0);

@@ -84,8 +84,8 @@ class CPlugFileGPUV : public CPlugFileGPU {
     bool IsPixelProgram() const override { return false; }
     // Returns false for a program that is not compiled, and for one that expands sprites. The latter takes no positions
     // from its mesh, and its texture layers begin with the fourth.
-    bool DeclaresUsage() const;
-    u32 DeriveUsage() const; // the vertex data that a program which expands sprites needs from a mesh
+    bool TakesPositions() const;
+    u32 GetSpriteExpandUsage() const; // the vertex data that a program which expands sprites needs from a mesh
 };
 
 class CPlugFileGPUP : public CPlugFileGPU {

@@ -69,7 +69,7 @@ TEST(GpuProgram, HasVariantsWithoutSamplersAndWithNumbers)
 {
     const auto program = LoadText<CPlugFilePHlsl>(
         "DTwkPSkipMap_A; DTwkPSkipMap_B; DTwkPSkipMap_C; DTwkVSkipMap_D; DTwkPNatural_Taps DTwkPNatural_Rings ",
-        SPlugGpuParamSkipInProgram(CMwId("A"), true), Value("B", 0), Value("C", 7), Value("D", 1),
+        SPlugParamSkipProgramSampler(CMwId("A"), true), Value("B", 0), Value("C", 7), Value("D", 1),
         SPlugGpuParamDefineNatural(CMwId("Taps"), u32(-3)));
     EXPECT_EQ(DefinesOf(program), (Texts{ "DTwkPSkipMap_A=1", "DTwkPSkipMap_C=1", "DTwkPNatural_Taps=-3" }));
     EXPECT_EQ(program->GetDefineNatural("DBoneCount", 12), 12u);

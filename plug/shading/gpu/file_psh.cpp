@@ -111,7 +111,7 @@ bool CDirectiveReader::ReadLoad(const Arguments& arguments)
     u32 first;
     if (arguments.size() != 2 || !ParseRegister(arguments[0], "c", &first)) return false;
     const std::optional<EGpuConstant> constant = FindGpuConstant(arguments[1]);
-    if (!constant || (!Program.Loads.empty() && first != Program.GetLoadRegisterCount())) return false;
+    if (!constant || (!Program.Loads.empty() && first != Program.GetRegisterAfterLoads())) return false;
     const u32 count = HasVariableSize(*constant) ? 0 : GetGpuConstantRegisterCount(*constant);
     Program.Loads.push_back({ .Constant = constant, .Register = first, .RegisterCount = count });
     return true;
@@ -137,7 +137,7 @@ bool CDirectiveReader::ReadLoadFx(const Arguments& arguments)
     const std::string_view mask = dot == target.npos ? kComponents : target.substr(dot + 1);
     const bool isAlphaOnly = EqualsNoCase(mask, "a");
     u32 first;
-    if (!ParseRegister(target.substr(0, dot), "c", &first) || first != Program.GetLoadRegisterCount()) return false;
+    if (!ParseRegister(target.substr(0, dot), "c", &first) || first != Program.GetRegisterAfterLoads()) return false;
     if (mask.empty() || (!isAlphaOnly && !EqualsNoCase(mask, kComponents.substr(0, mask.size())))) return false;
 
     float value[4] = { 0, 0, 0, 1 }, number;

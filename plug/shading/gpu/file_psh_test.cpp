@@ -31,7 +31,7 @@ TEST(PixelAssembly, LoadsFillRegistersWithoutGaps)
                                                 &bad);
     ASSERT_EQ(program.Loads.size(), 3u);
     EXPECT_EQ(program.Loads[1].Constant, EGpuConstant::VisualPrCamera);
-    EXPECT_EQ(program.GetLoadRegisterCount(), 6u);
+    EXPECT_EQ(program.GetRegisterAfterLoads(), 6u);
     EXPECT_EQ(bad, "Bad line in pixel program : // Load(c5, Time)\n");
 }
 
@@ -41,7 +41,7 @@ TEST(PixelAssembly, KnowsEveryConstant)
         const EGpuConstant constant = EGpuConstant(i);
         const SGpuCompiledProgram program = Compile("// Load(c2, " + std::string(GetGpuConstantName(constant)) + ")");
         EXPECT_EQ(program.Loads.at(0).Constant, constant);
-        EXPECT_EQ(program.GetLoadRegisterCount(),
+        EXPECT_EQ(program.GetRegisterAfterLoads(),
                   2 + (HasVariableSize(constant) ? 0 : GetGpuConstantRegisterCount(constant)));
     }
 }
@@ -71,7 +71,7 @@ TEST(PixelAssembly, ParametersHaveDefaults)
         ASSERT_TRUE(param);
         EXPECT_EQ(param->ComponentCount, componentCount);
         EXPECT_EQ(param->Conversion, conversion);
-        EXPECT_EQ(program.ParamValues.at(param->FirstRegister), value);
+        EXPECT_EQ(program.ParamValues.at(param->FirstValue), value);
     }
 }
 

@@ -91,7 +91,7 @@ void CPlugFileVHlsl::SetEngineDefinesFrom(CPlugParameterReader& parameters)
          { "VSelfIllum", "VSplitIndex", "Opacity", "LightOcc", "SpecIntens", "LightFromMap", "PlaneDToAlpha" })
         SetDefineFromIdParam(param, ReadParam(parameters, param));
     SetDefineFromIdParam("BoneCount", ReadParam(parameters, "BoneCount") != 0);
-    if (!InputUsages.empty()) SetInputUsageDefine(u32(parameters.ReadIdOfShaders("TweakVInputUsage")));
+    if (!InputUsages.empty()) SetInputUsageDefine(u32(parameters.ReadIdForShaders("TweakVInputUsage")));
     constexpr std::string_view kIsNight = "DKvzVDefinedPC3_IsNight";
     if (UsesEngineDefine(kIsNight) && parameters.ReadId("IsNight")) SetDefine(kIsNight, "1");
 }

@@ -14,7 +14,7 @@ struct SAnimFootTarget {
 // means that there is none, except for WallPushTime, where kNoTime means that.
 struct SAnimCharInputs {
     static constexpr u32 kNoTime = 0xFFFFFFFF;
-    static constexpr u32 kMaxFeet = SPlugSkelSetupJoints::kMaxFeet;
+    static constexpr u32 kMaxFeet = SPlugSkelCopiedSetup::kMaxFeet;
 
     bool IsFinite() const; // the character keeps its last pose while this returns false
 
@@ -34,7 +34,7 @@ struct SAnimCharInputs {
     u32 ForcedClip = 0, ForcedClipTime = 0; // ForcedClip is an index in the BakedClips of OverrideBinding's AnimFile
     float ForcedClipYaw = 0;
     float CameraDistance = 0;
-    bool IsAiming = false, IsLooking = false, IsResting = false;
+    bool IsAiming = false, IsLooking = false, IsPoseFrozen = false;
     GmTransQuat Root; // moves the whole pose along the axes of the world, and turns it around Pos
     SAnimFootTarget GroundContacts[kMaxFeet]; // used only without a collision zone
     float CenteringCoef = 0;
@@ -107,7 +107,7 @@ struct SAnimChar {
     std::vector<SAnimBoneState> BoneStates;
     // The places of the joints as in Output, but after the swinging bones have moved. Nothing shows them. Without
     // swinging bones, they are not updated.
-    std::vector<GmTransQuat> BonePose;
+    std::vector<GmTransQuat> SwungPose;
     std::unique_ptr<SAnimCharDebug> Debug;
     u32 Place = 0; // the character's index in the manager's list
 };

@@ -434,5 +434,5 @@ TEST(MgrAnim, StepsWithoutAllocating)
     character.Run(2);
     const CAllocations allocations;
     character.Run(100);
-    EXPECT_EQ(allocations.GetBytes(), 0u);
+    EXPECT_EQ(allocations.GetRequestedBytes(), 0u);
 }

@@ -99,7 +99,7 @@ private:
             Print(6, Format("PoseGrid = \"%u\", Weight = %f\r\n", grid, double(weight)));
     }
 
-    void PrintState(const char* which, const SPlugAnimStateNode& state, const SAnimNodeState& node, float weight)
+    void PrintState(const char* which, const SPlugAnimStateBase& state, const SAnimNodeState& node, float weight)
     {
         Print(6, Format("State %s = \"%s\", Weight = %f\r\n", which, state.Name.GetText().c_str(), double(weight)));
         if (state.Node) std::visit([&](const auto& known) { PrintNode(known, node); }, *state.Node);

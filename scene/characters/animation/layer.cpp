@@ -125,7 +125,7 @@ public:
         if (candidate == kNoAnimIndex) return false;
         const bool isTurning = Is(m_State.Loco, SPlugAnimLocoNode::Turn);
         const u32 chosen = isTurning && candidate == m_Group.IdleNode ? m_State.Loco : candidate;
-        if (m_State.LocoTimer < 0 && chosen != m_State.Loco) Switch(chosen);
+        if (m_State.LocoTransitionTime < 0 && chosen != m_State.Loco) Switch(chosen);
         AdvanceTransition();
 
         const SPlugAnimLocoNode& node = m_Group.LocoNodes[m_State.Loco];
@@ -177,26 +177,27 @@ private:
             m_State.PrevLoco = m_State.Loco;
             m_State.PrevPlayer = m_State.Player;
             m_State.Player.Time = 0;
-            m_State.LocoTimer = 0;
+            m_State.LocoTransitionTime = 0;
         }
         m_State.Loco = node;
     }
 
     void AdvanceTransition()
     {
-        if (m_State.LocoTimer < 0) return;
+        if (m_State.LocoTransitionTime < 0) return;
         const SPlugAnimTransition& transition = m_Group.Transition;
         const float duration = float(transition.Duration) * 0.001f;
-        m_State.LocoTimer += m_Step.Dt;
-        if (transition.Type == SPlugAnimTransition::None || m_State.LocoTimer >= duration) return EndTransition();
-        m_State.LocoWeight = GetAnimTransitionWeight(transition.Curve, m_State.LocoTimer, duration);
+        m_State.LocoTransitionTime += m_Step.Dt;
+        if (transition.Type == SPlugAnimTransition::None || m_State.LocoTransitionTime >= duration)
+            return EndTransition();
+        m_State.LocoWeight = GetAnimTransitionWeight(transition.Curve, m_State.LocoTransitionTime, duration);
         if (transition.Type != SPlugAnimTransition::Frozen)
             AdvanceClip(m_Step, m_Group.LocoNodes[m_State.PrevLoco].Clip.BakedClipIndex, m_State.PrevPlayer);
     }
 
     void EndTransition()
     {
-        m_State.LocoTimer = -1;
+        m_State.LocoTransitionTime = -1;
         m_State.LocoWeight = 1;
         m_State.PrevLoco = kNoAnimIndex;
     }
@@ -240,7 +241,7 @@ private:
 // Plays the node of a state for one more step. Returns whether the node has finished.
 struct SAdvanceNode {
     const SAnimStepContext& Step;
-    const SPlugAnimStateNode& Owner;
+    const SPlugAnimStateBase& Owner;
     SAnimNodeState& State;
 
     bool operator()(const CPlugAnimNodeClip& node) const
@@ -269,7 +270,7 @@ private:
     }
 };
 
-bool AdvanceNode(const SAnimStepContext& step, const SPlugAnimStateNode& state, SAnimNodeState& node)
+bool AdvanceNode(const SAnimStepContext& step, const SPlugAnimStateBase& state, SAnimNodeState& node)
 {
     return state.Node && std::visit(SAdvanceNode{ step, state, node }, *state.Node);
 }
@@ -344,9 +345,11 @@ const SPlugAnimGraphState* SAnimLayer::FindState(const CMwId& name) const
 // the inputs still name it.
 const SPlugAnimGraphState* SAnimLayer::FindHoldingState(const SAnimCharInputs& inputs)
 {
-    if (m_Spent.State && (!Holds(*m_Spent.State, inputs) || GetKey(*m_Spent.State, inputs) != m_Spent)) m_Spent = {};
+    if (m_FinishedAction.State &&
+        (!Holds(*m_FinishedAction.State, inputs) || GetKey(*m_FinishedAction.State, inputs) != m_FinishedAction))
+        m_FinishedAction = {};
     for (const SPlugAnimGraphState& state : Graph->States)
-        if (&state != m_Spent.State && Holds(state, inputs)) return &state;
+        if (&state != m_FinishedAction.State && Holds(state, inputs)) return &state;
     return nullptr;
 }
 
@@ -354,7 +357,7 @@ void SAnimLayer::SelectState(const SAnimStepContext& step)
 {
     const SPlugAnimGraphState* candidate = FindHoldingState(step.Inputs);
     SActionKey spent;
-    if (m_IsOnWay) {
+    if (m_IsInTransitionState) {
         const CMwId& target = static_cast<const SPlugAnimTransitionState*>(State)->ToState;
         const bool isFinished = m_IsFinished || !State->Node;
         if (!candidate && isFinished) candidate = FindState(target);
@@ -368,27 +371,28 @@ void SAnimLayer::SelectState(const SAnimStepContext& step)
     }
     if (!candidate) return;
 
-    if (State && !m_IsOnWay && candidate != State)
+    if (State && !m_IsInTransitionState && candidate != State)
         for (const SPlugAnimTransitionState& way : Graph->TransitionStates)
             if (way.ToState == candidate->Name &&
                 std::ranges::find(way.FromStates, State->Name) != way.FromStates.end()) {
-                if (spent.State) m_Spent = spent;
+                if (spent.State) m_FinishedAction = spent;
                 return Enter(way, true, step);
             }
     const SActionKey key = GetKey(*candidate, step.Inputs);
     if (candidate == State && (key == m_Key || !candidate->Node)) return;
-    if (spent.State) m_Spent = spent;
+    if (spent.State) m_FinishedAction = spent;
     m_Key = key;
     Enter(*candidate, false, step);
 }
 
-void SAnimLayer::Enter(const SPlugAnimStateNode& state, bool isOnWay, const SAnimStepContext& step)
+void SAnimLayer::Enter(const SPlugAnimStateBase& state, bool isOnWay, const SAnimStepContext& step)
 {
-    const bool isArrival = m_IsOnWay && static_cast<const SPlugAnimTransitionState*>(State)->ToState == state.Name;
+    const bool isArrival =
+        m_IsInTransitionState && static_cast<const SPlugAnimTransitionState*>(State)->ToState == state.Name;
     PrevState = State;
     PrevNode = Node;
     State = &state;
-    m_IsOnWay = isOnWay;
+    m_IsInTransitionState = isOnWay;
     m_IsFinished = false;
 
     const bool isAttractor = state.Node && std::holds_alternative<CPlugAnimNodeProceduralAttractor>(*state.Node);
@@ -449,7 +453,7 @@ void SAnimLayer::CollectPoseGrids(SAnimPoseGridList* grids) const
     const auto add = [&](u32 grid, float weight) {
         if (grid != kNoAnimIndex) grids->Add({ grid, weight });
     };
-    const auto collect = [&](const SPlugAnimStateNode& state, const SAnimNodeState& node, float weight) {
+    const auto collect = [&](const SPlugAnimStateBase& state, const SAnimNodeState& node, float weight) {
         if (const auto* group = state.Node ? std::get_if<CPlugAnimNodeLocoGroup>(&*state.Node) : nullptr) {
             if (node.Loco != kNoAnimIndex) add(group->LocoNodes[node.Loco].Aim.PoseGridIndex, weight * node.LocoWeight);
             if (node.PrevLoco != kNoAnimIndex)

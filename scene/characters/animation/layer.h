@@ -72,7 +72,7 @@ struct SAnimNodeState {
     // The following fields are only used for a CPlugAnimNodeLocoGroup.
     u32 Loco = kNoAnimIndex, PrevLoco = kNoAnimIndex;
     SAnimClipPlayer PrevPlayer;
-    float LocoTimer = -1, LocoWeight = 1, LocoTime = 0;
+    float LocoTransitionTime = -1, LocoWeight = 1, LocoTime = 0;
     float YawBase = 0;
 };
 
@@ -85,7 +85,7 @@ public:
     void CollectPoseGrids(SAnimPoseGridList* grids) const;
 
     // Calls `use` for each active state, with its weight.
-    template <class F> void ForEachState(const F& use)
+    template <class F> void ForEachActiveState(const F& use)
     {
         if (State) use(*State, Node, Weight);
         if (PrevState) use(*PrevState, PrevNode, 1 - Weight);
@@ -93,7 +93,7 @@ public:
 
     const SPlugAnimGraph* Graph = nullptr;
     // `PrevState` is the state that a transition leaves; otherwise null.
-    const SPlugAnimStateNode *State = nullptr, *PrevState = nullptr;
+    const SPlugAnimStateBase *State = nullptr, *PrevState = nullptr;
     SAnimNodeState Node, PrevNode;
     float Weight = 1;
 
@@ -108,15 +108,15 @@ private:
     const SPlugAnimGraphState* FindState(const CMwId& name) const;
     const SPlugAnimGraphState* FindHoldingState(const SAnimCharInputs& inputs);
     void SelectState(const SAnimStepContext& step);
-    void Enter(const SPlugAnimStateNode& state, bool isOnWay, const SAnimStepContext& step);
+    void Enter(const SPlugAnimStateBase& state, bool isOnWay, const SAnimStepContext& step);
     void AdvanceTransition(const SAnimStepContext& step);
 
-    bool m_IsOnWay = false;    // whether State is a transition state
-    bool m_IsFinished = false; // whether the animation of State has come to its end
-    SActionKey m_Key;          // the key of the last state that was chosen and is no transition state
+    bool m_IsInTransitionState = false; // whether State is a transition state
+    bool m_IsFinished = false;          // whether the animation of State has come to its end
+    SActionKey m_Key;                   // the key of the last state that was chosen and is no transition state
     // The last state that gave way to its OnFinishSwitchToState. Its conditions do not start it again as long as they
     // hold and its key stays the same.
-    SActionKey m_Spent;
+    SActionKey m_FinishedAction;
     SPlugAnimTransition m_Transition;
     float m_Timer = -1; // the seconds since the transition began, -1 if there is none
 };

@@ -58,7 +58,7 @@ private:
     {
         const GmVec3 point = (place * GmTransQuat{ {}, footPoint }).Trans + m_Step.Inputs.Pos;
         const SGmRay ray = { point + kUp * m_Config.FootIkRayStartOffetY, { 0, -m_Config.FootIKRayLen, 0 } };
-        const SHmsCollHit found = m_Zone.FindFirstContact(kSolidGround, ray);
+        const SHmsCollHit found = m_Zone.FindFirstContact(kSolidScenery, ray);
         const GmVec3 move = ray.Displacement * found.Time;
         ++m_Step.Stats.cRayCast;
         if (m_Debug)

@@ -64,9 +64,9 @@ void CSceneMgrAnim::ResetAnimChar(SAnimChar& character)
     const CPlugSkel& skel = *character.Binding->Skel;
     character.Motion.Reset(character.Inputs);
     character.BoneStates.assign(skel.Setup ? skel.Setup->SwingingBones.size() : 0, {});
-    character.BonePose = skel.RefGlobalTransQuats;
+    character.SwungPose = skel.RefGlobalTransQuats;
     if (!character.BoneStates.empty())
-        AnimPhysicalBonesInit(skel, character.Inputs.Pos, character.BonePose, character.BoneStates);
+        AnimPhysicalBonesInit(skel, character.Inputs.Pos, character.SwungPose, character.BoneStates);
 
     const SAnimStepContext step = GetContext(character, 0);
     character.LayerCount = 0;
@@ -98,7 +98,7 @@ void CSceneMgrAnim::Update(u32 time, float dt)
     if (!Active) return;
     m_Stats = {};
     for (const std::unique_ptr<SAnimChar>& character : m_Chars)
-        if (!character->Inputs.IsResting && character->Inputs.IsFinite()) Step(*character, time, dt);
+        if (!character->Inputs.IsPoseFrozen && character->Inputs.IsFinite()) Step(*character, time, dt);
 }
 
 void CSceneMgrAnim::Step(SAnimChar& character, u32 time, float dt)
@@ -205,7 +205,7 @@ float CSceneMgrAnim::ApplyBaseLayer(SAnimStepContext& step, SAnimLayer& layer, S
     AnimClearPose(m_Sum, step.Skel.GetJointCount());
     SAnimTransformSum root;
     float lookFactor = 1;
-    layer.ForEachState([&](const SPlugAnimStateNode& state, SAnimNodeState& node, float weight) {
+    layer.ForEachActiveState([&](const SPlugAnimStateBase& state, SAnimNodeState& node, float weight) {
         if (!state.Node || !std::holds_alternative<CPlugAnimNodeProceduralAttractor>(*state.Node)) return;
         AnimApplyProceduralAttractor(step, node, weight, m_Sum, root, m_Pose);
         lookFactor -= weight;
@@ -269,6 +269,6 @@ void CSceneMgrAnim::WriteOutput(const SAnimStepContext& step, SAnimChar& charact
     step.Skel.LocalsToGlobalIsos(m_Pose, m_Places);
     std::copy_n(m_Places.begin(), std::min(m_Places.size(), character.Output.size()), character.Output.begin());
     if (character.BoneStates.empty()) return;
-    step.Skel.LocalsToGlobals(m_Pose, character.BonePose);
-    AnimPhysicalBonesStep(step.Skel, step.Inputs.Pos, step.Dt, character.BonePose, character.BoneStates);
+    step.Skel.LocalsToGlobals(m_Pose, character.SwungPose);
+    AnimPhysicalBonesStep(step.Skel, step.Inputs.Pos, step.Dt, character.SwungPose, character.BoneStates);
 }

@@ -54,7 +54,7 @@ void CSceneMgrBody::Init(const SInit& init)
     m_Spots = init.Spots;
     if (m_PhyModel) EyesHeight = m_PhyModel->EyesHeight;
     m_LastSimTime = kNever;
-    m_LastSimStep = 0;
+    m_LastStepMs = 0;
 }
 
 void CSceneMgrBody::OnZoneEnds(CMwNod*)
@@ -231,7 +231,7 @@ void CSceneMgrBody::Place(SBody& body, float seconds) const
     pose.Vel = seconds > 0 ? (pose.Pos - body.PrevPose.Pos) / seconds : GmVec3();
 }
 
-void CSceneMgrBody::Simulate(u32 now, u32 step, std::span<const SBodyPlayer> players)
+void CSceneMgrBody::Simulate(u32 now, u32 step, std::span<const SBodyTarget> players)
 {
     const s32 elapsed = m_LastSimTime == kNever ? 0 : std::max(s32(now - m_LastSimTime), 0);
     if (m_IsRunning && m_Graph && !m_Graph->GetVertices().empty() && m_Bodies.empty()) {
@@ -251,20 +251,20 @@ void CSceneMgrBody::Simulate(u32 now, u32 step, std::span<const SBodyPlayer> pla
         body->CollItem->Location.Transl = body->PrevPose.Pos;
     }
     m_LastSimTime = now;
-    m_LastSimStep = step;
+    m_LastStepMs = step;
 }
 
-bool CSceneMgrBody::CanSee(const SBody& body, const SBodyPlayer& player) const
+bool CSceneMgrBody::CanSee(const SBody& body, const SBodyTarget& player) const
 {
     const GmVec3 way = player.Pos - body.Pose.Pos, eyes = { 0, EyesHeight, 0 };
     if (!(SquaredLength(way) < SightScope3 * SightScope3)) return false;
-    return !m_CollZone || !m_CollZone->FindFirstContact(kSolidGround, { body.Pose.Pos + eyes, way });
+    return !m_CollZone || !m_CollZone->FindFirstContact(kSolidScenery, { body.Pose.Pos + eyes, way });
 }
 
-void CSceneMgrBody::UpdateTarget(SBody& body, u32 now, std::span<const SBodyPlayer> players) const
+void CSceneMgrBody::UpdateTarget(SBody& body, u32 now, std::span<const SBodyTarget> players) const
 {
     body.SeesTarget = false;
-    const auto see = [&](const SBodyPlayer& player) {
+    const auto see = [&](const SBodyTarget& player) {
         const float distance = Length(player.Pos - body.Pose.Pos);
         body.Target = player;
         body.HasTarget = body.SeesTarget = true;
@@ -272,13 +272,13 @@ void CSceneMgrBody::UpdateTarget(SBody& body, u32 now, std::span<const SBodyPlay
         body.DistanceBand = distance < SightScope1 ? 1 : distance < SightScope2 ? 2 : 3;
     };
     if (body.HasTarget) {
-        const auto known = std::ranges::find(players, body.Target.Id, &SBodyPlayer::Id);
+        const auto known = std::ranges::find(players, body.Target.Id, &SBodyTarget::Id);
         if (known != players.end() && CanSee(body, *known)) see(*known);
         if (now - body.LastSeenTime > DurationTargetKeptInMemory) body.HasTarget = false;
     }
     if (!body.SeesTarget) {
-        const SBodyPlayer* nearest = nullptr;
-        for (const SBodyPlayer& player : players)
+        const SBodyTarget* nearest = nullptr;
+        for (const SBodyTarget& player : players)
             if (CanSee(body, player) &&
                 (!nearest || SquaredLength(player.Pos - body.Pose.Pos) < SquaredLength(nearest->Pos - body.Pose.Pos)))
                 nearest = &player;
@@ -316,7 +316,7 @@ void CSceneMgrBody::UpdateGun(SBody& body, u32 now)
 void CSceneMgrBody::UpdateSim()
 {
     const u32 now = GetScene()->GetTime();
-    const float weight = m_LastSimStep ? ClampReal(float(s32(now - m_LastSimTime)) / float(m_LastSimStep), 0, 1) : 1;
+    const float weight = m_LastStepMs ? ClampReal(float(s32(now - m_LastSimTime)) / float(m_LastStepMs), 0, 1) : 1;
     for (const std::unique_ptr<SBody>& body : m_Bodies) {
         SCharVisInstance* const charVis = body->Toy ? body->Toy->GetCharVis() : nullptr;
         if (!charVis) continue;

@@ -14,7 +14,7 @@ struct SSceneGun;
 class GmSurf;
 
 // A player whom the bodies can see and shoot at.
-struct SBodyPlayer {
+struct SBodyTarget {
     GmVec3 Pos;
     u32 Id;
 };
@@ -38,7 +38,7 @@ struct SBody {
     SPose Pose, PrevPose; // where the body was after the last step, and after the one before
 
     bool HasTarget = false, SeesTarget = false;
-    SBodyPlayer Target = {};
+    SBodyTarget Target = {};
     u32 LastSeenTime = 0;
     u32 DistanceBand = 3; // how far the target is: from 1, near, to 3, far
     u32 Ammo = 0;
@@ -69,7 +69,7 @@ class CSceneMgrBody : public CSceneManager {
 
     void StartBodies();
     void StopBodies();
-    void Simulate(u32 now, u32 step, std::span<const SBodyPlayer> players);
+    void Simulate(u32 now, u32 step, std::span<const SBodyTarget> players);
     void UpdateSim() override; // shows the bodies at places between those of the last two steps
     std::span<const std::unique_ptr<SBody>> GetBodies() const { return m_Bodies; }
     CPlugBodyGraph* GetGraph() const { return m_Graph.Get(); }
@@ -97,8 +97,8 @@ private:
     float GetDuration(const SBody& body) const;
     void EnterPhase(SBody& body, SBody::EPhase phase, u32 startTime);
     void Place(SBody& body, float seconds) const;
-    bool CanSee(const SBody& body, const SBodyPlayer& player) const;
-    void UpdateTarget(SBody& body, u32 now, std::span<const SBodyPlayer> players) const;
+    bool CanSee(const SBody& body, const SBodyTarget& player) const;
+    void UpdateTarget(SBody& body, u32 now, std::span<const SBodyTarget> players) const;
     void UpdateGun(SBody& body, u32 now);
     void OnZoneEnds(CMwNod*); // clears the bodies' collision items, which are gone with the zone
 
@@ -113,5 +113,5 @@ private:
     std::vector<std::unique_ptr<SBody>> m_Bodies;
     bool m_IsRunning = false;
     u32 m_Seed = 42;
-    u32 m_LastSimTime = kNever, m_LastSimStep = 0;
+    u32 m_LastSimTime = kNever, m_LastStepMs = 0;
 };

@@ -40,7 +40,7 @@ struct SBodies {
                                    { .Position = points[1], .ClipName = CMwId("Sit") } } });
         Manager->StartBodies();
     }
-    SBody& Run(u32 ms, u32 stepMs = 25, std::span<const SBodyPlayer> players = {})
+    SBody& Run(u32 ms, u32 stepMs = 25, std::span<const SBodyTarget> players = {})
     {
         for (u32 end = Time + ms; Time < end;) Manager->Simulate(Time += stepMs, stepMs, players);
         return *Manager->GetBodies()[0];
@@ -113,7 +113,7 @@ TEST(MgrBody, BodiesSaveTheirRoundsForWhoIsNear)
         SBody& body = bodies.Run(25);
         body.Ammo = ammo;
         bodies.Manager->MaxAmmo = ammo;
-        const SBodyPlayer player = { body.Pose.Pos + GmVec3{ 20, 0, 0 }, 1 };
+        const SBodyTarget player = { body.Pose.Pos + GmVec3{ 20, 0, 0 }, 1 };
         bodies.Run(25, 25, { &player, 1 });
         EXPECT_EQ(body.DistanceBand, 2u);
         EXPECT_EQ(body.Ammo, 1u);
@@ -126,7 +126,7 @@ TEST(MgrBody, UnseenTargetsAreForgottenInTime)
 {
     SBodies bodies;
     SBody& body = bodies.Run(25);
-    const SBodyPlayer player = { { 3, 0, 0 }, 1 };
+    const SBodyTarget player = { { 3, 0, 0 }, 1 };
     bodies.Run(25, 25, { &player, 1 });
     bodies.Run(3000, 1000);
     EXPECT_TRUE(body.HasTarget);
@@ -155,7 +155,7 @@ TEST(MgrBody, ItsViewShowsWaysSpotsAndSight)
 {
     SBodies bodies;
     SBody& body = bodies.Run(25);
-    const SBodyPlayer player = { body.Pose.Pos + GmVec3{ 20, 0, 0 }, 1 };
+    const SBodyTarget player = { body.Pose.Pos + GmVec3{ 20, 0, 0 }, 1 };
     bodies.Run(25, 25, { &player, 1 });
     CSceneHelperMgrBody helper;
     ASSERT_TRUE(helper.CanShow(*bodies.Scene));

@@ -178,7 +178,7 @@ void CSceneFxBloomHdr::CreateShaders()
     }
 }
 
-CSceneFxBloomHdr::SFrame CSceneFxBloomHdr::GetFrame(const CHmsTextureTarget& target)
+CSceneFxBloomHdr::SFrameSettings CSceneFxBloomHdr::GetFrame(const CHmsTextureTarget& target)
 {
     const CSystemConfigDisplay* const display = GetDisplaySettings();
     const bool isHigh = display && display->FxBloomHdr >= kBloomHigh;
@@ -206,7 +206,7 @@ bool CSceneFxBloomHdr::Draw(CSceneFxNod& nod, CHmsTextureTarget& target)
     nod.PassInputOn(target);
     Viewport->EnableLightFlares = hadFlares;
 
-    const SFrame frame = GetFrame(target);
+    const SFrameSettings frame = GetFrame(target);
     if (!target.IsDrawing || !(frame.Bloom > 0)) return true;
     DrawLevels(target, frame);
     if (frame.HasStreaks)
@@ -224,7 +224,7 @@ bool CSceneFxBloomHdr::Draw(CSceneFxNod& nod, CHmsTextureTarget& target)
 }
 
 // Draws the first level. Uses the intensity curve if it is switched on, and there is a shader for it.
-void CSceneFxBloomHdr::DrawFirstLevel(CHmsTextureTarget& target, const SFrame& frame)
+void CSceneFxBloomHdr::DrawFirstLevel(CHmsTextureTarget& target, const SFrameSettings& frame)
 {
     auto& filter = PreDown4x4_Else2x2 ? ShaderBloomSelectFilterDown4 : ShaderBloomSelectFilterDown2;
     CPlugShaderApply* const shader = FuncIntensAtHdrNorm && BloomIntensUseCurve ? filter.GetOrLoad() : nullptr;
@@ -242,7 +242,7 @@ void CSceneFxBloomHdr::DrawFirstLevel(CHmsTextureTarget& target, const SFrame& f
     target.DrawFullScreen(GetBitmap(kDown), *shader, kDrawFlags);
 }
 
-void CSceneFxBloomHdr::DrawLevels(CHmsTextureTarget& target, const SFrame& frame)
+void CSceneFxBloomHdr::DrawLevels(CHmsTextureTarget& target, const SFrameSettings& frame)
 {
     DrawFirstLevel(target, frame);
     if (frame.HasDepth) {
@@ -321,7 +321,7 @@ void CSceneFxBloomHdr::DrawStreaks(CHmsTextureTarget& target) const
     }
 }
 
-void CSceneFxBloomHdr::DrawDistortion(CHmsTextureTarget& target, const SFrame& frame)
+void CSceneFxBloomHdr::DrawDistortion(CHmsTextureTarget& target, const SFrameSettings& frame)
 {
     CPlugShaderApply* const shader = (frame.HasDepth ? ShaderDistorAtDepth : ShaderDistorImageSpace).GetOrLoad();
     if (!GetBitmap(kDistorted) || !shader || !target.Camera) return;

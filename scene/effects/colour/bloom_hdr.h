@@ -28,7 +28,7 @@ protected:
 
 private:
     // The values that are used in this frame.
-    struct SFrame {
+    struct SFrameSettings {
         float Bloom, Streaks;
         u32 LevelCount;
         bool HasStreaks, HasDepth;
@@ -41,12 +41,12 @@ private:
     void SetDistorEnable(bool isEnabled);
     void UpdateCurveTexture();
 
-    SFrame GetFrame(const CHmsTextureTarget& target);
-    void DrawFirstLevel(CHmsTextureTarget& target, const SFrame& frame);
-    void DrawLevels(CHmsTextureTarget& target, const SFrame& frame);
+    SFrameSettings GetFrame(const CHmsTextureTarget& target);
+    void DrawFirstLevel(CHmsTextureTarget& target, const SFrameSettings& frame);
+    void DrawLevels(CHmsTextureTarget& target, const SFrameSettings& frame);
     void GatherLevels(CHmsTextureTarget& target, u32 first, u32 count, float alphaScale) const;
     void DrawStreaks(CHmsTextureTarget& target) const;
-    void DrawDistortion(CHmsTextureTarget& target, const SFrame& frame);
+    void DrawDistortion(CHmsTextureTarget& target, const SFrameSettings& frame);
 
     static constexpr u32 kLevelCount = 5;
     bool BloomIntensUseCurve = true;

@@ -69,7 +69,7 @@ void CSceneFxColors::ArchiveBitmapSbch(CClassicArchive& archive)
 bool CSceneFxColors::CanBeActive() const
 {
     return CSceneFxCompo::CanBeActive() && ArePostEffectsEnabled() && MaterialColors &&
-           MaterialColors->GetEntryIndexForDevice() >= 0 && HasVideoMemory(92);
+           MaterialColors->GetEntryIndexForDevice() >= 0 && HasVideoMemoryForScreen(92);
 }
 
 void CSceneFxColors::CreateBitmaps()

@@ -183,8 +183,8 @@ TEST(FxGlare, EnclosesItsSphere)
 
 TEST(FxCopyPass, FillsItsProgram)
 {
-    ExpectRow(GetFxCopyWindow({ -1, -1, 1, 1 }), { 1, 1, 0, 0 });
-    ExpectRow(GetFxCopyWindow({ 0, -1, 1, 1 }), { 2, 1, 0, 0 });
+    ExpectRow(GetFxWindowScaleOffset({ -1, -1, 1, 1 }), { 1, 1, 0, 0 });
+    ExpectRow(GetFxWindowScaleOffset({ 0, -1, 1, 1 }), { 2, 1, 0, 0 });
 
     SEffectsScene world;
     world.Activate<CSceneFxBloom>(new CSceneFxBloom);

@@ -145,7 +145,7 @@ TEST(ToneMapping, OperatorsLookAtTheWholePicture)
     const std::string boxes = draw(tones->Boxes);
     EXPECT_EQ(CountOf(boxes, "LumiScaledSat4X>"), 4u + 4u);
     EXPECT_EQ(CountOf(boxes, "LumiScaledSat2X>"), 2u + 1u);
-    EXPECT_TRUE(draw(tones->MeanOfBoxes).ends_with("DebugLumiSat>Screen"));
+    EXPECT_TRUE(draw(tones->DebugBrightness).ends_with("DebugLumiSat>Screen"));
     EXPECT_EQ(CountOf(draw(tones->Histogram, true), "ShowHistogram>Screen"), 2u);
 }
 
@@ -220,7 +220,7 @@ TEST(BloomHdr, HotAirWavers)
 {
     SBloomScene world;
     const CMwNodRef<CSceneFxBloomHdr> bloom = world.Bloom;
-    const CMwNodRef<CPlugShaderApply> shader = world.FromFile<CPlugShaderApply>(new CPlugShaderApply);
+    const CMwNodRef<CPlugShaderApply> shader = world.GiveFile<CPlugShaderApply>(new CPlugShaderApply);
     world.Viewport.Names[shader.Get()] = "Waver";
     shader->SetPassPixelShader(0, world.NewProgram("float4 InputScale_AnimIn01_ScaleGB;\n").Get());
     SetNod(*bloom, "ShaderDistorImageSpace", shader.Get());

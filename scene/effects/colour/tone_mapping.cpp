@@ -59,10 +59,10 @@ static constexpr SFxPass kPasses[] = {
       .PixelProgram = &kGetLogLumi,
       .VertexProgram = &kGetLogLumiVertices },
     { .Label = "GetAvgLumi_KeyValue_AutoScale_Adapted",
-      .Samplers = { { kLogMean }, { kKeyValues }, { kFormer, kModulate, kPoint } },
+      .Samplers = { { kLogMean }, { kKeyValues }, { kFormerExposure, kModulate, kPoint } },
       .PixelProgram = &kAdapt },
     { .Label = "GetAutoScale_Adapted_VeryFast",
-      .Samplers = { { kLdrMean }, { kKeyValues }, { kFormer, kModulate, kPoint } },
+      .Samplers = { { kLdrMean }, { kKeyValues }, { kFormerExposure, kModulate, kPoint } },
       .PixelProgram = &kAdaptFromLdr },
     { .Label = "GetLdrALogFromCopyFirst",
       .Samplers = { { kLdrCopy, kModulate, kPoint }, { kSrgbToHdr, kModulate, kPoint } },
@@ -164,7 +164,7 @@ CMwNodRef<CPlugFilePHlsl> CSceneFxToneMapping::LoadFilmProgram(bool isAutomatic)
 CPlugShaderApply* CSceneFxToneMapping::GetOperatorShader(bool isAutomatic) const
 {
     if (m_Operator == Histogram) return GetShader(kEqualizePass);
-    if (m_Operator == MeanOfBoxes) return GetShader(kShowBoxesPass);
+    if (m_Operator == DebugBrightness) return GetShader(kShowBoxesPass);
     u32 pass = isAutomatic ? kFilmAutoPass : kFilmPass;
     if (m_Operator == Surroundings) pass = kSurroundingsPass;
     if (m_Operator == Boxes) pass = kBoxesPass;
@@ -178,13 +178,14 @@ bool CSceneFxToneMapping::Draw(CSceneFxNod& nod, CHmsTextureTarget& target)
 {
     if (!target.Camera || !GetBitmap(kScene)) return false;
     const SHmsExposure& exposure = target.Camera->Exposure;
-    if (std::exchange(m_ExposureEpoch, exposure.Epoch) != exposure.Epoch) ResetAdaptation();
+    if (std::exchange(m_ExposureEpoch, exposure.RestartCount) != exposure.RestartCount) ResetAdaptation();
     CPlugShaderApply* const shader = GetOperatorShader(exposure.IsAutomatic);
     if (IsHdr() && !shader) return false;
 
     SetExposure(target);
     if (!exposure.IsAutomatic && target.IsDrawing)
-        for (const u32 bitmap : { kExposure, kFormer }) Viewport->ClearBitmap(*GetBitmap(bitmap), kUnadapted, 1);
+        for (const u32 bitmap : { kExposure, kFormerExposure })
+            Viewport->ClearBitmap(*GetBitmap(bitmap), kUnadapted, 1);
     const bool usedFirst = std::exchange(target.UsesFirstSceneColor, !IsHdr());
     if (IsHdr())
         DrawHdr(nod, target, *shader);
@@ -239,7 +240,7 @@ void CSceneFxToneMapping::MeasureHdr(CHmsTextureTarget& target)
 
 void CSceneFxToneMapping::DrawLdr(CSceneFxNod& nod, CHmsTextureTarget& target)
 {
-    const SHmsCopyParams params{ .Flags = SHmsCopyParams::kWritesAll | 0x42, .ClearColor = {} };
+    const SHmsDrawParams params{ .Flags = SHmsDrawParams::kWritesAll | 0x42, .ClearColor = {} };
     nod.RenderInputTo(target, target.Destination, &params);
     if (NeedsExposure(target)) MeasureLdr(target);
 }
@@ -265,7 +266,7 @@ bool CSceneFxToneMapping::NeedsExposure(const CHmsTextureTarget& target) const
 void CSceneFxToneMapping::Adapt(CHmsTextureTarget& target, u32 pass)
 {
     const u32 frame = Viewport->FrameNumber;
-    CPlugBitmap &exposure = *GetBitmap(kExposure), &former = *GetBitmap(kFormer);
+    CPlugBitmap &exposure = *GetBitmap(kExposure), &former = *GetBitmap(kFormerExposure);
     if (m_AdaptedFrame)
         Viewport->SwapBitmaps(former, exposure);
     else

@@ -29,11 +29,11 @@ class CSceneFxToneMapping : public CSceneFxCompo {
 
     // How the colours are mapped. Only tests choose another operator than Curve.
     enum EOperator : u32 {
-        Curve,        // one curve for the whole picture
-        Histogram,    // brightnesses that occur often get a larger part of the range
-        Surroundings, // each pixel is mapped by the brightness around it
-        Boxes,        // like Surroundings, but measured in boxes of several sizes
-        MeanOfBoxes,  // shows the brightness of each pixel, as Boxes measures it; for debugging
+        Curve,           // one curve for the whole picture
+        Histogram,       // brightnesses that occur often get a larger part of the range
+        Surroundings,    // each pixel is mapped by the brightness around it
+        Boxes,           // like Surroundings, but measured in boxes of several sizes
+        DebugBrightness, // shows the brightness of each pixel, as Boxes measures it; for debugging
     };
     void SetOperator(EOperator value, bool showHistograms = false);
 

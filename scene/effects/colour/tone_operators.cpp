@@ -66,7 +66,7 @@ static constexpr SFxPass kPasses[] = {
       .PixelProgram = &kEqualizeHistogramProgram },
     { .Label = "ShowHistogram",
       .Samplers = { { kCounts, kModulate, kPoint },
-                    { kMostCounts, kModulate, kPoint },
+                    { kHighestCount, kModulate, kPoint },
                     { kLumiRange, kModulate, kPoint },
                     { kCountSum, kModulate, kPoint },
                     { kExposure, kModulate, kPoint } } },
@@ -123,7 +123,7 @@ void CSceneFxToneMapping::PrepareOperator(CHmsTextureTarget& target)
     if (m_Operator == Histogram || m_ShowsHistograms) CountBrightness(target, *GetBitmap(kScene), false);
     if (m_Operator == Histogram) SumCounts(target);
     if (m_Operator == Surroundings) BlurSurroundings(target);
-    if (m_Operator == Boxes || m_Operator == MeanOfBoxes) SumBoxes(target);
+    if (m_Operator == Boxes || m_Operator == DebugBrightness) SumBoxes(target);
 }
 
 // Draws one point into `bitmap` for each texel of another one, which has the size `grid`. The vertex program of the
@@ -140,7 +140,7 @@ void CSceneFxToneMapping::DrawPoints(CHmsTextureTarget& target, u32 bitmap, u32 
     const CMwNodRef<CPlugTree> tree = new CPlugTree;
     tree->SetVisual(points.Get(), GetShader(pass));
     CPlugTree* const trees[] = { tree.Get() };
-    target.DrawTrees(GetBitmap(bitmap), trees, { .Flags = SHmsCopyParams::kWritesAll | 4, .ClearColor = clear });
+    target.DrawTrees(GetBitmap(bitmap), trees, { .Flags = SHmsDrawParams::kWritesAll | 4, .ClearColor = clear });
 }
 
 void CSceneFxToneMapping::CountBrightness(CHmsTextureTarget& target, CPlugBitmap& source, bool isSrgb)
@@ -243,7 +243,7 @@ void CSceneFxToneMapping::DrawWithHistograms(CHmsTextureTarget& target, CPlugSha
     if (show.Passes.empty()) return;
     for (const bool isMapped : { false, true }) {
         if (isMapped) CountBrightness(target, *GetBitmap(kMapped), true);
-        DrawPoints(target, kMostCounts, kMostCountsPass, { kBinCount, 1 }, {});
+        DrawPoints(target, kHighestCount, kHighestCountPass, { kBinCount, 1 }, {});
         SetGpuParam(show, "UseLogSpace", { 1 });
         SetGpuParam(show, "ShowSat", { float(m_Operator == Histogram) });
         SetGpuParam(show, "Is_sRGB", { float(isMapped) });

@@ -17,7 +17,7 @@ namespace {
 CMwNodRef<CPlugShaderApply> NewShader(SEffectsScene& world, const char* name, const char* constants,
                                       std::initializer_list<const char*> samplers)
 {
-    const CMwNodRef<CPlugShaderApply> shader = world.FromFile<CPlugShaderApply>(new CPlugShaderApply);
+    const CMwNodRef<CPlugShaderApply> shader = world.GiveFile<CPlugShaderApply>(new CPlugShaderApply);
     shader->SetPassPixelShader(0, world.NewProgram(constants).Get());
     for (const char* sampler : samplers)
         shader->AddBitmapApply(new CPlugBitmap, CPlugBitmapApply::Replace, 0)->Name = CMwId(sampler);
@@ -136,7 +136,7 @@ TEST(MotionBlur, ChangesItsTechniqueWhileItRuns)
     EXPECT_EQ(world.Draw(), "Scene>Color0 MLenW->(MLen,1/MLen)>FxMotionB MLen MInvLen MBShadows>Screen");
     const CFastString length = effect->GetShaders()[2].Shader->GetPixelProgram()->Text;
     EXPECT_EQ(SizeAndCrcOf(length), std::pair(467ul, 0x0A4BF9E5u));
-    world.Target().HasMotion = false;
+    world.Target().AllowsMotionBlur = false;
     EXPECT_EQ(world.Draw(), "Scene>Screen");
 }
 
@@ -167,7 +167,7 @@ TEST(DepthOfField, BlursTheSceneOrAnyPicture)
     };
     effect->Programs[0].Set(world.NewProgram("float4 MaxCoC;\n").Get());
     effect->Programs[1].Set(world.NewProgram("float4 CameraZ_ST_BlurNum;\nfloat4 FilterTaps[8];\n").Get());
-    effect->DepthBitmap.Set(world.FromFile<CPlugBitmap>(new CPlugBitmap).Get());
+    effect->DepthBitmap.Set(world.GiveFile<CPlugBitmap>(new CPlugBitmap).Get());
     world.Activate(effect);
     EXPECT_EQ(world.Draw(), "Scene>FxDOF RGBA DepthOfField>Screen");
 

@@ -50,7 +50,7 @@ std::array<GmVec4, 12> GetFxBlurTaps(GmVec2 scale)
     return taps;
 }
 
-std::span<const u32> CSceneFxDepthOfField::GetLevels() const
+std::span<const u32> CSceneFxDepthOfField::GetLeastDeviceLevels() const
 {
     static constexpr u32 kLevels[] = { 512, 512 };
     return kLevels;
@@ -99,7 +99,7 @@ void CSceneFxDepthOfField::CreateShaders()
 CSceneFxDepthOfField::SLens CSceneFxDepthOfField::GetLens(const CHmsTextureTarget& target) const
 {
     SLens lens = m_Lens;
-    if (m_UsesCamera) lens = { target.Camera->DofFocusZ, target.Camera->DofLensSize * target.SampleSpread };
+    if (m_UsesCamera) lens = { target.Camera->DofFocusZ, target.Camera->DofLensSize * target.LensScale };
     return { std::max(0.01f, lens.FocusZ), std::max(0.f, lens.Size) }; // in this order, std::max also replaces NaN
 }
 

@@ -21,7 +21,7 @@ class CSceneFxDepthOfField : public CSceneFxCompo {
     FidNodRef<CPlugBitmap> DepthBitmap;    // the depth of the scene, for AnyPicture
 
 protected:
-    std::span<const u32> GetLevels() const override;
+    std::span<const u32> GetLeastDeviceLevels() const override;
     void OnLevelChanged(u32, u32) override { Rebuild(); }
     void CreateBitmaps() override;
     void CreateShaders() override;

@@ -92,10 +92,10 @@ void CSceneFxMotionBlur::ReadOldSettings(CClassicArchive& archive)
 void CSceneFxMotionBlur::OnArchiveRead()
 {
     CSceneFxCompo::OnArchiveRead();
-    ApplyStaticIntensity();
+    ApplyIntensitySetting();
 }
 
-void CSceneFxMotionBlur::ApplyStaticIntensity()
+void CSceneFxMotionBlur::ApplyIntensitySetting()
 {
     const CSystemConfigDisplay* const display = GetDisplaySettings();
     Intensity = m_Level == Tech3 && display ? display->FxMotionBlurIntens : 1;
@@ -112,11 +112,11 @@ bool CSceneFxMotionBlur::CanBeActive() const
     if (!CSceneFxCompo::CanBeActive()) return false;
     const u32 programs = SPlugDeviceLevel::GetCurrent().Major;
     if (m_Level != Tech2) {
-        constexpr u32 kNeeded = SHmsDeviceState::kDrawsSeveral | SHmsDeviceState::kKnowsMotion;
+        constexpr u32 kNeeded = SHmsDeviceState::kDrawsSeveralBitmaps | SHmsDeviceState::kKnowsMotion;
         return programs >= 1 && Viewport && (Viewport->Device.Caps & kNeeded) == kNeeded;
     }
     return ArePostEffectsEnabled() && programs >= 3 && GraphicsAdapter.VideoMemoryMB >= 50 &&
-           T2_Fid_PHlsl_MotionLenCmp && HasVideoMemory(130);
+           T2_Fid_PHlsl_MotionLenCmp && HasVideoMemoryForScreen(130);
 }
 
 void CSceneFxMotionBlur::OnLevelChanged(u32, u32)
@@ -153,7 +153,7 @@ void CSceneFxMotionBlur::CreateShaders()
 
 bool CSceneFxMotionBlur::Draw(CSceneFxNod& nod, CHmsTextureTarget& target)
 {
-    if (!target.HasMotion || !GetShader(kBlur) || m_Level > Tech3) return false;
+    if (!target.AllowsMotionBlur || !GetShader(kBlur) || m_Level > Tech3) return false;
     return m_Level == Tech2 ? DrawTech2(nod, target) : DrawTech3(nod, target);
 }
 
@@ -161,7 +161,7 @@ bool CSceneFxMotionBlur::DrawTech2(CSceneFxNod& nod, CHmsTextureTarget& target)
 {
     const float scale = m_Tech2.MotionScale * Intensity;
     target.MotionBlur = { scale, scale, m_Tech2.MotionMaxLen, 1 };
-    SHmsCopyParams params = nod.GetCopyParams();
+    SHmsDrawParams params = nod.GetCopyParams();
     params.Flags |= params.kWithMotion;
     target.BitmapRequests.push_back({ target.kDepthAndMotion, GetBitmap(kMotion), 0 });
     if (m_Tech2.DelayShadows) {

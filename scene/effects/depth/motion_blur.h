@@ -12,7 +12,7 @@ class CSceneFxMotionBlur : public CSceneFxCompo {
 
     CSceneFxMotionBlur() { m_Level = Tech3; }
     void OnArchiveRead() override;
-    void ApplyStaticIntensity(); // sets Intensity as the display settings say, but to 1 with Tech2
+    void ApplyIntensitySetting(); // sets Intensity as the display settings say, but to 1 with Tech2
     bool IsAlwaysActive() const override;
     bool CanBeActive() const override;
 

@@ -53,7 +53,7 @@ static constexpr SFxPass kDistort = { .Label = "Distort",
                                       .PixelProgram = &kPixelProgram,
                                       .VertexProgram = &kVertexProgram };
 
-std::span<const u32> CSceneFxDistor2d::GetLevels() const
+std::span<const u32> CSceneFxDistor2d::GetLeastDeviceLevels() const
 {
     static constexpr u32 kLevels[] = { 512 };
     return kLevels;
@@ -92,7 +92,7 @@ bool CSceneFxDistor2d::Draw(CSceneFxNod& nod, CHmsTextureTarget& target)
     nod.RenderInputTo(target, GetBitmap(kPicture));
     DrawFullScreen(target, *GetShader(0));
     if (!target.IsDrawing || !m_Solid || !m_Solid->GetTree()) return true;
-    SHmsCopyParams params = nod.GetCopyParams();
+    SHmsDrawParams params = nod.GetCopyParams();
     params.Flags &= ~params.kClears;
     CPlugTree* const tree = m_Solid->GetTree();
     target.DrawTrees(target.Destination, { &tree, 1 }, params);

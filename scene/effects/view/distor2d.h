@@ -13,7 +13,7 @@ class CSceneFxDistor2d : public CSceneFxCompo {
     void SetSolid(CPlugSolid* solid) { SetPart<&CSceneFxDistor2d::m_Solid>(solid); }
 
 protected:
-    std::span<const u32> GetLevels() const override;
+    std::span<const u32> GetLeastDeviceLevels() const override;
     void CreateBitmaps() override;
     void CreateShaders() override;
     bool Draw(CSceneFxNod& nod, CHmsTextureTarget& target) override;

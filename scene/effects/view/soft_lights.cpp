@@ -31,9 +31,9 @@ CFxSoftLights::CFxSoftLights(CHmsZone& zone, SHmsNat2 grid, bool withSphere, con
     if (withSphere && grid.GetArea() >= kFewestForSphere && !zone.CorpusLights[GxLight::Ambient].empty()) {
         const CMwNodRef<GxLightDirectional> light = new GxLightDirectional;
         light->EmittAngularSize = 360;
-        m_Sphere = new CHmsLight;
-        m_Sphere->SetMainGxLight(light.Get());
-        zone.AddCorpusLight(*m_Sphere, {});
+        m_LightFromAllAround = new CHmsLight;
+        m_LightFromAllAround->SetMainGxLight(light.Get());
+        zone.AddCorpusLight(*m_LightFromAllAround, {});
     }
     const std::span<const GmVec3> allAround =
         pointSets ? pointSets->FindSet(grid.GetArea()) : std::span<const GmVec3>();
@@ -64,7 +64,7 @@ CFxSoftLights::~CFxSoftLights()
         soft.CorpusLight->SetLocation(soft.Location);
         soft.Light->Intensity = soft.Intensity;
     }
-    if (m_Sphere) m_Zone.RemoveCorpusLight(*m_Sphere);
+    if (m_LightFromAllAround) m_Zone.RemoveCorpusLight(*m_LightFromAllAround);
 }
 
 void CFxSoftLights::Turn(u32 sample)
@@ -76,7 +76,7 @@ void CFxSoftLights::Turn(u32 sample)
     }
 }
 
-float CFxSoftLights::GetLargestFactor() const
+float CFxSoftLights::GetLargestIntensityFactor() const
 {
     float largest = 1;
     for (const SLight& soft : m_Lights) largest = std::max(largest, soft.Factor);

@@ -23,7 +23,7 @@ public:
     ~CFxSoftLights();
 
     void Turn(u32 sample);
-    float GetLargestFactor() const;
+    float GetLargestIntensityFactor() const;
 
 private:
     struct SLight {
@@ -34,6 +34,6 @@ private:
         std::vector<GmVec3> Directions = {};
     };
     CHmsZone& m_Zone;
-    CMwNodRef<CHmsLight> m_Sphere;
+    CMwNodRef<CHmsLight> m_LightFromAllAround;
     std::vector<SLight> m_Lights;
 };

@@ -98,7 +98,7 @@ bool CSceneFxStereoscopy::NeedsComposition() const
     return Output == LineEvenOdd || Output == LineOddEven || Output == DbgBlend || (Output == RedCyan && HasPrograms());
 }
 
-CPlugShaderApply* CSceneFxStereoscopy::GetComposition() const
+CPlugShaderApply* CSceneFxStereoscopy::GetCompositionShader() const
 {
     if (Output == DbgBlend) return GetShader(kBlend);
     if (Output != RedCyan) return GetShader(kInterlace);
@@ -113,7 +113,7 @@ bool CSceneFxStereoscopy::Draw(CSceneFxNod& nod, CHmsTextureTarget& target)
     if (target.StereoPassCount < 2 || !target.Camera || !Viewport) return false;
     const bool isInterlaced = Output == LineEvenOdd || Output == LineOddEven;
     if (isInterlaced && GetDeviceLevel() < kLevelOfInterlacing) Output = RedCyan;
-    CPlugShaderApply* const composition = NeedsComposition() ? GetComposition() : nullptr;
+    CPlugShaderApply* const composition = NeedsComposition() ? GetCompositionShader() : nullptr;
     if (NeedsComposition() && !composition) return false;
 
     CHmsCamera& camera = *target.Camera;
@@ -125,7 +125,7 @@ bool CSceneFxStereoscopy::Draw(CSceneFxNod& nod, CHmsTextureTarget& target)
 
     const u32 count = Output == Left || Output == Right ? 1 : 2;
     const bool isRightFirst = Output == RightLeft || Output == BottomTop || Output == LineOddEven || Output == Right;
-    const bool wasContinued = target.IsContinued;
+    const bool wasContinued = target.NextShowsSameMoment;
     for (u32 pass = 0; pass < count; ++pass) {
         const CHmsCameraScope scope(camera);
         const bool isRight = (pass == 1) != isRightFirst;
@@ -136,11 +136,11 @@ bool CSceneFxStereoscopy::Draw(CSceneFxNod& nod, CHmsTextureTarget& target)
         target.EyeTransform = GmIso4(eye.Location).Invert().MultLeft(camera.Location).MultLeft(camera.ViewIso);
         camera.SetLocationNow(eye.Location);
         camera.Projection = eye.Frustum;
-        target.IsContinued = wasContinued || pass + 1 < count;
+        target.NextShowsSameMoment = wasContinued || pass + 1 < count;
         DrawEye(nod, target, pass);
     }
-    target.IsContinued = wasContinued;
-    target.EyeIndex = 0;
+    target.NextShowsSameMoment = wasContinued;
+    target.EyePass = 0;
     target.EyeTransform.reset();
     if (!composition) return true;
 
@@ -174,10 +174,10 @@ SFxEyeCamera CSceneFxStereoscopy::GetEye(SFxEyeCamera camera, bool isRight, cons
 
 void CSceneFxStereoscopy::DrawEye(CSceneFxNod& nod, CHmsTextureTarget& target, u32 pass) const
 {
-    using P = SHmsCopyParams;
-    target.EyeIndex = 0;
+    using P = SHmsDrawParams;
+    target.EyePass = 0;
     if (NeedsComposition()) {
-        target.EyeIndex = pass;
+        target.EyePass = pass;
         return nod.RenderInputTo(target, GetBitmap(pass == 0 ? kLeft : kRight));
     }
     P params = nod.GetCopyParams();

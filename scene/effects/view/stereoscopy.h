@@ -55,7 +55,7 @@ private:
     float GetGameScale() const { return Viewport ? Viewport->Stereo.GetStereoStrength() : 0; }
 
     // Returns the shader that joins the pictures of both eyes, or null if it is missing.
-    CPlugShaderApply* GetComposition() const;
+    CPlugShaderApply* GetCompositionShader() const;
     bool NeedsComposition() const;
     SFxEyeCamera GetEye(SFxEyeCamera camera, bool isRight, const CHmsCamera& focus) const;
     void DrawEye(CSceneFxNod& nod, CHmsTextureTarget& target, u32 pass) const;

@@ -125,14 +125,14 @@ bool CSceneFxSuperSample::Draw(CSceneFxNod& nod, CHmsTextureTarget& target)
 
     std::optional<CFxSoftLights> lights;
     if (m_Settings.SoftLights) lights.emplace(*camera.Zone, m_Grid.Size, m_Settings.SphereLight, m_PointSets.Get());
-    m_LightScale = lights && !GetBitmap(kColor)->HoldsReals() ? lights->GetLargestFactor() : 1;
+    m_LightScale = lights && !GetBitmap(kColor)->HoldsReals() ? lights->GetLargestIntensityFactor() : 1;
     target.LightScale = m_LightScale;
     SetSampleConstants(target);
     m_Dithered.clear();
     for (u32 i = m_Settings.Progressive ? 1 : GetPassCount() * m_Grid.GetCount(); i > 0; --i)
         DrawSample(nod, target, lights ? &*lights : nullptr);
     ShowSum(target);
-    target.LightScale = target.SampleSpread = 1;
+    target.LightScale = target.LensScale = 1;
     return true;
 }
 
@@ -174,7 +174,7 @@ void CSceneFxSuperSample::DrawSample(CSceneFxNod& nod, CHmsTextureTarget& target
     }
     if (m_Sample > 0) DitherAlpha();
 
-    SHmsCopyParams params = nod.GetCopyParams();
+    SHmsDrawParams params = nod.GetCopyParams();
     params.Flags |= params.kOfSample;
     if (m_LightScale > 1.01f) params.ClearColor = params.ClearColor * (1 / m_LightScale);
     if (m_LensOffsets.empty()) {
@@ -182,14 +182,14 @@ void CSceneFxSuperSample::DrawSample(CSceneFxNod& nod, CHmsTextureTarget& target
     } else {
         const CHmsCameraScope scope(camera);
         MoveInLens(camera, m_LensOffsets[m_Sample % m_LensOffsets.size()]);
-        target.SampleSpread = 1.375f / std::sqrt(float(m_Grid.GetCount()));
+        target.LensScale = 1.375f / std::sqrt(float(m_Grid.GetCount()));
         nod.RenderInputTo(target, GetBitmap(kColor), &params);
     }
     if (m_Sample == 0 && m_AlphaDither) CollectDithered();
     Accumulate(target);
 
     // the other eye has to draw this sample, too, before the next one begins
-    if (m_Settings.Progressive && target.IsContinued) return;
+    if (m_Settings.Progressive && target.NextShowsSameMoment) return;
     if (++m_Sample < m_Grid.GetCount()) return;
     m_Sample = 0;
     if (++m_Pass == GetPassCount()) m_Pass = 0;
@@ -232,7 +232,7 @@ void CSceneFxSuperSample::DitherAlpha() const
 
 void CSceneFxSuperSample::Accumulate(CHmsTextureTarget& target)
 {
-    const bool isFirst = m_Pass == 0 && m_Sample == 0, isRightEye = IsOfRightEye(target);
+    const bool isFirst = m_Pass == 0 && m_Sample == 0, isRightEye = UsesSecondSum(target);
     CPlugBitmap* const sum = GetBitmap(isRightEye ? kSumOfRightEye : kSum);
     if (!m_BlendsFloats) {
         if (isFirst) return target.DrawFullScreen(sum, *GetShader(kFirst), kDrawFlags);
@@ -255,16 +255,17 @@ void CSceneFxSuperSample::Accumulate(CHmsTextureTarget& target)
 void CSceneFxSuperSample::ShowSum(CHmsTextureTarget& target)
 {
     const bool isLastSample = m_Pass + 1 == GetPassCount() && m_Sample + 1 == m_Grid.GetCount();
-    const bool isComplete = m_Settings.Progressive && target.IsContinued ? isLastSample : m_Pass == 0 && m_Sample == 0;
+    const bool isComplete =
+        m_Settings.Progressive && target.NextShowsSameMoment ? isLastSample : m_Pass == 0 && m_Sample == 0;
     target.IsAccumulating = !isComplete;
     if (!isComplete) return;
-    CPlugShaderApply& resolve = *GetShader(IsOfRightEye(target) ? kResolveRight : kResolve);
+    CPlugShaderApply& resolve = *GetShader(UsesSecondSum(target) ? kResolveRight : kResolve);
     SetGpuParam(resolve, "OutScale", { 1, 1, 1, 1 });
     DrawFullScreen(target, resolve);
     for (const SDithered& dithered : m_Dithered) Viewport->SetShaderAlpha(*dithered.Shader, dithered.Alpha);
 }
 
-bool CSceneFxSuperSample::IsOfRightEye(const CHmsTextureTarget& target) const
+bool CSceneFxSuperSample::UsesSecondSum(const CHmsTextureTarget& target) const
 {
-    return m_Settings.Progressive && target.EyeIndex != 0;
+    return m_Settings.Progressive && target.EyePass != 0;
 }

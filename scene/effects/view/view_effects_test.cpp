@@ -265,7 +265,7 @@ TEST(Distor2d, TakesThePictureFromAside)
 {
     SEffectsScene world;
     const CMwNodRef<CSceneFxDistor2d> effect = new CSceneFxDistor2d;
-    SetNod(*effect, "BitmapDistor", world.FromFile<CPlugBitmap>(new CPlugBitmap).Get());
+    SetNod(*effect, "BitmapDistor", world.GiveFile<CPlugBitmap>(new CPlugBitmap).Get());
     world.Activate(effect);
     EXPECT_EQ(world.Draw(), "Scene>SFxDistor2d Distort>Screen");
     ExpectProgramsCompile(*effect);

@@ -46,7 +46,7 @@ void CSeaWorkers::Run(u32 rowCount, const FStep& first, const FStep& second)
 
 void CSeaWorkers::Work(u32 share)
 {
-    const CCrashStack stack;
+    const CSpareCrashStack stack;
     for (;;) {
         Wait();
         if (!m_First) return;

@@ -99,7 +99,7 @@ void CSceneToySea::ReadOneHoule(CClassicArchive& archive)
 void CSceneToySea::ReadHoules(CClassicArchive& archive)
 {
     CFastBuffer<CMwNodRef<CSceneToySeaHoule>> houles;
-    archive.DoNodRefs(&houles);
+    archive.DoUnversionedNodList(&houles);
     Houles = new CSceneToySeaHouleTable;
     for (const CMwNodRef<CSceneToySeaHoule>& houle : houles)
         if (houle) Houles->AppendHoule(houle.Get());
@@ -171,10 +171,10 @@ void CSceneToySea::BindShader(CPlugShader* shader)
 {
     m_Shader = shader;
     if (shader) {
-        m_HasFoamColors = shader->GetVertexRequirements() & VertexFormatBit(EPlugVertexUsage::Color0);
-        m_HasFoamTexCoords = shader->GetTexCoordCount() != 0;
+        m_NeedsFoamColors = shader->GetVertexRequirements() & VertexFormatBit(EPlugVertexUsage::Color0);
+        m_NeedsFoamTexCoords = shader->GetTexCoordCount() != 0;
     }
-    Houles->PrepareImages(m_HasFoamColors || m_HasFoamTexCoords);
+    Houles->PrepareImages(m_NeedsFoamColors || m_NeedsFoamTexCoords);
     for (u32 i = 0; shader && i < Houles->Houles.size(); ++i) {
         CPlugBitmapApply* const sampler = shader->FindSampler("HouleFoam" + std::to_string(i));
         if (!sampler) continue;
@@ -221,7 +221,7 @@ void CSceneToySea::WriteShaderValues(const GmVec3& eye) const
     for (const CMwNodRef<CSceneToySeaHoule>& houle : table.Houles) {
         PushTransform(worldToFoams, houle->GetGpuTransform(), eye);
         PushTransform(worldToHoules, houle->GetCpuTransform(), eye);
-        const GmMat2 turn = houle->GetCpuTurn();
+        const GmMat2 turn = houle->GetTurnTimesAmplitude();
         const GmVec2 scale = houle->GetTexelsPerMetre() * 0.5f;
         worldNormals.push_back(
             { scale.x * turn.RotL1C1, scale.y * turn.RotL2C1, scale.y * turn.RotL2C2, scale.x * turn.RotL1C2 });
@@ -241,11 +241,11 @@ void CSceneToySea::WriteShaderValues(const GmVec3& eye) const
 void CSceneToySea::PrepareVisual(CPlugVisualGrid& visual)
 {
     visual.SetOptimizeInVision(false);
-    if (visual.GetFlags().UseVertexColor != m_HasFoamColors) visual.SetUseVertexColor(m_HasFoamColors);
-    const u32 layerCount = m_HasFoamTexCoords ? 2 : 1;
+    if (visual.GetFlags().UseVertexColor != m_NeedsFoamColors) visual.SetUseVertexColor(m_NeedsFoamColors);
+    const u32 layerCount = m_NeedsFoamTexCoords ? 2 : 1;
     if (visual.GetTexCoordLayerCount() > layerCount) visual.RemoveTexCoordLayers();
     while (visual.GetTexCoordLayerCount() < layerCount) visual.AddTransformedTexCoordLayer(1, 1, 0, 0);
-    if (m_IsFirstFrame && m_HasFoamColors) {
+    if (m_IsFirstFrame && m_NeedsFoamColors) {
         visual.FillVertexColor({});
         m_IsFirstFrame = false;
     }
@@ -292,7 +292,7 @@ void CSceneToySea::ComputeRow(const SGrid& grid, u32 row) const
         SPlugVisual3DVertex& vertex = grid.At(row, column);
         vertex.Pos = left + (right - left) * (float(column) / float(grid.ColumnCount - 1));
         const GmVec2 point{ vertex.Pos.x, vertex.Pos.z };
-        if (!m_HasFoamColors && !m_HasFoamTexCoords) {
+        if (!m_NeedsFoamColors && !m_NeedsFoamTexCoords) {
             vertex.Pos.y = Houles->GetHeight(point);
             vertex.Color.w = 1;
             continue;
@@ -322,7 +322,7 @@ void CSceneToySea::ComputeFrame(CPlugTreeFrustum& tree, const SPlugTreeView& vie
                     visual->GetPointCountZ(),
                     visual->GetPointCountX(),
                     FindSeaInView(view, std::min(tree.GetFarZ(), view.Frustum.ZFar), Houles->GetMaxAmplitude()) };
-        if (m_HasFoamTexCoords) grid.FoamUvs = visual->FindVertexData<GmVec2>(TexCoordUsage(1));
+        if (m_NeedsFoamTexCoords) grid.FoamUvs = visual->FindVertexData<GmVec2>(TexCoordUsage(1));
         const auto forRows = [](SSeaRows rows, auto compute) {
             for (u32 row = rows.First; row < rows.End; ++row) compute(row);
         };

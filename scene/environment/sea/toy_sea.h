@@ -67,7 +67,7 @@ private:
     float UpdateGeomTimeMs = 0;
 
     CMwNodLink<CPlugShader> m_Shader;
-    bool m_HasFoamColors = true, m_HasFoamTexCoords = true; // whether the shader needs the foam in these forms
+    bool m_NeedsFoamColors = true, m_NeedsFoamTexCoords = true; // whether the shader needs the foam in these forms
     bool m_IsFirstFrame = true;
     std::shared_ptr<CSeaWorkers> m_Workers; // all seas share them
 };

@@ -20,14 +20,14 @@ MW_CLASS_TABLE(CSceneToySeaHoule) = {
     },
     .Chunks = {
         {0x000, kReadOnly, [](Self& it, CClassicArchive& archive) {
-            DoFields(archive, it.TextureCPU, it.RepresentedX, it.RepresentedZ, it.Amplitude, it.Speed, it.m_Delta);
+            DoFields(archive, it.TextureCPU, it.RepresentedX, it.RepresentedZ, it.Amplitude, it.Speed, it.m_AngleToWind);
             it.m_GpuRepresentedX = it.RepresentedX;
             it.m_GpuRepresentedZ = it.RepresentedZ;
             it.m_GpuSpeed = it.Speed;
-            it.m_GpuAngle = it.m_Delta;
+            it.m_GpuAngle = it.m_AngleToWind;
         }},
         {0x001, kSaved, STORES(it.UsedForAssiette)},
-        {0x002, kSaved, STORES(it.TextureCPU, it.RepresentedX, it.RepresentedZ, it.Amplitude, it.Speed, it.m_Delta,
+        {0x002, kSaved, STORES(it.TextureCPU, it.RepresentedX, it.RepresentedZ, it.Amplitude, it.Speed, it.m_AngleToWind,
             it.m_GpuRepresentedX, it.m_GpuRepresentedZ, it.m_GpuSpeed, it.m_GpuAngle)},
         {0x003, kSaved, STORES(it.FoamMin, it.FoamScale, it.DistorFactorXZ)},
     },
@@ -44,13 +44,13 @@ CSceneToySeaHoule::CSceneToySeaHoule(CPlugBitmap* texture, float representedX, f
 void CSceneToySeaHoule::SetWindAngle(float angle)
 {
     m_WindAngle = angle;
-    m_Sin = std::sin(angle + m_Delta);
-    m_Cos = std::cos(angle + m_Delta);
+    m_Sin = std::sin(angle + m_AngleToWind);
+    m_Cos = std::cos(angle + m_AngleToWind);
 }
 
 void CSceneToySeaHoule::SetDelta(float degrees)
 {
-    m_Delta = degrees * 0.017453293f;
+    m_AngleToWind = degrees * 0.017453293f;
     SetWindAngle(m_WindAngle);
 }
 
@@ -130,7 +130,7 @@ CSceneToySeaHoule::STransform CSceneToySeaHoule::GetCpuTransform() const
              { m_Sin / RepresentedZ, 0, -m_Cos / RepresentedZ, -m_Scroll } };
 }
 
-GmMat2 CSceneToySeaHoule::GetCpuTurn() const
+GmMat2 CSceneToySeaHoule::GetTurnTimesAmplitude() const
 {
     return { m_Cos * Amplitude, m_Sin * Amplitude, -m_Sin * Amplitude, m_Cos * Amplitude };
 }

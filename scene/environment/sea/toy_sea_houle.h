@@ -10,7 +10,7 @@ struct SSeaHouleImage {
     u32 Width = 0, Height = 0;
     std::vector<s8> Heights;
     std::vector<u8> Foams; // empty where a renderer draws the foam
-    float MinHeight = -0.5f, MaxHeight = 0.5f;
+    float MinAmplitudeShare = -0.5f, MaxAmplitudeShare = 0.5f;
     CMwNodRef<CPlugBitmap> FoamBitmap; // the foam, for a renderer that draws it
 };
 
@@ -39,9 +39,9 @@ class CSceneToySeaHoule : public CMwNod {
     struct STransform {
         GmVec4 U, V;
     };
-    STransform GetGpuTransform() const; // turns places on the sea into texture coordinates of the foam
-    STransform GetCpuTransform() const; // turns places on the sea into texture coordinates of the heights
-    GmMat2 GetCpuTurn() const;          // the rotation of the swell, with each value multiplied by `Amplitude`
+    STransform GetGpuTransform() const;   // turns places on the sea into texture coordinates of the foam
+    STransform GetCpuTransform() const;   // turns places on the sea into texture coordinates of the heights
+    GmMat2 GetTurnTimesAmplitude() const; // the rotation of the swell, with each value multiplied by `Amplitude`
     GmVec2 GetTexelsPerMetre() const;
 
     bool UsedForAssiette = true;
@@ -66,12 +66,12 @@ private:
     virtual bool FindTexels(GmVec2 point, STexels* texels) const; // returns false if the swell does not reach `point`
     virtual float GetFoam(float sample) const { return sample * FoamScale + FoamMin; }
     template <class T> float Interpolate(const std::vector<T>& values, const STexels& texels) const;
-    float GetDelta() const { return m_Delta * (180 / kPi); }
+    float GetDelta() const { return m_AngleToWind * (180 / kPi); }
     void SetDelta(float degrees);
     double GetScroll(float speed, float represented) const;
 
-    float m_Delta = 0, m_WindAngle = 0; // in radians; their sum is the direction of the swell
-    float m_Sin = 0, m_Cos = 1;         // sine and cosine of the direction of the swell
+    float m_AngleToWind = 0, m_WindAngle = 0; // in radians; their sum is the direction of the swell
+    float m_Sin = 0, m_Cos = 1;               // sine and cosine of the direction of the swell
     u32 m_Time = kNoTime;
     float m_Scroll = 0; // how far the texture has scrolled, as a fraction of its length
     float m_GpuRepresentedX = 100, m_GpuRepresentedZ = 100, m_GpuSpeed = 10, m_GpuAngle = 0;

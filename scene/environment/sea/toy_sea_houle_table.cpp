@@ -28,7 +28,7 @@ MW_CLASS_TABLE(CSceneToySeaHouleTable) = {
     },
     .Chunks = {
         {0x000, kSaved, [](Self& it, CClassicArchive& archive) {
-            archive.DoNodRefs(&it.Houles);
+            archive.DoUnversionedNodList(&it.Houles);
             RemoveNone(it.Houles); // removes the references to files that are missing
         }},
         {0x001, kSaved, STORES(1.f, it.CoefMovTexture)},
@@ -73,8 +73,8 @@ static std::shared_ptr<const SSeaHouleImage> PrepareImage(const CPlugFileImg& so
             image->Foams.push_back(u8(texel >> 16));
         }
     const auto [low, high] = std::ranges::minmax_element(image->Heights);
-    image->MinHeight = float(*low) / 255;
-    image->MaxHeight = float(*high) / 255;
+    image->MinAmplitudeShare = float(*low) / 255;
+    image->MaxAmplitudeShare = float(*high) / 255;
     if (withCpuFoam) return image;
     image->FoamBitmap = MakeFoamBitmap(image->Width, image->Height, image->Foams);
     image->Foams = {};

@@ -86,12 +86,12 @@ void CBoatCrew::Start(const CBoatTeamDesc& team, EAction action, EAction* last)
     if (std::exchange(*last, action) != action) Trigger(team, CMwId(kNames[action]));
 }
 
-void CBoatCrew::Follow(const CBoatTeamDesc& team, const CBoatMotion& motion, const CBoatManoeuvres& manoeuvres,
+void CBoatCrew::Follow(const CBoatTeamDesc& team, const CBoatMotion& motion, const CHeadSailChange& manoeuvres,
                        const CBoatSailState* mainSail)
 {
     if (manoeuvres.IsRunning()) {
         m_PointOfSail = m_AtWinch = None;
-        const CBoatManoeuvres::SStep step = manoeuvres.GetStep();
+        const CHeadSailChange::SStep step = manoeuvres.GetStep();
         if (const CManoeuvre* manoeuvre = manoeuvres.GetManoeuvre(); manoeuvre && step != m_Step)
             Trigger(team, manoeuvre->TeamActionId);
         m_Step = step;

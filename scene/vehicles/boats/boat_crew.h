@@ -14,7 +14,7 @@ public:
 
     void Trigger(const CBoatTeamDesc& team, CMwId actionId);
     // Sends the mates where the course and the sails need them.
-    void Follow(const CBoatTeamDesc& team, const CBoatMotion& motion, const CBoatManoeuvres& manoeuvres,
+    void Follow(const CBoatTeamDesc& team, const CBoatMotion& motion, const CHeadSailChange& manoeuvres,
                 const CBoatSailState* mainSail);
     void Reset(); // makes the next Update put the mates where they are going
     void Update(const CBoatTeamDesc& team, float dt);
@@ -44,6 +44,6 @@ private:
     std::vector<SMate> m_Mates;
     CMwNodRef<CFuncPathMesh> m_Deck;
     EAction m_PointOfSail = None, m_AtWinch = None; // the latest action for the point of sail, and at a winch
-    CBoatManoeuvres::SStep m_Step;
+    CHeadSailChange::SStep m_Step;
     bool m_IsReset = true;
 };

@@ -7,38 +7,38 @@ using EState = EBoatSailState;
 static float GetDuration(const CManoeuvre* manoeuvre) { return manoeuvre ? std::max(manoeuvre->Duration, 0.f) : 0; }
 static EBoatSailType TypeOf(const CBoatSailState* sail) { return sail ? sail->GetType() : EBoatSailType::None; }
 
-void CBoatManoeuvres::Clear()
+void CHeadSailChange::Clear()
 {
     m_Steps.clear();
     m_Time = 0;
 }
 
-const CManoeuvre* CBoatManoeuvres::GetManoeuvre() const
+const CManoeuvre* CHeadSailChange::GetManoeuvre() const
 {
     const SStep step = GetStep();
     return step.Sail && step.Sail->Sail ? step.Sail->Sail->GetManoeuvre(step.State) : nullptr;
 }
 
-float CBoatManoeuvres::GetProgress() const
+float CHeadSailChange::GetProgress() const
 {
     const float duration = GetDuration(GetManoeuvre());
     return duration > 0 ? ClampReal(m_Time / duration, 0, 1) : 1;
 }
 
-CBoatSailState* CBoatManoeuvres::GetOtherSail() const
+CBoatSailState* CHeadSailChange::GetSecondHeadSail() const
 {
     const auto other = std::ranges::find_if(m_Steps, [this](const SStep& step) { return step.Sail != HeadSail; });
     return other == m_Steps.end() ? nullptr : other->Sail.Get();
 }
-EBoatSailType CBoatManoeuvres::GetOtherType() const { return TypeOf(GetOtherSail()); }
+EBoatSailType CHeadSailChange::GetSecondHeadSailType() const { return TypeOf(GetSecondHeadSail()); }
 
-EBoatSailType CBoatManoeuvres::GetTargetType() const
+EBoatSailType CHeadSailChange::GetTargetType() const
 {
     const auto up = std::ranges::find(m_Steps, EState::Up, &SStep::State);
     return TypeOf(up == m_Steps.end() ? HeadSail.Get() : up->Sail.Get());
 }
 
-bool CBoatManoeuvres::Request(CBoatSailState* sail)
+bool CHeadSailChange::Request(CBoatSailState* sail)
 {
     const bool isPresent = sail == HeadSail.Get();
     if (!IsRunning()) {
@@ -62,7 +62,7 @@ bool CBoatManoeuvres::Request(CBoatSailState* sail)
     return true;
 }
 
-void CBoatManoeuvres::Advance(float dt)
+void CHeadSailChange::Advance(float dt)
 {
     if (!IsRunning()) return;
     m_Time += dt;

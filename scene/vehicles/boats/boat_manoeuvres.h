@@ -3,7 +3,7 @@
 #include "scene/vehicles/boats/sail_state.h"
 
 // The change of the head sail: the new one is hoisted, then the old one is lowered, step by step.
-class CBoatManoeuvres {
+class CHeadSailChange {
 public:
     struct SStep {
         CMwNodRef<CBoatSailState> Sail;
@@ -26,8 +26,8 @@ public:
     // lowered.
     EBoatSailType GetTargetType() const;
     // Returns the type of the sail that is being hoisted or lowered and is not `HeadSail`, or None.
-    EBoatSailType GetOtherType() const;
-    CBoatSailState* GetOtherSail() const;
+    EBoatSailType GetSecondHeadSailType() const;
+    CBoatSailState* GetSecondHeadSail() const;
 
     CMwNodRef<CBoatSailState> HeadSail; // null if no head sail is up
 

@@ -153,7 +153,7 @@ float CBoatMotion::GetTargetSpeed(const CBoatParam& param, const SBoatRig& rig) 
     float speed = sail && sail->Sail ? sail->Sail->GetVppSpeed(Wind.Tws, Wind.Twa) : 0;
     if (!(std::fabs(speed) >= 1e-5f)) speed = 0.01f;
     if (sail) speed *= sail->GetBoatSpeedCoef(Wind);
-    speed *= param.GetBoatSpeedCoefFromHeel(Heel) * rig.Handicap;
+    speed *= param.GetBoatSpeedCoefFromHeel(Heel) * rig.SpeedFactor;
     if (rig.Manoeuvre) {
         const float left = rig.Manoeuvre->SlowDownCoef;
         speed *= left + std::fabs(std::sin(Wind.Twa / 2)) * (1 - left);
@@ -208,7 +208,7 @@ void CBoatMotion::MoveByForces(const CBoatParam& param, const SBoatHull& hull, G
 
 bool CBoatMotion::IsValid(const GmIso4& boat) const
 {
-    const GmVec3 sum = boat.Transl + boat.GetAxisX() + boat.GetAxisZ() + m_Velocity + m_Push + m_Replacement;
+    const GmVec3 sum = boat.Transl + boat.GetAxisX() + boat.GetAxisZ() + m_Velocity + m_PushVelocity + m_Displacement;
     return IsRealValid(sum.x + sum.y + sum.z + Speed + Tiller + Heel + m_HeelRate + m_PitchRate + m_Spin +
                        float(m_SwingTime));
 }
@@ -217,23 +217,23 @@ void CBoatMotion::Push(const GmIso4& boat, const GmVec3& impulse, const GmVec3& 
 {
     const GmVec3 ahead = boat.GetAxisZ(), rest = impulse - ahead * Dot(impulse, ahead), arm = point - boat.Transl;
     Speed += Dot(impulse, ahead);
-    m_Push += { rest.x, 0, rest.z };
+    m_PushVelocity += { rest.x, 0, rest.z };
     m_Spin = (rest.x * arm.z - rest.z * arm.x) * s_Contacts.RotationImpulse;
 }
 
 void CBoatMotion::MoveAway(const GmVec3& way)
 {
     constexpr float kFarthest = 0.2f;
-    m_Replacement += way;
-    if (const float length = ::Length(m_Replacement); length > kFarthest) m_Replacement *= kFarthest / length;
+    m_Displacement += way;
+    if (const float length = ::Length(m_Displacement); length > kFarthest) m_Displacement *= kFarthest / length;
     m_IsTouched = true;
 }
 
 void CBoatMotion::AnswerTouches(GmIso4& boat, float dt)
 {
-    m_Push *= 1 - s_Contacts.FluidFriction;
+    m_PushVelocity *= 1 - s_Contacts.FluidFriction;
     m_Spin *= 1 - s_Contacts.FluidFriction;
-    if (!std::exchange(m_IsTouched, false)) m_Replacement = {};
-    boat.Transl += m_Push * dt + m_Replacement;
+    if (!std::exchange(m_IsTouched, false)) m_Displacement = {};
+    boat.Transl += m_PushVelocity * dt + m_Displacement;
     boat.RotateY(dt * m_Spin);
 }

@@ -8,7 +8,7 @@
 struct SBoatRig {
     CBoatSailState *Main = nullptr, *Head = nullptr; // null: no such sail is up
     const CManoeuvre* Manoeuvre = nullptr;           // the crew's work, which can slow the boat down
-    float Handicap = 1; // the speed is multiplied by this; from the boat's GamePlayCoef members
+    float SpeedFactor = 1; // the speed is multiplied by this; from the boat's GamePlayCoef members
 
     CBoatSailState* GetDriving() const { return Head ? Head : Main; }
 };
@@ -48,7 +48,7 @@ public:
 
     // Functions for contacts with other bodies. Push changes the velocity at once. MoveAway moves the boat in its next
     // step.
-    GmVec3 GetVelocity(const GmIso4& boat) const { return boat.GetAxisZ() * Speed + m_Push; }
+    GmVec3 GetVelocity(const GmIso4& boat) const { return boat.GetAxisZ() * Speed + m_PushVelocity; }
     void Push(const GmIso4& boat, const GmVec3& impulse, const GmVec3& point);
     void MoveAway(const GmVec3& way);
 
@@ -78,7 +78,7 @@ private:
     float m_HeelRate = 0, m_Pitch = 0, m_PitchRate = 0;
     float m_Lift = 0; // how far the last step has raised the boat because it heels; the next step takes this back
 
-    GmVec3 m_Push, m_Replacement;
+    GmVec3 m_PushVelocity, m_Displacement;
     float m_Spin = 0;
     bool m_IsTouched = false;
 

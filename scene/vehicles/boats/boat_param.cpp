@@ -149,7 +149,7 @@ void CBoatParam::OnArchiveRead()
 }
 
 // Makes OldHeelCoefCurve from the old text file. The curve gets as many keys as the file has, but never got their
-// values: all are 0, so GetOldHeelAngle returns 0.
+// values: all are 0, so GetLegacyHeelAngle returns 0.
 void CBoatParam::ConvertOldHeelFile()
 {
     const CMwNodRef<CPlugFileText> file = std::exchange(m_OldHeelFile, nullptr);
@@ -165,7 +165,7 @@ void CBoatParam::ConvertOldTeam()
 {
     if (OldTeamManagerModel && !TeamDesc) {
         TeamDesc = new CBoatTeamDesc;
-        TeamDesc->ReadOldTeam(*OldTeamManagerModel, OldFuncPathMesh.Get(), OldAnimList.Get());
+        TeamDesc->FillFromOldTeam(*OldTeamManagerModel, OldFuncPathMesh.Get(), OldAnimList.Get());
     }
     OldAnimList = nullptr;
     OldTeamManagerModel = nullptr;
@@ -188,7 +188,7 @@ static CCurveRef MakeHeelCurve(std::initializer_list<SCurveKey> degrees)
     return ScaledCurve(MakeCurve(degrees), kPi / 180, kPi / 180);
 }
 
-float CBoatParam::GetOldHeelAngle(const CBoatSail& sail, float twa, float tws) const
+float CBoatParam::GetLegacyHeelAngle(const CBoatSail& sail, float twa, float tws) const
 {
     static const CCurveRef s_OneHull = MakeHeelCurve({ { 0, 0 },
                                                        { 20, 3 },

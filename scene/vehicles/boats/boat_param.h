@@ -21,7 +21,7 @@ class CBoatParam : public CMwNod {
     // returns how much speed the tiller takes from it in a second.
     float GetBoatSpeedCoefFromHeel(float heel) const;
     float GetTillerDeceleration(float boatSpeed, float normedTiller, bool isLuffing) const;
-    float GetOldHeelAngle(const CBoatSail& sail, float twa, float tws) const; // used by the old sail physics
+    float GetLegacyHeelAngle(const CBoatSail& sail, float twa, float tws) const; // used by the old sail physics
 
     EBoatType BoatType = MonoCoque;
     float BoatWidth = 10;

@@ -137,9 +137,9 @@ bool SBoatRecord::Read(CClassicBuffer& buffer, u32 format)
     });
 }
 
-bool SBoatControl::Read(CClassicBuffer& buffer)
+bool SBoatControlMessage::Read(CClassicBuffer& buffer)
 {
-    return ReadWhole(buffer, *this, [](CClassicArchive& archive, SBoatControl& control) {
+    return ReadWhole(buffer, *this, [](CClassicArchive& archive, SBoatControlMessage& control) {
         control.Location = ReadPlace(archive, false);
         u8 sails = 0;
         archive.DoNat8(&sails);

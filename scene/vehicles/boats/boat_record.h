@@ -31,7 +31,7 @@ struct SBoatRecord {
 };
 
 // What a message tells about a boat that another player steers.
-struct SBoatControl {
+struct SBoatControlMessage {
     bool Read(CClassicBuffer& buffer); // returns false, and changes nothing, if the data are damaged
 
     GmIso4 Location;

@@ -23,7 +23,7 @@ void CBoatSounds::Find(const CSceneMobil& boat)
     }
 }
 
-void CBoatSounds::Play(ESound sound, const SHow& how)
+void CBoatSounds::Play(ESound sound, const SSoundState& how)
 {
     CSceneSoundSource* const source = m_Sources[sound].Get();
     if (!source) return;
@@ -57,7 +57,7 @@ void CBoatSounds::UpdateSailing(const CBoatMotion& motion, const CBoatSailState*
     Play(Winch, { .IsOn = isSheeted, .Speed = isSheeted ? haste : 0 });
 }
 
-void CBoatSounds::UpdateManoeuvre(const CBoatManoeuvres& manoeuvres, const CBoatSailState* mainSail)
+void CBoatSounds::UpdateManoeuvre(const CHeadSailChange& manoeuvres, const CBoatSailState* mainSail)
 {
     const CManoeuvre* const manoeuvre = manoeuvres.GetManoeuvre();
     const float progress = manoeuvres.GetProgress();

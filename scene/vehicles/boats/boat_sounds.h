@@ -3,7 +3,7 @@
 #include "core/nod.h"
 #include "plug/physics/surface_id.h"
 
-class CBoatManoeuvres;
+class CHeadSailChange;
 class CBoatMotion;
 
 // The sounds of a boat. They are linked to it, and found by their names.
@@ -12,7 +12,7 @@ public:
     void Find(const CSceneMobil& boat);
 
     void UpdateSailing(const CBoatMotion& motion, const CBoatSailState* mainSail, const CBoatSailState* headSail);
-    void UpdateManoeuvre(const CBoatManoeuvres& manoeuvres, const CBoatSailState* mainSail);
+    void UpdateManoeuvre(const CHeadSailChange& manoeuvres, const CBoatSailState* mainSail);
     void PlayCollision(bool isWithBoat, ESurfaceId surface);
 
 private:
@@ -35,11 +35,11 @@ private:
         Wake,
         Count,
     };
-    struct SHow {
+    struct SSoundState {
         bool IsOn = true;
         float Volume = 1, Pitch = 1, Speed = 0;
     };
-    void Play(ESound sound, const SHow& how);
+    void Play(ESound sound, const SSoundState& how);
 
     std::array<CMwNodRef<CSceneSoundSource>, Count> m_Sources;
 };

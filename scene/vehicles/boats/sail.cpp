@@ -259,13 +259,13 @@ float CBoatSail::GetAcceleration(float tws, float twa) const
 
 float CBoatSail::GetLuffAngleSpeed(float tws, float twa, float awa, CMwId curveSetId, float heel, float sailAngle) const
 {
-    if (!GetParam().IsNewSailPhysics) return SailType == EBoatSailType::Spi ? GetOldLuffAngleSpeed(twa, heel) : 0;
+    if (!GetParam().IsNewSailPhysics) return SailType == EBoatSailType::Spi ? GetLegacyLuffAngleSpeed(twa, heel) : 0;
     const float speed = -Side(Wrap(twa)) * ValueOf(LuffAngleSpeedCurves, tws, Size(twa));
     if (!HeelAngleCoefCurves) return speed;
     return speed * HeelAngleCoefCurves->Evaluate(tws, std::fabs(awa), GetTrimError(tws, awa, curveSetId, sailAngle));
 }
 
-float CBoatSail::GetOldLuffAngleSpeed(float twa, float heel) const
+float CBoatSail::GetLegacyLuffAngleSpeed(float twa, float heel) const
 {
     if (Side(twa) == Side(heel)) return 0;
     constexpr float kLimit = 2.35619455575943f;
@@ -333,7 +333,7 @@ void CBoatSail::UpdateVmg(bool weighsOldHeel)
             float vmg = item.Curve->Evaluate(angle) * std::fabs(std::cos(angle));
             if (weighsOldHeel) {
                 const CBoatParam& param = GetParam();
-                vmg *= param.GetBoatSpeedCoefFromHeel(param.GetOldHeelAngle(*this, angle, item.X));
+                vmg *= param.GetBoatSpeedCoefFromHeel(param.GetLegacyHeelAngle(*this, angle, item.X));
             }
             if (vmg > best.Vmg) best = { vmg, angle };
         }

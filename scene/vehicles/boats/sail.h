@@ -117,7 +117,7 @@ private:
     float GetBestAngle(float tws, bool positive, SBest SVmg::*way) const;
     float GetBestVmg(float tws, SBest SVmg::*way) const;
     float GetTrimError(float tws, float awa, CMwId curveSetId, float sailAngle) const;
-    float GetOldLuffAngleSpeed(float twa, float heel) const;
+    float GetLegacyLuffAngleSpeed(float twa, float heel) const;
     static CMwNodRef<CFuncCurves2Real> ReadOldCurves(CClassicArchive& archive);
     void ReadOldShiver(CClassicArchive& archive);
     void ReadOldTrees(CClassicArchive& archive);

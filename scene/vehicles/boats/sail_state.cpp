@@ -145,8 +145,8 @@ float CBoatSailState::GetHeelAngle(const SBoatWind& wind) const
     if (!Sail) return 0;
     const CBoatParam& param = Sail->GetParam();
     if (param.IsNewSailPhysics) return Sail->GetHeelAngle(wind.Tws, wind.Twa, wind.Awa, OptimalCurveSetId, SailAngle);
-    return ClampReal(param.GetOldHeelAngle(*Sail, wind.Twa, wind.Tws) * GetLegacyLuffCoef(wind), -param.OldWreckAngle,
-                     param.OldWreckAngle);
+    return ClampReal(param.GetLegacyHeelAngle(*Sail, wind.Twa, wind.Tws) * GetLegacyLuffCoef(wind),
+                     -param.OldWreckAngle, param.OldWreckAngle);
 }
 
 // Returns the factor by which the trim of the sail changes the heel that it gives.
@@ -164,7 +164,7 @@ float CBoatSailState::GetLegacyLuffCoef(const SBoatWind& wind) const
 }
 
 // Returns the angle that the sail moves to now. An asymmetric spinnaker changes sides around the bow.
-float CBoatSailState::GetGoal(const SBoatWind& wind) const
+float CBoatSailState::GetGoalAngle(const SBoatWind& wind) const
 {
     constexpr float kAround = 4.71238911151886f;
     if (GetType() == EBoatSailType::SpiAsym && Wrap(SailAngle) * SheetTarget < -0.00001f)
@@ -198,7 +198,7 @@ void CBoatSailState::UpdateTrim(const SBoatWind& wind, float heel, float dt)
                   ClampReal(std::fabs(SheetTarget), sail.SheetAngleMin, sail.GetSheetAngleMax(heel)) *
                   Leeward(wind.Awa);
 
-    float angle = GetGoal(wind);
+    float angle = GetGoalAngle(wind);
     const float way = angle - SailAngle, distance = std::fabs(way);
     SheetSound = Silent;
     if (!isSpi && distance > 0.00001f) {

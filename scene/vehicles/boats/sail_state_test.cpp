@@ -127,7 +127,7 @@ TEST(BoatSailState, ShapesItsCloth)
 TEST(BoatManoeuvres, ChangeTheHeadSailStepByStep)
 {
     const CMwNodRef<CBoatSailState> genoa = NewSail(EType::Genoa), spi = NewSail(EType::Spi);
-    CBoatManoeuvres manoeuvres;
+    CHeadSailChange manoeuvres;
     EXPECT_FALSE(manoeuvres.Request(nullptr));
     EXPECT_TRUE(manoeuvres.Request(genoa.Get()));
     EXPECT_EQ(manoeuvres.GetTargetType(), EType::Genoa);
@@ -143,7 +143,7 @@ TEST(BoatManoeuvres, ChangeTheHeadSailStepByStep)
     EXPECT_TRUE(manoeuvres.Request(spi.Get()));
     manoeuvres.Advance(1.25f);
     EXPECT_EQ(spi->SailStateCoef, 0.25f);
-    EXPECT_EQ(manoeuvres.GetOtherType(), EType::Spi);
+    EXPECT_EQ(manoeuvres.GetSecondHeadSailType(), EType::Spi);
     EXPECT_TRUE(manoeuvres.Request(genoa.Get()));
     manoeuvres.Advance(0.125f);
     EXPECT_EQ(spi->SailStateCoef, 0.125f);
@@ -206,7 +206,7 @@ TEST(BoatRecord, ReadsWhatReplaysHold)
         EXPECT_EQ(data.GetPosition(), size);
     }
     CClassicBufferMemory data(std::vector<u8>(100));
-    EXPECT_TRUE(SBoatControl().Read(data));
+    EXPECT_TRUE(SBoatControlMessage().Read(data));
     EXPECT_EQ(data.GetPosition(), 21u);
 }
 

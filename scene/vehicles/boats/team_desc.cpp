@@ -102,7 +102,7 @@ CFuncTreeSubVisualSequence* CBoatTeamDesc::FindAnim(CMwId id) const
     return Find<CFuncTreeSubVisualSequence>(TeamMateVisualAnims, id);
 }
 
-void CBoatTeamDesc::ReadOldTeam(const CMotionTeamManager& team, const CFuncPathMesh* deck, CMwRefBuffer* anims)
+void CBoatTeamDesc::FillFromOldTeam(const CMotionTeamManager& team, const CFuncPathMesh* deck, CMwRefBuffer* anims)
 {
     if (anims) TeamMateVisualAnims = anims;
     for (const CFastString& name : team.GetNames().Mates) TeamMateIds.emplace_back(name);

@@ -43,7 +43,7 @@ class CBoatTeamDesc : public CMwNod {
     CBoatTeamDesc() { MakeLists(); }
     void OnArchiveRead() override { MakeLists(); }
     // Takes over the crew of an older boat.
-    void ReadOldTeam(const CMotionTeamManager& team, const CFuncPathMesh* deck, CMwRefBuffer* anims);
+    void FillFromOldTeam(const CMotionTeamManager& team, const CFuncPathMesh* deck, CMwRefBuffer* anims);
 
     const CBoatTeamActionDesc* FindAction(CMwId id) const;
     const CBoatTeamMateLocationDesc* FindLocation(CMwId id) const;

@@ -13,7 +13,7 @@
 #include "scene/scene3d.h"
 #include "scene/vehicles/boats/toy_stem.h"
 
-struct CSceneToyBoat::SOld {
+struct CSceneToyBoat::SOldParts {
     CMwNodRef<CMwRefBuffer> Anims;
     CMwNodRef<CFuncPathMesh> Deck;
     CMwNodRef<CMotionTeamManager> Team;
@@ -83,7 +83,7 @@ MW_CLASS_TABLE(CSceneToyBoat) = {
         {0x001, kReadOnly},
         {0x002, kReadOnly},
         {0x003, kReadOnly},
-        {0x004, kReadOnly, RUNS(std::vector<OldNod> nods; archive.DoNodRefs(&nods))},
+        {0x004, kReadOnly, RUNS(std::vector<OldNod> nods; archive.DoUnversionedNodList(&nods))},
         {0x005, kReadOnly},
         {0x006, kReadOnly},
         {0x007, kReadOnly, STORES(OldNod())},
@@ -99,12 +99,12 @@ MW_CLASS_TABLE(CSceneToyBoat) = {
         {0x00D, kReadOnly},
         {0x00E, kReadOnly},
         {0x00F, kReadOnly},
-        {0x010, kReadOnly, RUNS(archive.DoNodRefs(&it.GetOld().Manoeuvres))},
+        {0x010, kReadOnly, RUNS(archive.DoUnversionedNodList(&it.GetOld().Manoeuvres))},
         {0x011, kReadOnly, STORES(OldReals<12>())},
         {0x012, kReadOnly},
         {0x013, kReadOnly},
-        {0x014, kReadOnly, RUNS(archive.DoNodRefs(&it.GetOld().Sails))},
-        {0x015, kReadOnly, RUNS(archive.DoNodRefs(&it.GetOld().Manoeuvres))},
+        {0x014, kReadOnly, RUNS(archive.DoUnversionedNodList(&it.GetOld().Sails))},
+        {0x015, kReadOnly, RUNS(archive.DoUnversionedNodList(&it.GetOld().Manoeuvres))},
         {0x016, kReadOnly, STORES(OldNod())},
         {0x017, kReadOnly, STORES(OldReals<2>())},
         {0x018, kReadOnly},
@@ -132,16 +132,16 @@ void CSceneToyBoat::CollectReferencedNods(std::vector<CMwNod*>& nods) const
     if (Params) nods.push_back(Params.Get());
 }
 
-CSceneToyBoat::SOld& CSceneToyBoat::GetOld()
+CSceneToyBoat::SOldParts& CSceneToyBoat::GetOld()
 {
-    if (!m_Old) m_Old = std::make_unique<SOld>();
+    if (!m_Old) m_Old = std::make_unique<SOldParts>();
     return *m_Old;
 }
 
 void CSceneToyBoat::ReadOldLinks(CClassicArchive& archive)
 {
     std::vector<CMwNodRef<CSceneObject>> objects;
-    archive.DoNodRefs(&objects);
+    archive.DoUnversionedNodList(&objects);
     for (const CMwNodRef<CSceneObject>& object : objects)
         if (object) AttachLinkedObject(*object);
 }
@@ -163,7 +163,7 @@ void CSceneToyBoat::ConvertOldParts()
         } else
             ++i;
     if (!m_Old && stems.empty()) return;
-    SOld& old = GetOld();
+    SOldParts& old = GetOld();
     if (!Params) Params = new CBoatParam;
     const auto moveTo = [](auto& present, auto& former) {
         if (!present) present = former;
@@ -213,7 +213,7 @@ void CSceneToyBoat::ResetSailing()
     for (const CMwNodRef<CBoatSailState>& sail : SailStates) sail->Reset();
     m_Previous = m_Current = {};
     m_ReplayShare = {};
-    m_NewLocation = {};
+    m_ReceivedLocation = {};
     m_Crew.Reset();
 }
 
@@ -304,7 +304,7 @@ void CSceneToyBoat::LeaveScene()
 void CSceneToyBoat::OnAddedToScene()
 {
     CSceneToy::OnAddedToScene();
-    m_FrameTime = MwGetTime(EMwClock::Game);
+    m_LastFrameTime = MwGetTime(EMwClock::Game);
     ResetSailing();
     JoinScene();
     m_Sea = CSceneToySea::FindIn(*Scene);

@@ -56,9 +56,9 @@ class CSceneToyBoat : public CSceneToy {
     bool TeamMatesVisible = true, StemWavesVisible = true, WindIndicatorVisible = false;
 
 private:
-    struct SOld; // what older files hold, until ConvertOldParts has converted it
+    struct SOldParts; // what older files hold, until ConvertOldParts has converted it
 
-    SOld& GetOld();
+    SOldParts& GetOld();
     void ConvertOldParts();
     void ConvertOldManoeuvres();
     void ReadOldLinks(CClassicArchive& archive);
@@ -76,11 +76,11 @@ private:
     SBoatRig GetRig() const;
     bool HasSpinnaker() const { return m_Manoeuvres.HeadSail && IsSpinnaker(m_Manoeuvres.HeadSail->GetType()); }
     void UpdateWeather(const GmVec3& place);
-    void UpdateBlocker();
+    void UpdateWindShadow();
     void FillRecord(const GmIso4& location);
 
     void UpdateNow();
-    float GetShownShare() const;
+    float GetInterpolationShare() const;
     void ShowRecord(const SBoatRecord& record);
 
     float RealBoatWidth = 0, RealBoatLength = 0;
@@ -94,17 +94,18 @@ private:
     bool m_IsStepped = false; // true: Step simulates the boat; false: the frames show a recording, if there is one
     CBoatMotion m_Motion;
     SBoatHull m_Hull;
-    CBoatManoeuvres m_Manoeuvres;
+    CHeadSailChange m_Manoeuvres;
     CMwNodRef<CBoatSailState> m_MainSail;
     SBoatRecord m_Previous, m_Current;
-    std::optional<float> m_ReplayShare;  // how far a recording is between m_Previous and m_Current
-    std::optional<GmIso4> m_NewLocation; // where a message from another player's machine puts the boat in the next step
+    std::optional<float> m_ReplayShare; // how far a recording is between m_Previous and m_Current
+    std::optional<GmIso4>
+        m_ReceivedLocation; // where a message from another player's machine puts the boat in the next step
 
     CBoatCrew m_Crew;
     CBoatSounds m_Sounds;
-    u32 m_FrameTime = 0;
+    u32 m_LastFrameTime = 0;
 
     CMwNodLink<CSceneToySea> m_Sea;
     std::vector<CMwNodRef<CSceneToyStem>> m_Stems;
-    std::unique_ptr<SOld> m_Old;
+    std::unique_ptr<SOldParts> m_Old;
 };

@@ -11,9 +11,9 @@
 SBoatRig CSceneToyBoat::GetRig() const
 {
     SBoatRig rig{ m_MainSail.Get(), m_Manoeuvres.HeadSail.Get(), m_Manoeuvres.GetManoeuvre() };
-    rig.Handicap = GamePlayCoef_BSGeneral * GamePlayCoef_BSLevel * GamePlayCoef_BSCatchBack *
-                   (HasSpinnaker() ? GamePlayCoef_BSSpi : GamePlayCoef_BSNoSpi);
-    if (rig.Manoeuvre && rig.Manoeuvre->SlowDownCoef != 1) rig.Handicap *= GamePlayCoef_BSManoeuvre;
+    rig.SpeedFactor = GamePlayCoef_BSGeneral * GamePlayCoef_BSLevel * GamePlayCoef_BSCatchBack *
+                      (HasSpinnaker() ? GamePlayCoef_BSSpi : GamePlayCoef_BSNoSpi);
+    if (rig.Manoeuvre && rig.Manoeuvre->SlowDownCoef != 1) rig.SpeedFactor *= GamePlayCoef_BSManoeuvre;
     return rig;
 }
 
@@ -27,7 +27,7 @@ void CSceneToyBoat::UpdateWeather(const GmVec3& place)
     m_Motion.Weather = { wind.Intensity, Wrap(-wind.Direction), stream.Intensity, Wrap(kPi - stream.Direction) };
 }
 
-void CSceneToyBoat::UpdateBlocker()
+void CSceneToyBoat::UpdateWindShadow()
 {
     if (!WindShadow) return;
     WindShadow->HasSecondSegment = HasSpinnaker();
@@ -37,12 +37,12 @@ void CSceneToyBoat::UpdateBlocker()
 
 GmIso4 CSceneToyBoat::Step(const GmIso4& location, float dt)
 {
-    GmIso4 boat = m_NewLocation ? *std::exchange(m_NewLocation, {}) : location;
+    GmIso4 boat = m_ReceivedLocation ? *std::exchange(m_ReceivedLocation, {}) : location;
     if (!IsSailing() || !(dt > 0)) return boat;
     m_IsStepped = true;
     m_ReplayShare = {};
     m_Previous = m_Current;
-    UpdateBlocker();
+    UpdateWindShadow();
     UpdateWeather(boat.Transl);
     m_Motion.UpdateWinds(dt);
     m_Motion.MoveTiller(*Params, TillerTargetAngle, dt);
@@ -76,7 +76,7 @@ void CSceneToyBoat::FillRecord(const GmIso4& location)
     m_Current.StreamSpeed = streamSpeed;
     m_Current.StreamDirection = streamDirection;
     const CBoatSailState* const sails[] = { m_MainSail.Get(), m_Manoeuvres.HeadSail.Get(),
-                                            m_Manoeuvres.GetOtherSail() };
+                                            m_Manoeuvres.GetSecondHeadSail() };
     for (size_t i = 0; i < m_Current.Sails.size(); ++i)
         m_Current.Sails[i] = sails[i]
                                  ? SBoatSailRecord{ sails[i]->GetType(),     sails[i]->SailState, sails[i]->SheetSound,
@@ -117,7 +117,7 @@ void CSceneToyBoat::OnContact(const SBoatContact& contact)
 }
 
 // Returns where the shown frame lies between m_Previous (0) and m_Current (1).
-float CSceneToyBoat::GetShownShare() const
+float CSceneToyBoat::GetInterpolationShare() const
 {
     constexpr u32 kSimulation = 132;
     const CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance;
@@ -151,7 +151,7 @@ void CSceneToyBoat::ShowRecord(const SBoatRecord& record)
 void CSceneToyBoat::UpdateNow()
 {
     const u32 now = MwGetTime(EMwClock::Game);
-    const s32 step = s32(now - std::exchange(m_FrameTime, now));
+    const s32 step = s32(now - std::exchange(m_LastFrameTime, now));
     UpdateFrame(float(std::max(step, 0)) / 1000);
 }
 
@@ -159,12 +159,12 @@ void CSceneToyBoat::UpdateFrame(float dt)
 {
     if (!IsSailing()) return;
     if (!m_Sea && Scene) m_Sea = CSceneToySea::FindIn(*Scene); // the sea may join the scene later
-    const SBoatRecord shown = SBoatRecord::Interpolate(m_Previous, m_Current, GetShownShare());
+    const SBoatRecord shown = SBoatRecord::Interpolate(m_Previous, m_Current, GetInterpolationShare());
     ShowRecord(shown);
     if (!m_IsStepped) {
         m_Motion.Heading = CBoatMotion::GetHeading(shown.Location);
         m_Motion.UpdateWinds(dt);
-        UpdateBlocker();
+        UpdateWindShadow();
         m_Manoeuvres.Advance(dt);
         if (m_ReplayShare && IsInScene) SetLocation(shown.Location);
     }
@@ -189,11 +189,11 @@ bool CSceneToyBoat::ReadState(const SSample& sample, const SSample* next, u64 no
     return true;
 }
 
-bool CSceneToyBoat::ConsumeSample(const SSample& message, u32) { return SBoatControl().Read(message.Buffer); }
+bool CSceneToyBoat::ConsumeSample(const SSample& message, u32) { return SBoatControlMessage().Read(message.Buffer); }
 
 bool CSceneToyBoat::ApplyControlMessage(const SSample& message)
 {
-    SBoatControl control;
+    SBoatControlMessage control;
     if (!control.Read(message.Buffer)) return false;
     if (!IsInScene || !IsSailing()) return true;
     if (control.HeadSail != m_Manoeuvres.GetTargetType()) RequestSail(control.HeadSail);
@@ -218,8 +218,8 @@ bool CSceneToyBoat::ApplyControlMessage(const SSample& message)
     const float heading = CBoatMotion::GetHeading(control.Location);
     const auto turn = CBoatMotion::ComputeTurn(age, control.Speed, CBoatMotion::GetTurnRadius(*Params, control.Tiller),
                                                heading, m_Motion.Weather.StreamDirection, m_Motion.Weather.StreamSpeed);
-    m_NewLocation = { GmMat3().SetFromUpDir(m_Current.Location.GetAxisY(),
-                                            { -std::sin(heading), 0, std::cos(heading) }),
-                      control.Location.Transl + GmVec3{ turn.Way.x, 0, turn.Way.y } };
+    m_ReceivedLocation = { GmMat3().SetFromUpDir(m_Current.Location.GetAxisY(),
+                                                 { -std::sin(heading), 0, std::cos(heading) }),
+                           control.Location.Transl + GmVec3{ turn.Way.x, 0, turn.Way.y } };
     return true;
 }

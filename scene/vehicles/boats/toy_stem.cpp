@@ -152,7 +152,7 @@ void CSceneToyStem::Build()
     tree->SetVisual(m_Visual.Get(), plain.Get(), MaterialStem.Get());
     tree->Flags.IsVisible = IsActive;
     SetTree(tree.Get());
-    Reset(m_FrameTime);
+    Reset(m_LastFrameTime);
 }
 
 void CSceneToyStem::Reset(u32 time)
@@ -160,10 +160,10 @@ void CSceneToyStem::Reset(u32 time)
     m_Points.assign(NbPointZ, {});
     m_Newest = 0;
     m_HasGap = true;
-    m_IsAtSecond = false;
+    m_IsAtRelativePos2 = false;
     m_SplashPhase = m_TextureV = 0;
     m_RandomPhase = GmRandReal(0, 100);
-    m_FrameTime = m_EmitTime = time;
+    m_LastFrameTime = m_EmitTime = time;
     if (Followed) m_LastPosition = Followed->GetLocation().Transl;
 }
 
@@ -180,8 +180,8 @@ void CSceneToyStem::Update(u32 time)
 {
     constexpr u32 kLongestPause = 500;
     if (!IsActive || !m_Visual) return;
-    const s32 step = s32(time - m_FrameTime);
-    m_FrameTime = time;
+    const s32 step = s32(time - m_LastFrameTime);
+    m_LastFrameTime = time;
     if (time - m_EmitTime > kLongestPause) return BreakRibbon(time); // unsigned: also true if the time runs back
     if (!Sea && Scene) Sea = CSceneToySea::FindIn(*Scene);
     if (Sea) Sea->UpdateHoulesTime(true);
@@ -217,7 +217,7 @@ bool CSceneToyStem::FindStem(SStem* stem)
             stem->Size = ClampReal(2 - height, 0, 1);
         else
             stem->Size = height > -1 && OnlyUnderSea && !UseRelativePos2 ? -height : 1;
-        if (std::exchange(m_IsAtSecond, false)) {
+        if (std::exchange(m_IsAtRelativePos2, false)) {
             m_SplashPhase += SplashCoef * betweenEnds;
             if (TextureSizeInMeter > 0) m_TextureV += betweenEnds / (TextureSizeInMeter * 0.1f);
         }
@@ -226,10 +226,10 @@ bool CSceneToyStem::FindStem(SStem* stem)
     }
     stem->IsShown = false;
     if (!UseRelativePos2) return true;
-    if (!m_IsAtSecond && betweenEnds > Length(location.Transl - m_LastPosition)) return false;
+    if (!m_IsAtRelativePos2 && betweenEnds > Length(location.Transl - m_LastPosition)) return false;
     const float secondHeight = measure(RelativePos2, &surface);
     if (secondHeight > 0) return true;
-    m_IsAtSecond = stem->IsShown = true;
+    m_IsAtRelativePos2 = stem->IsShown = true;
     stem->Size = std::min(-secondHeight, 1.f);
     GmVec3 towards = { RelativePos.x - RelativePos2.x, RelativePos.y - RelativePos2.y, 0 };
     if (!towards.Normalize()) towards = { 0, 1, 0 };
@@ -249,7 +249,7 @@ void CSceneToyStem::Emit(u32 time)
     }
     if (!FindStem(&stem)) return;
 
-    const GmVec3 anchor = m_IsAtSecond ? RelativePos2 : RelativePos, bow = GmVec3(anchor).MultIso4(stem.Location);
+    const GmVec3 anchor = m_IsAtRelativePos2 ? RelativePos2 : RelativePos, bow = GmVec3(anchor).MultIso4(stem.Location);
     GmVec2 wind;
     if (const auto* meteo = static_cast<const CMotionManagerMeteo*>(
             Scene ? Scene->FindMotionManager(ClassIdOf<CMotionManagerMeteo>) : nullptr)) {
@@ -305,7 +305,7 @@ void CSceneToyStem::BuildGeometry(float dt)
         }
     };
     const GmIso4 boat = Followed ? Followed->GetLocation() : GmIso4();
-    GmVec3 last = GmVec3(m_IsAtSecond ? RelativePos2 : RelativePos).MultIso4(boat);
+    GmVec3 last = GmVec3(m_IsAtRelativePos2 ? RelativePos2 : RelativePos).MultIso4(boat);
     setRow(0, last, m_TextureV);
 
     for (u32 row = 1; row <= NbPointZ; ++row) {

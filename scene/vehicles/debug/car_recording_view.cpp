@@ -79,7 +79,7 @@ void CCarRecordingView::DrawState(const SCarDebugFrame& state, const GmVec4& col
         AddArrow(center, state.GroundForward, kBlue);
     }
     if (s.DrawCenterOfMass) AddPoint(center, kRed);
-    const auto wheels = ListOf(state.Wheels), frames = ListOf(state.WheelFrames);
+    const auto wheels = ListOf(state.Wheels), frames = ListOf(state.WheelAxes);
     for (size_t i = 0; i < wheels.size(); ++i) {
         const GmVec3 place = GmVec3(wheels[i].Transl).MultIso4(state.Location);
         if (s.DrawWheelCenters) AddPoint(place, kGreen);

@@ -96,7 +96,7 @@ struct SContact07 {
             Wheel->SurfaceMaterial = Contact.OtherSurfaceId;
             Wheel->HasContact = true;
         }
-        Wheel->TouchTime = Now;
+        Wheel->AnyContactTime = Now;
         Wheel->ContactPos = Contact.PointB;
         if (!Contact.OtherLeaf) return;
         Wheel->SurfaceAxis = Car.ToLocal(Contact.OtherLeaf->Location.GetAxisY());

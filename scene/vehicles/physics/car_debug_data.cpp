@@ -13,7 +13,7 @@ template <class T, u32 size> bool IsDataValid(const SCarDebugRing<T, size>& ring
 bool IsDataValid(const SCarDebugFrame& frame)
 {
     const u32 most = std::size(frame.Wheels.Of);
-    return frame.Wheels.Count <= most && frame.DamperLengths.Count <= most && frame.WheelFrames.Count <= most &&
+    return frame.Wheels.Count <= most && frame.DamperLengths.Count <= most && frame.WheelAxes.Count <= most &&
            frame.PointVelocities.Count <= most && frame.WheelForces.Count <= most;
 }
 
@@ -99,7 +99,7 @@ void CSceneVehicleCarPhy::RecordFrame()
     const std::span<const SCarPhyWheel> wheels = GetWheels();
     SetPerWheel(frame.Wheels, wheels, &SCarPhyWheel::Location);
     SetPerWheel(frame.DamperLengths, wheels, &SCarPhyWheel::DamperLength);
-    SetPerWheel(frame.WheelFrames, wheels, GetFrame);
+    SetPerWheel(frame.WheelAxes, wheels, GetFrame);
     SetPerWheel(frame.PointVelocities, wheels, &SCarPhyWheel::PointVelocity);
     SetPerWheel(frame.WheelForces, wheels, [](const SCarPhyWheel& wheel) {
         return GmVec3{ wheel.LateralForce, wheel.DamperForce, wheel.BrakeForce };

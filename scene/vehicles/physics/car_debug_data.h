@@ -81,7 +81,7 @@ struct SCarDebugFrame {
     u32 cRecentDrivingWheelGroundContact;
     SPerWheel<GmIso4> Wheels;
     SPerWheel<float> DamperLengths;
-    SPerWheel<GmIso4> WheelFrames; // the axes of each wheel in the world: sideways, up and forward
+    SPerWheel<GmIso4> WheelAxes; // the axes of each wheel in the world: sideways, up and forward
     SPerWheel<GmVec3> PointVelocities;
     SPerWheel<GmVec3> WheelForces; // x: lateral force, y: that of the damper, z: that of the brake
 };

@@ -101,7 +101,7 @@ void CCarStep07::UpdateGroundReferential()
 
     u32 touching = 0, recent = 0;
     for (SCarPhyWheel& wheel : Car.GetWheels()) {
-        touching += IsWithin(wheel.TouchTime, Tuning.KeepContactDuration);
+        touching += IsWithin(wheel.AnyContactTime, Tuning.KeepContactDuration);
         const bool isRecent = IsWithin(wheel.ContactTime, Tuning.DrivingWheelContactWindow);
         wheel.IsDriving = Car.IsWheelDriving(wheel);
         recent += isRecent;

@@ -87,12 +87,12 @@ bool CSceneVehicleCarPhy::BounceOffWater(const GmBoxAligned& box)
     const float ratio = isRebound ? horizontalSpeed / -velocity.y : 0;
     const float rebound = EvaluateCurve(Tuning->WaterReboundFromSpeedRatio, ratio);
     const float slowDown = EvaluateCurve(Tuning->WaterBumpSlowDownFromSpeedRatio, ratio);
-    if (Vis) Vis->OnImpulse(velocity);
+    if (Vis) Vis->OnWaterBounce(velocity);
     ApplyLinearImpulse(ToLocal({ -slowDown * velocity.x, -rebound * velocity.y, -slowDown * velocity.z }), 3);
     return true;
 }
 
-void CSceneVehicleCarPhy::UpdateWater(const GmVec3& forceSoFar)
+void CSceneVehicleCarPhy::UpdateWater(const GmVec3& localGravity)
 {
     const GmBoxAligned box = GmBoxAligned(PhyModel->BBox).Transform(Body->Location);
     IsInWater = CollZone && IsDeepInWater(*CollZone, box) && !BounceOffWater(box);
@@ -100,7 +100,7 @@ void CSceneVehicleCarPhy::UpdateWater(const GmVec3& forceSoFar)
 
     const GmVec3 velocity = Body->GetLocalLinearVelocity(), turning = Body->GetLocalAngularVelocity();
     // In water, WaterGravity replaces the gravity of the zone.
-    GmVec3 force = ToLocal({ 0, -Tuning->WaterGravity, 0 }) - forceSoFar;
+    GmVec3 force = ToLocal({ 0, -Tuning->WaterGravity, 0 }) - localGravity;
     if (const float speed = Length(velocity); speed > 1e-5f)
         force -= velocity * EvaluateAtSpeed(Tuning->WaterFrictionFromSpeed, speed);
     const float friction = Tuning->WaterAngularFriction + Tuning->WaterAngularFrictionSq * Length(turning);

@@ -78,7 +78,7 @@ void CClassicCarStep::ApplyAxleYawFriction(float lowSpeedFactor)
         if (const float size = std::fabs(force); size > limit) {
             HasAxleSlip = true;
             AxleLimitSum += limit;
-            AxleExcessSum += size;
+            AxleForceSum += size;
             force = SignOf(force) * (limit * (1 - Tuning.SideFrictionBlend) + size * Tuning.SideFrictionBlend);
         }
         force *= Tuning.SideFrictionScale;
@@ -97,7 +97,7 @@ void CClassicCarStep::NoteSlip()
 float CClassicCarStep::GetTraction() const
 {
     if (!HasAxleSlip || !(AxleLimitSum > 1e-5f)) return 1;
-    const float excess = (AxleExcessSum - AxleLimitSum) / AxleLimitSum;
+    const float excess = (AxleForceSum - AxleLimitSum) / AxleLimitSum;
     return Tuning.TractionExcessScale != 0 ? 1 - ClampReal(excess / Tuning.TractionExcessScale, 0, 1) : 0;
 }
 
@@ -123,7 +123,7 @@ float CClassicCarStep::GetBrakeForce(float speed, float max)
     return speed > 0 ? -force : force;
 }
 
-float CClassicCarStep::LimitSpeed(float force, float speed) const
+float CClassicCarStep::LimitForceBySpeed(float force, float speed) const
 {
     if (speed > Tuning.MaxSpeed * Ground.Speed) return -Tuning.LimitToMaxSpeedForce;
     if (speed < -Tuning.ReverseMaxSpeed * Ground.Speed) return Tuning.LimitToMaxSpeedForce;
@@ -144,7 +144,7 @@ void CClassicCarStep::ApplySideSlip(SCarPhyWheel& wheel)
 float CClassicCarStep::ApplyDrive(float drive)
 {
     const float brake = GetBrakeForce(Velocity.z, HasSideSlip ? Tuning.BrakeForceMaxSlide : Tuning.BrakeForceMax);
-    const float force = LimitSpeed(drive + brake, Velocity.z) * DriveSlopeFactor;
+    const float force = LimitForceBySpeed(drive + brake, Velocity.z) * DriveSlopeFactor;
     Car.AddForce({ 0, 0, force }, ECarForce::Fake);
     ApplySlopeForce();
     return force;

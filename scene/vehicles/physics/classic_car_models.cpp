@@ -74,7 +74,7 @@ struct SCarStep04 : CClassicCarStep {
         const float drive = EvaluateAtSpeed(Tuning.AccelCurve, speed) * (pedals + GetTurboAccel());
         const float brake = GetBrakeForce(speed, Tuning.BrakeForceMax);
         UpdateDrift();
-        const float force = LimitSpeed(drive + brake, speed) * DriveSlopeFactor;
+        const float force = LimitForceBySpeed(drive + brake, speed) * DriveSlopeFactor;
         Car.AddForce(front * force, ECarForce::Accel);
         Car.AddTorque({ -Tuning.PitchFromDriveCoef * force, 0, 0 }, ECarForce::Accel);
     }

@@ -58,7 +58,7 @@ protected:
     // Limits `force` to `max` times the BrakeCoef of the ground. If that makes it less, all wheels slip.
     float CapBrake(float force, float max);
     float GetBrakeForce(float speed, float max);
-    float LimitSpeed(float force, float speed) const;
+    float LimitForceBySpeed(float force, float speed) const;
     void ApplySideSlip(SCarPhyWheel& wheel);
     float ApplyDrive(float drive); // adds drive and brake within the speed limits; returns the force along the car
     void ApplySlopeForce();
@@ -73,6 +73,6 @@ protected:
     bool HasSideSlip = false; // a wheel slips sideways
     bool HasAxleSlip = false; // the yaw friction of a wheel is over its limit
     // the sums of the limits and of the whole forces of the wheels whose yaw friction is over its limit
-    float AxleLimitSum = 0, AxleExcessSum = 0;
+    float AxleLimitSum = 0, AxleForceSum = 0;
     bool IsBrakeCapped = false;
 };

@@ -108,7 +108,7 @@ void SCarPhyState::MoveTimes(s64 ns)
             if (*time >= 0) *time += by;
     };
     move({ &LastGroundContactTime, &Last3WheelsContactTime, &DriftBackCoefDisabledUntil, &AntiWallHitUntil }, ns);
-    for (SCarPhyWheel& wheel : Wheels) move({ &wheel.ContactTime, &wheel.TouchTime }, ns);
+    for (SCarPhyWheel& wheel : Wheels) move({ &wheel.ContactTime, &wheel.AnyContactTime }, ns);
     move({ &LastGroundTime, &LastSideContactTime, &AirTiltStart, &TurboStart, &TurboAccelEnd, &TurboConstantEnd,
            &LastSlipTime, &SlipStartTime, &LastSteerInputTime, &BurnoutStartTime, &AfterBurnoutStartTime,
            &LastMovingTime },

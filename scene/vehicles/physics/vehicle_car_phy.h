@@ -18,7 +18,7 @@ class CVehiclePhyWatcher {
 public:
     // `wheel` is the index of the wheel that was hit, or -1 for the body
     virtual void OnContact(const SHmsCollContactInfo& contact, s32 wheel) = 0;
-    virtual void OnImpulse(const GmVec3& worldVelocity) = 0; // called when the car bounces off the water
+    virtual void OnWaterBounce(const GmVec3& worldVelocity) = 0; // called when the car bounces off the water
     virtual void OnTurbo() = 0;
     virtual void OnPhyGone() = 0;
 
@@ -42,7 +42,7 @@ struct SCarPhyWheel {
     GmVec3 SurfaceAxis;                          // the up axis of the touched object, in the car's own space
     const SHmsCollItem* SurfaceObject = nullptr; // is only compared with other pointers, never read through
     // When the wheel last touched the ground, and anything at all, in ns. Only model "07" sets these times.
-    s64 ContactTime = -1, TouchTime = -1;
+    s64 ContactTime = -1, AnyContactTime = -1;
 
     float AngularSpeed = 0, RotationAngle = 0;
     float SteerAngle = 0, ForwardSpeed = 0;
@@ -183,7 +183,7 @@ public:
 
     // Functions that several gameplay models share.
     void UpdateTurbo(s64 timeMs, float speedKmh);
-    void UpdateWater(const GmVec3& forceSoFar);
+    void UpdateWater(const GmVec3& localGravity);
     void UpdateDamper04(SCarPhyWheel& wheel, float dt);
     // Stores `rate` as the turn of the car in the air, unless the driver steers into the stored turn and the car turns
     // no faster than AirControlMaxAngularSpeedY. Returns true if the friction is to be tripled.

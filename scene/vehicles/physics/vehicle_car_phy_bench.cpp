@@ -20,7 +20,7 @@ static double DriveCars(u32 count, const EVehicleGameplayModel* gameplay)
         car.Body->ApplyForces = nullptr;
         car.CollItem->ContactCallback = nullptr;
     }
-    return ProcessorTime([&] { world.Step(kSteps); }) / (double(count) * kSteps);
+    return MeasureProcessorTime([&] { world.Step(kSteps); }) / (double(count) * kSteps);
 }
 
 // "ratio" compares a car with a bare body of the same shape. "growth" is how many times longer 100 cars take than 10.

@@ -154,7 +154,7 @@ TEST(CarPhy, WaterAndGolfBallsAreNotFelt)
             const CSceneVehicleCarPhy& car = world.AddCar(*model, { {}, { 0, -0.1f, 0 } });
             world.Step(20);
             EXPECT_LT(car.Body->Location.Transl.y, -0.2f);
-            EXPECT_EQ(car.Wheels[0].TouchTime, -1);
+            EXPECT_EQ(car.Wheels[0].AnyContactTime, -1);
             EXPECT_FALSE(car.Wheels[0].SurfaceObject);
         }
 }
@@ -574,7 +574,7 @@ TEST(CarPhy, StepsTakeNoMemory)
         world.Step(100);
         const CAllocations allocations;
         car.OnBodyStep(1'000'000'000, 0.01f, 1000);
-        EXPECT_EQ(allocations.GetBytes(), 0u) << "model " << int(gameplay) + 1;
+        EXPECT_EQ(allocations.GetRequestedBytes(), 0u) << "model " << int(gameplay) + 1;
     }
 }
 
@@ -597,7 +597,7 @@ TEST(MgrVehiclePhy, TheLastCarTakesTheFreePlace)
 {
     struct : CVehiclePhyWatcher {
         void OnContact(const SHmsCollContactInfo&, s32) override {}
-        void OnImpulse(const GmVec3&) override {}
+        void OnWaterBounce(const GmVec3&) override {}
         void OnTurbo() override {}
         void OnPhyGone() override { ++GoneCount; }
         int GoneCount = 0;
@@ -694,7 +694,7 @@ TEST(CarDebugData, RecordsWhatACarDoes)
     EXPECT_EQ(data.FramesAfterCollision.Entries[data.FramesAfterCollision.Last].Frame, 599u);
     const SCarDebugFrame& frame = data.FramesAfterCollision.Entries[data.FramesAfterCollision.Last];
     EXPECT_EQ(frame.Wheels.Count, 4u);
-    EXPECT_NEAR(frame.WheelFrames.Of[0].GetAxisY().y, 1, 1e-3f);
+    EXPECT_NEAR(frame.WheelAxes.Of[0].GetAxisY().y, 1, 1e-3f);
     EXPECT_EQ(data.Contacts.Entries[data.Contacts.Last].Frame, 600u);
     EXPECT_NEAR(data.Contacts.Entries[data.Contacts.Last].Normal.y, 1, 1e-3f);
     EXPECT_GT(data.AccelForce, 0);

@@ -88,7 +88,7 @@ void CSceneMgrTrafficPhy::PopulateFlow(u32 lane)
     constexpr float kMaxCars = 1000; // the most cars on a lane, whatever the density
     if (!ShapedTrajectories[lane]) return;
     const CPlugTrafficFlowDescriptor& flow = *TrafficGraph->FlowDescriptors[lane];
-    const float length = ShapedTrajectories[lane]->GetLength(), spacing = flow.MinVehiclesSpacing + GetCarLength();
+    const float length = ShapedTrajectories[lane]->GetLength(), spacing = flow.MinVehiclesSpacing + GetWheelbase();
     if (!(spacing > 0) || !(flow.Density > 0) || !(length > 0)) return;
     const u32 count = u32(std::lround(ClampReal(length * flow.Density / spacing - 0.5f, 0, kMaxCars)));
     u32 seed = flow.InitialRandSeed;
@@ -110,7 +110,7 @@ void CSceneMgrTrafficPhy::CheckPointWholeTrafficFlow()
         const auto first = std::ranges::find(m_Elements, lane, [](const auto& elem) { return elem->Trajectory; });
         if (first == m_Elements.end() || !flows[lane] || !(flows[lane]->Density > 0)) continue;
         CPlugTrafficFlowDescriptor& flow = *flows[lane];
-        const float spacing = GetCarLength() + flow.MinVehiclesSpacing;
+        const float spacing = GetWheelbase() + flow.MinVehiclesSpacing;
         u32 seed = flow.InitialRandSeed;
         flow.InitialOffset = (*first)->Distance - (GmRandRealSeeded(&seed, 0, spacing / flow.Density) + spacing / 2);
     }
@@ -201,7 +201,7 @@ void CSceneMgrTrafficPhy::PhysicallizeAll()
 {
     for (const auto& elem : m_Elements) {
         Physicalise(*elem);
-        elem->IsMoving = false;
+        elem->FollowsLane = false;
     }
 }
 
@@ -226,8 +226,8 @@ void CSceneMgrTrafficPhy::Step(float dt)
         }
         if (std::exchange(elem->IsHit, false)) {
             Physicalise(*elem);
-            elem->IsMoving = false;
-        } else if (elem->IsMoving)
+            elem->FollowsLane = false;
+        } else if (elem->FollowsLane)
             Advance(*elem, dt);
         if (elem->Item) elem->Item->Location = elem->Item->PrevLocation = GmIso4().SetFromTransQuat(elem->Pose);
     }
@@ -275,7 +275,7 @@ void CSceneMgrTrafficPhy::Park(STrafficElem& elem)
         elem.Pose = elem.PrevPose = { body->Orientation, body->Location.Transl };
     Unphysicalise(elem);
     elem.Speed = 0;
-    elem.IsMoving = elem.IsHit = false;
+    elem.FollowsLane = elem.IsHit = false;
     AddItem(elem);
 }
 

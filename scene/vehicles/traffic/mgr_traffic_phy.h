@@ -17,7 +17,7 @@ struct STrafficElem {
     GmTransQuat Pose, PrevPose;
     float Speed = 0;
     float Travelled = 0, PrevTravelled = 0; // how far the car's wheels have rolled
-    bool IsMoving = true, IsHit = false;
+    bool FollowsLane = true, IsHit = false;
     SHmsCollItem* Item = nullptr;
     CSceneVehicleCarPhy* CarPhy = nullptr;
     SVehicleInputs Inputs;
@@ -62,7 +62,7 @@ private:
     bool IsClearOfTrajectories(const GmVec3& position) const;
     void PopulateFlow(u32 lane);
     void OnZoneEnds(CMwNod*); // the items of all cars end with the zone
-    float GetCarLength() const { return m_Probes.Wheels[0].z - m_Probes.Wheels[2].z; }
+    float GetWheelbase() const { return m_Probes.Wheels[0].z - m_Probes.Wheels[2].z; }
 
     float PhysicallisationCollSurfScale = 1;
     float VelMaxSqrTobeConsideredStatic = 0.01f; // a speed, not its square

@@ -62,7 +62,7 @@ TEST_F(SceneTraffic, StaysOnItsLaneWhenTouchedAlike)
         Step();
     }
     EXPECT_FALSE(elem.IsPhysical());
-    EXPECT_TRUE(elem.IsMoving);
+    EXPECT_TRUE(elem.FollowsLane);
     EXPECT_NEAR(elem.Pose.Trans.z, 60, 1);
 }
 
@@ -87,7 +87,7 @@ TEST_F(SceneTraffic, BrakesAndParksWhenHitHeadOn)
     elem.CarPhy->Body->SetLocation({ {}, { 50, 0.5f, 50 } });
     Step(2000);
     EXPECT_FALSE(elem.IsPhysical());
-    EXPECT_FALSE(elem.IsMoving);
+    EXPECT_FALSE(elem.FollowsLane);
     EXPECT_GT(elem.Pose.Trans.x, 40);
     EXPECT_TRUE(elem.Item);
 }

@@ -69,7 +69,7 @@ BuildTrajectories(const CHmsCollZone& zone, const STrafficProbes& probes, const 
     // a limit for all lanes together.
     float distanceLeft = 300'000;
     const auto hasRoomFor = [&](const CPlugSpline3D& lane) {
-        const float distance = lane.GetPointDistance();
+        const float distance = lane.GetPolylineLength();
         return distance <= distanceLeft && (distanceLeft -= distance, true);
     };
     std::vector<CMwNodRef<CPlugTrafficShapedTrajectory>> trajectories;

@@ -310,9 +310,9 @@ std::array<u8, 2> EncodeCompact(const SVehicleVisState& state, const SCarSampleE
 
 } // namespace
 
-ECarSample GetCarSampleFormat(u32 recordKind)
+ECarSampleFormat GetCarSampleFormat(u32 recordKind)
 {
-    return recordKind == 0 || recordKind == 2 ? ECarSample::Full : ECarSample::Compact;
+    return recordKind == 0 || recordKind == 2 ? ECarSampleFormat::Full : ECarSampleFormat::Compact;
 }
 
 u32 GetCarSampleSize(u32 recordKind)
@@ -321,13 +321,13 @@ u32 GetCarSampleSize(u32 recordKind)
     return recordKind == 1 ? kCompactPlaceSize + 2 : kFullPlaceSize + u32(sizeof(Bytes));
 }
 
-bool WriteCarSample(CClassicBufferMemory& buffer, ECarSample format, const SVehicleState& place,
+bool WriteCarSample(CClassicBufferMemory& buffer, ECarSampleFormat format, const SVehicleState& place,
                     const SVehicleVisState& state, const SCarSampleEvents& events, const SCarRpmRange& rpm)
 {
     const auto write = [&](const auto& data) { return buffer.WriteAll(&data, sizeof data); };
-    if (format == ECarSample::Compact)
+    if (format == ECarSampleFormat::Compact)
         return PackVehicleState(buffer, place, EVehicleStateKind::Compact) && write(EncodeCompact(state, events, rpm));
-    if (format != ECarSample::Full || !PackVehicleState(buffer, place, EVehicleStateKind::Full) ||
+    if (format != ECarSampleFormat::Full || !PackVehicleState(buffer, place, EVehicleStateKind::Full) ||
         !write(EncodeFull(state, events)))
         return false;
     for (u32 i = 0; i < kVehiclePartCount; ++i) {

@@ -9,11 +9,12 @@
 // recording tells the form of its samples, but in versions 0 and 1 the first byte of each state tells the form of that
 // state.
 
-enum class ECarSample : u32 { // the forms in which samples are written; the numbers are the versions of recordings
+enum class ECarSampleFormat : u32 { // the forms in which samples are written; the numbers are the versions of
+                                    // recordings
     Full = 12,
     Compact = 13, // smaller: without velocities, steering and damage
 };
-ECarSample GetCarSampleFormat(u32 recordKind);
+ECarSampleFormat GetCarSampleFormat(u32 recordKind);
 u32 GetCarSampleSize(u32 recordKind); // without the parts that came off; 0 for unknown kinds
 
 // What hit the car since the sample before.
@@ -31,7 +32,7 @@ struct SCarRpmRange {
     float Idle = 0, Max = 0;
 };
 
-bool WriteCarSample(CClassicBufferMemory& buffer, ECarSample format, const SVehicleState& place,
+bool WriteCarSample(CClassicBufferMemory& buffer, ECarSampleFormat format, const SVehicleState& place,
                     const SVehicleVisState& state, const SCarSampleEvents& events, const SCarRpmRange& rpm);
 
 struct SCarSample {

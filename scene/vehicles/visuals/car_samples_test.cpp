@@ -28,7 +28,7 @@ SVehicleVisState DrivingState()
     return state;
 }
 
-std::string Written(ECarSample format, const SVehicleVisState& state)
+std::string Written(ECarSampleFormat format, const SVehicleVisState& state)
 {
     CClassicBufferMemory buffer;
     EXPECT_TRUE(WriteCarSample(buffer, format, { { 1, 2, 3 }, {}, {}, {} }, state, {}, kRpm));
@@ -39,10 +39,10 @@ TEST(CarSamples, KeepACarInFewBytes)
 {
     constexpr const char* kState = "6F 18 FF 7F 33 33 97 01 97 01 97 01 97 01 BF FF 00 00 00 7F 7F 00 7F "
                                    "7F 10 7F 10 7F 10 7F 10 2B 80 2A 7F 00 00 00 00 E4 00 03";
-    const std::string written = Written(ECarSample::Full, DrivingState());
+    const std::string written = Written(ECarSampleFormat::Full, DrivingState());
     EXPECT_EQ(written.substr(written.size() - ToHex(Hex(kState)).size()), ToHex(Hex(kState)));
     EXPECT_EQ(Hex(written).size(), 68u);
-    EXPECT_EQ(Hex(Written(ECarSample::Compact, DrivingState())).size(), 17u);
+    EXPECT_EQ(Hex(Written(ECarSampleFormat::Compact, DrivingState())).size(), 17u);
     for (u32 kind = 0; kind < 4; ++kind) EXPECT_EQ(GetCarSampleSize(kind), (std::array{ 68u, 17u, 68u, 0u })[kind]);
 
     CClassicBufferMemory buffer(Hex(written));
@@ -63,7 +63,7 @@ TEST(CarSamples, TellOfBrakesAlsoWithoutGas)
             SVehicleVisState state = DrivingState();
             state.Throttle = throttle;
             state.IsBraking = isBraking;
-            CClassicBufferMemory buffer(Hex(Written(ECarSample::Full, state)));
+            CClassicBufferMemory buffer(Hex(Written(ECarSampleFormat::Full, state)));
             SCarSample sample;
             ASSERT_TRUE(ReadCarSample(buffer, 12, kRpm, &sample));
             EXPECT_EQ(sample.State.IsBraking, isBraking) << throttle;
@@ -84,7 +84,7 @@ TEST(CarSamples, TellTheEngineInSevenBits)
         SVehicleVisState state;
         state.EngineRpm = rpm;
         CClassicBufferMemory buffer;
-        ASSERT_TRUE(WriteCarSample(buffer, ECarSample::Compact, {}, state, {}, range));
+        ASSERT_TRUE(WriteCarSample(buffer, ECarSampleFormat::Compact, {}, state, {}, range));
         EXPECT_EQ(buffer.Bytes.back() >> 1, code);
         buffer.SetPosition(0);
         SCarSample sample;
@@ -122,7 +122,7 @@ TEST(CarSamples, ThatAreDamagedChangeNothing)
     SVehicleVisState wreck = DrivingState();
     wreck.PartModes[kVehicleHood] = SVehicleVisState::kDetached;
     wreck.PartPoses[kVehicleHood].Trans = { 4, 5, 6 };
-    const std::vector<u8> whole = Hex(Written(ECarSample::Full, wreck));
+    const std::vector<u8> whole = Hex(Written(ECarSampleFormat::Full, wreck));
     ASSERT_EQ(whole.size(), 68u + 19);
     for (size_t size = 0; size < whole.size(); ++size) {
         CClassicBufferMemory buffer({ whole.begin(), whole.begin() + size });

@@ -20,7 +20,7 @@ CVehicleEmitters::CVehicleEmitters(const CPlugVehicleVisModel& model, const CVeh
         if (!emitter) continue;
         CPlugParticleEmitterModel* const usual = emitter->ParticleModels[std::min<size_t>(params.DetailLevel, 2)].Get();
         CPlugParticleEmitterModel* const alternative =
-            params.UsesAlternative ? emitter->AlternativeModel.Get() : nullptr;
+            params.UsesAlternative ? emitter->VideoParticleModel.Get() : nullptr;
         CPlugParticleEmitterModel* const particles = alternative ? alternative : usual;
         if (!particles || !IsPossible(*emitter)) continue;
         acquire(particles);
@@ -119,8 +119,8 @@ bool CVehicleEmitters::UpdateTrail(const SFrame& frame, const SEmitter& slot) co
     return true;
 }
 
-std::optional<float> CVehicleEmitters::GetGroundAmount(const SVehicleVisState& state,
-                                                       const CPlugVehicleVisEmitterModel& model) const
+std::optional<float> CVehicleEmitters::GetEmissionFactor(const SVehicleVisState& state,
+                                                         const CPlugVehicleVisEmitterModel& model) const
 {
     const auto skids = [](const SVehicleVisState::SWheel& wheel) { return wheel.IsContact && wheel.SkidLevel > 0; };
     if (model.NeedsForcedSkid && !state.IsForcedSkid && !std::ranges::all_of(state.Wheels, skids)) return {};
@@ -142,7 +142,7 @@ bool CVehicleEmitters::UpdateGround(const SFrame& frame, const SEmitter& slot) c
 {
     const CPlugVehicleVisEmitterModel& model = *slot.Model;
     const SVehicleVisState& state = frame.State;
-    const std::optional<float> amount = GetGroundAmount(state, model);
+    const std::optional<float> amount = GetEmissionFactor(state, model);
     if (frame.IsExtrapolated || !amount) return false;
 
     SSceneParticleEmitter& emitter = *slot.Emitter;
@@ -150,19 +150,19 @@ bool CVehicleEmitters::UpdateGround(const SFrame& frame, const SEmitter& slot) c
     GmIso4 place = model.Location;
     if (model.AlignToVelocity && SquaredLength(velocity) > 0.01f)
         place = { GmMat3().SetFromDir(velocity), model.Offset };
-    if (model.Wheel >= 0 && m_Rig) place.Transl += m_Rig->GetWheelHub(u32(model.Wheel), state);
+    if (model.Wheel >= 0 && m_Rig) place.Transl += m_Rig->GetWheelBottom(u32(model.Wheel), state);
     if (model.Light >= 0) place.Transl += GetLightPlace(frame, model.Light);
     emitter.Loc = place.MultLeft(state.Location);
     emitter.Intensity = model.BaseRate * *amount + model.RateFactor.x * std::fabs(velocity.x) +
                         model.RateFactor.z * std::fabs(velocity.z) +
-                        (model.ForcedSkidRate != 0 && state.IsForcedSkid ? 1.f : 0.f);
+                        (model.ForcedSkidRateFlag != 0 && state.IsForcedSkid ? 1.f : 0.f);
     const auto scaled = [&](const GmVec3& factor) {
         return GmVec3{ factor.x * velocity.x, factor.y * velocity.y, factor.z * velocity.z };
     };
     emitter.Vel = model.ParticleVelocity + scaled(model.VelocityFactor);
     if (state.IsForcedSkid) emitter.Vel += scaled(model.ForcedSkidVelocityFactor);
     emitter.Vel.MultMat3(state.Location);
-    emitter.GivenPair = frame.Lighting;
+    emitter.GivenLighting = frame.Lighting;
     const auto ground = model.Wheel >= 0 ? ESurfaceId(state.Wheels[size_t(model.Wheel)].GroundMaterial) : ESurfaceId();
     const bool isDusty = ground == ESurfaceId::Dirt || ground == ESurfaceId::DirtRoad;
     emitter.Color = isDusty ? m_Manager->DustColor : GmColor{ 1, 1, 1 };

@@ -48,7 +48,8 @@ private:
     bool UpdateTrail(const SFrame& frame, const SEmitter& slot) const;
     bool UpdateGround(const SFrame& frame, const SEmitter& slot) const;
     // Returns the factor for the BaseRate of the emitter, and nothing if the emitter is off.
-    std::optional<float> GetGroundAmount(const SVehicleVisState& state, const CPlugVehicleVisEmitterModel& model) const;
+    std::optional<float> GetEmissionFactor(const SVehicleVisState& state,
+                                           const CPlugVehicleVisEmitterModel& model) const;
 
     const SPlugVehicleVisQuality& m_Body;
     const CMwNodRef<CPlugVehicleVisModelShared> m_Shared;

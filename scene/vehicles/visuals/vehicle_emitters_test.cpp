@@ -26,7 +26,7 @@ TEST(VehicleEmitters, GlassBreaksWhereItIs)
     look->VisModelShared->GlassSmashParticleModel = glass;
     CFastString messages;
     ASSERT_TRUE(BuildQualityFromSolid(look->VisModelShared.Get(),
-                                      *MakeCarSolid({ { "gLDoor", MakePiece(), { {}, { 1, 0.8f, 0.5f } } } }), {},
+                                      *MakeCarSolid({ { "gLDoor", MakeBoxVisual(), { {}, { 1, 0.8f, 0.5f } } } }), {},
                                       look->InstanceQuality, messages))
         << messages;
     const SHmsDynaVisual visual(*look->InstanceQuality.Solid);
@@ -51,7 +51,7 @@ TEST(VehicleEmitters, TrailsBeginAtTheRearLights)
     const CMwNodRef<CPlugVehicleVisModel> look = new CPlugVehicleVisModel;
     CPlugVehicleVisModelShared& shared = *(look->VisModelShared = new CPlugVehicleVisModelShared);
     shared.Look.LightRear = new CPlugLight;
-    SPlugVehicleVariant variant;
+    SPlugVehicleRigNames variant;
     for (const char* name : { "RLLight", "RRLight" }) {
         variant.Lights.push_back({ .Light = CMwId(name), .IsRear = true });
         const CMwNodRef<CPlugVehicleVisEmitterModel> trail = new CPlugVehicleVisEmitterModel;
@@ -63,11 +63,11 @@ TEST(VehicleEmitters, TrailsBeginAtTheRearLights)
     shared.SharedEntries = { variant };
     const GmVec3 left{ 0.7f, 0.6f, -2 }, right{ -0.7f, 0.6f, -2 };
     CFastString messages;
-    ASSERT_TRUE(BuildQualityFromSolid(
-        &shared,
-        *MakeCarSolid(
-            { { "sBody" }, { "RLLight", MakePiece(), { {}, left } }, { "RRLight", MakePiece(), { {}, right } } }),
-        {}, look->InstanceQuality, messages))
+    ASSERT_TRUE(BuildQualityFromSolid(&shared,
+                                      *MakeCarSolid({ { "sBody" },
+                                                      { "RLLight", MakeBoxVisual(), { {}, left } },
+                                                      { "RRLight", MakeBoxVisual(), { {}, right } } }),
+                                      {}, look->InstanceQuality, messages))
         << messages;
     const SHmsDynaVisual visual(*look->InstanceQuality.Solid);
     const CVehicleRig rig(*look, nullptr, 1, visual);

@@ -49,7 +49,7 @@ void CVehicleImpacts::Damage(const SHmsCollContactInfo& contact, float normalSpe
     }
 }
 
-void CVehicleImpacts::AddImpulse(const GmVec3& velocity)
+void CVehicleImpacts::AddWaterImpact(const GmVec3& velocity)
 {
     BodyMaterial = u8(ESurfaceId::Water);
     m_BodySpeed += Length(velocity);

@@ -15,7 +15,7 @@ public:
     // `model` may be null; then there is no damage.
     void AddContact(const SHmsCollContactInfo& contact, s32 wheel, const CPlugVehiclePhyModel& phyModel,
                     const CPlugVehicleVisModel* model, SVehicleVisState* state);
-    void AddImpulse(const GmVec3& velocity); // to be called when the water has hit the car
+    void AddWaterImpact(const GmVec3& velocity); // to be called when the water has hit the car
     void EndStep(const CPlugVehicleVisModelShared* shared, u32 now, SVehicleVisState* state);
     void SwayHead(const CPlugVehicleVisModelShared& shared, const GmVec3& velocityChange, float dt);
     // Sets the vibration that the player feels.

@@ -41,7 +41,7 @@ void CVehicleParts::Simulate(const SHmsDynaItem& car, const CVehicleRig* rig, CH
 
 void CVehicleParts::Swing(u32 index, const SHmsDynaItem& car, float dt, SVehicleVisState* state)
 {
-    const SPlugVehiclePartMotion& hinge = m_Body.PartMotions[index];
+    const SPlugVehiclePartMotion& hinge = m_ModelBody.PartMotions[index];
     float &angle = state->PartAngles[index], &speed = m_Parts[index].AngularSpeed;
     const GmVec3 gravity = GmVec3{ 0, -10, 0 }.MultMat3Transposed(car.Location);
     const GmVec3 force = gravity * hinge.GravityCoef - car.GetLocalLinearVelocity() * hinge.LinearVelCoef;
@@ -65,16 +65,16 @@ void CVehicleParts::Detach(u32 index, const SHmsDynaItem& car, CHmsCollZone* col
 {
     constexpr u32 kPartKind = 9, kLooseGroup = 5, kToldOfCarsGroup = 1;
     SPart& part = m_Parts[index];
-    const GmSurfRef& surface = m_Body.PartSurfaces[index];
+    const GmSurfRef& surface = m_ModelBody.PartSurfaces[index];
     if (!collZone || !dynaZone || !surface || part.Body) return;
-    const SPlugVehiclePartMotion& hinge = m_Body.PartMotions[index];
+    const SPlugVehiclePartMotion& hinge = m_ModelBody.PartMotions[index];
     const GmIso4 place = GmIso4().SetFromTransQuat(state.PartPoses[index]);
     const auto add = [&](u32 group) {
         return collZone->AddItem(surface, kPartKind, nullptr, EHmsCollCategory::Discrete, group, place);
     };
     part.Ground = add(kLooseGroup);
     part.Bumper = add(kToldOfCarsGroup);
-    part.Body = dynaZone->AddBody(m_Body.PartBodies[index], part.Ground, part.Bumper, place);
+    part.Body = dynaZone->AddBody(m_ModelBody.PartBodies[index], part.Ground, part.Bumper, place);
     part.Car = &car;
     part.TouchesCar = true; // the part begins inside the car's shape
     part.HasBeenApart = false;
@@ -129,7 +129,7 @@ void CVehicleParts::UpdateInstances(const SVehicleVisState& state, const CHmsIte
 {
     for (u32 i = 0; i < m_Parts.size(); ++i) {
         u32& instance = m_Parts[i].Instance;
-        CPlugSolid2Model* const solid = m_Body.PartSolids[i].Get();
+        CPlugSolid2Model* const solid = m_ModelBody.PartSolids[i].Get();
         if (state.PartModes[i] != SVehicleVisState::kDetached || !solid) {
             RemoveInstance(i, visDyna);
             continue;
@@ -150,5 +150,5 @@ void CVehicleParts::RemoveInstance(u32 part, CHmsMgrVisDyna& visDyna)
 {
     if (m_Parts[part].Instance == kNoPlace) return;
     visDyna.RemoveInstance(&m_Parts[part].Instance);
-    visDyna.ReleaseModel(*m_Body.PartSolids[part]);
+    visDyna.ReleaseModel(*m_ModelBody.PartSolids[part]);
 }

@@ -18,7 +18,7 @@ struct SVehiclePartSettings {
 class CVehicleParts {
 public:
     CVehicleParts(const CPlugVehicleVisModel& model, const SVehiclePartSettings& settings)
-        : m_Body(model.InstanceQuality), m_Settings(settings)
+        : m_ModelBody(model.InstanceQuality), m_Settings(settings)
     {
     }
 
@@ -50,7 +50,7 @@ private:
     void RemoveInstance(u32 part, CHmsMgrVisDyna& visDyna);
     void OnBumped(const SHmsCollContactInfo& contact, SPart& part) const;
 
-    const SPlugVehicleVisQuality& m_Body;
+    const SPlugVehicleVisQuality& m_ModelBody;
     const SVehiclePartSettings& m_Settings;
     std::array<SPart, kVehiclePartCount> m_Parts;
 };

@@ -52,18 +52,21 @@ CVehicleRig::CVehicleRig(const CPlugVehicleVisModel& model, const CPlugVehiclePh
         m_Panes[i] = { FindJoint(m_Body.GlassParts[i].GlassName), FindJoint(m_Body.GlassParts[i].OwnerPart) };
     if (!m_Shared || m_Shared->SharedEntries.empty()) return;
 
-    const SPlugVehicleVariant& variant = m_Shared->SharedEntries[m_Shared->FindEntryIndex(detailLevel)];
+    const SPlugVehicleRigNames& variant = m_Shared->SharedEntries[m_Shared->FindEntryIndex(detailLevel)];
     m_PilotHead = FindJoint(variant.PilotHeadJoint);
     m_MainLight = FindRecord(variant.MainLight, visual);
     for (u32 i = 0; i < std::min(m_Wheels.size(), variant.Wheels.size()); ++i) {
-        const SPlugVehicleVariant::SWheel& wheel = variant.Wheels[i];
+        const SPlugVehicleRigNames::SWheel& wheel = variant.Wheels[i];
         const bool isSimulated = phyModel && wheel.PhysicsWheel < phyModel->Wheels.size();
-        m_Wheels[i] = { FindJoint(wheel.WheelJoint), FindJoint(wheel.SecondJoint),
-                        FindJoint(wheel.ThirdJoint), FindRecord(wheel.Projector, visual),
-                        wheel.IsSteerable,           isSimulated ? phyModel->Wheels[wheel.PhysicsWheel].Radius : 0 };
+        m_Wheels[i] = { FindJoint(wheel.WheelJoint),
+                        FindJoint(wheel.SuspendedJoint),
+                        FindJoint(wheel.SteeredJoint),
+                        FindRecord(wheel.Projector, visual),
+                        wheel.IsSteerable,
+                        isSimulated ? phyModel->Wheels[wheel.PhysicsWheel].Radius : 0 };
     }
-    for (const SPlugVehicleVariant::SDamper& damper : variant.Dampers) AddDamper(damper);
-    for (const SPlugVehicleVariant::SLight& light : variant.Lights)
+    for (const SPlugVehicleRigNames::SDamper& damper : variant.Dampers) AddDamper(damper);
+    for (const SPlugVehicleRigNames::SLight& light : variant.Lights)
         m_Lights.push_back({ FindRecord(light.Light, visual), light.IsRear, FindMark(light.Light, visual) });
 }
 
@@ -83,7 +86,7 @@ s32 CVehicleRig::FindRecord(CMwId name, const SHmsDynaVisual& visual)
 }
 
 // Adds a damper, which hangs at its upper end and points along its own z axis.
-void CVehicleRig::AddDamper(const SPlugVehicleVariant::SDamper& damper)
+void CVehicleRig::AddDamper(const SPlugVehicleRigNames::SDamper& damper)
 {
     const u16 joint = FindJoint(damper.DamperJoint), top = FindJoint(damper.TopJoint),
               bottom = FindJoint(damper.BottomJoint);
@@ -133,7 +136,7 @@ GmIso4 CVehicleRig::GetPaneMovement(u32 pane, const SVehicleVisState& state) con
                              : GmIso4(m_Skel->RefGlobalJoints[joint]).Invert().MultLeft(GetPanePlace(pane, state));
 }
 
-GmVec3 CVehicleRig::GetWheelHub(u32 index, const SVehicleVisState& state) const
+GmVec3 CVehicleRig::GetWheelBottom(u32 index, const SVehicleVisState& state) const
 {
     const SWheel& wheel = m_Wheels[index];
     GmVec3 hub = m_Skel ? GetPlace(m_Skel->RefGlobalJoints, wheel.Joint) : GmVec3();
@@ -237,7 +240,7 @@ void CVehicleRig::UpdateLights(const SVehicleVisState& state, bool isDisplayed, 
     }
 }
 
-void CVehicleRig::UpdateLamps(const SVehicleVisState& state, CHmsSolidVisCst_SkCar& body) const
+void CVehicleRig::UpdateLampsAndDirt(const SVehicleVisState& state, CHmsSolidVisCst_SkCar& body) const
 {
     if (!m_Shared) return;
     const float on = state.LightsOn ? 1 : 0;

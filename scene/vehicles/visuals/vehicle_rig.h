@@ -17,7 +17,7 @@ public:
 
     void Pose(const SVehicleVisState& state, SHmsDynaVisual& visual) const;
     void UpdateLights(const SVehicleVisState& state, bool isDisplayed, float dt, SHmsDynaVisual& visual);
-    void UpdateLamps(const SVehicleVisState& state, CHmsSolidVisCst_SkCar& body) const;
+    void UpdateLampsAndDirt(const SVehicleVisState& state, CHmsSolidVisCst_SkCar& body) const;
 
     // Parts and places, in the space of the vehicle.
     bool HasPart(u32 part) const { return m_Parts[part] != kNoJoint; }
@@ -26,7 +26,7 @@ public:
     GmIso4 GetPanePlace(u32 pane, const SVehicleVisState& state) const;
     // Returns how the pane has moved and turned since it was modelled.
     GmIso4 GetPaneMovement(u32 pane, const SVehicleVisState& state) const;
-    GmVec3 GetWheelHub(u32 wheel, const SVehicleVisState& state) const;
+    GmVec3 GetWheelBottom(u32 wheel, const SVehicleVisState& state) const;
     bool HasLight(s32 light) const { return light >= 0 && size_t(light) < m_Lights.size(); }
     GmVec3 GetLightPlace(s32 light, const SHmsDynaVisual& visual) const; // `light`: its number in the model's list
     float GetWheelRadius(u32 wheel) const { return m_Wheels[wheel].Radius; }
@@ -56,7 +56,7 @@ private:
 
     u16 FindJoint(CMwId name) const;
     static s32 FindRecord(CMwId name, const SHmsDynaVisual& visual);
-    void AddDamper(const SPlugVehicleVariant::SDamper& damper);
+    void AddDamper(const SPlugVehicleRigNames::SDamper& damper);
     void PoseParts(const SVehicleVisState& state, SHmsDynaVisual& visual) const;
     void PoseWheels(const SVehicleVisState& state, SHmsDynaVisual& visual) const;
     void PoseDampers(const SVehicleVisState& state, SHmsDynaVisual& visual) const;

@@ -27,8 +27,8 @@ struct VehicleRig : testing::Test {
         Look->InstanceQuality.WheelOffsetY = 0.1f;
         Look->VisModelShared = new CPlugVehicleVisModelShared;
         Look->VisModelShared->DamageWheelTwistAngleDeg = 10;
-        SPlugVehicleVariant variant;
-        variant.Wheels.push_back({ .WheelJoint = CMwId("Wheel"), .SecondJoint = CMwId("Hub") });
+        SPlugVehicleRigNames variant;
+        variant.Wheels.push_back({ .WheelJoint = CMwId("Wheel"), .SuspendedJoint = CMwId("Hub") });
         variant.Dampers.push_back({ .Stretches = true,
                                     .TopJoint = CMwId("Body"),
                                     .BottomJoint = CMwId("Hub"),
@@ -81,7 +81,7 @@ TEST_F(VehicleRig, WheelsRollAheadHoweverTheirTreesAreTurned)
     for (const GmMat3& turn : turns) {
         CFastString messages;
         ASSERT_TRUE(BuildQualityFromSolid(Look->VisModelShared.Get(),
-                                          *MakeCarSolid({ { "sWheel", MakePiece(), { turn, kWheel } } }), {},
+                                          *MakeCarSolid({ { "sWheel", MakeBoxVisual(), { turn, kWheel } } }), {},
                                           Look->InstanceQuality, messages));
         CPlugSolid2Model& body = *Look->InstanceQuality.Solid;
         SHmsDynaVisual visual(body);

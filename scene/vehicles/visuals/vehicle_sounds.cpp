@@ -141,7 +141,7 @@ void CVehicleSounds::UpdateEngine(const SFrame& frame)
     if (!m_Sources[kEngine]) return;
     const SVehicleVisState& state = frame.State;
     CHmsSoundSource& source = m_Sources[kEngine]->GetHmsSource();
-    const bool isRunning = !state.IsEngineOff && frame.HasNews;
+    const bool isRunning = !state.IsEngineOff && frame.HasRecentState;
     const float ofModel = m_Model.VisModelShared ? m_Model.VisModelShared->SoundEngineVolume : 1;
     source.Volume = isRunning ? m_EngineVolume * ofModel : 0;
     const float rpm = isRunning ? state.EngineRpm * (state.Gear != 0 ? 1.f : -1.f) : 0;

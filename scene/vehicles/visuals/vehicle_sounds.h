@@ -25,14 +25,14 @@ public:
     CVehicleSounds(const CVehicleSounds&) = delete;
     ~CVehicleSounds();
 
-    // A frame of a vehicle that can be heard. Without HasNews, the engine is silent.
+    // A frame of a vehicle that can be heard. Without HasRecentState, the engine is silent.
     struct SFrame {
         const SVehicleVisState& State;
         const CPlugVehiclePhyModel* PhyModel;
         CSceneMobil& Mobil;
         u32 Now;
         float Period;
-        bool HasNews, IsExtrapolated;
+        bool HasRecentState, IsExtrapolated;
     };
     void Update(const SFrame& frame, CVehicleImpacts& impacts);
     void Stop();

@@ -193,7 +193,7 @@ void SVehicleVis::Update(u32 now, float dt)
     if (body) ShowBody(*body, dt);
     if (m_Emitters) UpdateEmitters(body, now);
     if (m_Sounds) {
-        const bool isStale = Sampler && Sampler->Times[1] != SSampler::kNone && Sampler->ForcedBlend < 0 &&
+        const bool isStale = Sampler && Sampler->Times[1] != SSampler::kNone && Sampler->BlendFactor < 0 &&
                              s32(now - Sampler->Times[1]) > 500;
         if (Display.HasSounds)
             m_Sounds->Update({ CurState, m_PhyModel.Get(), m_Mobil, now, dt, !isStale, m_IsExtrapolated }, m_Impacts);
@@ -218,7 +218,7 @@ void SVehicleVis::ShowBody(SHmsDynaInstance& body, float dt)
     m_LastTeleport = CurState.TeleportCount;
     if (IsDisplayed) m_Rig->Pose(CurState, visual);
     m_Rig->UpdateLights(CurState, IsDisplayed, dt, visual);
-    if (car && Display.IsActive()) m_Rig->UpdateLamps(CurState, *car);
+    if (car && Display.IsActive()) m_Rig->UpdateLampsAndDirt(CurState, *car);
 }
 
 void SVehicleVis::UpdateEmitters(const SHmsDynaInstance* body, u32 now)
@@ -260,7 +260,7 @@ void SVehicleVis::ComputeCurrentState(u32 now)
     else if (Sampler->Times[1] == SSampler::kNone)
         CurState = PrevState;
     else
-        CurState = Blend(Sampler->ForcedBlend, u32(std::max(s32(Sampler->Times[1] - Sampler->Times[0]), 0)));
+        CurState = Blend(Sampler->BlendFactor, u32(std::max(s32(Sampler->Times[1] - Sampler->Times[0]), 0)));
 }
 
 SVehicleVisState SVehicleVis::Blend(float t, u32 spanMs) const
@@ -297,7 +297,7 @@ void SVehicleVis::Extrapolate(u32 now)
         return;
     }
     const s32 span = s32(Sampler->Times[1] - Sampler->Times[0]), since = s32(now - Sampler->Times[0]);
-    float t = Sampler->ForcedBlend;
+    float t = Sampler->BlendFactor;
     if (t < 0) t = span > 0 ? ClampReal(float(since) / float(span), 0, 1) : 0;
     if (CSceneMgrVehicleVis::s_ReplayStateType == EVehicleReplayBlend::BlendConstant)
         t = CSceneMgrVehicleVis::s_ReplayBlendVal;
@@ -390,11 +390,11 @@ void SVehicleVis::OnContact(const SHmsCollContactInfo& contact, s32 wheel)
     if (m_PhyModel) m_Impacts.AddContact(contact, wheel, *m_PhyModel, m_Model, &NextState);
 }
 
-void SVehicleVis::OnImpulse(const GmVec3& worldVelocity)
+void SVehicleVis::OnWaterBounce(const GmVec3& worldVelocity)
 {
     if (IgnoresRecordedEvents()) return;
     if (!Sampler) ++m_ImpulseCount;
-    m_Impacts.AddImpulse(worldVelocity);
+    m_Impacts.AddWaterImpact(worldVelocity);
     QueueEvent(EEvent::WaterSplash);
 }
 
@@ -404,11 +404,11 @@ SCarRpmRange SVehicleVis::GetRpmRange() const
     return tuning ? SCarRpmRange{ tuning->EngineIdleRPM, tuning->EngineMaxRPM } : SCarRpmRange();
 }
 
-bool SVehicleVis::WriteSample(CClassicBufferMemory& buffer, ECarSample format)
+bool SVehicleVis::WriteSample(CClassicBufferMemory& buffer, ECarSampleFormat format)
 {
     if (!CarPhy || !CarPhy->Body) return false;
     auto& [materials, levels, impulses, isBlow] = m_SampleEvents;
-    if (format == ECarSample::Compact) {
+    if (format == ECarSampleFormat::Compact) {
         const bool hasSplashed = m_CountedImpulses < PrevState.ImpulseCount;
         const bool isHit = levels[0] + levels[1] >= 3 || levels[2] >= 1;
         if (hasSplashed) m_CountedImpulses = PrevState.ImpulseCount;
@@ -464,8 +464,8 @@ bool SVehicleVis::ReadSamples(const CSceneMobil::SSample& first, const CSceneMob
     }
 
     const double sinceMs = double(nowNs) / 1e6 - first.Time;
-    Sampler->ForcedBlend = !second ? -1 : sinceMs <= 0 || span < 0 ? 0 : sinceMs >= span ? 1 : float(sinceMs / span);
-    if (isPutElsewhere && Sampler->ForcedBlend < 1) Sampler->ForcedBlend = 0;
+    Sampler->BlendFactor = !second ? -1 : sinceMs <= 0 || span < 0 ? 0 : sinceMs >= span ? 1 : float(sinceMs / span);
+    if (isPutElsewhere && Sampler->BlendFactor < 1) Sampler->BlendFactor = 0;
     if (second && span == 0 && sinceMs > 0) // the recording has ended, so the car comes to rest
         for (u32 i = 0; i < 2; ++i) {
             samples[i].State.ComeToRest(GetRpmRange().Idle);
@@ -489,10 +489,10 @@ bool SVehicleVis::ReadSamples(const CSceneMobil::SSample& first, const CSceneMob
         if (isNew) QueueBrokenPanes(PrevState, NextState);
     }
 
-    const bool isThere = Sampler->ForcedBlend >= 1;
+    const bool isThere = Sampler->BlendFactor >= 1;
     const u32 shownTime = isThere ? nextTime : first.Time;
-    if (hasJumped || (m_NextJump && shownTime >= *m_NextJump)) AppearAt(places[isThere].Location);
-    m_NextJump = isPutElsewhere && !isThere ? std::optional(nextTime) : std::nullopt;
+    if (hasJumped || (m_JumpTime && shownTime >= *m_JumpTime)) AppearAt(places[isThere].Location);
+    m_JumpTime = isPutElsewhere && !isThere ? std::optional(nextTime) : std::nullopt;
     return true;
 }
 
@@ -537,7 +537,7 @@ void SVehicleVis::ApplySample(const SCarSample& sample, const SSampler::SPlace& 
     if (sample.Events.IsBlow)
         ReplayImpacts({ 0, 0, CVehicleImpacts::kHard }, { kPlainGround, kPlainGround });
     else
-        OnImpulse(state->Velocity);
+        OnWaterBounce(state->Velocity);
 }
 
 void SVehicleVis::ReplayImpacts(const std::array<u8, 3>& levels, const std::array<u8, 2>& materials)

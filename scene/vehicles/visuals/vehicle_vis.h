@@ -47,7 +47,7 @@ public:
 
         u32 Times[2] = { 0, kNone }; // kNone: there is only one sample
         SPlace Places[2];
-        float ForcedBlend = -1; // where the frame is between the two samples, from 0 to 1; -1: there is only one
+        float BlendFactor = -1; // where the frame is between the two samples, from 0 to 1; -1: there is only one
         SVehicleStateTrack Track;
     };
     struct SDisplay : SSceneVisItemFlags {
@@ -68,13 +68,13 @@ public:
     void RemovePartBodies(CHmsCollZone* collZone, CHmsDynaZone* dynaZone);
 
     // Samples of a recording.
-    bool WriteSample(CClassicBufferMemory& buffer, ECarSample format);
+    bool WriteSample(CClassicBufferMemory& buffer, ECarSampleFormat format);
     bool ReadSamples(const CSceneMobil::SSample& first, const CSceneMobil::SSample* second, u64 nowNs, u32 version);
     bool HasMovedSinceSample() const;
 
     void RequestHorn();
     void OnContact(const SHmsCollContactInfo& contact, s32 wheel) override;
-    void OnImpulse(const GmVec3& worldVelocity) override;
+    void OnWaterBounce(const GmVec3& worldVelocity) override;
     void OnTurbo() override { QueueEvent(EEvent::Turbo); }
     void OnPhyGone() override { CarPhy = nullptr; }
 
@@ -153,6 +153,6 @@ private:
     u32 m_CountedImpulses = 0;
     std::optional<u32> m_HeardHorn, m_HeardImpulse;
     // the time in the recording at which the vehicle jumps to another place of the scene
-    std::optional<u32> m_NextJump;
+    std::optional<u32> m_JumpTime;
     GmIso4 m_SampledLocation;
 };

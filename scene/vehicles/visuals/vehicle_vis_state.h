@@ -56,7 +56,7 @@ struct SVehicleVisState {
 
     std::array<SWheel, 4> Wheels; // front left, front right, rear right, rear left
     float Dirt = 0;
-    std::array<float, CPlugVehicleVisModelShared::kDamagePointCount> DamageLevels{};
+    std::array<float, CPlugVehicleVisModelShared::kDamageZoneCount> DamageLevels{};
     std::array<float, 2> ScrapeFlags{}; // right and left
     std::array<float, kVehiclePartCount> PartAngles{};
     std::array<EPartMode, kVehiclePartCount> PartModes{};

@@ -118,21 +118,21 @@ void CGameEditorTrigger::OnSelectionChanged()
 }
 
 // A drag is one step for undo, or none if it is cancelled.
-bool CGameEditorTrigger::TrackDrag(EGameControlDrag phase)
+bool CGameEditorTrigger::TrackDrag(EGameControlDragPhase phase)
 {
-    if (phase == EGameControlDrag::Begin) {
+    if (phase == EGameControlDragPhase::Begin) {
         m_DragStart = m_Triggers;
         if (m_Host.ClipEditor) m_Host.ClipEditor->TakeUndoState();
     }
-    if (phase == EGameControlDrag::Cancel) {
+    if (phase == EGameControlDragPhase::Cancel) {
         m_Triggers = m_DragStart;
         if (m_Host.ClipEditor) m_Host.ClipEditor->DropUndoState();
     }
-    if (phase == EGameControlDrag::Cancel || phase == EGameControlDrag::End) Synchronise();
-    return phase == EGameControlDrag::Update;
+    if (phase == EGameControlDragPhase::Cancel || phase == EGameControlDragPhase::End) Synchronise();
+    return phase == EGameControlDragPhase::Update;
 }
 
-void CGameEditorTrigger::OnMoveDrag(EGameControlDrag phase, const GmVec3& change)
+void CGameEditorTrigger::OnMoveDrag(EGameControlDragPhase phase, const GmVec3& change)
 {
     if (!TrackDrag(phase)) return;
     const bool isResizing = m_Host.InputPort && m_Host.InputPort->GetInputState(Input("_LControl")).Value;
@@ -148,7 +148,7 @@ void CGameEditorTrigger::OnMoveDrag(EGameControlDrag phase, const GmVec3& change
     Synchronise(); // so that the user sees the new sizes
 }
 
-void CGameEditorTrigger::OnRotateDrag(EGameControlDrag phase, const GmVec3& drag)
+void CGameEditorTrigger::OnRotateDrag(EGameControlDragPhase phase, const GmVec3& drag)
 {
     if (!TrackDrag(phase)) return;
     for (const u32 i : m_Selection) m_Triggers[i].Angle = m_DragStart[i].Angle - drag.x;

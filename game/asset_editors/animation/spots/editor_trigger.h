@@ -8,7 +8,7 @@
 
 class CGameControlEdit;
 class CGameEditorAnimClip;
-enum class EGameControlDrag : u32;
+enum class EGameControlDragPhase : u32;
 struct SEditorHelperDrawContext;
 struct SInputValue;
 
@@ -53,9 +53,9 @@ private:
     GmVec3 GetSelectionCenter() const;
     GmIso4 GetLocation(const SPlugAnimPhasedClipRef& trigger) const;
     void OnSelectionChanged();
-    bool TrackDrag(EGameControlDrag phase); // makes a drag one step for undo; returns true if `phase` is Update
-    void OnMoveDrag(EGameControlDrag phase, const GmVec3& change);
-    void OnRotateDrag(EGameControlDrag phase, const GmVec3& drag);
+    bool TrackDrag(EGameControlDragPhase phase); // makes a drag one step for undo; returns true if `phase` is Update
+    void OnMoveDrag(EGameControlDragPhase phase, const GmVec3& change);
+    void OnRotateDrag(EGameControlDragPhase phase, const GmVec3& drag);
     void AddAtPointer();
     void RemoveSelected();
     void CenterCamera();

@@ -95,10 +95,10 @@ void ConcatPhases(CPlugAnimFile& file, u32 spot)
         appending.Do(whole->RootMotion, clip->RootMotion);
         appending.Do(whole->Camera, clip->Camera);
         appending.Do(whole->Auxiliary, clip->Auxiliary);
-        for (const u32 i : { 0, 1 }) appending.Do(whole->CameraReals[i], clip->CameraReals[i]);
+        for (const u32 i : { 0, 1 }) appending.Do(whole->CameraLookRanges[i], clip->CameraLookRanges[i]);
         whole->Duration += clip->Duration;
     }
-    whole->IsBaked = false;
+    whole->IsBakingUpToDate = false;
     SetSingleClip(file, spot, true);
 }
 
@@ -110,7 +110,7 @@ void RemoveSpot(CPlugAnimFile& file, u32 spot)
         if (const u32 clip = file.FindClip(name); clip != kNoAnimIndex) file.DeleteClip(clip);
 }
 
-void JoinPhase(CPlugAnimFile& file, u32 spot, u32 phase, const CPlugAnimFile* character)
+void CopyAdjoiningPoses(CPlugAnimFile& file, u32 spot, u32 phase, const CPlugAnimFile* character)
 {
     SPlugAnimEditionClip* const clip = FindPhaseClip(file, spot, phase);
     if (!clip || clip->Skel >= file.Skels.size()) return;

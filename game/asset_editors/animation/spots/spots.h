@@ -15,4 +15,4 @@ void RemoveSpot(CPlugAnimFile& file, u32 spot);   // also removes the clips of t
 
 // Makes a phase begin with the pose in which the phase before ends. The way to the spot
 // begins, and the way back ends, with the idle pose of the character.
-void JoinPhase(CPlugAnimFile& file, u32 spot, u32 phase, const CPlugAnimFile* character);
+void CopyAdjoiningPoses(CPlugAnimFile& file, u32 spot, u32 phase, const CPlugAnimFile* character);
