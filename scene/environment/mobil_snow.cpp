@@ -184,7 +184,7 @@ GmVec3 CSceneMobilSnow::GetRainAxis(const GmVec3& eye, u32 now) const
 
 void CSceneMobilSnow::Respawn(SParticle& particle, const SPlugTreeView& view, u32 now) const
 {
-    const SKind& kind = *GetSettings();
+    const SKindSettings& kind = *GetSettings();
     if (Kind == ESceneSnowKind::Stars) { // stars lie on a sphere
         const float theta = GmRandReal(0, 2 * kPi);
         const float phi = std::sqrt(GmRandReal(0, 2)) * (GmRandInt(0, 1) ? -1.f : 1.f);
@@ -205,7 +205,7 @@ void CSceneMobilSnow::Respawn(SParticle& particle, const SPlugTreeView& view, u3
 void CSceneMobilSnow::UpdateParticles(SPlugTreeView& view)
 {
     CPlugVisualSprite* const sprites = GetSprites();
-    const SKind* const kind = GetSettings();
+    const SKindSettings* const kind = GetSettings();
     view.IsShown = sprites && kind;
     if (!view.IsShown) return;
     const u32 now = MwGetTime(EMwClock::Game), life = kind->GetLife();
