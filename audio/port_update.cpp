@@ -140,8 +140,8 @@ const SPlugAudioBalanceGroup* CAudioPort::FindBalance(const CAudioSound& sound) 
 float CAudioPort::GetGain(const CAudioSound& sound, const SPlugAudioBalanceGroup* balance) const
 {
     if (!IsEnabled || (MuteAllSoundsExpectThis && MuteAllSoundsExpectThis.Get() != &sound)) return 0;
-    // The play list begins with the music of the menus; that of pages and media players follows. Only the last sound in
-    // it that plays is heard, besides those that fade out.
+    // The play list begins with the music of menus, races and editors; that of pages and media players follows. Only
+    // the last sound in it that plays is heard, besides those that fade out.
     const auto isDue = [](const CAudioSound* each) { return each->IsActuallyPlaying() && !each->Fade.StopsAtEnd; };
     if (!sound.Fade.StopsAtEnd && std::ranges::find(m_PlayList, &sound) != m_PlayList.end()) {
         const auto heard = std::find_if(m_PlayList.rbegin(), m_PlayList.rend(), isDue);
@@ -220,7 +220,7 @@ CAudioPort::SMixedSound CAudioPort::ComputeMix(CAudioSound& sound)
         sound.Distance = distance;
     }
     const float priority = mix.Gain * resource.Priority * sound.PriorityAdjustement;
-    // Edited values may be invalid. Such a sound goes on in silence.
+    // Values from files or tools may be infinite or NaN. Such a sound goes on in silence.
     if (!std::isfinite(priority * mix.Pitch)) return { &sound, {}, 0 };
     return { &sound, mix, priority };
 }

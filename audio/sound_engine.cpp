@@ -49,7 +49,8 @@ void CAudioSoundEngine::CopySourceValues(const CHmsSoundSource& source)
     VehicleSpeed = SpeedToKmh(Length(source.Vel));
 }
 
-// Returns how much of the high tones is lost: 0 is none, 1 as under water. The curves of the resource add to it.
+// Returns how much of the high tones is lost: 0 is none, 1 as under water. The Alpha curves of a CPlugSoundEngine add
+// to it.
 float CAudioSoundEngine::GetMuffling() const
 {
     float muffling = std::max(Alpha, 0.f);

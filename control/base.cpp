@@ -406,7 +406,7 @@ void CControlBase::Relayout()
 
 void CControlBase::SetAlignHorizontal(EAlignHorizontal align)
 {
-    // A frame has no alignment, because each child has a place of its own.
+    // A plain CControlFrame has no alignment, but frames of derived classes can have one.
     const bool isFrame = GetClassId() == ClassIdOf<CControlFrame>;
     AlignHorizontal = isFrame ? EAlignHorizontal::None : align;
     if (!isFrame) Relayout();

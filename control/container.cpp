@@ -71,7 +71,7 @@ CControlContainer::~CControlContainer()
 
 u32 CControlContainer::FindIndex(const CControlBase* child) const
 {
-    for (size_t i = child ? Childs.size() : 0; i-- > 0;) // backwards, because mostly the newest child is wanted
+    for (size_t i = child ? Childs.size() : 0; i-- > 0;) // backwards, because AddControl looks for the newest child
         if (Childs[i].Get() == child) return u32(i);
     return kNoPlace;
 }
@@ -371,7 +371,7 @@ void CControlContainer::UpdateEffect()
 
 // Layout.
 
-// One run of the layout. A box that was computed in it is not computed again for the containers above.
+// One run of the layout. A container's box that was computed in it is not computed again for the containers above.
 struct SLayoutPass {
     SLayoutPass() { s_Number += s_Depth++ == 0; }
     SLayoutPass(const SLayoutPass&) = delete;
@@ -490,7 +490,7 @@ bool CControlContainer::GetDescendantRelativeLocation(GmIso4* location, CControl
 
 void CControlContainer::OnChildPlaced(GmIso4& location, u32 index)
 {
-    // the nearest container with effects, which may move the child; mostly there is none
+    // the nearest container with effects, which may move the child; null if there is none
     const CControlContainer* watching = this;
     while (watching && !watching->EffectState) watching = watching->Parent;
     if (!watching) return;

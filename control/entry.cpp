@@ -99,7 +99,7 @@ static std::string_view GetBytes(EMwParam kind, const void* value)
     return { reinterpret_cast<const char*>(text.data()), 2 * text.size() };
 }
 
-// Shows the value of the member. Formats it only if the value or the form in which it is shown has changed.
+// Shows the value of the member. Does not format it again while the same value is shown in the same form.
 void CControlEntry::UpdateFromBoundValue()
 {
     SMwParamValue value;
@@ -271,8 +271,8 @@ bool CControlEntry::OnInputEvent(const SInputValue& event)
         Draw();
         return true;
     }
-    // The Tab key leads to another control or page. In an entry with a single line, the page keys and the arrows up and
-    // down do so, too.
+    // These keys lead to another control or page: the Tab key and, in an entry with a single line, the page keys and
+    // the arrows up and down.
     constexpr u32 kTab = SInputKey("TAB") << 16, kNext = SInputKey("NEXT") << 16, kPrior = SInputKey("PRIOR") << 16;
     if (event.Input == Input("_TextChar"))
         if (event.Value == kTab || (MaxLine == -1 && (event.Value == kNext || event.Value == kPrior))) return false;

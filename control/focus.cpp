@@ -98,8 +98,8 @@ bool IsOnScreen(CControlBase& control)
     GmBoxAligned box = control.ComputeBox();
     if (!overlay || box.IsEmpty()) return true;
     GmBoxAligned view = overlay->Frustum.GetBoundingBox();
-    // Along one axis, the view of an overlay follows the shape of the screen. It is taken to be at most this many times
-    // as long as `Frustum`.
+    // The axis that `AdaptRatio` names follows the shape of the screen. Along it, the view is taken to be at most this
+    // many times as long as `Frustum`.
     constexpr float kWidest = 2;
     if (overlay->AdaptRatio == CHmsZoneOverlay::ReSizeX) view.HalfDiag.x *= kWidest;
     if (overlay->AdaptRatio == CHmsZoneOverlay::ReSizeY) view.HalfDiag.y *= kWidest;
@@ -115,8 +115,7 @@ void CControlBase::UpdateHover()
     SetHoveredTree(picker && picker->GetHoveredMobil() == this ? picker->GetHoveredTree() : nullptr);
 }
 
-// The pointer gives the focus only while it moves. When it lies still, the focus stays where keys or a new page have
-// put it.
+// The pointer gives the focus by moving. While it lies still, the focus stays where keys or a new page have put it.
 void CControlBase::OnPickMove(const SScenePickInfo& info)
 {
     if (info.HasPointerMoved && !IsFocused) FocusControl(*this, true);

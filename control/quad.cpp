@@ -98,7 +98,7 @@ void CControlQuad::Place(CPlugTree& tree, float depth)
     tree.SetLocation({ {}, { place.x, place.y, depth } });
 }
 
-// Returns false if there is no icon to draw.
+// Returns false if no icon is named, or if the style has no icons.
 bool CControlQuad::DrawIcon(CPlugTree& drawTree)
 {
     const CControlStyle& style = GetStyleOrDefault();

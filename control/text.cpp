@@ -31,7 +31,7 @@ u32 CControlText::GetLineCount()
     if (text) return text->GetLineCount();
     const SControlTextLook look =
         GetStyleOrDefault().GetTextLook(TextMode == ETextMode::Default ? ETextMode::Normal : TextMode);
-    // The text is not drawn, so its lines are counted in a generator that nobody sees.
+    // The control has no generator of its own, so the lines are counted in one that nobody sees.
     const CMwNodRef<CPlugTreeGenText> unseen = new CPlugTreeGenText;
     unseen->Text = look.CharAttributes + Translate(GetText());
     unseen->Font = look.Font;

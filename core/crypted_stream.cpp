@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
-#define OPENSSL_SUPPRESS_DEPRECATED // file formats prescribe Blowfish, which the library calls outdated
+#define OPENSSL_SUPPRESS_DEPRECATED // file formats need functions that the library calls outdated
 #include <openssl/aes.h>
 #include <openssl/blowfish.h>
 #include <openssl/md5.h>

@@ -55,7 +55,7 @@ float CFuncPlug::GetCyclicInput(u32 timeMs) const
 {
     if (const float* value = FindFuncInputValue(InputVal)) return *value;
     if (Period <= 0) return 0;
-    const double cycles = double(timeMs) / 1000 / Period; // a float would lose the fraction within days
+    const double cycles = double(timeMs) / 1000 / Period; // a float would be too coarse after some days
     const float input = float(cycles - std::trunc(cycles));
     return input < 1 ? input : 0;
 }

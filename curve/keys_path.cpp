@@ -56,7 +56,7 @@ bool CFuncKeysTransQuat::Evaluate(float time, GmTransQuat* pose, u32* hint) cons
     return true;
 }
 
-// Only the parameters that the kind of curve has are stored.
+// CurveParam1 and CurveParam2 are stored for some kinds of curves only.
 void CFuncKeysPath::ArchiveCurve(CClassicArchive& archive)
 {
     DoKeyPart<&SKey::Tangent>(archive, Track.Keys);

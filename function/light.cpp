@@ -86,7 +86,7 @@ void CFuncLightColor::ArchiveColors(CClassicArchive& archive)
     Color1.Archive(archive);
 }
 
-// Returns how much of Color1 is shown, from 0 to 1. With the type Flick, Color1 flashes at the beginning of each
+// Returns how much of Color1 is shown, from 0 to 1. With the type Flick, Color1 can only flash at the beginning of each
 // period, and Color0 is shown for the rest.
 float CFuncLightColor::GetBlend(float x) const
 {

@@ -50,8 +50,8 @@ GmVec3 CPfmMesh::SPlane::Project(GmVec2 point) const
     return { point.x, GetHeight(point), point.y };
 }
 
-// Follows a straight way through a triangle: it ends inside, or crosses an edge. An end that lies outside by less than
-// the tolerance counts as inside.
+// Follows a straight way through a triangle: it ends inside, or crosses an edge. A way that begins outside may do
+// neither. An end that lies outside by less than the tolerance counts as inside.
 CPfmMesh::SStep CPfmMesh::Walk(const SPlane& plane, GmVec2 from, GmVec2 to, float tolerance)
 {
     u32 passed = 0;

@@ -3,9 +3,9 @@
 #include "plug/file/file_img.h"
 #include "plug/file/pixel_request.h"
 
-// Shows one of the small pictures that lie side by side in m_CopySource: `target` gets the size of such a picture, and
-// a request to copy its pixels. If that size is no power of two, or if the pictures blend into each other, the request
-// is to blend two pictures instead.
+// Shows one of the small pictures that lie side by side in m_CopySource: `target` gets a request to copy the pixels of
+// this picture. If the picture's size is no power of two, or if the pictures blend into each other, the request is to
+// blend two pictures instead.
 void CFuncShaderLayerUV::RequestSubTexture(float u, CPlugBitmap& target) const
 {
     const CPlugFileImg* const image = m_CopySource ? m_CopySource->Image.Get() : nullptr;

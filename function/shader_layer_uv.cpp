@@ -133,7 +133,7 @@ namespace {
 struct SLayerState : CFuncState {
     SLayerState(u32 layer, const CFastString& name) : Layer(layer), Name(name) {}
     u32 Layer;
-    CFastString Name; // the name of the layer when it was found
+    CFastString Name; // the function's LayerName when it looked for the layer
 };
 
 } // namespace
@@ -228,7 +228,7 @@ void CFuncShaderLayerUV::ResetWords()
     }
 }
 
-// Only type Rotate has angles in these words. Most other types keep "Amplitude" there, and text files hold that value
+// Only type Rotate has angles in these words. Several others keep "Amplitude" there, and text files hold that value
 // under both names. So only Rotate keeps the end behind the start.
 void CFuncShaderLayerUV::SetAngleStart(float degrees)
 {
@@ -316,7 +316,7 @@ void CFuncShaderLayerUV::Apply(float x, CPlugShader& shader, CFuncStateRef& cach
         for (u32 row = 0; row < 4 && transform.size() == 16; ++row)
             if (GetBit(0, row)) std::ranges::copy(std::array{ 0.f, 0.f, 0.f, u }, &transform[row * 4]);
         return;
-    case TransSubTexture2: // keeps the transform that is there, or begins with one that changes nothing
+    case TransSubTexture2: // keeps a transform of six values, or begins with one that changes nothing
         if (transform.size() != 6) transform = { 1, 0, 0, 1, 0, 0 };
         return;
     default: {

@@ -4,8 +4,7 @@
 #include "input/device.h"
 #include "input/keys.h"
 
-// Builds the actions at their first use, because static variables of other sources may ask for an action before those
-// of this source exist.
+// Returns the actions, which are built at their first use.
 static std::span<const SInputDesc> GetActions()
 {
     static const std::vector<SInputDesc> s_Actions = [] {

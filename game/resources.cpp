@@ -203,7 +203,7 @@ CMwNodRef<CPlugFileSnd> CGameResources::LoadCreditsMusic() const
     return NodAs<CPlugFileSnd>(music.Get());
 }
 
-// Takes null or a mobil as it is, and makes a mobil from a model. Other objects are ignored.
+// Takes null or a mobil as it is, and makes a mobil from a solid. Other objects are ignored.
 void CGameResources::SetEditorSpawnHelper(CMwNod* nod)
 {
     if (!nod || nod->IsKindOf(ClassIdOf<CSceneMobil>)) return EditorSpawnHelper.SetNod(nod);

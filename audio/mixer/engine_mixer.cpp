@@ -8,7 +8,7 @@ namespace {
 
 constexpr float kFullGain = 2048;
 
-// Band-pass filters: they remove the constant part of the signal and its highest frequencies.
+// Band-pass filters: they remove the lowest and the highest frequencies of the signal.
 struct SThirdOrder {
     static constexpr float kScale = 0.48725587f;
     static float Run(float x, const float* in, const float* out)

@@ -99,7 +99,7 @@ bool COalAudioPort::OpenDevice(bool isLoopback)
     Manager_MonoSources = ask(ALC_MONO_SOURCES);
     Manager_StereoSources = ask(ALC_STEREO_SOURCES);
 
-    // The port itself computes from where and how loud sounds are heard, so OpenAL must not do that again.
+    // Voices pass positions relative to the listener, with z ahead, and gains that already depend on the distance.
     const float forwardAndUp[] = { 0, 0, 1, 0, 1, 0 };
     m_Oal->alListenerfv(AL_ORIENTATION, forwardAndUp);
     m_Oal->alDistanceModel(AL_NONE);

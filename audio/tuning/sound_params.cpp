@@ -18,7 +18,7 @@ struct SSchema {
     u32 ClassId;
     const char* Element;
     const std::vector<SGroup>* Groups;
-    std::vector<const char*> Parts; // members that hold an object, which gets an XML element of its own
+    std::vector<const char*> Parts; // members that hold objects, which get XML elements of their own
 };
 
 const SSchema* FindSchema(const CMwNod& nod)
@@ -186,7 +186,7 @@ public:
 
 private:
     // Finds the XML element of a sound by its name, but that of a part by its index, so that the part keeps its element
-    // when its file changes. Adds the element if there is none.
+    // when it moves to another file. Adds the element if there is none.
     static TiXmlElement& FindElement(TiXmlElement& parent, const char* kind, const CFastString& name, s32 index)
     {
         s32 place = 0;

@@ -181,7 +181,7 @@ void CControlScriptEditor::UpdateFromBoundValue()
     if (isRead && *static_cast<const CFastStringInt*>(value.Ptr) != m_BoundText)
         SetText(CFastStringInt(*static_cast<const CFastStringInt*>(value.Ptr)));
     else
-        // Code that leads the user to a line does not give the editor the focus, so the change must be drawn here.
+        // Code can lead the user to a line while the editor has no focus, so the change must be drawn here.
         DrawIfChanged();
 }
 

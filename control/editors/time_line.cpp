@@ -205,7 +205,7 @@ float CControlTimeLine2::ClampToView(float time, const SLimits& limits) const
     return std::min(std::max({ time, limits.Min, GetStart() }), std::min(limits.Max, GetStart() + GetSpan()));
 }
 
-// Checks the key again: the owner may have removed it, or its snapped time may lie beyond the next key.
+// Checks the key again: the owner may have removed it, or its snapped time may lie beyond a neighbour.
 void CControlTimeLine2::MoveKey(const SElement& key, float time)
 {
     if (!HasKey(key)) return;

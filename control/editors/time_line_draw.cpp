@@ -129,7 +129,7 @@ void CControlTimeLine2::DrawRuler(SPainting& painting) const
         step = 1. / snapRate;
     else {
         if (!(RulerLength > 0) || !std::isfinite(RulerLength)) return;
-        double unit = 0.1; // the largest power of ten in the span
+        double unit = 0.1; // becomes the largest power of ten in the span, in units of the ruler
         s32 digits = 0;
         for (; digits < 80 && 10 * unit <= span * RulerLength; ++digits) unit *= 10;
         if (digits < 3) longEvery = 1;

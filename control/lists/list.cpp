@@ -440,7 +440,7 @@ void CControlList::Draw()
     CControlFrame::Draw();
 }
 
-// Gives a button its box. The one in column 0 is as wide as the whole line.
+// Gives a button its box. The one in column 0 covers the whole line and its margins.
 void CControlList::ShapeCell(CControlBase& cell, u32 column) const
 {
     if (!cell.IsKindOf(ClassIdOf<CControlButton>)) return;

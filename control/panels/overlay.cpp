@@ -59,7 +59,7 @@ void CControlOverlay::Draw()
     CControlBase::Draw();
 }
 
-// Sets the part of the window in which the camera draws. The window goes from -1 to 1 on both axes.
+// Sets the part of the screen in which the camera draws. The screen goes from -1 to 1 on both axes.
 void CControlOverlay::PlaceWindow()
 {
     const CHmsZone* const zone = GetZone();

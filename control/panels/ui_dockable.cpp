@@ -78,7 +78,7 @@ void CControlUiDockable::CreateTranslate(const GmVec3& startPoint, const GmVec3&
     SetDockMotion(*NewDrivenTranslate(startPoint, endPoint));
 }
 
-// The screens, of which one is shown at a time.
+// The screens.
 
 void CControlUiDockable::OnAddedToScene()
 {

@@ -5,8 +5,8 @@
 
 class CMwCmdFastCall;
 
-// A panel that can be opened and closed, and whose model can turn or slide meanwhile. It shows one of its screens at a
-// time.
+// A panel that can be opened and closed, and whose model can turn or slide meanwhile. SetCurScreen shows one of its
+// screens, and hides the others.
 class CControlUiDockable : public CControlUiElement {
     MW_CLASS(CControlUiDockable, CControlUiElement)
 

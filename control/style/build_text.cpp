@@ -24,7 +24,7 @@ u32 PickIconState(const CFuncEnum& icons, u32 state)
     return *found;
 }
 
-// Hides the trees of texts and icons from the pointer.
+// Makes the pointer meet the control as a whole, not the trees of its text and icon.
 static void MakeUnpickable(CPlugTree& tree)
 {
     for (CPlugTree* each : tree.GetHierarchy()) each->Flags.IsPickable = false;

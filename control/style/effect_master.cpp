@@ -204,7 +204,7 @@ void CControlEffectState::ChooseNext(bool isFocused)
     const bool isStill = !isQueued && (m_Control.IsHidden() || m_IsHiddenWithMenu);
     if (isStill || !m_Master->EffectByEvent(event)) return StopCurrent();
     if (event == kEffectShowing && !m_Master->ShowActivated) return;
-    // If hiding has no effect to show, CompleteHide is called when the next event is chosen, unless that shows the
+    // If the hiding effect is switched off, CompleteHide is called when the next event is chosen, unless that shows the
     // control again.
     if (event == kEffectHiding && !m_Master->HideActivated) return;
     StartEffect(event, MwGetTime(EMwClock::Computer), !isQueued);
@@ -245,7 +245,7 @@ void CControlEffectState::Update()
 
 void CControlEffectState::RunCurrent()
 {
-    // In ms: after so long, a continuous effect starts anew, because more would not be exact as a float of seconds.
+    // In ms: after so long, a continuous effect starts anew, because a float of seconds becomes less exact with time.
     constexpr u32 kLongest = 300000;
     CControlEffect& effect = *m_Current->Effect;
     SParamEffect& param = *m_Current->Param;

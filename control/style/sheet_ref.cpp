@@ -12,7 +12,7 @@ void SControlSheetRefBase::SetNod(CControlBase& control, CMwNod* nod, bool keepI
     if (keepId) return;
     m_Id = nod ? nod->GetId() : CMwId();
     CControlStyleSheet* const sheet = m_Id.IsAssigned() ? control.GetStyleSheet() : nullptr;
-    if (sheet) sheet->FindById(m_Id); // this makes `sheet` the `OwningSheet` of the style
+    if (sheet) sheet->FindById(m_Id); // sets the style's `OwningSheet` if the sheet has the style
 }
 
 CMwNod* SControlSheetRefBase::ResolveNod(const CControlBase& control, u32 classId)

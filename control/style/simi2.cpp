@@ -25,7 +25,7 @@ void CControlSimi2::ResetSimilarity()
 }
 
 // Returns a place of the pointer in coordinates that go from -1 to 1 across `ReferenceRect`. For a rectangle without
-// extent they stay 0, so that nothing moves.
+// area they stay 0, so that nothing moves.
 GmVec2 CControlSimi2::Normalize(GmVec2 pointer) const
 {
     const GmVec2 size = ReferenceRect.GetSize();

@@ -169,7 +169,7 @@ void CControlStyle::SetButtonDefaultIcons(CFuncEnum* icons)
 CMwNodRef<CControlStyle> LoadDefaultControlStyle()
 {
     constexpr u32 kBuiltIn = kMediaNumberMark + 32;
-    static CMwNodLink<CControlStyle> s_Style; // shared by all controls if no file has the style
+    static CMwNodLink<CControlStyle> s_Style; // shared by all its users if no file has the style
     if (s_Style) return s_Style.Get();
     CMwNodRef<CMwNod> loaded;
     if (CSystemEngine::s_Instance) {

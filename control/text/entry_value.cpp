@@ -66,7 +66,7 @@ static std::optional<CFastString> FormatTime(EEntryType type, s32 value)
     }
 }
 
-// Completes a time that was typed in short: "1:02.5" becomes "1:02.50", and "43.5" becomes "0:43.50".
+// Completes a time that has a point: "1:02.5" becomes "1:02.50", and "43.5" becomes "0:43.50".
 static CFastString CompleteTime(std::string_view text)
 {
     const size_t point = text.find('.');

@@ -379,8 +379,8 @@ bool CControlTextEdition::Find(std::u32string pattern, bool backwards, bool igno
 
 // Input.
 
-// Returns whether a key writes a character, or changes what is written. The edition takes such keys, because other
-// controls would use them as commands.
+// Returns whether the edition takes a key while the user writes, because other controls would use it as a command.
+// These are letters, digits and most other keys.
 static bool IsWritingKey(const SInputDesc* input)
 {
     constexpr SInputName kOthers[] = { "_Capital",   "_Escape", "_LControl", "_LMenu", "_LShift",

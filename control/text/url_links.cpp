@@ -130,7 +130,7 @@ u32 CControlUrlLinks::FindLinkUnderPointer()
     return kNoLink;
 }
 
-// Makes a relative link absolute, from the address of the page that holds the text.
+// Makes a link that begins with "./" or "../" absolute, from the folder of the page that holds the text.
 static CFastStringInt ResolveTarget(CFastStringInt target, const CControlText& text)
 {
     const CControlContainer* page = text.GetParent();

@@ -266,7 +266,7 @@ void CControlEnum::SetDisplayType(EControlDisplayType type)
     Draw();
 }
 
-// While the control shows one of the values 2 to 5, it plays the special effect that the style has for this value.
+// While `EnumIndex` is 2 to 5, the control plays the special effect that the style has for this value.
 u32 CControlEnum::GetIdleEffectEvent() const
 {
     constexpr u32 kFirst = 2, kLast = 5;

@@ -63,8 +63,8 @@ void CMwCmdBuffer::AddCmd(CMwCmd& cmd)
     if (fewest == m_RunningCategory) ++m_RunCount;
 }
 
-// A pass goes over the list as it is. So unless `isImmediate` is set, a command is only removed at once if the pass
-// under way has not reached it yet. Otherwise it is removed when the next pass begins.
+// Removes a command at once if `isImmediate` is set, or if the command is still to come in the pass under way.
+// Otherwise it is removed when the next pass begins.
 void CMwCmdBuffer::RemoveCmd(CMwCmd& cmd, bool isImmediate)
 {
     if (!isImmediate && m_RunningCategory == kNone) {

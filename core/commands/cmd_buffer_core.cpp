@@ -88,7 +88,7 @@ void CMwCmdBufferCore::RunSimulation()
         MwHighFreqTick(1);
     }
     if (steps < kMaxSteps) return;
-    // The program is too slow to keep up. The steps that are missing are never made up for.
+    // The simulation is too far behind. The steps that are missing are never made up for.
     ScaledTimer.Rebase(SimulationTimeMs);
     m_ResyncCalls->RunCategory(0);
 }

@@ -68,7 +68,7 @@ GmMat3& GmMat3::Scale(float k)
     return *this = FromColumns(c[0] * k, c[1] * k, c[2] * k);
 }
 
-// Takes the cofactors. They turn normals as well as the transposed inverse does, and exist at every scale.
+// Takes the cofactors. They differ from the transposed inverse only by a factor, and exist at every scale.
 GmMat3& GmMat3::SetForNormals(const GmMat3& ofPoints)
 {
     const GmVec3 size = Max(Abs(ofPoints.GetAxisX()), Max(Abs(ofPoints.GetAxisY()), Abs(ofPoints.GetAxisZ())));

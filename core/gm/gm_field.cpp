@@ -75,7 +75,7 @@ void GmField2::SetCounts(u32 countX, u32 countY)
     m_Cells.assign(size_t(countX) * countY, {});
 }
 
-// Where the arrows of the cells cancel each other out, the direction is the weighted mean of their angles.
+// Where the arrows of the cells add up to nothing, the direction is the weighted mean of their angles.
 GmField2Base::SCell GmField2::GetVector(GmVec2 point) const
 {
     SCell vector = GmField2Base::GetVector(point);

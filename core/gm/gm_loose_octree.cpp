@@ -43,7 +43,7 @@ void GmLooseOctree::Clear()
 
 GmOctreeCell& GmLooseOctree::Insert(const GmOctreeObject& object, const GmBoxAligned* box)
 {
-    const GmOctreeObject copy = object; // `object` may be the stored one, which Remove deletes
+    const GmOctreeObject copy = object; // in case `object` is the stored one, which Remove deletes
     const GmBoxAligned bounds = box ? *box : object.Box;
     Remove(copy.Owner);
     GmOctreeCell& cell = GetOrAddCell(FindSlot(bounds));
@@ -75,7 +75,7 @@ GmOctreeKey GmLooseOctree::GetKey(const void* owner) const
     return found != m_Keys.end() ? found->second : GmOctreeKey();
 }
 
-// Rounds to 32-bit floats, because with more digits some sizes would land a level higher. Halfway between two levels,
+// Rounds to 32-bit floats, because with more digits some sizes would land on another level. Halfway between two levels,
 // std::nearbyint takes the even one.
 GmOctreeKey GmLooseOctree::FindSlot(const GmBoxAligned& box) const
 {

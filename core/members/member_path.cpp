@@ -20,9 +20,9 @@ struct SPlace {
     const SMwMemberInfo* Member = nullptr;
     EMwParam Type = {};
     void* Value = nullptr;       // null if there is no value; for a node, the node itself
-    void* Slot = nullptr;        // the field or list element that holds the value, else null
+    void* Slot = nullptr;        // the field or list element that holds the value, or null
     void* Whole = nullptr;       // the whole value, also when `Value` is one of its components
-    CMwNod* ListOwner = nullptr; // the owner of the list through which `Owner` was reached, else null
+    CMwNod* ListOwner = nullptr; // the owner of the list that holds `Owner`, else null
 
     int EnterMember(CMwNod* owner, const SMwMemberInfo& member, SMwParamValue& room)
     {
@@ -240,7 +240,7 @@ int Write(const SPlace& place, bool isElement, const void* value)
     return Accepts(*place.Member, value) ? SetThroughClass(place, value) : kParamNotPossible;
 }
 
-// Only the class itself may resize a list that others can only read, or whose length follows that of other lists.
+// Only the class itself may resize a list that others can only read, or whose length follows from something else.
 bool MayResize(const SMwMemberInfo& member, u32 access)
 {
     return member.Access & (kWrite | access) && !(member.Access & kFixedLength);

@@ -2,7 +2,7 @@
 
 #include "core/text/format.h"
 
-// Stands before each part of a deferred text; ordinary texts do not contain this control character.
+// The control character that stands before each part of a deferred text.
 constexpr char16_t kDeferred = 0x91;
 
 CClassicI18n CClassicI18n::s_Instance;

@@ -17,16 +17,16 @@ struct SClosedStyles {
     explicit SClosedStyles(std::u16string_view text);
 
     CFastStringInt Text;
-    bool IsLink = false, TakesTarget = false; // at the end of Text: a link is open; a "[" would begin its target
+    bool IsLink = false, TakesTarget = false; // at the end of Text: a link is open; a "[" would begin a link's target
 };
 
 SClosedStyles::SClosedStyles(std::u16string_view text)
 {
-    std::vector<bool> kept;                 // whether there was a link at each "$<"
+    std::vector<bool> kept;                 // whether there was a link at each open "$<"
     while (!text.empty() && text != u"$") { // a "$" at the end would take the next character as its code
         const char16_t code = text[0] == u'$' ? text[1] : u'\0';
         const bool isOutside = code == u'>' && kept.empty();
-        // Leaves out a "$>" without its "$<", and a "[" that would turn the text up to the next "]" into a link's
+        // Leaves out a "$>" without its "$<", and a "[" that could turn the text up to the next "]" into a link's
         // target.
         if (isOutside || (TakesTarget && text[0] == u'[')) {
             text.remove_prefix(isOutside ? 2 : 1);
@@ -78,8 +78,8 @@ void MakeSafeForPages(CFastStringInt& text, bool hasLines)
 CFastStringInt MakePathSafeForPages(CFastStringInt path)
 {
     MakeSafeForPages(path);
-    // Puts a backslash back only if another character follows. At the end of the text, or twice in a row, it would act
-    // on the quotation mark behind it.
+    // Puts a backslash back only if some other character follows. At the end of the text, it would act on the quotation
+    // mark behind it.
     for (size_t i = 1; i < path.size(); ++i)
         if (path[i - 1] == u'\uFF3C' && path[i] != u'\uFF3C') path[i - 1] = u'\\';
     return path;

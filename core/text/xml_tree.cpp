@@ -6,7 +6,7 @@
 #include <algorithm>
 #include <array>
 
-// The parser calls itself for each level, so deeper documents would exhaust the stack.
+// The parser calls itself for each level, so deeper documents could exhaust the stack.
 constexpr int kMaxDepth = 500;
 constexpr int kMaxAttributes = 500; // limited, because the parser compares each attribute with all before it
 
@@ -74,7 +74,7 @@ static CFastString ReadOldLetters(std::string_view text)
         const auto letters = std::find_if_not(at, text.end(), isAscii);
         read.append(at, letters);
         at = std::find_if(letters, text.end(), isAscii);
-        // reads a name as UTF-8 even if its last letter was cut in the middle
+        // reads the letters as UTF-8 if at least one is valid, because the last one may have been cut in the middle
         const CFastStringInt known = FromUtf8({ letters, at });
         read += ToUtf8(known.empty() ? FromUtf8OrLatin1({ letters, at }) : known);
     }

@@ -303,7 +303,7 @@ void CGameFlow::WarnOfFullDisk(bool isFull)
                                                      u"not be saved \nif you continue playing!")));
 }
 
-// Shows the message after the race, because the player needs the keys during it.
+// Shows the message after the game that is being played, because the player needs the keys during it.
 static CMwRoutine TellAfterRace(CGameCtnApp& app, CFastStringInt message)
 {
     while (app.CurrentPlayground) co_await NextFrame();

@@ -57,7 +57,7 @@ void CGameDrovaSphere::ArchiveCoverFlow(CClassicArchive& archive)
 
 CGameCoverFlowDesc* CGameDrovaSphere::GetCoverFlowDesc() const { return CoverFlowDesc.Get(); }
 
-// What the core of the loaded title decides.
+// What depends on the loaded title.
 
 CMwNodRef<CGameEditorModule> CGameDrovaSphere::CreateEditorModule(u32 kind)
 {

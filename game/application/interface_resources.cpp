@@ -35,7 +35,7 @@ void CGameCtnApp::LoadInterfaceResources()
 }
 
 // The application's file can refer to the basic dialogs and overlays, which are then loaded with it. Drops these
-// objects again, but keeps the names of their files, from which LoadInterfaceResources loads them.
+// objects again, but notes their files in `Resources`, from where LoadInterfaceResources loads them.
 void CGameCtnApp::OnArchiveRead()
 {
     CGameApp::OnArchiveRead();

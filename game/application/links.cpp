@@ -74,7 +74,7 @@ bool CGameLinks::Follow(const SUrlLinkInfo& link)
     return link.Kind > Action || m_App.ProcessLink(link);
 }
 
-// Links that other programs open, such as browsers.
+// Links from outside, such as from a web browser.
 
 // Decodes a link as browsers hand it over. Links may also be written by hand, so a plus stands for itself, and so does
 // a percent sign without two hexadecimal digits behind it.

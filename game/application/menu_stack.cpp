@@ -28,7 +28,7 @@ static u32 GetOverlayPriority(const CGameMenu& menu)
 
 CGameMenu* CGameApp::GetTopMenu() const { return ActiveMenus.empty() ? nullptr : ActiveMenus.back().Get(); }
 
-// Showing and hiding menus. These functions call code that may show and hide menus itself.
+// Showing and hiding menus. ShowMenu and HideMenu call code that may show and hide menus itself.
 
 void CGameApp::ShowMenu(CGameMenu* menu, bool playSound)
 {

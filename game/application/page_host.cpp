@@ -44,7 +44,7 @@ void CGamePageHost::EndPageTime()
     if (s_Web) s_Web->EndPageTime();
 }
 
-// Addresses of pages that the master server names.
+// Addresses that the master server names.
 
 std::vector<SGameDrovalinkHost::SInternalUrl> CGamePageHost::GetInternalUrls() const
 {

@@ -97,8 +97,8 @@ void CGameCtnApp::OnLinkAddFavourite(const CFastString& server)
     Queue(*this, { .Kind = AddFavourite, .Texts = { server } });
 }
 
-// Queues the action that shows a score. `text` holds two names, a decimal and a hexadecimal number, such as
-// "campaign:map: 12 :1F".
+// Queues a race against a score that another player claims. `text` holds that player's nickname, the id of the map, the
+// time, and the score in hexadecimal digits, such as "ann:map: 12 :1F".
 void CGameCtnApp::OnLinkScore(const CFastString& text, CMwId titleId)
 {
     const std::vector<CFastString> parts = Split(text, ":", true);

@@ -35,8 +35,8 @@ static void SetSceneFxShown(const CGameCtnApp& app, bool isShown)
     if (scene && !app.Game.IsDedicatedServer) scene->SetFxEnabled(isShown);
 }
 
-// Returns where players start: at `location`, or near the map if `location` is no valid position, or so far away that
-// players would never see their map.
+// Returns where players start: at `location`, or near the map if `location` is invalid, or too far away for players to
+// see their map.
 static GmIso4 MakeStart(GmIso4 location)
 {
     constexpr float kFarthest = 100000;

@@ -18,7 +18,7 @@ MW_CLASS_TABLE(CGameDrovaTitleCore) = {
 CGameDrovaTitleCore::CGameDrovaTitleCore() = default;
 CGameDrovaTitleCore::~CGameDrovaTitleCore() = default;
 
-// By default, a core changes nothing: the application does what it does in any other game.
+// By default, a core changes nothing: the application does the same as without a core.
 
 CMwNodRef<CGameEditorModule> CGameDrovaTitleCore::CreateEditorModule(u32) { return {}; }
 CMwNodRef<CGamePlaygroundModule> CGameDrovaTitleCore::CreatePlaygroundModule() { return {}; }

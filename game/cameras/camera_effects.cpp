@@ -82,7 +82,7 @@ template <class F> void CGameControlCameraEffectGroup::ForEach(F call) const
 {
     if (std::exchange(m_IsVisited, true)) return;
     for (u32 i = 0; i < Effects.size(); ++i)
-        // An effect may leave the group during the call.
+        // The effect is held, in case the call removes it from the group.
         if (const CMwNodRef<CGameControlCameraEffect> effect = Effects[i]) call(*effect);
     m_IsVisited = false;
 }

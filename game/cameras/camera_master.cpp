@@ -104,7 +104,7 @@ void CGameControlCameraMaster::Update(u32 timeMs, float period)
 void CGameControlCameraMaster::UpdateSwitch(float period)
 {
     if (!IsSwitching || !StepSwitch(period)) return;
-    if (period < 0) { // the time was set back to a moment before the switch
+    if (period < 0) { // time has run back to the beginning of the switch
         if (m_To.Cam) m_To.Cam->SetIsActive(false);
         Show(SSide(m_From));
     }

@@ -130,7 +130,7 @@ void CGameControlCameraFree::SetTargetEnabled(bool enable, const GmVec3& target)
     }
     TargetIsEnabled = enable;
     TargetPos = target;
-    m_Drag.reset(); // ends a running drag, because the same drag would now move something else
+    m_Drag.reset(); // a running drag begins anew, because it now moves something else
 }
 
 bool CGameControlCameraFree::OnInputEvent(const SInputValue& event)

@@ -181,7 +181,7 @@ void CGameCtnEdControlCamCustom::MoveWithTarget(const SFlight& flight, const GmI
     GmVec3 way = flight.Way * (kMoveSpeed * flight.Seconds);
     if (flight.IsControlHeld)
         value.Roll -= kRotateSpeed * flight.Turn.x;
-    else if (flight.Turn != GmVec2()) { // the speed follows from the pointer's way, not from the frame's length
+    else if (flight.Turn != GmVec2()) { // the pointer's way decides how far the camera moves, not the frame's length
         const float speed = -distance * kMoveSpeed * flight.Speed / 60;
         way.x = speed * flight.Turn.x, way.y = speed * flight.Turn.y;
     }

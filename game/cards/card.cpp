@@ -341,7 +341,7 @@ CControlBase* CGameControlCard::GetCommandTarget()
     return m_ButtonSelection.Get();
 }
 
-// Deadlines of work that a card puts off, and pictures.
+// Deadlines and pictures.
 
 u32 CGameControlCard::GetTime() { return MwGetTime(EMwClock::Computer); }
 

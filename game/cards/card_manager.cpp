@@ -47,7 +47,7 @@ CGameControlDataType* CGameControlCardManager::GetDataType(u32 index) const
     return index < DataTypes.size() ? DataTypes[index].Get() : nullptr;
 }
 
-// Returns null if no type has this name. Entries of `DataTypes` can be null, too, if their files are missing.
+// Returns null if no type has this name. `DataTypes` can hold null entries, too, because files may store them.
 CGameControlDataType* CGameControlCardManager::FindDataTypeByName(std::string_view name) const
 {
     const auto found =

@@ -153,7 +153,7 @@ void CGameCtnMediaClip::CollectFileRefs(std::vector<CMwNodRef<CSystemPackDesc>>&
     for (const CGameCtnMediaBlock* block : CollectBlocks()) block->CollectFileRefs(files);
 }
 
-// Returns the time in the clip at which the race starts. It is negative if the start was cut away.
+// Returns the time in the clip at which the race starts. It is negative if the clip begins later than the race.
 static float GetRaceStart(const CGameCtnMediaBlockGhost& shown)
 {
     CGameCtnGhost* const run = shown.GetRaceGhost();

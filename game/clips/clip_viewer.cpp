@@ -211,7 +211,7 @@ void CGameCtnMediaClipViewer::TickByEngine()
 
 void CGameCtnMediaClipViewer::Tick(float dt)
 {
-    const CMwNodRef<CGameCtnMediaClipViewer> held = this; // the owner may release the viewer when the clip ends
+    const CMwNodRef<CGameCtnMediaClipViewer> held = this; // so that `Owner` may release the viewer when the clip stops
     const CMwNodRef<CGameScene> scene = m_Context ? m_Context->GameScene : nullptr;
     if (IsPlaying()) ClipPlayer->Update(dt);
     if (IsPlaying()) {

@@ -74,7 +74,7 @@ CMwNodRef<CGameCtnMediaClip> CreateClipFromGhosts(std::span<const SMediaRun> run
     return clip;
 }
 
-// Copies a clip. The copy shares the ghosts of the original, because nobody changes what was recorded.
+// Copies a clip. The copy shares the ghosts of the original.
 static CMwNodRef<CGameCtnMediaClip> CopyClip(CGameCtnMediaClip& clip)
 {
     std::vector<CMwNod*> ghosts;
@@ -168,8 +168,8 @@ static void AddFilms(CGameCtnMediaClip& whole, const SMediaReplay& replay, u32 r
 CMwNodRef<CGameCtnMediaClip> CreateClipFromReplay(const SMediaReplay& replay, SMediaClipParts parts)
 {
     const CMwNodRef<CGameCtnMediaClip> clip = new CGameCtnMediaClip;
-    // The number of runs that can be seen. Their ghosts come first in the clip, because cameras refer to them by
-    // number.
+    // The number of runs that can be seen. Their ghosts come before those of the map's clips, because cameras refer to
+    // ghosts by number.
     u32 runCount = 0;
     if (!replay.Runs.empty()) clip->LocalPlayerGhostId = 0;
     for (u32 i = 0; i < replay.Runs.size(); ++i) {

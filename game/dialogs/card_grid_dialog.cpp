@@ -48,7 +48,7 @@ CGameControlGridCard* CCardGridDialog::SetUpDialogCardGrid(const SButtons& butto
     return FindGrid();
 }
 
-// Requests the first page of a remote list again. Local items are always up to date.
+// Requests the first page of a remote list again. Does nothing for local items.
 void CCardGridDialog::DialogCardGrid_OnRefresh()
 {
     CGameControlGridCard* const grid = FindGrid();

@@ -15,7 +15,7 @@
 
 namespace {
 
-// Shows who made the game. The credits play while the game goes on, and end by themselves.
+// Shows the credits until they end or the player closes them.
 class CCredits : public CGameMenusPart {
     MW_PART(CCredits, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;

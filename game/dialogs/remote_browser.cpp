@@ -57,7 +57,7 @@ void CMasterServerSearch::OnSelect()
     const CGameControlGridCard* const grid = FindGrid();
     const CGameControlCard* const card = grid ? grid->GetFocusedCard() : nullptr;
     const CMwNodRef<CMwNod> item = card ? card->GetDisplayedNod() : nullptr;
-    const auto select = m_List.Select; // a copy, because calling it may open this dialog anew
+    const auto select = m_List.Select; // a copy, in case the call changes `m_List`
     if (item && select && select(*item)) DialogRemoteBrowser_OnClose();
 }
 

@@ -76,7 +76,7 @@ void CGameDrovalinkBrowser::BindFrame()
     m_Background = FindControlByName(m_PageFrame.Get(), "QuadBg");
     m_BackButton = find("ButtonPrevPage");
     m_ForwardButton = find("ButtonNextPage");
-    if (!m_Background) m_PageFrame = nullptr; // without a background no page can be shown
+    if (!m_Background) m_PageFrame = nullptr; // without a background, the browser never opens
     constexpr std::pair<const char*, const char*> kMembers[] = {
         { "ButtonQuit", "DrovalinkBrowser_OnQuit" },        { "ButtonSwitchOnOff", "Drovalink_Active" },
         { "ButtonHome", "DrovalinkBrowser_OnHome" },        { "ButtonPrevPage", "DrovalinkBrowser_OnBack" },
@@ -143,7 +143,7 @@ CControlBase* CGameDrovalinkBrowser::GetBarFrame() const
     return !IsLocked && Drovalink_Enabled ? m_Header.Get() : nullptr;
 }
 
-// Returns true while the browser is open, because then nothing else gets any input.
+// Returns true if the browser was open, so that nothing below it gets the event.
 bool CGameDrovalinkBrowser::OnInputEvent(const SInputValue& event)
 {
     if (!Drovalink_Enabled || !Frame) return false;

@@ -34,7 +34,7 @@ bool IsPageMediaUrl(std::string_view url) { return StartsWithAny(url, { "http://
 SPageLinkRights GetPageLinkRights(CFastString url, u32 kind)
 {
     CFastString data;
-    NormalizeUrlString(url); // checks the address in the form in which it will be followed
+    NormalizeUrlString(url); // blanks and line breaks must not hide how the address begins
     if (SplitPostData(&url, &data)) NormalizeUrlString(url);
     if (SplitPostData(&url, &data)) return {}; // only one "post(" is allowed
     const bool isCommand = StartsWithAny(url, { "drovasphere://", "#" });

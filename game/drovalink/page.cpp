@@ -73,7 +73,7 @@ CGameDrovalinkPage::~CGameDrovalinkPage() { Clear(); }
 
 CFastString CGameDrovalinkPage::GetHostName() const
 {
-    // Returns an empty text for pages from files, and if another host than that of `Url` has sent the page.
+    // Returns an empty text for pages without a web address, and if another host than that of `Url` has sent the page.
     return m_Params.IsFromOtherHost ? CFastString() : ParseHttpUrl(m_Params.Url).Server;
 }
 
@@ -258,7 +258,7 @@ void CGameDrovalinkPage::OnInputEvent(const SInputValue& event)
     constexpr u32 kFirstKey = 0x10000; // smaller values of _TextChar are characters
     const bool isKey = event.Input == Input("_TextChar") && event.Value >= kFirstKey;
     const bool isLeaving = isKey && event.Value == SInputKey("ESCAPE") << 16;
-    // Keys go to the script only while the player types nowhere.
+    // Keys that the player types into an entry of the page, or around it, do not go to the script.
     if (isKey && MainFrame && !MainFrame->GetFrame().GetRoot().HasCapturedFocus())
         AddEvent(EDrovalinkEvent::KeyPress, nullptr, event.Value);
     // Escape and the key of the menu lead away from the page, which then loses the rights that a former click or key
@@ -369,7 +369,7 @@ EMwParamResult CGameDrovalinkPage::GetClassChildren(const CFastString& className
     return kParamDone;
 }
 
-// Scripts refer to an element by its index in `Elements`, which no other element ever gets.
+// Scripts refer to an element by its index in `Elements`, which no other element of the page gets.
 bool CGameDrovalinkPage::FindChildPath(const CMwNod& target, SMwMemberPath* path)
 {
     const auto* const element = NodAs<CGameDrovalinkControl>(&target);

@@ -50,7 +50,7 @@ void SGameDrovalinkPageContainer::ShowDownloadedPage()
     m_Downloader = nullptr;
     auto* const frame = NodAs<CControlFrame>(m_Frame.Get());
     if (!resource || !frame) {
-        m_Address = m_ShownAddress; // so that the same page can be requested again
+        m_Address = m_ShownAddress; // if a page is shown, it stays
         return;
     }
     if (m_Page) m_Page->DetachFromFrame();

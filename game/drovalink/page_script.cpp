@@ -211,8 +211,8 @@ void CGameDrovalinkPage::FollowPointer()
     if (reached) AddEvent(EDrovalinkEvent::MouseOver, reached);
 }
 
-// Takes the focus from a control that a script has moved off the screen, so that nobody presses it. An entry that is
-// typed into keeps the focus there, because a script may use it to read what is typed.
+// Takes the focus from a control that lies off the screen, so that nobody presses it. An entry that is typed into keeps
+// the focus there, because a script may use it to read what is typed.
 void CGameDrovalinkPage::KeepFocusOnScreen()
 {
     CControlBase* const focused = MainFrame ? MainFrame->GetFrame().GetDeepestFocused() : nullptr;
@@ -225,15 +225,15 @@ bool CGameDrovalinkPage::TakeUserAction()
     return isOfProgram || std::exchange(m_HasUserAction, false);
 }
 
-// Returns whether a script may give the focus to an entry of its page. On pages in the game, and on pages of titles,
-// the user has to click or press a key before.
+// Returns whether a script may give the focus to an entry of its page. Pages in the game, and pages of titles, need
+// TakeUserAction for that.
 bool CGameDrovalinkPage::MayFocusEntry()
 {
     const bool stays = m_Params.HttpContext == kPageInGame || m_Params.HttpContext == kPageOfTitle;
     return !stays || TakeUserAction();
 }
 
-// A page may lead to another one in its own place at any time. For other links the player has to do something first.
+// A link to another page in the place of this one needs no action of the player. All other links need TakeUserAction.
 bool CGameDrovalinkPage::OpenScriptLink(SUrlLinkInfo link)
 {
     const auto [isAllowed, needsUser] = GetPageLinkRights(ToUtf8(link.Url), link.Kind);

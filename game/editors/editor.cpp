@@ -177,8 +177,8 @@ bool CGameCtnEditor::IsUnderMenu() const
     return App && (App->GetTopMenu() || (App->SystemOverlay && App->SystemOverlay->HasFocus()));
 }
 
-// Returns true if the inputs have passed from the menus to the editor, or back. The events until then belong to the
-// former side: a click on the last dialog's button does nothing in the editor below it.
+// Returns true if the inputs have passed to the editor, or away from it. The events until then belong to the former
+// side: a click on the last dialog's button does nothing in the editor below it.
 bool CGameCtnEditor::UpdateActionMap()
 {
     CInputPort& port = *GetInputPort();
@@ -205,7 +205,7 @@ void CGameCtnEditor::UpdateFrame()
     }
 }
 
-// What editors draw over the scene to help the user.
+// What an editor shows and hides.
 
 void CGameCtnEditor::DrawFrameHelpers()
 {

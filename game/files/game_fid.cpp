@@ -57,7 +57,7 @@ CMwNodRef<CGameFid> CGameFid::NewFolderItem(CSystemFids& folder, std::u16string_
 
 namespace {
 
-// Fills a list of folders. A folder that exists both among the user's files and in the game's data is added once.
+// Adds folders to a list. A folder that exists both among the user's files and in the game's data is added once.
 class CFolderItems {
 public:
     CFolderItems(CGameFid::List& list, CGameFid::FFactory make) : m_List(list), m_Make(make)

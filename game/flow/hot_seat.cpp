@@ -28,7 +28,7 @@ CHotSeat::~CHotSeat()
     if (m_App.Game.Profile.Get() != m_Host.Get()) SetCurrentProfile(m_App, m_Host.Get());
 }
 
-// Shows the name of the next player if the last turn is over. The new turn begins when the message is closed.
+// If no turn goes on, shows the name of the next player. The new turn begins when the message is closed.
 CMwRoutineOf<bool> CHotSeat::BeginTurn()
 {
     if (!std::exchange(m_IsTurnOver, false)) co_return false;

@@ -61,7 +61,7 @@ CMwRoutineOf<bool> CGameFlow::LocalLoopPlay()
         switcher->SwitchModule(Playground);
     }
     if (!App.CurrentPlayground) co_return true;
-    // Begins the race music anew, also in games with a mode script.
+    // Plays the music of the race, also in games with a mode script.
     PlayChallengeMusic(App, CGameMenuSounds::Race, true);
     co_return false;
 }
@@ -70,7 +70,8 @@ CMwRoutineOf<CGameFlow::SPlayed> CGameFlow::LocalLoopAfterPlay()
 {
     for (auto menu = RunLocalMenu(App); IsPlaygroundRunning(App); co_await NextFrame())
         if (!menu.Resume()) co_return co_await std::move(menu);
-    // In a game of several players, the next map follows if somebody has finished this one.
+    // With a split screen, the next map follows if somebody has finished this one. Hot seats take turns first: see
+    // CHotSeat.
     const bool isFinished = HasPlayerFinished(App);
     const bool goesOn = isFinished && HasSeveralPlayers(App.LocalGame.Kind) && Playlist.size() > 1;
     co_return SPlayed{ .Next = goesOn ? kStateLocalInit : kStateLocalEnd, .HasLeft = !isFinished };

@@ -70,7 +70,8 @@ static void EnterMainMenu(CGameCtnApp& app)
     SaveAudioVolumesToConfig(app);
 }
 
-// Waits until a tool asks the server for something, and signs the server in meanwhile. Nobody sits before a server.
+// Runs the menus of a dedicated server, where nobody sits: they wait for requests, such as those of tools. Keeps the
+// server signed in meanwhile.
 static CMwRoutineOf<EMenuResult> WaitForTools(CGameCtnApp& app)
 {
     CMwRoutineOf<EMenuResult> menus = app.Menus->DoMenus();
@@ -93,7 +94,7 @@ static CMwRoutine RunMainMenu(CGameCtnApp& app)
         if (next == EMenuNext::NotHandled) next = co_await RunMenuResult(app, result);
         if (next != EMenuNext::NextResult) break;
     }
-    // a link or a tool may have asked for a networked game meanwhile
+    // a tool may have asked for a networked game meanwhile
     const bool isAsked = app.ServerRequest.Kind != SGameServerRequest::None;
     if (next == EMenuNext::LocalPlay && !isAsked) co_await PlayLocally(app);
 }
@@ -122,5 +123,5 @@ static CMwRoutine RunGame(CGameCtnApp& app)
     for (;; co_await NextFrame()) co_await RunGuarded(RunMainMenu(app));
 }
 
-// Runs nothing without menus, because nobody could choose what comes next.
+// Runs nothing without menus, because the main loop asks them what comes next.
 CMwRoutine CGameCtnApp::UpdateGame() { return Menus ? RunGame(*this) : CMwRoutine(); }

@@ -106,7 +106,7 @@ FNext CGameFlow::UpdateGame_ExecMenuResult(EMenuResult result)
     co_return EMenuNext::NotHandled;
 }
 
-// Races against replays, and against scores that other players have sent.
+// Races against replays, and races that links ask for.
 
 static FNext RaceReplay(CGameCtnApp& app)
 {
@@ -294,7 +294,8 @@ static FNext ChooseHorn(CGameCtnApp& app)
     co_return EMenuNext::MainMenu;
 }
 
-// The skins of the player's vehicles. Their pages lead back to the page that they were opened from.
+// Skins and animations, then further tasks of the profile page. The pages of the skins lead back to the page that they
+// were opened from.
 
 static FNext ChooseSkins(CGameCtnApp& app)
 {
@@ -351,8 +352,8 @@ static FNext SaveProfilePage(CGameCtnApp& app)
     co_return EMenuNext::MainMenu;
 }
 
-// Tasks about the campaigns of groups. After each task, the page of these campaigns is shown again, unless the player
-// joins a friend.
+// After AddGroupWithCampaign and ManageGroupWithCampaign, the page with the campaigns of groups is shown again, unless
+// the player joins a member of a group.
 
 static FNext AddGroupWithCampaign(CGameCtnApp& app)
 {

@@ -127,8 +127,7 @@ CMwRoutineOf<bool> CGameFlow::IdentifyOnInternet()
         isSilent, profile ? profile->EnsureAccountSettings().GetSessionId() : CFastString());
     if (!server->IsConnected) {
         if (server->IsClosing) co_return true;
-        // The master server that was used the last time may be gone, so the next try asks the waiting queue for another
-        // one.
+        // The master server that was used the last time may be gone, so the next try does not go straight to it.
         if (profile && !std::exchange(profile->EnsureAccountSettings().IsQueueRequired, true))
             server->SetServer(address, path);
         NoteFailure(App, end.Text.empty() ? u"Connection failed" : end.Text);

@@ -87,7 +87,7 @@ static CSystemFid* FindQuickSave(const CGameCtnApp& app, const CGameCtnChallenge
     return UserFolders().FindFid(kAutosavesFolder, name, true);
 }
 
-// Saves the player's latest run of the current game or, with `isFormer`, of the one before it. A slower or unfinished
+// Saves the player's latest run in the present replay or, with `isFormer`, in the former one. A slower or unfinished
 // run replaces a better one only if the player has asked for it: then `isAskedFor` is set, and the player sees a
 // message.
 CMwRoutine QuickSavePlayerBestGhost(CGameCtnApp& app, bool isFormer, bool isAskedFor)
@@ -120,7 +120,7 @@ CMwRoutineOf<CMwNodRef<CGameCtnGhost>> QuickLoadPlayerBestGhost(CGameCtnApp& app
     CSystemFid* const file = map ? FindQuickSave(app, *map, false) : nullptr;
     const auto replay = file ? LoadNodRefFromFid<CGameCtnReplayRecord>(*file) : nullptr;
     const CMwNodRef<CGameCtnChallenge> driven = replay ? replay->GetChallenge() : nullptr;
-    // The puzzle editor and the simple editor take over the blocks of the saved solution. The full editor refuses it.
+    // The puzzle editor and the simple editor take over the blocks of a valid solution. The full editor refuses all.
     CGameCtnEditorCommon* const editor = GetMapEditor(app);
     if (!driven || replay->GetGhosts().empty() || driven->IsLapRace != map->IsLapRace || driven->NbLaps != map->NbLaps)
         co_return nullptr;

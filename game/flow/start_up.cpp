@@ -139,8 +139,8 @@ static CGamePlayerProfile* FindProfileOfAccount(const CGameCtnApp& app, const CF
     return nullptr;
 }
 
-// Returns the profile that the command line names, or else the last one that was used, or the only one. Returns null if
-// there is none, or if the player is to choose.
+// Returns the profile that the command line names. If it names none, returns the last one that was used, or the only
+// one. Returns null if there is no such profile, or if the player is to choose.
 static CGamePlayerProfile* FindNamedProfile(const CGameCtnApp& app, bool canAsk)
 {
     const CFastString name = GetOption(app, "/profile"), login = GetOption(app, "/login");
@@ -157,8 +157,8 @@ static CGamePlayerProfile* FindNamedProfile(const CGameCtnApp& app, bool canAsk)
     return last || app.PlayerProfiles.size() != 1 ? last : app.PlayerProfiles[0].Get();
 }
 
-// Makes the player's profile the current one. Returns true if the player is new here. With `isKnownAsNew` the player
-// has said so before, and is only asked for a name.
+// Makes the player's profile the current one. Returns true if the player is new here. With `isKnownAsNew` this is known
+// already, and the player is only asked for a name.
 static CMwRoutineOf<bool> ChoosePlayer(CGameCtnApp& app, bool isOffline, bool isKnownAsNew)
 {
     SetCurrentProfile(app, nullptr);
@@ -200,8 +200,8 @@ static void ForgetOptions(CGameCtnApp& app, std::initializer_list<std::string_vi
 }
 static void ForgetGivenAccount(CGameCtnApp& app) { ForgetOptions(app, { "/login", "/password", "/validation" }); }
 
-// Lets the player sign in. A saved profile without an account cannot take one that another profile at this machine
-// uses.
+// Gets the account to sign in with from the command line, the profile or the player. A saved profile without an account
+// cannot take one that another profile at this machine uses.
 static CMwRoutineOf<bool> LogIn(CGameCtnApp& app, CGameCtnApp::SLogin& tried)
 {
     for (;; co_await NextFrame()) {
@@ -224,7 +224,7 @@ static CMwRoutineOf<bool> LogIn(CGameCtnApp& app, CGameCtnApp::SLogin& tried)
     }
 }
 
-// Moves what the sign-in has brought to the `passing` profile into `player`, the saved profile of the same account.
+// Copies what the sign-in has brought to the `passing` profile into `player`, the saved profile of the same account.
 static void TakeSession(CGamePlayerProfile& player, CGamePlayerProfile& passing)
 {
     auto &own = player.EnsureAccountSettings(), &brought = passing.EnsureAccountSettings();
@@ -264,7 +264,7 @@ static CMwRoutineOf<EAccount> ConnectAccount(CGameCtnApp& app)
 }
 
 // Finds out which account the player has, and signs in. With `isAgain` this has failed before: a player whose profile
-// has no account then chooses again, even if the command line names a login.
+// has no account is then asked for one, even if the command line names a login.
 static CMwRoutineOf<EAccount> SettleAccount(CGameCtnApp& app, bool isNew, bool isAgain)
 {
     CGamePlayerProfile& profile = *app.Game.Profile;
@@ -417,7 +417,7 @@ CMwRoutineOf<bool> SignInFromMenus(CGameCtnApp& app)
     if (app.Game.IsDedicatedServer || !app.Game.Profile) co_return false;
     if (!co_await Ask(app, kQuestion, u"Connect", u"Stay offline")) co_return false;
     co_await DisconnectFromInternet(app); // signs out of the former account, if there was one
-    ApplyCurrentProfile(app);             // the player has another login now, because the account is signed out
+    ApplyCurrentProfile(app);             // a player who has left an account has another login now
     if (!app.Game.Profile->HasOnlineAccount()) ForgetGivenAccount(app);
     co_return co_await SignIn(app);
 }

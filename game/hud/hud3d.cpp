@@ -48,7 +48,7 @@ MW_CLASS_TABLE(CGameHud3d) = {
 };
 // clang-format on
 
-// A picture in a label. Its objects are made once, and changed in each frame.
+// A picture in a label. Its object in the overlay is made once, and changed in each frame.
 struct CGameHud3d::SPicture {
     explicit SPicture(CScene2d& overlay) { overlay.AddObject(*Mobil); }
     ~SPicture() { Mobil->RemoveFromScene(); }
@@ -207,7 +207,7 @@ void CGameHud3d::DrawBackground(CPlugVisualIndexedTriangles& quads, const SHud3d
     AddQuad(quads, layout.Center, layout.Size, 0.3f, color);
     const float bottom = layout.Center.y - layout.Size.y / 2;
     if (Settings.ScreenCartoucheAltitude <= layout.Size.y / 2 || bottom <= anchor.y) return;
-    AddQuad(quads, { layout.Center.x, (bottom + anchor.y) / 2 }, // a line leads from the label down to the object
+    AddQuad(quads, { layout.Center.x, (bottom + anchor.y) / 2 }, // a line leads from the label down towards the object
             { Settings.LineWidthRatio * Settings.DisplaySize, bottom - anchor.y }, 0.3f, color);
 }
 

@@ -136,7 +136,7 @@ u64 CGamePlaygroundUIConfig::GetLastChange() const
     return last;
 }
 
-// Members that hold a player. Scripts name a player by the id of the player's first mobil.
+// Members for scripts, which name a player by the id of the player's first mobil.
 
 CMwId CGamePlaygroundUIConfig::IdOfPlayer(u32 player)
 {
@@ -178,7 +178,7 @@ void CGamePlaygroundUIConfig::SetDrovalinkPage(const CFastStringInt& page)
     if (m_OwnLayer) m_OwnLayer->SetPage(ToUtf8(page));
 }
 
-// The layers of pages on the player's screen. The player's record keeps an answer for each page.
+// Layers, and the players' answers to them.
 
 SPlayerPageAnswers* CGamePlaygroundUIConfig::GetAnswers() const { return m_Record ? &m_Record->PageAnswers : nullptr; }
 

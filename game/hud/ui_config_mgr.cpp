@@ -49,12 +49,12 @@ void CGamePlaygroundUIConfigMgr::SetMode(bool isServer)
     UILayers.clear();
     Notices.clear();
     CGameUISnapshots messages;
-    for (const auto& ui : UI) { // removes the messages of scripts from the screens of all players
+    for (const auto& ui : UI) { // removes from the players' screens what the scripts have shown
         if (Session && ui->m_Sent.Message) Send(*ui, messages);
         ui->m_Sent = {};
     }
     m_HasModeScript = isServer;
-    if (!isServer) UI = { UIAll }; // removes all players here, because RemovePlayer only does so on a server
+    if (!isServer) UI = { UIAll }; // removes all players here, because RemovePlayer does nothing from now on
     m_Received.clear();
     LocalPlayerConfig->m_Traits.Local.Clear();
     ReadReceived();

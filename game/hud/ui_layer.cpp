@@ -41,7 +41,7 @@ void CGamePlaygroundUILayer::SetPage(CFastString utf8)
     if (utf8 == m_Page) return;
     m_Page = std::move(utf8);
     m_SentPage.clear();
-    // The counter leaves out 0, which stands for an answer that was taken back.
+    // The counter leaves out 0, which stands for no answer.
     if (++m_PageCounter == 0) m_PageCounter = 1;
     m_LastChange = ++g_UIChangeCount;
 }

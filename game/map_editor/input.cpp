@@ -149,8 +149,8 @@ bool CMapEditorInput::OnEvent(const SInputValue& event)
     return outcome != EOutcome::Ignored;
 }
 
-// Returns whether a letter key is part of a shortcut. With LControl or LMenu it does not stand for its action, but for
-// undo or for a shortcut of the desktop.
+// Returns whether a letter key is part of a shortcut. With LControl or LMenu it does not stand for its action: Ctrl+Z,
+// for example, means undo.
 bool CMapEditorInput::IsPartOfShortcut(EMapAction action) const
 {
     const CInputPort* const port = m_Editor.GetInputPort();
@@ -246,8 +246,7 @@ bool CMapEditorInput::PassToTools(const SInputValue& event)
         return offer(m_Editor.EditorTraffic.Nod()) || offer(m_Editor.EditorBody.Nod());
     if (modes.Place != EPlaceMode::Decals) return false;
 
-    // The decal editor keeps all events that get here, also those of the keys that open menus and undo, because its
-    // decals reach the map only when it stops or pauses.
+    // No event that gets here goes on to s_ActionRows, not even those of the keys for the menu and for undo.
     CMapEditorScreen* const screen = m_Editor.GetScreen();
     const EMapAction action = FindMapAction(event.Input);
     const bool isIcon = ChooseIcon1 <= action && action <= ChooseIcon10;
@@ -398,8 +397,8 @@ CMapEditorInput::EOutcome CMapEditorInput::MoveByStick(SCall& call)
     return EOutcome::Done;
 }
 
-// Returns true while the user cannot change the level of the cursor: in modes with HasNoPlacingCursor, and while a box
-// is drawn, unless the box selects cells or marks the off-zone.
+// Returns true while the user cannot raise or lower the cursor: in modes with HasNoPlacingCursor, and while a box is
+// drawn, unless the mode is SelectionAdd, SelectionRemove or OffZone.
 bool CMapEditorInput::IsLevelFixed() const
 {
     const SMapEditorModes modes = m_Editor.GetModes();
@@ -554,7 +553,7 @@ CMapEditorInput::EOutcome CMapEditorInput::MoveCameraByStick(SCall& call)
     return isTurn ? TurnCamera(call) : TiltCamera(call);
 }
 
-// Removing parts of the map, undo, windows of the screen, and the other actions.
+// Clearing the map, leaving, saving, the inventory, edit modes, and undo.
 
 CMapEditorInput::EOutcome CMapEditorInput::AskSweep(SCall& call)
 {

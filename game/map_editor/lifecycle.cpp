@@ -190,7 +190,7 @@ void CGameCtnEditorCommon::Deactivate()
         Challenge->Grid->ShowHiddenBlocks();
     }
     CGameCtnEditor::Deactivate();
-    if (IsUnderground) ApplyUnderground(false); // shows the map from above until Activate shows it from below again
+    if (IsUnderground) ApplyUnderground(false); // turns the underground view off until Activate
     if (OrbitalCameraControl) OrbitalCameraControl->SetIsActive(false);
     if (VehicleSpawnCursor && App) VehicleSpawnCursor->Release(*App);
     VehicleSpawnCursor = {};
@@ -383,7 +383,7 @@ void CGameCtnEditorCommon::SetCursorLevel(u32 level)
     UpdateGrid();
 }
 
-// What the editor asks of its interface, and the dialogs that it shows.
+// The articles that the interface offers, and messages.
 
 bool CGameCtnEditorCommon::HasArticles(EInventory page) const
 {

@@ -119,8 +119,8 @@ void CGameCtnEditorCommon::SelectInInventory(EInventory page, const CGameCtnColl
 
 void CGameCtnEditorCommon::OnArticleChosen()
 {
-    // In the simple editor, the user can also choose a block in a mode that places none. This leads back to the mode
-    // for blocks.
+    // In the simple editor, the user can also choose a block in a mode that has no page in the inventory. This leads
+    // back to the mode for blocks.
     if (Modes.GetInventoryPage(ShowsMacroDecals) == EInventory::None && !Modes.IsEditingBlockModel())
         SetPlaceMode(EPlaceMode::Block);
     if (Modes.Edit != EEditMode::Place) SetEditMode(EEditMode::Place, false);

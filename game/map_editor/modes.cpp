@@ -99,7 +99,7 @@ static void DivideCells(const CGameCtnEditorCommon& editor, const GmNat3& factor
 void CGameCtnEditorCommon::EnterPlaceMode()
 {
     if (std::exchange(m_IsInPlaceMode, true)) return;
-    m_AreToolsPaused = false; // the tools of this mode start anew, even if they were paused
+    m_AreToolsPaused = false; // the tools that start below are not paused
     SyncModelFromInterface(Modes.GetInventoryPage(ShowsMacroDecals));
     switch (Modes.Place) {
     case EPlaceMode::Terraform:

@@ -1,4 +1,4 @@
-// What the mouse does on the edited map: see CMapEditorInput::OnEvent.
+// Moves and clicks of the mouse on the edited map: see CMapEditorInput::OnEvent.
 #include "game/cameras/editor_camera.h"
 #include "game/map/blocks/anchored_object.h"
 #include "game/map/document/challenge.h"

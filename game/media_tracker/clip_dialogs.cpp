@@ -13,8 +13,8 @@
 
 // Dialogs in which the user chooses a file. Each then calls the member whose name ends with "_OnOk".
 
-// Returns the place to which the clip belongs: the cell of its trigger, if it has one, else the place that the map has
-// for such clips.
+// Returns the place to which the clip belongs: the reference cell of its trigger, if that has one, else the place that
+// the map has for such clips, if any.
 static std::optional<SClipPlace> GetClipPlace(const CGameCtnZizuzUzeveda& editor)
 {
     const CGameCtnChallenge* const map = editor.GetMap();

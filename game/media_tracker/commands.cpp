@@ -112,8 +112,8 @@ void SetAsGlobalClip(Editor& editor)
 
 // Tracks and blocks.
 
-// Returns whether a new block of this kind would show anything. A CGameCtnMediaBlockFx only does so if the scene has
-// its effect. Those for blur exist only in old clips.
+// Returns false for a CGameCtnMediaBlockFx whose effect the scene lacks, or that blurs: such blocks exist only in old
+// clips.
 bool HasEffect(const Editor& editor, u32 kind)
 {
     if (!IsClassIdKindOf(kind, ClassIdOf<CGameCtnMediaBlockFx>)) return true;

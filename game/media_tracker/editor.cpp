@@ -277,7 +277,7 @@ void CGameCtnZizuzUzeveda::ReloadClip()
     player.UninstallAll();
     player.DetachEdMediaTracks();
     CGameCtnMediaBlockGhost* reference = nullptr;
-    if (EditedClip) EditedClip->GameTimeAtStart = 0; // only a ghost has a race that leads up to the clip
+    if (EditedClip) EditedClip->GameTimeAtStart = 0; // stays 0 unless a ghost starts the clip
     if (EditedClip && ZizuzUzevedaGhostRefIndex < GhostList.size()) {
         const float ahead = EditedClip->GameTimeAtStart = GetEntryTime(*this, *GhostList[ZizuzUzevedaGhostRefIndex]);
         const auto add = [&](CGameCtnGhost& ghost) -> CGameCtnMediaBlockGhost* {
@@ -446,7 +446,8 @@ void CGameCtnZizuzUzeveda::InsertKey()
     if (HasKeyNear(block, time)) return ShowMessage(u"There is already a key here");
     const s32 key = block.InsertKeyAt(time);
     if (key < 0) return;
-    // The new key of the selected block gets the values that the screen shows, because the user may have changed them.
+    // The new key of the selected block gets the values that the screen shows, because FlyOn puts there what the user
+    // has moved.
     if (&block == GetSelectedBlock()) Values->StoreKey(block, u32(key));
     MarkModified();
     Select(m_Selection.Track, s32(index), key);

@@ -80,7 +80,7 @@ void CGameCtnZizuzUzeveda::PlayFrame(const SEditorHelperDrawContext& context)
         scene->UpdateVisuals(std::array{ MakeSceneEntry(camera ? camera->GetCameraState() : SGameCameraState()) });
 }
 
-// In simple mode the user cannot select, so the block of the present time is selected.
+// In simple mode the user cannot select, so the first track's block at the present time is selected.
 void CGameCtnZizuzUzeveda::SelectShownBlock()
 {
     if (!EditedClip || EditedClip->Tracks.empty()) return;

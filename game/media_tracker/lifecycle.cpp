@@ -166,8 +166,8 @@ bool CGameCtnZizuzUzeveda::GetView(SView* view) const
     return true;
 }
 
-// Hides the editor's screen and its safe frame, because other code shows the scene, or takes pictures of it, while the
-// editor is suspended.
+// Hides the editor's screen and its safe frame, because other code may show the scene, or take pictures of it, while
+// the editor is suspended.
 void CGameCtnZizuzUzeveda::Suspend()
 {
     CGameCtnEditor::Suspend();

@@ -59,7 +59,7 @@ void StepFrame(Editor& editor, s32 by)
 
 void SetPlaySpeed(Editor& editor, float speed)
 {
-    if (!IsRealValid(speed)) return; // otherwise the time of the clip would stay invalid
+    if (!IsRealValid(speed)) return; // otherwise the time of the clip would become invalid
     editor.EntryPlaySpeed = speed;
     if (editor.MediaClipPlayer && editor.MediaClipPlayer->IsPlaying()) editor.MediaClipPlayer->SetPlaySpeed(speed);
 }

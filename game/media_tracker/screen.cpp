@@ -108,8 +108,8 @@ private:
     CMwNodRef<CGameCtnMediaBlock> m_Copied;
 };
 
-// When the user may use a control. kWithClip: only while a clip is edited. While the editor is modal (IsModal), only
-// the controls with kAnyTime can be used.
+// When the user may use a control that runs no command. kWithClip: only while a clip is edited. While the editor is
+// modal (IsModal), only those with kAnyTime can be used.
 enum EUse : u8 { kWithClip, kUnmodal, kAnyTime, kNever }; // kNever: the control shows something, but takes no input
 
 struct CTrackerScreen::SControlRow {
@@ -139,8 +139,8 @@ struct CTrackerScreen::SControlRow {
     { frame, "SliderModulateG", "FxColorsModulateG" suffix }, { frame, "SliderModulateB", "FxColorsModulateB" suffix }
 #define BOTH_ROWS(frame, name, member) { frame, "Entry" name, member }, { frame, "Slider" name, member }
 
-// The controls of the editor, with the member that each one shows or the command that it calls. `Use` does not matter
-// for commands: their controls are visible while the command is available.
+// The controls of the editor, with the member that each one shows or calls. `Use` does not matter for commands: their
+// controls are visible while the command is available.
 constinit const CTrackerScreen::SControlRow CTrackerScreen::s_Rows[] = {
     { "FrameGeneral", "ButtonExit", "ButExit" },
     { "FrameGeneral", "ButtonSave", "ButSave", kUnmodal },

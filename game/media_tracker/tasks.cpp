@@ -41,8 +41,8 @@ using FEditor = CMwNodRef<Editor>;
 
 namespace {
 
-// Clears the editor's clip player while something else shows clips in the scene. The destructor restores the clip, the
-// selection and the time, so that the user finds everything as before.
+// Clears the editor's clip player while something else uses the scene, such as a preview or a drive. The destructor
+// restores the clip, the selection and the time, so that the user can go on from there.
 class CRestingPlayer {
 public:
     explicit CRestingPlayer(Editor& editor)
@@ -260,7 +260,7 @@ CMwRoutine ChooseSound(FEditor editor)
         });
 }
 
-// Lets the user choose a skin for the car that the ghost drives. The player's own car keeps its skin.
+// Lets the user choose a skin for the car that the ghost drives. The article of the car keeps its CurrentSkin.
 CMwRoutine ChooseSkin(FEditor editor)
 {
     CGameCtnApp& app = *editor->App;
@@ -281,7 +281,7 @@ CMwRoutine ChooseSkin(FEditor editor)
     editor->ReattachGhost();
 }
 
-// Takes a picture of the present view for the selected block, which lays it over the scene from the same camera.
+// Takes a picture of the present view for the selected block, which adds it to the camera maps of the scene.
 CMwRoutine ShootCameraMap(FEditor editor)
 {
     constexpr u32 kSize = 512;
@@ -336,8 +336,8 @@ CMwRoutineOf<EEditorStatus> CGameCtnZizuzUzeveda::RunEditor()
     }
 }
 
-// Returns a copy of the edited clip, together with the ghosts that are shown beside it and the camera that follows
-// them. If neither has a camera, the copy shows the view of the free camera.
+// Returns a copy of the edited clip, together with the ghosts that are shown beside it and the camera that follows the
+// local player. If there is no camera at all, the copy shows the view of the free camera.
 CMwNodRef<CGameCtnMediaClip> CGameCtnZizuzUzeveda::BuildShootClip()
 {
     const CMwNodRef<CGameCtnMediaClip> clip = EditedClip ? CloneNodViaArchive(*EditedClip) : nullptr;

@@ -170,7 +170,8 @@ void CGameCtnMediaBlockEditorTriangles::Step(std::vector<SShape>& from, std::vec
     to.push_back(GetShape());
     SShape shape = std::move(from.back());
     from.pop_back();
-    // The time line may have moved the keys since `shape` was stored, so they keep their present times.
+    // If there are still as many keys, they keep their present times, because the time line may have moved them since
+    // `shape` was stored.
     const auto& keys = m_Block->Keys.Keys;
     for (u32 i = 0; keys.size() == shape.Keys.size() && i < keys.size(); ++i) shape.Keys[i].Time = keys[i].Time;
     m_Block->Keys.Keys = std::move(shape.Keys);
@@ -180,7 +181,7 @@ void CGameCtnMediaBlockEditorTriangles::Step(std::vector<SShape>& from, std::vec
     OnShapeChanged();
     if (!m_Editor) return;
     const auto [clip, track, block, key] = m_Editor->GetSelection();
-    m_Editor->Select(track, block, key); // no longer selects the key if undo has removed it
+    m_Editor->Select(track, block, key); // selects no key if none has this index any more
 }
 
 // Selecting and moving vertices.

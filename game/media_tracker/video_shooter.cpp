@@ -162,7 +162,7 @@ CMwRoutine LetUserKeepPicture(CMwNodRef<CGameCtnMediaContext> context, CMwNodRef
     if (!co_await PreviewPicture(context, picture)) DeleteFileForced(file, false);
 }
 
-// The times of a shot, in whole nanoseconds, so that rounding errors do not add up in long shots.
+// The times of a shot, in nanoseconds, because a sum of floats would be inexact in long shots.
 struct SSteps {
     SSteps(const SMediaShot::SRange& range, float offset, u32 framesPerSecond)
         : Start(ToNs(double(range.Start) + offset)), End(ToNs(range.End)), Now(Start)
@@ -218,7 +218,8 @@ CMwRoutineOf<EShotEnd> ShootRange(SMediaShot shot, SMediaShot::SRange range, CMw
                 { .Message = Translated(u"Please wait, shooting..."), .HasProgress = true, .Abort = u"Cancel" }));
     CShotClock clock(context.AudioPort.Get(), !isPicture && params.IsAudioStream, fps * look->CountFramesPerMoment());
     viewer->Start(1);
-    // `all`: how many frames make up the present picture. `missing`: how many of them are still to come.
+    // `all`: how many drawn frames make up the picture, or the present frame of the video. `missing`: how many of them
+    // are still to come.
     u32 missing = 0, all = 0, heardMs = 0;
     // A picture takes its whole duration, even beyond the end of the clip.
     for (SSteps steps(range, offset, fps * look->CountFramesPerMoment()); isPicture || steps.Now <= steps.End;) {
@@ -269,7 +270,7 @@ CMwRoutineOf<bool> ShootClip(SMediaShot shot)
         co_await ShowMessage(shot.Context->Dialogs.Get(), Translated(u"There is no display to take the picture from."));
         co_return true;
     }
-    // When the blocks of the clip are installed, they must already know that they are being shot.
+    // When the viewer attaches the blocks of the clip, they must already know that they are being shot.
     const CScopedValue shooting(shot.Context->IsShooting, true);
     if (shot.Ranges.empty()) shot.Ranges = { { shot.Clip->PlayStartTime, shot.Clip->GetDuration() } };
     const struct SPlaying {

@@ -115,8 +115,8 @@ bool CGameCtnMenusDrovaSphere::ResumeMenus()
     }
     if (App->Editor || (IsBeyondMenus(*App) && CurrentPage != EMenuPage::SkinEditor)) {
         if (CurrentPage != EMenuPage::Servers) CurrentPage = EMenuPage::Main;
-        // The editor asks about unsaved changes before it quits. During a test drive it is not told to quit, because it
-        // does so by itself after the drive if an action is pending.
+        // The map editor asks about unsaved changes before it quits. During a test drive it is not told to quit,
+        // because it does so by itself after the drive if an action is pending.
         const bool isTested = App->Switcher && App->Switcher->GetMode() == CGameSwitcher::EMode::Playground;
         if (App->Editor && !isTested) RunMemberAction(*App->Editor.Nod(), "Quit");
         return true;

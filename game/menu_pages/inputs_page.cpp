@@ -118,7 +118,7 @@ void CInputsPage::InputsList_SetDevice(CControlListCard* list, const SActionFilt
 
 static CInputPort* GetPort(const CGameCtnMenus& menus) { return menus.App ? menus.App->InputPort.Get() : nullptr; }
 
-// Updates the list when devices come or go, because a pad may be plugged in while the player looks at its keys.
+// Updates the list when a new device comes, because a pad may be plugged in while the player looks at the keys.
 CMwRoutine CInputsPage::FollowDevices()
 {
     const CMwNodRef<CInputPort> port = GetPort(Menus);
@@ -146,7 +146,7 @@ CFastStringInt CInputsPage::GetKeysText(const CInputBindingsConfig& config, cons
         if (!device) continue;
         if (!text.empty()) text += u", ";
         text += device->GetObjectInfo(binding.ObjectIndex).Name;
-        // Param 1 and 2 both mean the first pad.
+        // Param 1 and 2 are both shown as "Pad 1".
         if (device->GetKind() == EInputDeviceKind::Pad)
             text += Widen(Format(" (Pad %u)", binding.Param >= 2 ? binding.Param - 1 : binding.Param));
     }
@@ -262,7 +262,7 @@ CMwRoutine CInputsPage::InputsList_WaitForKey(CMwNodRef<CGameCtnMenus> menus)
     const CMwNodRef<CInputBindingsConfig> config = page.GetBindings();
     if (!object || !config) co_return;
 
-    // Keeps the device alive, because it may be unplugged before the player answers.
+    // Keeps the device alive until the player has answered.
     const CMwNodRef<CInputDevice> device = object->Device;
     const CFastStringInt name = device->GetObjectInfo(object->Index).Name;
     u32 pad = 0;

@@ -129,7 +129,8 @@ static CMwRoutine Launch(CMwNodRef<CGameCtnMenusDrovaSphere> menus, SGamePending
 {
     if (action.Kind == EAction::Join) {
         if (!menus->App) co_return;
-        menus->App->ServerRequest = action.Server; // the menus see this request, and end with PlayAsAsked
+        // The menus see this request, and end with PlayAsAsked unless its title is missing.
+        menus->App->ServerRequest = action.Server;
         menus->App->LaunchedAction = action;
         co_return;
     }
@@ -170,8 +171,8 @@ CMwRoutine LaunchPendingAction(CMwNodRef<CGameCtnMenusDrovaSphere> menus)
     if (!actions.empty()) actions.erase(actions.begin());
 }
 
-// Deletes the file if it was only downloaded to be played once, and no other action waits for it. Files outside the
-// cache belong to the player.
+// Deletes the file if it lies in the cache, and no other action waits for it. Files outside the cache belong to the
+// player.
 static void DeleteIfTemporary(const CGameCtnApp& app, const CMwNodRef<CSystemFid>& file)
 {
     const bool isTemporary = app.CacheFolder && file->Folder && app.CacheFolder->IsAncestorOrSelfOf(*file->Folder);

@@ -63,8 +63,8 @@ void CMapBrowserOpener::MenuPlayChallenge_Edit()
     ShowBrowser({ .KindList = { OtherCampaign, Custom, InProgress }, .EditMode = true });
 }
 
-// Returns to the page from which the browser was opened. After the choice of maps for a server, shows the list of
-// servers instead.
+// Returns to the page from which the browser was opened. If the maps were meant for a server, shows the list of servers
+// instead.
 void CMapBrowserOpener::MenuChooseChallenge_Leave()
 {
     const EMenuPage page = Menus.CurrentPage == EMenuPage::Maps ? m_PageBeforeMaps : Menus.CurrentPage;

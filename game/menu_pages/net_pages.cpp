@@ -19,7 +19,7 @@ MW_PART_TABLE(CNetPages, MenusPart<CNetPages>) = { 0x1B0, {
 
 static constexpr struct {
     const char* Frame;
-    u32 Context; // the number by which links name the page
+    u32 Context; // the EPageContext of the page
 } kNetPages[] = { { "FramePlayerPage", 1 }, { "FrameMenuCustom", 6 } };
 
 static constexpr struct {

@@ -85,7 +85,7 @@ void CGameMenuColorEffect::ArchiveBeams(CClassicArchive& archive)
 namespace {
 
 struct SParamColorEffect : SParamEffect {
-    // The smallest and the largest x of the text. As x grows to the left, the player sees `Left` on the right.
+    // The smallest and the largest x of the control. As x grows to the left, the player sees `Left` on the right.
     float Left = -1, Right = 1;
     // The distance from `Left` to where the beams begin: now, and at both ends of their way. They set out at `To`, or
     // at `From` if IsMoveInverse is set.

@@ -264,9 +264,8 @@ bool CGameDialogs::IsWaitShown() const
     return m_Answer && !m_Waits.empty() && m_Waits.back().Answer.lock() == m_Answer;
 }
 
-// Shows the newest wait message again, unless a dialog is shown. A wait message lasts until its owner closes or forgets
-// it, the user answers it, or CloseAllDialogs removes it. While KeepsWaitMessages is set, it stays in spite of an
-// answer.
+// Shows the newest wait message again, unless a dialog is shown. A wait message lasts until it is closed or answered,
+// or until nobody holds its answer any more. While KeepsWaitMessages is set, it stays in spite of an answer.
 void CGameDialogs::ReturnToWait()
 {
     if (IsDialogShown()) return;

@@ -19,7 +19,8 @@ private:
     const u32 m_Index;
 };
 
-// A control of the row, by its name. It shows a member of the row's object, or calls the code that has filled the list.
+// A control of the row, by its name. It can show a member of the row's object, and call the code that has filled the
+// list.
 struct SRowPart {
     const char* Control;
     const char* Member = nullptr;

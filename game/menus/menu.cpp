@@ -412,7 +412,8 @@ void CGameMenu::MakeUnderlay()
     zone.AdaptRatio = CHmsZoneOverlay::ReSizeX;
 }
 
-// Prepares the weather and the shaders, which would otherwise be made while the first pictures are drawn.
+// Selects the weather "Cloudy" if the scene has it. Creates the shaders of the first mobil, which would otherwise be
+// made while the first pictures are drawn.
 void CGameMenu::PrepareBackground(CScene3d& scene) const
 {
     if (auto* const weathers =

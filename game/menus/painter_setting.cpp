@@ -103,7 +103,7 @@ CSystemFid* CGameCtnPainterSetting::FindSceneFid(std::u16string_view name) const
     return found == ScenesFids.end() ? nullptr : found->Fid.Get();
 }
 
-// Keeps the smallest value of the range below the largest one, whatever a tool writes.
+// Keeps the range between kSmallest and kLargest, and its smallest value below its largest one, whatever a tool writes.
 template <GmVec2 CGameCtnPainterSetting::*range> void CGameCtnPainterSetting::SetRange(GmVec2 value)
 {
     constexpr float kSmallest = 0.001f, kLargest = 10;

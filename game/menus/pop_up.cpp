@@ -66,8 +66,8 @@ bool CGamePopUp::Show()
     return true;
 }
 
-// Called in each frame. Closes the dialog when the user has chosen a text, or when other code has ended the dialog. The
-// buttons must not go earlier, because they still deal with the click.
+// Called in each frame while the dialog is open. Closes it when the user has pressed one of its buttons, or when other
+// code has ended it. The buttons must not go earlier, because they still deal with the click.
 void CGamePopUp::Update()
 {
     if (!m_Selected && *m_DialogAnswer == EDialogAnswer::None) return;

@@ -239,7 +239,7 @@ void CGameSystemOverlay::UpdateDrovaBar(u32 nowMs)
     SetControlVisible(m_DrovaBar.Get(), DrovaBarIsActive);
 }
 
-// Lets the pointer through to what lies below, unless the overlay is in use.
+// Lets the pointer through to what lies below while the overlay is not in use, or while a dialog needs the pointer.
 void CGameSystemOverlay::UpdatePicking()
 {
     if (!Overlay) return;

@@ -108,7 +108,7 @@ std::vector<CGameSkinnedMobils::SWornSkin> CGameSkinnedMobils::GetAvailableSkins
     return here;
 }
 
-// Only mobils of players and ghosts wait for missing skins. Others show what is there.
+// Only mobils of players, of ghosts and in traffic wait for missing skins. Others show what is there.
 static bool WaitsForSkins(const SGameMobilSkinDesc& desc) { return desc.Usage >= 1 && desc.Usage <= 4; }
 
 CMwNodRef<CSceneMobil> CGameSkinnedMobils::CreateVehicleFromMobilDesc(SGameMobilSkinDesc desc, CGameScene& scene)

@@ -182,7 +182,8 @@ void CGameCtnNetServerInfo::BuildMapList()
     }
 }
 
-// Reads or writes the counts of players and spectators. A host who takes no place is not counted.
+// Reads or writes the name of the server, and the counts and limits of players and spectators. A host who takes no
+// place is not counted.
 void CGameCtnNetServerInfo::ArchivePlaces(CClassicArchive& archive)
 {
     const u32 playerOffset = Places.HasHostWithoutPlace ? Places.GuestPlayers : 0;

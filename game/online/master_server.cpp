@@ -81,7 +81,8 @@ CGameMasterServer::~CGameMasterServer()
     SGameSkinRef::s_PlaysOnInternet = nullptr;
 }
 
-// Ends all requests without a call to anybody. Code that still looks at its request sees that it was cancelled.
+// Ends all requests without calling OnSucceeded or OnFailed. Code that still looks at its request sees that it was
+// cancelled.
 void CGameMasterServer::Shutdown()
 {
     for (const FRequest& request : std::exchange(m_Running, {})) {
@@ -96,8 +97,7 @@ void CGameMasterServer::Shutdown()
     CNetMasterServer::Shutdown();
 }
 
-// Clears what belongs to the session, so that the next one does not find it. Then cancels the requests whose answers
-// are still on their way.
+// Clears what the next session must not find. Then cancels the requests whose answers are still on their way.
 void CGameMasterServer::EndSession(const CFastStringInt& reason)
 {
     const bool wasConnected = IsConnected;
@@ -143,8 +143,8 @@ static u32 GetUploadTime(const CGameMasterServerRequest& request)
     return u32(bytes / kBytesPerMs);
 }
 
-// Sends a request. Refuses to send it unencrypted to another machine, because it may hold a password or the player's
-// session. Only requests whose route (SNetMasterServerRoute) has a `Session` of its own hold neither.
+// Sends a request. Unless its route (SNetMasterServerRoute) has a `Session` of its own, refuses to send it unencrypted
+// to another machine, because it may hold a password or the player's session.
 bool CGameMasterServer::Send(CGameMasterServerRequest& request, bool isCheck)
 {
     const bool isFirst = request.Name == Routes[0].RequestName, isLast = request.Name == "Disconnect";
@@ -188,8 +188,7 @@ bool CGameMasterServer::CheckRequest(CGameMasterServerRequest& request)
 }
 
 // Returns whether the server refuses the player's own session, for example because the player has signed in elsewhere.
-// Only requests that name no other player tell that. Any other request may be refused because of the player whom it
-// names.
+// Only looks at requests that name no other player, because a refusal may also concern the player whom a request names.
 static bool IsSessionRefused(const CGameMasterServerRequest& request)
 {
     constexpr std::string_view kAboutHimself[] = {
@@ -213,7 +212,7 @@ void CGameMasterServer::OnRequestFinished(CNetMasterServerRequest& finished)
     request.IsRunning = false;
     request.TimeLeft = 0;
     std::erase(m_Running, held);
-    // LiveUpdate is sent again if it has failed, because otherwise this host would stay unlisted.
+    // LiveUpdate is sent again if it has failed, because otherwise a host would stay unlisted.
     LiveUpdate_Needed |= request.HasError() && request.Name == "LiveUpdate";
     const std::weak_ptr<const void> life = GetAliveToken();
     request.NotifyEnded();
@@ -222,7 +221,7 @@ void CGameMasterServer::OnRequestFinished(CNetMasterServerRequest& finished)
     const CFastStringInt reason = request.ErrorMessage.empty() ? GetErrorText(kNetNotConnected) : request.ErrorMessage;
     // A refusal ends neither the session of a dedicated server nor that of a running game. Without a session, a host
     // would let in anybody who claims to have a login, and would no longer be listed, and a player who has joined a
-    // host would see nobody's skins. A host soon tries to sign in again.
+    // host would see nobody's skins. A host soon tries to sign in again, unless the sign-in itself was refused.
     if (CurrentGame().IsDedicatedServer)
         Log("The master server refuses the session: " + ToUtf8(reason));
     else if (!IsGameOn())
@@ -294,7 +293,7 @@ void CGameMasterServer::HandleContent(CNetMasterServerRequest& answered, const C
         request.Read(answer);
 }
 
-// Reads the news that any answer of the master server may contain beside what was asked for: messages, money, a page,
+// Reads the news that an answer of the master server may contain beside what was asked for: messages, money, a page,
 // and the dates of the newest scores and of the script that computes skill points.
 void CGameMasterServer::ReadNews(const TiXmlElement& content)
 {

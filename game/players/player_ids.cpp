@@ -35,7 +35,7 @@ void SNetPlayerIdPool::SetIdPlayer(u8 id, const CGameNetPlayerInfo& player)
 {
     IdPlayers[id] = &player;
     if (IsIdTaken(id)) return;
-    // TakeId has not marked an id that comes from another machine or an earlier session.
+    // Ids that TakeId has not given are still unmarked, for example those from other machines.
     m_IsTaken[id] = true;
     std::erase(FreeIds, id);
     std::erase(ReleasedIds, id);

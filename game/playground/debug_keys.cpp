@@ -29,7 +29,7 @@
 
 namespace {
 
-// What the debug keys look into. There must be a scene.
+// What the debug keys look into. There must be a scene, a viewport and an audio port.
 struct SInside {
     explicit SInside(CGamePlayground& playground)
         : Playground(playground), App(*playground.App), Scene(*App.GameScene->GetScene()), Port(*App.AudioPort)
@@ -147,7 +147,7 @@ void Reload(SInside& inside)
     core.IsLagForbidden = true;
 }
 
-// The sound switcher plays other recordings in place of those that are heard.
+// The sound switcher writes other recordings over the files of sounds.
 
 void ShowVariant(const SInside& inside)
 {

@@ -125,7 +125,7 @@ SScreenView CPlaygroundSceneLoop::ShowTo(CGameTerminal& seat, const CGameScene& 
     if (hasView) cameras.GetCameraState(&state);
     const CGamePodium* const podium = GetPodium(m_Playground);
     const bool isOfFilm = podium && podium->ChangeView(&state);
-    // The former view stays until there is somebody to show.
+    // Unless a film is shown, the former view stays while the camera follows somebody who is not in the scene.
     if (hasView || isOfFilm) seat.GameCamera->SetCameraState(state);
     if (!isOfFilm) state.FollowedMobilId = followed;
     return MakeSceneEntry(state, seat.GameCamera->SceneCamera.Get());

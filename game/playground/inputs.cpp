@@ -59,8 +59,8 @@ bool CGamePlayground::Vote(bool isYes) const
     return true;
 }
 
-// Opens the script of the mode that is played here, or else that of the map. Returns false if there is none, or if the
-// left Control or Shift key is held.
+// Opens the script of the mode if it runs on this machine, or else that of the map. Returns false if there is none, or
+// if the left Control or Shift key is held.
 bool CGamePlayground::EditModeScript() const
 {
     const CInputPort* const port = App->InputPort.Get();
@@ -83,8 +83,7 @@ void CGamePlayground::SaveScreenshot()
     viewport->RequestCapture(kKind);
 }
 
-// The first press shows the headlines of the analyzer, the second one shows all of it, the third one does nothing, and
-// the fourth one hides it.
+// Successive presses show the headlines of the analyzer, show all of it, do nothing, and hide it.
 void CGamePlayground::ToggleAnalyzer()
 {
     s_BeginsWithAnalyzer = !s_BeginsWithAnalyzer;

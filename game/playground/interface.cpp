@@ -74,7 +74,8 @@ CGamePlaygroundInterface::CGamePlaygroundInterface(CGamePlayground& playground) 
 
 CGamePlaygroundInterface::~CGamePlaygroundInterface() { Clear(); }
 
-// Shows the interface on the screen. Without a viewport nothing is shown, but notices still have their sounds.
+// Loads the screen of the interface, which Begin shows. Without a viewport there is none, but notices still have their
+// sounds.
 void CGamePlaygroundInterface::Attach(CGameCtnApp& app)
 {
     constexpr u32 kPriority = 4;
@@ -144,7 +145,7 @@ CGamePlaygroundUIConfig* CGamePlaygroundInterface::GetUIConfig(size_t seat) cons
 
 CGamePodium* CGamePlaygroundInterface::GetPodium() const { return Podium.Get(); }
 
-// Beginning and end of a game, and the work in each frame.
+// Beginning and end of a game, and what the player sees and hears in between.
 
 void CGamePlaygroundInterface::Begin()
 {
@@ -174,8 +175,8 @@ void CGamePlaygroundInterface::UpdateVisibility()
     if (Hud3d) Hud3d->Settings.Players = !g_AreNamesHidden && m_Display != kHidden && !areHidden;
 }
 
-// Fills the UI of the second and further players at this machine with what the game mode shows them. The first player's
-// UI is filled in the same way as that of a guest.
+// Gives the UI of the second and further players at this machine the values that the game mode sets for them. The first
+// player's UI is filled in the same way as that of a guest.
 void CGamePlaygroundInterface::UpdateOtherSeatUIs()
 {
     const CGameCtnApp* const app = GetApp();
@@ -243,8 +244,8 @@ void CGamePlaygroundInterface::UpdatePodium(const SGameUIValues& ui)
     Podium->Update(MwGetTime(EMwClock::Game));
 }
 
-// Tells the mode which sequence is over, because the mode waits for that. Only the podium is presented here: all other
-// sequences are up to the pages of the mode.
+// Tells the mode that the player has seen the present sequence, because the mode may wait for that. Only the podium
+// takes its time here: all other sequences are up to the pages of the mode, and count as seen at once.
 void CGamePlaygroundInterface::ReportShownSequence(const SGameUIValues& ui) const
 {
     CGamePlayerInfo* const player = m_Playground->GetLocalPlayerInfo();
@@ -282,7 +283,8 @@ void CGamePlaygroundInterface::UpdateScores(const CGamePlaygroundUIConfig& confi
 }
 
 // Sets how loud the parts of the game are, as the map's decoration wants it: usually, on the podium and, if there is a
-// single screen, in moments such as crashes, and in views from below the ground or from afar.
+// single screen, in moments such as crashes, below the ground, and in the views of the free camera and of the
+// spectators' one.
 void CGamePlaygroundInterface::UpdateSoundBalance()
 {
     const CGameCtnApp* const app = GetApp();
@@ -356,7 +358,7 @@ void CGamePlaygroundInterface::ChatFoldUnfold()
     if (m_Chat) m_Chat->FoldUnfold();
 }
 
-// Pages that the server has sent, beside those of the mode.
+// Pages: those of the mode, and those that the server's tools send.
 
 CGameShownPages* CGamePlaygroundInterface::FindSentPages() const
 {
@@ -461,10 +463,13 @@ void CGamePlaygroundInterface::ShowNotice(const SGameUINotice& notice)
     if (app->AudioPort && sound < NoticeSounds.size())
         app->AudioPort->PlayOneShotVariant(NoticeSounds[sound].Get(), variant, EAudioBalanceGroup::GameUI,
                                            CAudioSound::kNoGroup);
-    // Doubles a bar at the beginning, else the label would take a name between bars for a remark on its translation.
+    // Puts two bars before a text that begins with one, else the label would take a name between bars for a remark on
+    // its translation.
     const CFastStringInt text = (notice.Text.starts_with(u'|') ? u"||" : u"") + notice.Text;
     ShowMessage(text, NodAs<CGamePlayerInfo>(player), u32(notice.AvatarVariant));
 }
+
+// Clicks on players in the lists of pages.
 
 void CGamePlaygroundInterface::OnPlayerSelected(CGamePlayerInfo& player)
 {

@@ -20,7 +20,7 @@
 
 #include <algorithm>
 
-// Makes the style of a stripe that has the colour of its player.
+// Makes the style of the stripe that has the colour of the player's team.
 static CMwNodRef<CControlStyle> MakeStripeStyle()
 {
     const CMwNodRef<CPlugShaderApply> shader = new CPlugShaderApply;
@@ -32,7 +32,7 @@ static CMwNodRef<CControlStyle> MakeStripeStyle()
     return style;
 }
 
-// Returns the layout for pages that name no card of their own.
+// Returns the usual layout. Pages can replace its cell by a card of their own.
 SDrovalinkPlayerLayout CGameScriptHandlerPlaygroundInterface::GetPlayerListLayout(const CFastString&,
                                                                                   const CFastString&, EAlignHorizontal,
                                                                                   EAlignVertical)

@@ -64,7 +64,7 @@ EAvatarVariant CGameScriptHandlerPlaygroundInterface::GetAvatarVariant() const
 }
 
 // Pages come from strangers, even in the clips of maps. So no page may take players out of their race, or change their
-// team, without a click.
+// team, unless they have just clicked on it, or pressed a key for it.
 
 bool CGameScriptHandlerPlaygroundInterface::TakeClick() const { return !GetPage() || GetPage()->TakeUserAction(); }
 

@@ -35,8 +35,7 @@ bool IsPlayedWithVehicles(const CGamePlayground& playground)
 {
     const auto hasBody = [](const auto& screen) { return screen->ControlledPlayer && screen->ControlledPlayer->Mobil; };
     const CGameCtnChallenge* const map = playground.App ? playground.App->GetChallenge() : nullptr;
-    // While all players only watch, or wait for their mobils, the game counts as one with vehicles if the map has a
-    // vehicle.
+    // While no player at this machine has a mobil, the game counts as one with vehicles if the map has a vehicle.
     if (std::ranges::none_of(playground.GameTerminals, hasBody))
         return map && map->GetEffectiveVehicle().Id.IsAssigned();
     return std::ranges::any_of(playground.GameTerminals,

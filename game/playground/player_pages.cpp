@@ -32,7 +32,7 @@ void CPlayerPages::ShowLayers(FLayers layers, const SShown& shown)
         if (layer->GetType() != EUILayerType::ScreenIn3d)
             m_Shown.push_back({ layer, m_Frame.Get(), IsShown(*layer, shown) });
     m_Layers.Show(m_Shown);
-    // Goes through a copy of m_Shown, because the scripts of the pages may end the game.
+    // Goes through a copy of m_Shown, because the scripts of the pages run meanwhile.
     m_LayerTurns.ForEach(m_Shown.size(), [&, each = m_Shown](size_t i) {
         return Update(each[i].Layer->LocalPage, CPageBudget::kMode, each[i].IsVisible);
     });
@@ -41,7 +41,7 @@ void CPlayerPages::ShowLayers(FLayers layers, const SShown& shown)
 void CPlayerPages::ShowSent(const CGameShownPages& sent)
 {
     if (!m_Frame) return;
-    // Works on a copy, because the scripts of the pages may end some pages.
+    // Works on a copy, because the scripts of the pages run meanwhile.
     m_SentTurns.ForEach(sent.Get().size(), [&, pages = sent.Get()](size_t i) {
         const CMwNodRef<CGameNetDrovalinkPage>& page = pages[i];
         const auto load = [&] {
@@ -58,7 +58,7 @@ void CPlayerPages::ShowSent(const CGameShownPages& sent)
 
 bool CPlayerPages::Update(const CMwNodRef<CGameDrovalinkPage>& page, CPageBudget::EAuthor author, bool isVisible) const
 {
-    // keeps the budget alive, because a script may end the game
+    // keeps the budget alive while the script of the page runs
     const std::shared_ptr<CPageBudget> share = m_Params.Share;
     if (!page) return true;
     if (!page->AwaitsFirstUpdate() && !share->HasTurn(author)) return false;

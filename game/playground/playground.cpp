@@ -71,8 +71,8 @@ void CGamePlayground::Begin(const SStart& start)
     m_NetPlayground = std::make_unique<CNetPlayground>(*this);
 }
 
-// Gives each player at this machine a screen, but for those who only watch. If there is but one screen for all, it
-// belongs to the first player.
+// Adds the players at this machine, but for those who only watch, and gives each a screen. If there is but one screen
+// for all, it belongs to the first of them.
 void CGamePlayground::SeatPlayers()
 {
     const auto local = App->Flow->GetLocalPlayers();
@@ -233,7 +233,7 @@ void CGamePlayground::Update()
     const CMwCmdBufferCore& core = *CMwCmdBufferCore::s_Instance;
     const CInputPort* const port = App->InputPort.Get();
     m_IsAltHeld = port && !IsInterrupted() && port->IsKeyDown(SInputKey("LMENU"));
-    // Without a session, the playground itself has to pass on what a mode's script shows to the player.
+    // While networking is disabled, the playground itself has to pass on what a mode's script shows to the player.
     if (CGameNetwork* const network = App->Network.Get(); network && !network->Client) {
         network->UIConfigMgr->SyncToPlayers(core.Timer.NowMs);
         network->UIConfigMgr->UpdateCompletion(core.GetGameTime());

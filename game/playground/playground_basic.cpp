@@ -197,7 +197,7 @@ void CGamePlaygroundBasic::Update()
     ShakePads(*this);
 }
 
-// Pauses the game, or lets it go on. In a game with others, the clock never stops.
+// Pauses the game, or lets it go on. In a network game, the clock never stops.
 void CGamePlaygroundBasic::ApplyPause()
 {
     if (!IsRunning()) return;
@@ -210,8 +210,8 @@ void CGamePlaygroundBasic::ApplyPause()
 
 // Keys.
 
-// Asks for the menu. In an editor, or in a game with others, it asks to quit instead: an editor has its own menu, and
-// where others play the session shows it.
+// Asks for the menu. In an editor, or in a network game, it asks to quit instead: an editor has its own menu, and in a
+// network game the session shows it.
 void CGamePlaygroundBasic::OnMenuAction()
 {
     (App->Network && !IsOnline() && !App->Editor ? IsMenuRequested : IsQuitRequested) = true;
@@ -236,9 +236,9 @@ SInputActionMap* CGamePlaygroundBasic::CreateActionMap(CInputPort& port)
     return map;
 }
 
-// While the player types a chat line, all keys write, even those that are bound to actions. A change of the keys'
-// meaning only concerns later events, so the key that opens the chat writes nothing, and the key that ends the line
-// does nothing else. Returns false while a menu has the keys.
+// While the player types, all keys write, even those that are bound to actions. A change of the keys' meaning only
+// concerns later events, so the key that opens the chat writes nothing, and the key that ends the line does nothing
+// else. Returns false while a menu has the keys.
 bool CGamePlaygroundBasic::UpdateActionMap()
 {
     CInputPort* const port = App->InputPort.Get();

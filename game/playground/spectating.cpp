@@ -121,7 +121,7 @@ CGamePlayground::STarget CGamePlayground::ComputeSpectatorTarget(const CGameTerm
     }
     if (!isValid(wanted)) wanted = ui.SpectatorAutoTarget;
     if (isValid(wanted)) return { camera, FindPlayerById(wanted) };
-    // The terminal's own player comes last, and is only shown if nobody else can be.
+    // Without a valid choice, the first other player is shown, or else the terminal's own one.
     const auto getRank = [&](const CGamePlayer* player) {
         return std::pair(player == terminal->ControlledPlayer.Get(), player->GetMobilIdBase());
     };

@@ -259,7 +259,7 @@ CGamePlayerProfile::SUpload CGamePlayerProfile::CollectChunksToUpload(std::strin
         if (!IsSameGame(chunk->GameName, title) && !IsSameGame(chunk->GameName, {})) continue;
         if (!chunk->IsSynchronizedFromMS) continue;
         chunk->Load();
-        // UpdateChecksum returns false if the chunk has not changed, or could not be read in full.
+        // UpdateChecksum returns false if the chunk has not changed since its upload, or could not be read in full.
         if (chunk->UpdateChecksum()) upload.Chunks.push_back(chunk);
     }
     return upload;

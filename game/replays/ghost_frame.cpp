@@ -168,7 +168,7 @@ void SGameGhostFrame::Blend(const SGameGhostFrame& next, float factor)
 void SGameGhostFrame::SampleAt(const SGhostSamples& samples, const SGameGhostRecordFormat& format, s64 nowNs,
                                s64* lastNs)
 {
-    // a step of this time, give or take 1 ms, counts as an editor's jump: events in between are not shown
+    // a step of this length, give or take 1 ms, counts as a jump: events in between are not shown
     constexpr s64 kJump = 1000 * kNsPerMs;
     s64 last = *lastNs;
     if (last == kUnset || nowNs < last || std::abs(nowNs - last - kJump) <= kNsPerMs) last = nowNs;

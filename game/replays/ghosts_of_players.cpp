@@ -76,7 +76,7 @@ void CopyRecords(const SSceneRecording& recording, u8 player, CGameCtnGhost& gho
     copy(recording.ExtraBlocks, [&](const SGhostRecord& record) { ghost.ExtraBlock = record; });
 }
 
-// Reserves memory for `count` samples, each with one character and one event. Most samples need no more.
+// Reserves memory for `count` samples, each with one character and one event.
 void ReserveSamples(SGhostSamples& samples, size_t count)
 {
     constexpr size_t kUsualSize = sizeof(SSceneCharVisState) + sizeof(SSceneEvent);

@@ -57,7 +57,7 @@ void CGameScene::AddGameMobil(CGameMobil& mobil, const GmIso4& location)
     if (!Scene || !mobil.SceneMobil) return;
     Scene->AddObject(*mobil.SceneMobil, { location });
     if (CPlugTree* const tree = mobil.SceneMobil->GetTree(); tree && OnTreeAdded) OnTreeAdded(*tree);
-    mobil.SceneMobil->SetLocation(location); // also moves the physics and visuals of cars and characters
+    mobil.SceneMobil->SetLocation(location); // also moves the physics of cars, and the visuals of cars and characters
 }
 
 void CGameScene::RemoveGameMobil(CGameMobil& mobil)
@@ -149,7 +149,7 @@ void CGameScene::UpdateMapColoringBases(u32 baseCount, std::span<CSceneMobil* co
 {
     if (!Scene) return;
     constexpr u32 kManager = ClassIdOf<CSceneMgrMapColoring>;
-    // One group for each base that teams can take, and group 0 for the rest.
+    // One group for each base, and group 0 for the rest.
     if (CHmsZone* const zone = GetZone()) zone->LightingState.GroupCount = baseCount + 1;
     if (baseCount == 0 && capturables.empty()) return Scene->DeleteManager(kManager);
     auto& coloring = static_cast<CSceneMgrMapColoring&>(*Scene->CreateManager(kManager));

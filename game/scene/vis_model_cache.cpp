@@ -23,8 +23,7 @@ static CMwNodRef<CSceneObjectVisModelHandle> MakeHandle(CMwNod& model)
     return engine && vehicle ? engine->GetGlobalMgrVehicleVis().GetModelHandle(*vehicle).Get() : nullptr;
 }
 
-// Adds a look to the models that a scene has ready, or removes it. Solids need neither: they are ready wherever their
-// items are.
+// Adds a look to the models that a scene has ready, or removes it. Does nothing for solids, which need no preparation.
 static void SetIsReady(CScene3d* scene, CSceneObjectVisModelHandle& handle, bool isReady)
 {
     if (!scene) return;

@@ -24,7 +24,7 @@ bool CGameLeagueManager::IsCacheExpired() const
 {
     SPackedDateTime now, end = LastUpdate;
     SetPackedTimeLocalNow(now);
-    // There was no update yet, or the clock was set back since.
+    // No update is known, or the clock was set back since the last one.
     if (IsPackedTimeZero(LastUpdate) || ComparePackedTimes(now, LastUpdate) < 0) return true;
     return !PackedTimeAddMilliseconds(end, CacheDuration) || ComparePackedTimes(end, now) <= 0;
 }

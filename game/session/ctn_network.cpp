@@ -73,7 +73,7 @@ CGameCtnNetwork::~CGameCtnNetwork()
 // Starting the network with the application, and shutting it down
 
 // Deletes the files that DrovaCodes have downloaded in earlier runs of the program, because they were only meant for
-// those runs. Files of the last hour stay, because another running program may need them.
+// those runs. Files whose date is less than an hour old stay, because another running program may need them.
 static void EmptyDrovaCodeFolder(CSystemFids& cache)
 {
     constexpr u64 kHour = 3600 * 10'000'000ull;
@@ -162,8 +162,8 @@ static u32 GetMostPlayers(const CGameNetwork& session)
     return IsPlayingOnInternet(session) ? std::min((session.Settings.UploadRate >> 15) * 2 + 8, 255u) : kInLan;
 }
 
-// Restores the settings of the player's own server, which visits to other servers may have changed. The number of
-// places comes from GetMostPlayers, unless the player or a tool has set it.
+// Restores the settings of the player's own server, which votes and visits to other servers may have changed. The
+// number of places comes from GetMostPlayers, unless the player or a tool has set it.
 void CGameCtnNetwork::ResetForMenus()
 {
     CGameCtnNetServerInfo& server = GetCtnServerInfo();
@@ -196,8 +196,8 @@ void CGameCtnNetwork::ResetForMenus()
     for (const auto& player : PlayerInfos)
         m_KeptPlayers[player->GetLogin()] = static_cast<CGamePlayerInfo*>(player.Get());
     auto& local = static_cast<CGamePlayerInfo&>(*LocalPlayer);
-    // The other players read this. On the Internet, they only show signed skins, and only those of players who play on
-    // the Internet, too.
+    // The other players read this. On the Internet, they only accept the avatars and horns of players who play on the
+    // Internet, too.
     local.PlaysOnInternet = IsPlayingOnInternet(*this);
     if (CGamePlayerProfile* const profile = CurrentGame().Profile.Get())
         local.FillFromProfile(*profile);

@@ -268,7 +268,7 @@ void CGameCtnNetwork::OnPlayerOnlineInfos(const SGamePlayerOnlineInfos& infos)
     if (player == LocalPlayer.Get() && App) App->Scores->RefreshLadderRank();
     if (IsServer && player != LocalPlayer.Get()) {
         // The points now come from the master server. Until now, the server knew only what the player has claimed, so
-        // the limits are checked here. A player who loses points later may stay.
+        // the lower limit is checked again here. A player who loses points later may stay.
         const bool isNew = !std::exchange(player->Ladder.IsFromMasterServer, true);
         // The name of the account is taken only from the first answer: later, another name may be the player's own
         // change.

@@ -146,7 +146,7 @@ void AddCollectors(CGameCtnApp& app, std::span<CSystemFid* const> files)
 }
 
 // Returns true if a loaded file of the user's models has changed on the disk, and reports each change only once. Meshes
-// and pictures count too, because several models may share them.
+// and pictures count too, because models use them.
 static bool HaveModelFilesChanged()
 {
     bool haveChanged = false;

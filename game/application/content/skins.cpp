@@ -54,7 +54,8 @@ struct SSkinFile {
     SSkinClass Class, Located; // `Located`: if the file is a locator, the class of the file that it names
 };
 
-// Returns the folder in which the file lies. For a file in the cache, it is the folder that the content's name tells.
+// Returns the folder below "Skins\" in which the file lies. For a file in the cache, it is the folder that the
+// content's name tells.
 CFastStringInt GetFolderOfFile(const CSystemFid& file, const CSystemPackDesc& desc)
 {
     CFastStringInt path;

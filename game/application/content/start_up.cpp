@@ -43,7 +43,7 @@ static void ShowProgress(CGameCtnApp& app, float progress, const char16_t* text)
 
 CMwRoutine InstallPacksAfterProfiles(CMwNodRef<CGameCtnApp> app)
 {
-    app->Countries->Load(); // the list may have been renewed since LoadStartUpData
+    app->Countries->Load(); // the list's file may have changed since LoadStartUpData
     if (app->Viewport) ConfigureMenuShadowGroups(*app->Viewport);
     ShowProgress(*app, 0, u"|LoadingProgress|(scanning titles)");
     co_await NextFrame();

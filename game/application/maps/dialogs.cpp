@@ -3,8 +3,7 @@
 #include "game/menus/editing/map_dialogs.h"
 #include "game/menus/menu_answers.h"
 
-// Dialogs about maps. Each function keeps a reference to the menus, because others may take their place while the
-// player thinks.
+// Dialogs about maps.
 
 CMwRoutineOf<std::optional<CFastStringInt>> CGameCtnApp::DialogAskPassword()
 {

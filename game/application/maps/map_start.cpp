@@ -49,7 +49,7 @@ void CGameCtnApp::UnloadChallenge()
 
 void SetChallengeToEdit(CGameCtnApp& app, CGameCtnChallenge& map)
 {
-    app.SetChallenge(nullptr); // releases the former map first, because it may need the same decoration as the new one
+    app.SetChallenge(nullptr); // otherwise the next call does nothing if `map` is already the current map
     app.SetChallenge(&map, true);
 }
 

@@ -163,8 +163,8 @@ CMwRoutine RemindOfWhatIsMissing(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> 
         co_await HmsLightMapComputeCurrent(app, { .Quality = quality, .AcceptsSmallCache = false });
 }
 
-// Returns the folder of the map's file, or else the one where the list of maps has found the map. If neither is known,
-// returns the folder "My Maps".
+// Returns the folder below "Maps\" in which the map's file lies, or else the one where the list of maps has found the
+// map. Without either, returns the folder "My Maps".
 CFastStringInt GetDefaultFolder(const CGameCtnChallenge& map)
 {
     CFastStringInt path;

@@ -103,7 +103,7 @@ static CAudioSound* GetAmbientSound(const CGameCtnChallenge& map)
 bool CGameCtnApp::ApplyStereoscopySettings(bool isForcedOff)
 {
     using enum CSceneFxStereoscopy::EOutput;
-    constexpr u32 kLowScreen = 767; // so low a screen cannot show the pictures of both eyes in alternate lines
+    constexpr u32 kLowScreen = 767; // up to this height in pixels, red and cyan replace alternate lines
     CSceneFxNod* const root = Resources ? Resources->SceneFxNodRoot.GetOrLoad() : nullptr;
     CSceneFxNod* const node = root ? root->FindNodOfClass(ClassIdOf<CSceneFxStereoscopy>) : nullptr;
     if (!node || !Viewport) return false;

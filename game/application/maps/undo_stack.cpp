@@ -13,7 +13,7 @@
 
 namespace {
 
-// Reads or writes what undo restores. All else is left out, such as cut scenes, which may be large.
+// Reads or writes what each state holds of the map. Cut scenes are left out, because they may be large.
 void ArchiveState(CGameCtnChallenge& state, CClassicArchive& archive)
 {
     ArchiveMapBlocks(state, archive, true);

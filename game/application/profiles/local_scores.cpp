@@ -56,7 +56,7 @@ void UpdateChallengeInfoLocalScores(const CGameCtnApp& app, CGameCtnChallengeInf
         UpdateCampaignMedals(app, &info);
     };
     update(map);
-    // the same map may lie in several files, each of which has medals of its own
+    // the same map may lie in several files, each of which has an entry of its own
     for (const auto& item : MapInfoCache().GetInfos()) {
         auto& other = static_cast<CGameCtnChallengeInfo&>(*item);
         if (&other != &map && !other.IsFolder() && other.MapIdent.Id == map.MapIdent.Id) update(other);

@@ -59,7 +59,7 @@ template <class T> static CMwNodRef<T> Read(std::unique_ptr<CClassicBuffer> cont
     return NodAs<T>(nod.Get());
 }
 
-// Loads the variables that scripts keep with the player. They are in a file beside the profile.
+// Loads the script variables that belong to no title. They are in a file beside the profile.
 static void LoadScriptTraits(CGamePlayerProfile& profile)
 {
     CSystemFid* const file = FindFile(profile.ProfileName, kScriptEnding, false);
@@ -78,7 +78,7 @@ static FProfile LoadProfile(const CGameCtnApp& app, CSystemFid& file)
     // Ignores a file in another place, such as a backup: it would be saved over the player's own profile.
     if (!EqualsNoCase(fileName.substr(length), kEnding) || FindFile(name, kEnding, false) != &file) return {};
     const FProfile profile = LoadNodRefFromFid<CGamePlayerProfile>(file);
-    // Saving the profile would lose what a newer program has stored in it.
+    // Ignores a profile with parts that only a newer program can read, because it could not be saved here.
     if (!profile || file.HoldsMoreThan(*profile)) return {};
     profile->ProfileName = name; // a copied file may contain another name
     profile->FileDate = GetFileStatus(file.GetFullFileName()).LastWriteTime;
@@ -117,8 +117,8 @@ static bool SavePrivately(const CFastString& name, const char* ending, CMwNod& o
     return false;
 }
 
-// Saves the script variables. If they have not changed here, the file stays as it is, because another program may have
-// changed it.
+// Saves the script variables that belong to no title. If they have not changed here, the file stays as it is, because
+// another program may have changed it.
 static bool SaveScriptTraits(CGamePlayerProfile& profile)
 {
     if (!profile.ScriptPersistentTraits_NoTitle) profile.ScriptPersistentTraits_NoTitle = new CScriptTraitsPersistent;

@@ -149,7 +149,7 @@ void CGameEditorAnim::AddTrigger()
     if (m_Triggers) m_Triggers->SetTriggers(triggers);
 }
 
-// Gives the edited triggers to the item, and puts the character at the current one.
+// Gives the edited triggers to the item. If the item is shown, puts the character at the current trigger.
 void CGameEditorAnim::UpdateTriggers(const SEditorHelperDrawContext& context)
 {
     m_Triggers->Update();

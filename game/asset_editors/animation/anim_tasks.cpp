@@ -116,7 +116,7 @@ template <class T> static CMwNodRef<T> LoadOwn(CSystemFid& file)
 }
 
 // Saves `nod`. If the file is read-only, the user may make it writable. If it lies in an archive, the question is about
-// the archive.
+// the archive, but saving fails in any case.
 CMwRoutineOf<bool> SAnimTasks::Save(FEditor editor, CMwNodRef<CSystemFid> file, CMwNodRef<CMwNod> nod)
 {
     if (IsWriteProtected(*file) && file->Exists()) {

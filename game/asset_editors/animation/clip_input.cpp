@@ -311,7 +311,7 @@ void CGameEditorAnimClip::OnRotateDrag(EGameControlDragPhase phase, const GmVec3
     if (isFollowing) TurnJoints(drag);
 }
 
-// Turns the first-person camera, or in the AuxLayer the pose of its key: up and down about its own axis, or sideways
+// Turns the first-person camera, or in the AuxLayer the auxiliary pose: up and down about its own axis, or sideways
 // about the upright axis, whichever way the pointer went further.
 void CGameEditorAnimClip::TurnTrackHandle(const GmVec3& drag)
 {

@@ -226,7 +226,7 @@ void CGameEditorAnimClip::Release()
     m_Clip = kNoAnimIndex;
 }
 
-// The layer that is edited, and the options of the editor.
+// The layer that is edited, the options, and the actions.
 
 void CGameEditorAnimClip::SetLayer(ELayer layer)
 {

@@ -20,8 +20,8 @@ void SPosedSkin::Build(const CPlugSolid2Model& model, const CPlugSkel& skel, std
     Surf.Rebuild();
 }
 
-// Returns the index of the largest weight. If several weights are equally large, returns the last index of `weights`,
-// whatever weight is there.
+// Returns the index of the largest weight. If several joints share the largest weight, returns the last index of
+// `weights`, whatever weight is there.
 static u32 FindLargestWeight(std::span<const float> weights)
 {
     const u32 largest = u32(std::ranges::max_element(weights) - weights.begin());

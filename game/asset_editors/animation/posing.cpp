@@ -95,7 +95,7 @@ void CAnimPosing::MoveJoints(SPlugAnimPose& pose, const GmVec3& way, bool& keeps
         } else if ((info.Role == HeadChain || info.Role == LimbChain) && end != kNoJoint) {
             keepsEndRotations |= isLocked;
             const u16 middle = m_Skel->Setup->IkChains[u32(info.ChainIndex)].MidJoint;
-            if (middle == kNoJoint) continue; // in this skeleton, the limb has no middle joint
+            if (middle == kNoJoint) continue; // in this skeleton, the chain has no middle joint
             pose.BendChainTowardPoint(*m_Skel, m_Start.Globals[middle].Trans + way, u32(info.ChainIndex),
                                       keepsEndRotations);
             pose.UpdateGlobals(*m_Skel);
@@ -105,7 +105,7 @@ void CAnimPosing::MoveJoints(SPlugAnimPose& pose, const GmVec3& way, bool& keeps
     }
 }
 
-// A hand that reaches far takes the upper body along.
+// A hand that is dragged far takes the upper body along.
 void CAnimPosing::BendSpine(SPlugAnimPose& pose, const GmVec3& way) const
 {
     constexpr float kReach = 1, kStiffness = 1.5f;
@@ -141,8 +141,8 @@ void CAnimPosing::HoldLimbs(SPlugAnimPose& pose, bool holdsAll, bool keepsEndRot
     }
 }
 
-// Notes where the ends of the limbs are now, for HoldLimbs. During a move, a pinned limb that is not dragged keeps its
-// former target.
+// Notes where the ends of the limbs are now, for HoldLimbs. During a move, a pinned limb keeps its former target unless
+// its end or its first joint is dragged.
 void CAnimPosing::UpdateTargets(bool isMove)
 {
     for (u32 limb = 0; limb < kLimbCount; ++limb) {
@@ -193,7 +193,7 @@ GmQuat GetTurnOfDrag(const SPlugSkelBoneRule& rule, const GmVec3& drag, const Gm
         codes[axis] = code;
         angles[axis] = code < 0 ? way : -way;
     }
-    // Makes the joint go along with the pointer, whichever side the user looks from.
+    // Adapts the angles to the side from which the user looks, so that the joint goes along with the pointer.
     const GmVec3 sizes = Abs(view);
     const u32 across = GmArgMax({ &sizes.x, 3 });
     const bool isFromFront = across == 2 || (across == 1 && sizes.z > sizes.x);
@@ -209,7 +209,7 @@ GmQuat GetTurnOfDrag(const SPlugSkelBoneRule& rule, const GmVec3& drag, const Gm
         angles = { -angles.x, angles.y, -angles.z };
     }
 
-    if (isRoot) { // the hips turn either about x alone, or about y and z
+    if (isRoot) { // the hips turn either about the upright axis alone, or about the two others
         if (across == 2) angles = { angles.x, 0, angles.y };
         *isGlobal = std::fabs(angles.x) >= std::max(std::fabs(angles.y), std::fabs(angles.z));
         angles = *isGlobal ? GmVec3{ angles.x, 0, 0 } : GmVec3{ 0, angles.y, angles.z };

@@ -113,7 +113,7 @@ private:
         const GmVec3 ofHips = GetPlace(m_Map[kStdLeftThigh]) - GetPlace(m_Map[kStdRightThigh]);
         GmVec3 ofChest = ofHips;
         ofChest.MultMat3Transposed(m_Skel.RefGlobalJoints[0]).MultMat3(m_Skel.RefGlobalJoints[chest]);
-        // Sorts the two arms and the neck from right to left. Returns how far apart the shoulders are.
+        // Sorts the two arms and the neck from right to left. Returns how far apart the shoulders are along `left`.
         const auto sort = [&](const GmVec3& left) {
             std::ranges::stable_sort(*branches, {}, [&](u16 branch) { return Dot(GetPlace(branch), left); });
             return Dot(GetPlace(branches->back()) - GetPlace(branches->front()), left);
@@ -125,8 +125,8 @@ private:
         return true;
     }
 
-    // Returns the index in `chain` of the joint that is nearest to half of the limb's length, because limbs may have
-    // more joints than the character's.
+    // Returns the index in `chain` of the joint that lies about in the middle of the limb, because limbs may have more
+    // joints than the character's.
     size_t FindMiddle(std::span<const u16> chain, float total) const
     {
         size_t middle = 0;

@@ -60,7 +60,8 @@ struct SCommandKey {
     u32 Input = kNone, Value = 0, Conditions = 0;
 };
 
-enum EChanges : u32 { kNoMesh, kMesh, kMeshUvs }; // what a command changes; this decides which undo stack gets the step
+// The undo stack to which `RunCommands` adds a step for the command: none, `m_Undo` or `m_UvUndo`.
+enum EChanges : u32 { kNoMesh, kMesh, kMeshUvs };
 
 struct SCommand {
     const char* Name;

@@ -272,7 +272,7 @@ std::optional<GmVec3> CGameEditPos3D::FindStep(const GmVec3& way) const
     return {};
 }
 
-// Returns the next place on the edge where the edge crosses the grid, or nothing if the edge does not reach so far.
+// Returns where the edge crosses the grid about one step further, or nothing if the edge does not reach so far.
 std::optional<GmVec3> CGameEditPos3D::FindStepOnEdge(const GmVec3& way) const
 {
     const auto& [from, to] = *m_Edge;
@@ -362,7 +362,7 @@ void CGameEditPos3D::Rebuild()
     if (!VisualCursor) return;
     VisualCursor->Flags.IsVisible = m_IsCursorVisible;
     if (!m_IsCursorVisible) return;
-    // Lines and plane are lifted a little towards the camera, so that faces at the same place do not hide them.
+    // The grid is lifted a little towards the camera, so that faces at the same place do not hide it.
     const float lift = std::sqrt(std::max(0.f, m_CameraDistance)) * (m_IsSeenFromBelow ? -0.005f : 0.005f);
     BuildAxes(lift);
     BuildGridPlane(lift);

@@ -181,7 +181,7 @@ bool CGameCtnEditorBlockSolid::SaveSolid()
         App->BasicDialogs->DoMessage(Translated(u"Could not save file."), u"OK");
         return false;
     }
-    m_File->UnlinkNod(); // the map keeps using this solid, whatever happens to the file
+    m_File->UnlinkNod(); // the map shows the solid itself, whatever happens to the file
     App->BasicDialogs->DoMessage(
         FormatArgs(Translated(u"The solid was saved as \"$<%1$>\".\nThe map does not keep this change: it shows the "
                               u"new solid only until the game ends."),

@@ -57,7 +57,7 @@ CGameEditorTexCoords::CGameEditorTexCoords() { m_PointShape.Radius = 0.01f; }
 
 CGameEditorTexCoords::~CGameEditorTexCoords()
 {
-    m_Gizmos = nullptr; // the gizmos go first, because this ends a drag
+    m_Gizmos = nullptr;
     m_Drawer = nullptr;
     if (CHmsViewport* const viewport = Overlay ? GetVisionViewport(0) : nullptr)
         viewport->RemoveOverlayZone(*Overlay->GetZone());

@@ -115,7 +115,7 @@ u32 CGameEditorModel::GetEdgeCount() const { return GetMesh().Edges.GetCount(); 
 u32 CGameEditorModel::GetFaceCount() const { return GetMesh().Faces.GetCount(); }
 
 GmVec3 CGameEditorModel::GetCursor() const { return EditPos3D ? EditPos3D->GetPosition() : GmVec3(); }
-// The x of the cursor is counted from the end of the block, and not from its beginning.
+// Returns the x that the user sees. It is counted from the end of the block, and not from its beginning.
 float CGameEditorModel::GetCursorX() const { return EditPos3D ? m_Place.BlockSize.x - GetCursor().x : 0; }
 float CGameEditorModel::GetGridStep() const { return EditPos3D ? EditPos3D->CursorStepSize.x : 0; }
 void CGameEditorModel::SetUpperLimit() { m_LimitBox.SetMinMax(m_LimitBox.Min(), GetCursor()); }

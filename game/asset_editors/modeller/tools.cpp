@@ -6,7 +6,7 @@
 
 #include <algorithm>
 
-// The operations that go on until they are finished or cancelled.
+// Operations that go on until they are finished or cancelled.
 
 // Edges, drawn from vertex to vertex with the cursor.
 

@@ -28,8 +28,8 @@ struct CGameEditorPacks::SPlace {
 
 namespace {
 
-// Uninstalls an older pack while the new file takes its place. The destructor installs the file that is there by then,
-// be it the new or the old one.
+// Uninstalls an older pack while the new file takes its place. If `IsInstalled` is set, the destructor installs the
+// file that is there by then, be it the new or the old one.
 class CPackAside {
 public:
     CPackAside(CGameDrovaSphere& app, CSystemFid& file)
@@ -219,8 +219,8 @@ CMwRoutine CGameEditorPacks::DoCreatePack()
         co_await ShowMessage(m_Dialogs, Translated(fault));
         co_return;
     }
-    // Asks the master server which packs exist, if that is not known: a registration that was cancelled may have got
-    // there all the same.
+    // Asks the master server which packs exist, if that is not known: a registration that failed or was cancelled may
+    // have got there all the same.
     if (!m_AreExistingKnown && !co_await AskForExistingPacks()) co_return;
     const SExistingPack published = FindPublished();
     const SPlace place = FindPlace();

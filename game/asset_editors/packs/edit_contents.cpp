@@ -83,7 +83,7 @@ CMwRoutine CGameEditorPacks::ListContents()
         for (const CPackContents::SEntry& entry : contents.Get()) {
             CFastStringInt path;
             entry.File->GetRelativePath(user, &path);
-            if (!entry.File->Exists()) { // the entry stays in the list, because the file may come back
+            if (!entry.File->Exists()) { // the entry stays in `contents`, because the file may come back
                 missing.insert(path);
                 continue;
             }

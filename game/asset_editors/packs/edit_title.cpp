@@ -22,7 +22,7 @@
 void CGameEditorPacks::LoadTitleDescription(CSystemFid& file)
 {
     m_TitleFile = &file;
-    // uninstalls the title's pack, so that the descriptor on the disk is read, not the one in the pack
+    // If the descriptor lies in a pack, uninstalls this pack, so that the descriptor on the disk is read instead.
     if (file.IsInContainer()) {
         m_PacksAside.emplace_back(&file.GetFidOnDisk());
         m_App->Packs.Uninstall(*m_PacksAside.back());
@@ -34,7 +34,7 @@ void CGameEditorPacks::LoadTitleDescription(CSystemFid& file)
     if (!error.empty()) m_Contents = {};
     m_Stored.Desc = m_Contents.Desc;
     m_Stored.Files = m_Contents.Extra;
-    // Where the descriptor has no text, the one that the user has typed stays.
+    // Where the descriptor has no text, the former text stays.
     SDrovaTitleDesc& desc = m_Contents.Desc;
     if (desc.Name.empty()) desc.Name = former.Desc.Name;
     if (desc.Desc.empty()) desc.Desc = former.Desc.Desc;

@@ -46,7 +46,8 @@ CGamePacks::FPack CGameEditorPacks::ReadVersion(const SExistingPack& published, 
 // Finds the file of the last version that this computer has. Returns null if it has none.
 CMwNodRef<CSystemFid> CGameEditorPacks::FindPackFile(const SExistingPack& published) const
 {
-    if (!published.TitleId.empty()) { // for a title, FetchLastPack has fetched the last version, whatever its date says
+    // For a title, the installed pack is the last version, whatever its date says: FetchLastPack has seen to that.
+    if (!published.TitleId.empty()) {
         const FTitle title = m_App->FindTitle(CMwId(published.TitleId));
         CSystemFid* const file = title ? title->Pack.Fid.Get() : nullptr;
         return file && ReadVersion(published, *file) ? file : nullptr;

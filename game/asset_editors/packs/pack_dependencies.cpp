@@ -107,8 +107,8 @@ void CNeedsOfText::AddPage()
 
 } // namespace
 
-// Collects the files that a map needs, or the map in a replay. A map names the objects that stand on it, instead of
-// referring to their files.
+// Collects the files that a map or a replay needs. A map names the objects that stand on it, instead of referring to
+// their files.
 static FFiles CollectNeedsOfMap(const CGameCtnApp& app, CSystemFid& file, bool* areAllThere)
 {
     const CAuthorFiles files = UseFilesOfMapAuthor(file);

@@ -110,7 +110,7 @@ void CGameCtnPainter::OnClick()
         return;
     } else if (m_Tool.Mode == EPaintMode::Sticker && m_IsStickerDragged) {
         strokes.HoldSticker(*hit);
-        m_Session->Scene->Orbit->SetCanCameraMove(false); // dragging moves the sticker now, not the camera
+        m_Session->Scene->Orbit->SetCanCameraMove(false); // the pointer moves the sticker now, not the camera
     } else if (m_Tool.Mode == EPaintMode::Sticker) {
         PushUndo();
         strokes.PaintSticker(*hit, true);

@@ -207,7 +207,8 @@ void CGameCtnPainter::Update()
         UpdateTool();
 }
 
-// Shows what the tool would do where the pointer is. A brush goes on painting while its button is held.
+// Shows what a brush or a sticker would paint where the pointer is. A brush goes on painting while the left button is
+// held.
 void CGameCtnPainter::UpdateTool()
 {
     CPaintStrokes& strokes = m_Session->Strokes;

@@ -116,7 +116,7 @@ template <u32 Step> void CGameMenuSkinChooser::StepQuality()
     SelectSkin(m_Skin.Get());
 }
 
-// Steps through the levels of detail of the character. 0 stands for none of them.
+// Steps through the levels of detail of the character. 0 means that none is chosen.
 template <int Way> void CGameMenuSkinChooser::StepLod()
 {
     const u32 count = Preview.GetLodCount() + 1;

@@ -154,7 +154,7 @@ void CSkinPreview::Pose(u32 timeMs, float period)
     SSceneCharVisState& state = character->GetCharVis()->State;
     state.Pos = place.Transl;
     state.Yaw = std::atan2(place.GetAxisZ().x, place.GetAxisZ().z);
-    if (Settings.Lod > GetLodCount()) Settings.Lod = 0; // the former character had more levels of detail
+    if (Settings.Lod > GetLodCount()) Settings.Lod = 0; // the former model had more levels of detail
     Settings.PoseCharacter(*character->GetCharVis());
 }
 

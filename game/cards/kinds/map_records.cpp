@@ -174,7 +174,7 @@ void CGameControlCardCtnChallengeInfo::ShowOwnRecords()
     ShowAsTime(GetChild("CardPlayerRecord"));
 }
 
-// The player's groups, each on a card of its own.
+// The leagues that the player can choose, each on a card of its own.
 
 void CGameControlCardCtnChallengeInfo::ConnectChilds()
 {

@@ -126,7 +126,7 @@ void CGameControlCardCtnNetServerInfo::UpdateStates()
     if (GetDisplayed()) SetSelectionEnabled(m_HasAddress && !IsLockedByPage());
 }
 
-// Returns `Count` plus GuestPlayers or GuestSpectators, which is the number that the server announces.
+// Returns `Count` plus GuestPlayers or GuestSpectators, which is the number that the master server gets.
 template <auto Count> CFastString CGameControlCardCtnNetServerInfo::GetCount() const
 {
     if (!GetDisplayed()) return {};

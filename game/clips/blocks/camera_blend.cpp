@@ -49,7 +49,7 @@ void CGameCtnMediaBlockFxCameraBlend::OnUninstall()
 void CGameCtnMediaBlockFxCameraBlend::Apply(const SMediaBlockTime& time)
 {
     if (!m_Fx) return;
-    if (!m_FxNod->GetIsActive()) SetCapture(true); // another block of the clip may have switched the effect off
+    if (!m_FxNod->GetIsActive()) SetCapture(true); // another block may have switched the effect off
     m_Fx->CaptureWeight = GetKeyAt(time.Time).Intensity;
     m_Fx->ShowsCapture = true;
 }

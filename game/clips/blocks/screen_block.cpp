@@ -102,7 +102,7 @@ void CGameCtnMediaBlockOnScreen::OnSwitchOn()
 void CGameCtnMediaBlockOnScreen::OnSwitchOff()
 {
     if (Mobil) Mobil->SetIsVisible(false);
-    Apply({}); // the effect begins anew when the block is seen again
+    Apply({}); // leaves the element as the effect shows it at time 0
 }
 
 void CGameCtnMediaBlockOnScreen::Apply(const SMediaBlockTime& time)

@@ -67,7 +67,7 @@ void CGameCtnMediaBlockSkel::OnAttach()
     CScene3d* const scene = GetContext()->GetScene3d();
     if (!scene) return;
     Mobil = new CSceneMobil;
-    // an empty tree, to which the code that shows the figure can attach it
+    // an empty tree: so far, no code attaches a figure to it
     Mobil->SetTree(CMwNodRef(new CPlugTree).Get());
     scene->AddObject(*Mobil);
     Apply({});

@@ -21,7 +21,7 @@ MW_CLASS_TABLE(CGameCtnMediaBlockTimeSpeed) = {
 };
 // clang-format on
 
-// Refuses values that are not finite, because the clock of the game follows them.
+// Refuses values that are not finite, because the time of the clip and of its scene follows them.
 static void CheckReal(const CClassicArchive& archive, float value)
 {
     if (!IsRealValid(value)) archive.ThrowCorrupted("A time is not a number");

@@ -47,7 +47,7 @@ void SMediaPathKey::Transform(const SMediaPlacement& place)
 
 static float GetWeight(const SMediaPathKey& key) { return key.Weight > 0 && IsRealValid(key.Weight) ? key.Weight : 1; }
 
-// Returns the turn between two keys in degrees, or 0 if one of them looks at a target.
+// Returns how much yaw, pitch and roll of two keys differ in all, in degrees, or 0 if one of them looks at a target.
 static float GetTurn(const SCameraTrackKey& a, const SCameraTrackKey& b)
 {
     if (a.Target != a.kNobody || b.Target != b.kNobody) return 0;

@@ -59,7 +59,7 @@ void CGameCtnMediaBlockCameraEffectInertialTracking::Apply(const SMediaBlockTime
 
     const float now = time.Time, passed = now - std::exchange(m_LastTime, now);
     const bool isCut = std::exchange(m_Camera, context->Camera) != context->Camera;
-    if (isCut || !(passed >= 0)) // the camera is another one, or the clip has started or jumped back
+    if (isCut || !(passed >= 0)) // another camera, or this block has just started, or the clip has jumped back
         Reset(now, camera, player.Transl);
     else {
         constexpr float kLongestStep = 0.05f, kAllAtRest = 5;

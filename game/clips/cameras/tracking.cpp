@@ -48,7 +48,7 @@ float WeightedQuadFit(float x, std::span<const float> xs, std::span<const float>
     };
     const double c0[] = { s[0], s[1], s[2] }, c1[] = { s[1], s[2], s[3] }, c2[] = { s[2], s[3], s[4] };
     const double whole = det(c0, c1, c2);
-    // there are too few different times to fit a curve
+    // there are too few different `xs` to fit a curve
     if (!(std::fabs(whole) > 1e-12 * s[0] * s[2] * s[4])) return ys.back();
     return float(centerY + (det(t, c1, c2) + det(c0, t, c2) * u + det(c0, c1, t) * u * u) / whole);
 }

@@ -60,8 +60,8 @@ CGameControlFrameInventory* CCardDecks::FindInventory(const char* name) const
     return FindNamed<CGameControlFrameInventory>(Menus.FindDialog(name == kDecks ? kListFrame : kDeckFrame), name);
 }
 
-// Makes the editor ask whether to save the map before the player leaves it. Leaves IsCourseModified as it is, because
-// decks do not change how the map is driven.
+// Makes the editor ask whether the player really wants to quit. Leaves IsCourseModified as it is, because decks do not
+// change how the map is driven.
 static void MarkMapAsModified() { CurrentGame().Map->IsModified = true; }
 
 u32 CCardDecks::GetPicked(const char* name) const
@@ -209,7 +209,7 @@ CGameMenuFrame* CCardDecks::FillCardLists(const SGameCtnDeck& deck)
                      { { "ButtonAddToSquare", "DialogEditCardEventsDeck_OnAdd" },
                        { "ButtonRemoveFromSquare", "DialogEditCardEventsDeck_OnRemove" },
                        { "ButtonOk", "DialogEditCardEventsDeck_OnOk" },
-                       // The name can only be changed in the list of decks.
+                       // The name is only shown: decks are renamed in their list.
                        { "EntryId", "DialogEditCardEventsDeck_DeckIdName", { .IsDisabled = true } } });
     m_Available.clear();
     m_DeckCards.clear();

@@ -388,12 +388,12 @@ void CMapBrowser::ShowSelection()
     }
 }
 
-// The card of the selected map, with the records of the player's groups.
+// The card of the selected map, with the records of a league.
 
 void CMapBrowser::ShowMapCard(CControlBase* screen)
 {
     auto* const card = FindNamed<CGameControlCardCtnChallengeInfo>(screen, "SelectedChallengeCard");
-    // makes the card read the whole map again, because the map may have been driven or saved since
+    // makes the card show everything anew, because the map may have been driven or saved since
     if (card) card->SetDisplayedNod(nullptr);
     BindMenuControls(Menus, screen, { { "SelectedChallengeCard", "SelectedChallengeInfo" } });
     if (card) card->GroupSelectedHook = { *this, &CMapBrowser::OnChangeLeague };

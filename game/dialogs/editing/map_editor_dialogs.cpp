@@ -65,7 +65,8 @@ void CMapEditorDialogs::DialogEditorHelp_OnHelpers()
     UpdateHelpersButton();
 }
 
-// Dialogs for blocks. Some hold only a link to their block, because it may be removed while the dialog is open.
+// Dialogs for blocks, and for the map's decks. A block may be removed while its dialog is open, so the dialogs hold
+// only a link to it.
 
 void CMapEditorDialogs::ChooseSkin(CGameCtnBlock& block)
 {

@@ -38,7 +38,7 @@ std::vector<CMenuBackground::SPair> CMenuBackground::PairFiles(CSystemFids& fold
 {
     constexpr std::u16string_view kIntro = u"intro";
     // For the name of a picture, the pairs of an intro and the picture that follows it. There are several pairs if
-    // files of several folders share the name.
+    // several files have the same name.
     std::map<std::u16string, std::vector<SPair>> pairs;
     // The class id of ".avi" and ".bik" films, which have no class in this engine.
     constexpr u32 kFilms[] = { 0x0905F000 };
@@ -114,7 +114,7 @@ void CMenuBackground::Update()
     const bool hasIntroEnded = film && !film->IsLooping && film->IsFinished();
     const CMwNodRef<CPlugFileImg>& image = m_Intro && (!m_Loop || !hasIntroEnded) ? m_Intro : m_Loop;
     auto* const picture =
-        FindNamed<CControlLabel>(Menus.FindPage("FrameTemplate"), "QuadBg"); // all pages show the bitmap of this label
+        FindNamed<CControlLabel>(Menus.FindPage("FrameTemplate"), "QuadBg"); // all pages can share this label's bitmap
     CPlugBitmap* const bitmap = picture ? picture->Bitmap.Get() : nullptr;
     if (bitmap && image && bitmap->Image != image) bitmap->SetImage(image);
 }

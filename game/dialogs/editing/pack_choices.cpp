@@ -77,7 +77,7 @@ void CPackChoices::DialogPackDescSelect_OnToggle(u32 index)
     if (list && list->IsCardSelected(index) != DataInfos[index]->IsSelected) list->ToggleCardSelection(index);
 }
 
-// Sessions call this function through `g_DialogPackDescSelect`, because they do not know the menus.
+// Sessions call this function through `g_DialogPackDescSelect`, because their folder may not use this one.
 static CMwRoutineOf<FPackDescs> SelectPacksToUpdate(FPackDescs packs)
 {
     const auto* const app = NodAs<CGameCtnApp>(CGameApp::s_Current);

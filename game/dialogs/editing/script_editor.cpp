@@ -26,8 +26,8 @@ namespace {
 struct SEditedFile {
     CFastStringInt Name;
     CMwNodRef<CSystemFid> Fid;                  // null while the script has no file
-    CMwNodRef<CPlugFileTextScript> Script = {}; // as last read or written; null when its file cannot be loaded
-    CFastStringInt Text = {}, Edited = {};      // the text as last read or written, and as it is now
+    CMwNodRef<CPlugFileTextScript> Script = {}; // as last read or written; null for an include without a readable file
+    CFastStringInt Text = {}, Edited = {};      // the text as last read or written, and with the player's changes
     bool IsChanged() const { return Script && Edited != Text; }
     void Take(const CFastString& text)
     {
@@ -134,7 +134,7 @@ private:
         // Edited: the text with the line ends of the file; Text: the same text as the editor returns it, with '\n'
         // alone
         CFastStringInt Edited, Text;
-    } m_Shown; // what the editor showed when its text was last read or written
+    } m_Shown; // what the editor showed after the last TakeText or SelectFile
     bool m_AreIncludesShown = false, m_IsWarned = false;
     CGameTask m_Saving;
     u32 m_OpeningCount = 0;
@@ -251,7 +251,8 @@ void CScriptEditorDialog::Release()
     ShowIncludes(false);
     m_Saving.Abort();
     m_Editor = nullptr;
-    m_Main = {}; // releases the script: unless others hold it, its next user loads the file again
+    // Releases the scripts: unless others hold one, its next user loads the file again.
+    m_Main = {};
     m_Files.clear();
     m_Includes.clear();
 }
@@ -303,7 +304,7 @@ u32 CScriptEditorDialog::GetFile(const SScriptDependency& dependency)
     return u32(m_Files.size() - 1);
 }
 
-// Lists the main script, and after it all scripts that its present text includes, directly or through others.
+// Lists the main script, and after it those that its present text extends or includes, directly or through others.
 void CScriptEditorDialog::ListFiles()
 {
     const CScriptEngine* const engine = CScriptEngine::Get();
@@ -333,7 +334,7 @@ void CScriptEditorDialog::SelectFile(u32 include)
     const u32 index = m_Includes[m_Current].File;
     m_Main.Script->LastSelectedFileName = file.Name;
     if (m_Editor) m_Editor->SetTextReadOnly(IsReadOnly(file) || !file.Script);
-    // If the editor already shows the file, it keeps its text and all steps of undo.
+    // If the editor already shows the present text of the file, it keeps all steps of undo.
     const bool isShown = m_Shown.File == index && m_Shown.Edited == file.Edited;
     if (m_Editor && !isShown) {
         m_Editor->SetText(file.Edited);
@@ -374,8 +375,8 @@ CMwRoutine CScriptEditorDialog::WithNewest(CScriptEditorDialog* self, CMwNodRef<
     (self->*action)();
 }
 
-// Writes the changed scripts to their files. They stay written, even if the player then cancels the dialog. A script
-// that cannot be written still counts as changed.
+// Writes the changed scripts to their script objects and files. They stay written, even if the player then cancels the
+// dialog. A script whose file cannot be written still counts as changed.
 void CScriptEditorDialog::WriteChanges()
 {
     TakeText();
@@ -454,8 +455,8 @@ void CScriptEditorDialog::DialogEditScript_ToggleIncludes()
 
 // Compiling.
 
-// Shows the line that `message` is about. An included script with errors may be missing among the includes, so it is
-// added here.
+// Shows `message`, and the line that it is about. An included script with errors may be missing among the includes, so
+// it is added here.
 void CScriptEditorDialog::ShowMessage(const SScriptCompilationMessage& message)
 {
     const bool isListed = std::ranges::any_of(

@@ -38,7 +38,7 @@ MW_PART_TABLE(CScriptSettingsDialog, MenusPart<CScriptSettingsDialog>) = { 0x290
 } };
 // clang-format on
 
-// Adds a row for each setting, as a copy of the screen's model. The place of a hidden setting stays empty.
+// Adds a copy of the control "ScriptConstantModel" for each setting. The place of a hidden setting stays empty.
 void CScriptSettingsDialog::AddRows(CControlGrid& grid) const
 {
     static constexpr const char* kMembers[] = { "BooleanVal", "IntegerVal", "RealVal", "TextVal" };

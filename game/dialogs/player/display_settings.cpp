@@ -32,7 +32,7 @@ float GetRatio(EDisplayRatio ratio)
 
 bool HasRatio(const SHmsNat2& size, float ratio)
 {
-    constexpr float kTolerance = 0.01f; // so large that 1366 x 768 counts as 16/9
+    constexpr float kTolerance = 0.01f; // 1366 x 768, too, counts as 16/9
     return size.y != 0 && std::abs(float(size.x) / float(size.y) / ratio - 1) <= kTolerance;
 }
 

@@ -76,7 +76,7 @@ FRows BuildRankingRows(std::span<const CMwNodRef<CGameHighScore>> best, const SR
 
 struct SListedScores {
     std::span<const CMwNodRef<CGameHighScore>> Scores = {};
-    bool AreLocal = false; // scores of players at this machine, whose logins are the names of their profiles
+    bool AreLocal = false; // true: the scores of this machine, in which the player's login is the name of the profile
 };
 
 static SListedScores FindScores(const CGameCtnChallengeInfo& map, const CGameLeague* zone)

@@ -50,7 +50,7 @@ private:
     {
         return FindNamed<CGameControlGridCard>(Menus.FindSystemDialog("FrameDialogMessenger"), "GridCards");
     }
-    // the messages that are shown; null while the player writes one, or if nobody is signed in
+    // the messages that are shown; null while the player writes one, or without a profile
     FMessages* GetList() const;
     FMessage GetSelected() const;
     bool HasNews() const

@@ -47,7 +47,7 @@ static const CGameMasterServer* GetServer() { return CurrentGame().MasterServer.
 
 void CProfilePage::MenuProfile()
 {
-    constexpr u32 kProfileNews = 2; // one of the bits by which callers of SetToolBarForced keep the tool bar open
+    constexpr u32 kProfileNews = 2; // a bit of SetToolBarForced, which no code sets
     if (Menus.App && Menus.App->SystemOverlay) Menus.App->SystemOverlay->SetToolBarForced(false, kProfileNews);
     Menus.MenuResult = EMenuResult::EditProfile;
 }

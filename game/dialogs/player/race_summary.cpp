@@ -56,11 +56,11 @@ constexpr u32 kMedalSounds[] = { 5, 5, 4, 3, 2, 1 }; // indexed by EMedal
 
 // What the player has gained in a race, and how this has changed the player's ranks.
 struct SReward {
-    bool IsSkill = false; // true: the player has gained skill points; false: a medal
+    bool IsSkill = false; // true: the reward is skill points; false: a medal
     u32 FormerMedal = 0, Medal = 0;
     s64 FormerScore = 0, Gain = 0;
     CMwNodRef<CGameCtnChallengeInfo> Map;
-    // A line for each zone; `Nat1` is the player's former rank, `Nat2` the new one.
+    // A line for each zone in which the player has a rank; `Nat1` is the former rank, `Nat2` the new one.
     std::vector<CMwNodRef<CControlListItem>> Zones = {};
 };
 
@@ -114,7 +114,7 @@ CFastStringInt DescribeGain(const SReward& reward)
 }
 
 // Shows the reward step by step. Once the player skips a step, those after it take no time either, except for the last
-// one of an online race.
+// one.
 class CRewardShow {
 public:
     CRewardShow(CGameCtnApp& app, const SReward& reward);
@@ -320,7 +320,8 @@ CFastStringInt DescribeVictory(const CGameCtnApp& app, const SRaceSummary& run)
     const auto& [name, time] = app.Flow->OpponentResult;
     const bool isBeaten = HasOpponent(app.LocalGame.Kind) && time != kNoScore && run.Record < time &&
                           (run.FormerRecord == kNoScore || run.FormerRecord >= time);
-    // "||" keeps the text from being translated again: in some languages it may begin with the opponent's name.
+    // "||" keeps the text from being translated again. In some languages it may begin with the opponent's name, which
+    // can look like a context tag.
     return isBeaten ? u"||" + FormatArgs(Translated(u"You beat the score of %1!"), { name }) : u"";
 }
 
@@ -332,7 +333,7 @@ CMwRoutine CGameCtnApp::DialogEndRaceSummary(SRaceSummary run)
     if (const CFastStringInt victory = DescribeVictory(*this, run); !victory.empty())
         co_await ShowMessage(BasicDialogs, victory);
     if (run.HasSkillPoints && run.HasCustomRankings) co_return;
-    // Only a better medal is rewarded, from bronze up.
+    // Without skill points, only a better medal is rewarded, from bronze up.
     if (!run.HasSkillPoints && std::max(run.FormerMedal, EMedal::Finished) >= run.Medal) {
         if (IsPlayMode(LocalGame.Kind) && run.Medal != EMedal::None && run.Record < run.FormerRecord)
             co_await ShowMessage(BasicDialogs, Translated(u"You set a new personal record!"));

@@ -198,7 +198,7 @@ std::span<const SLinkAttribute> GetLinks(bool isOld)
 
 } // namespace
 
-// The commands for the focus of a card belong to the card itself, because its button shows the focus.
+// A card keeps the commands for the focus itself, because it uses those of its button to show the focus.
 void SetPageCommand(CControlBase* control, u32 index, const CMwNodCall<>& call)
 {
     if (auto* const card = NodAs<CGameControlCard>(control); card && index != kCommandAction)
@@ -212,7 +212,7 @@ void SetPageCommand(CControlBase* control, u32 index, const CMwNodCall<>& call)
 void CGameDrovalinkControl::SetCommand(u32 index, const CMwNodCall<>& call)
 {
     Control->SetReadOnly(false);
-    Control->IsReadOnly = false; // needed as well, because SetReadOnly leaves some entries read-only
+    Control->IsReadOnly = false; // needed as well, because SetReadOnly has no effect on quads
     SetPageCommand(Control.Get(), index, call);
 }
 

@@ -25,8 +25,8 @@ static CMwNodRef<CControlGrid> NewGrid()
     return grid;
 }
 
-// Keeps the depths of all controls within limits, because cards may hold controls that lie too deep. Grids have no
-// depth.
+// Keeps the depths of all controls within limits, because cards may hold controls that lie beyond them. Controls in a
+// grid count as lying at the depth of the grid.
 static void ClampDepth(CControlContainer& container, float base, float min, float max)
 {
     auto* const frame = NodAs<CControlFrame>(&container);
@@ -119,7 +119,7 @@ CMwNodRef<CControlGrid> CGameDrovalinkOldTable::MakeCell(const TiXmlElement& nod
     float row = 0;
     for (const TiXmlElement* child = node.FirstChildElement(); child; child = child->NextSiblingElement())
         if (const CMwNodRef<CControlBase> item = MakeItem(*child, cell)) grid->AddControl(*item, { 0, row++, 0 });
-    if (row == 0) { // an empty cell gets a hidden label, so that it has a column, too
+    if (row == 0) { // an empty cell gets a hidden label, because a grid without controls has no size
         const CMwNodRef<CControlLabel> nothing = CreateControl<CControlLabel>();
         nothing->UseTableLayout = true;
         nothing->SetIsVisible(false);

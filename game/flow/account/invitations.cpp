@@ -16,7 +16,7 @@
 
 #include <algorithm>
 
-// What the master server has for the player after the sign-in.
+// What follows the sign-in: messages, invitations, a page, and updates of downloaded files.
 
 namespace {
 
@@ -86,8 +86,7 @@ CMwRoutine AnswerInvitations(CGameCtnApp& app, CMwNodRef<CGameMasterServer> serv
     co_await AskBehindMessage(app.BasicDialogs, answers);
 }
 
-// Opens the page that follows the sign-in. It is the only page that may choose in which folders the maps that it brings
-// are saved.
+// Opens the page that follows the sign-in. `ChoosesMapFolder` lets it install maps into any of the user's folders.
 CMwRoutine OpenStartPage(CGameCtnApp& app, CGameMasterServer& server, CMwNodRef<CGameWebResources> web)
 {
     struct SChoice {

@@ -6,9 +6,9 @@
 #include "game/session/web/web_resources.h"
 #include "platform/web.h"
 
-// Clears what the running game keeps for an account, so that the player who signs in next finds nothing of it. Code
-// that keeps something for an account must be called here. Only pages and dialogs do it themselves:
-// CGameMenusPart::ForgetAccount.
+// Clears what the running game keeps for an account, so that the player who signs in next finds nothing of it. New code
+// that keeps something for an account has to be called here. Pages and dialogs override CGameMenusPart::ForgetAccount
+// instead.
 void CGameFlow::OnSignedOut(const CFastStringInt& reason)
 {
     App.UpdateBuddiesTask.Abort(); // this task is about the friends of the player who leaves

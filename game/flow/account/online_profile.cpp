@@ -13,15 +13,14 @@
 #include "game/session/account/profile_chunks.h"
 #include "system/config/config.h"
 
-// Keeps the player's profile the same here and on the master server: sends what the player has changed offline, and
-// takes over the rest from the server.
+// Keeps the player's profile the same here and on the master server.
 
 namespace {
 
 using FServer = CMwNodRef<CGameMasterServer>;
 using FProfile = CMwNodRef<CGamePlayerProfile>;
 
-// Sends a request, and shows a message until the answer comes. A server shows no message.
+// Sends a request, and shows a message until the answer comes. A dedicated server shows no message.
 CMwRoutineOf<SGameMasterResult> Ask(CGameCtnApp& app, CMwNodRef<CGameMasterServerRequest> request,
                                     std::u16string_view message = u"Please wait...")
 {
@@ -64,7 +63,7 @@ CMwRoutine Synchronize(CGameCtnApp& app, FProfile profile, CFastString title, st
 }
 
 // Asks whether the player wants to use one of the `left` changes of the nickname that the master server still allows.
-// Returns false without a question if none is left, or on a dedicated server.
+// Returns false without a question if `left` is not positive, or on a dedicated server.
 CMwRoutineOf<bool> MayUseNickNameChange(CGameCtnApp& app, s32 left)
 {
     if (left <= 0 || app.Game.IsDedicatedServer) co_return false;
@@ -80,7 +79,7 @@ CMwRoutineOf<bool> MayUseNickNameChange(CGameCtnApp& app, s32 left)
                             cost + Translated(u"\n(if you select no, other information will be updated anyway)") });
 }
 
-// Returns what the player has changed offline. The profile keeps these changes until the master server has them.
+// Returns the nickname and the choice to get news, each only if the master server has not confirmed it yet.
 SOnlineProfileChange FindOfflineChanges(const CGamePlayerProfileChunk_AccountSettings& account)
 {
     SOnlineProfileChange changes;
@@ -99,7 +98,7 @@ CMwRoutine SendOfflineChanges(CGameCtnApp& app, FServer server, FProfile profile
 {
     const s32 changesLeft = profile->EnsureAccountSettings().OnlineRemainingNickNamesChangesCount;
     const CFastStringInt& known = server->OnlineProfile.NickName;
-    // the master server knows no nickname yet, so that a new one does not count as a change
+    // if the master server knows no nickname yet, the new one does not count as a change
     const bool isFree = known.empty();
     const bool isSame = changes.NickName.empty() || changes.NickName == known;
     if (!isFree && (isSame || !co_await MayUseNickNameChange(app, changesLeft))) changes.NickName.clear();
@@ -140,7 +139,7 @@ CMwRoutine CGameFlow::GetOnlineProfileFromInternet()
 
     const auto request = server->GetOnlineProfile(GetPageNumber(App));
     co_await Ask(App, request.Get());
-    if (!server->AreChunksKnown({})) co_return; // without an answer of the master server nothing changes
+    if (!server->AreChunksKnown({})) co_return; // without an answer of the master server the profile stays as it is
     if (server->IsZoneRequested && !App.Game.IsDedicatedServer && !profile->NoSave && App.Menus)
         co_await ChooseZone(App, server);
     const SOnlineProfileChange changes = FindOfflineChanges(profile->EnsureAccountSettings());
@@ -149,10 +148,10 @@ CMwRoutine CGameFlow::GetOnlineProfileFromInternet()
     co_await Synchronize(App, profile, {}, std::move(request->Answer));
     if (!server->ProfileMessage.empty() && !App.Game.IsDedicatedServer)
         co_await ShowMessage(App.BasicDialogs, server->ProfileMessage);
-    // A player without a saved profile has not played here before, and cannot have changed anything offline.
+    // Changes in a profile with `NoSave` do not count, because the program has made this profile by itself.
     if (profile->NoSave) server->OnlineProfile.HasOfflineChanges = false;
     if (server->OnlineProfile.HasOfflineChanges) co_await SendOfflineChanges(App, server, profile, changes);
-    server->CopyOnlineProfile(*profile); // again, because Synchronize also loads the account as another computer had it
+    server->CopyOnlineProfile(*profile); // again, because Synchronize can load the account as another computer had it
     if (server->OnlineProfile.HasOfflineChanges) KeepOfflineChanges(profile->EnsureAccountSettings(), changes);
     co_await SendStations(App, server, profile);
     ApplyCurrentProfile(App);

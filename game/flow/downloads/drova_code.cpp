@@ -56,7 +56,7 @@ CMwRoutineOf<bool> ShowMessageOf(SRun& run, const SDrovaCodeAction& action)
     co_return true;
 }
 
-// Brings back the file that a download has replaced, if the new one cannot be installed.
+// Brings back the file that a download has replaced, if the new one is not installed.
 class CReplacement {
 public:
     CReplacement(CSystemFid& file, const CFastStringInt& cache) : m_File(&file), m_Path(file.GetFullFileName())

@@ -18,8 +18,8 @@ struct SFetched {
     std::vector<CMwNodRef<CSystemFid>> Replays = {};
 };
 
-// Makes sure that a downloaded file holds a replay. If it only holds a ghost, the replay is made of the ghost and the
-// map that it was driven on.
+// Returns true if a downloaded file holds a replay. If it only holds a ghost, first makes a replay of the ghost and the
+// map `mapId`.
 static bool MakeReplay(const CGameCtnApp& app, CSystemFid& file, CMwId mapId)
 {
     const CMwNodRef<CMwNod> content = CSystemArchiveNod::LoadNodFromFid(file);

@@ -1,4 +1,4 @@
-// What belongs to a map beside its blocks, chosen from a menu of its editor.
+// The additional menu of the map editor: the map's type, difficulty, music, password and more.
 #include "core/text/format.h"
 #include "game/application/content/scripts.h"
 #include "game/application/ctn_app.h"
@@ -119,7 +119,7 @@ FEditorTask PlayWithMode(CGameCtnApp& app)
 
 } // namespace
 
-// Shows the menu for what belongs to the map beside its blocks. It comes again after most choices.
+// Shows the additional menu of the map editor. It comes again after most choices.
 FEditorTask ShowAdditionalMenu(CGameCtnApp& app)
 {
     for (;; co_await NextFrame()) {

@@ -33,8 +33,8 @@ public:
     explicit CEditedLook(const CGameCtnBlockInfoMobil& source) : CGameCtnBlockInfoMobil(source) { SolidFrequency = 0; }
 };
 
-// Returns the number of a look that no block of the map has. A look that the model has already is only replaced if no
-// undo can bring back a block with it. Returns nothing if there is no such number.
+// Returns the number of a look that no block of the map has. A look that the model has already is only replaced if it
+// comes from this editor, and no undo can bring back a block with it. Returns nothing if there is no such number.
 static std::optional<u32> FindFreeLook(CGameCtnApp& app, const CGameCtnBlock& block)
 {
     constexpr u32 kMaxLooks = CMapGrid::kAnyMobilVariant; // blocks cannot name looks from this number on

@@ -84,7 +84,7 @@ FEditorTask SaveSolution(CGameCtnApp& app)
     co_return EAfterTask::GoOn;
 }
 
-// Loads the run that the player has saved for this map. It takes the place of the run that was driven before.
+// Loads the player's saved run on this map as `PrevReplayRecord`, the playground's former replay.
 FEditorTask LoadSolution(CGameCtnApp& app)
 {
     const CMwNodRef<CGameCtnGhost> run = co_await QuickLoadPlayerBestGhost(app);
@@ -152,7 +152,7 @@ CMwRoutineOf<EGameState> GameState_LocalLoopEditor(CGameCtnApp& app)
     for (;; co_await NextFrame()) {
         const CMwNodRef<CGameCtnEditor> editor = app.Editor;
         if (!editor) co_return kStateLocalEnd;
-        // The player may have opened a link meanwhile, for example during a test drive. The editor has to end then.
+        // If the player has opened a link meanwhile, for example during a test drive, the editor is told to quit.
         EEditorStatus status = HasPendingWork(app) ? EEditorStatus::Quit : co_await editor->RunEditor();
         if (HasPendingWork(app)) status = EEditorStatus::Quit;
         const SEditorTask* const task = std::ranges::find(kEditorTasks, status, &SEditorTask::Status);

@@ -47,8 +47,8 @@ static bool IsPuzzle(const CGameCtnChallenge* map)
     return map && map->Kind == EMapKind::OldPuzzle && map->BlockStock && !map->BlockStock->Stocks.empty();
 }
 
-// Makes the map editor: with few tools in the simple editor and for old puzzles, otherwise with all. A title can have
-// an editor of its own instead.
+// Makes the map editor. The simple editor and the one for old puzzles have fewer tools. A title can have an editor of
+// its own instead.
 static FEditor MakeMapEditor(CGameCtnApp& app)
 {
     using enum CGameEditorModule::EMapEditor;

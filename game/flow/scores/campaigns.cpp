@@ -95,8 +95,8 @@ static CMwRoutine UpdatePlayerRecords(const CGameCtnApp& app, CMwId id)
 // The scores of other players in campaigns.
 
 // Returns whether the list has the scores of the player's zone, or the player has no zone. The lists of a campaign that
-// has ended stay as they are, but a player who has moved, or the second player at this machine, needs those of another
-// zone.
+// has ended stay as they are, but a player who has moved, or another one who signs in at this machine, needs those of
+// another zone.
 static bool HasOwnZone(CGameZoneScoresList& list)
 {
     const auto* const account = GetSignedInOrCurrentAccount();
@@ -201,8 +201,8 @@ void CGameOnlineScores::PurgeUnusedCampaignScores()
     CampaignsScoresManager->PurgeCampaigns(kept);
 }
 
-// Makes an entry for each of the player's zones, because pages show a line for each, whether the player is ranked there
-// or not.
+// Makes an entry for each zone that GetZonesForScores returns, because pages also show zones in which the player is not
+// ranked.
 void CGameOnlineScores::EnsureCampaignPlayerScoresZones()
 {
     CGamePlayerProfileChunk_GameScores* const own = GetSignedInOrCurrentScores();

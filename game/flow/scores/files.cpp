@@ -45,7 +45,7 @@ static bool Save(const CFastStringInt& path, CMwNod* scores)
     return shared && scores && CSystemArchiveNod::SaveNodToFile(path, *scores, shared, kSaveWithoutEditorData, true);
 }
 
-// Loads scores anew, because the file may have changed on the disk.
+// Loads the file anew, because it may have changed on the disk.
 template <class T> static CMwNodRef<T> Load(const CFastStringInt& path)
 {
     CSystemFids* const shared = CSystemEngine::s_Instance ? CSystemEngine::s_Instance->GetSharedFolder() : nullptr;

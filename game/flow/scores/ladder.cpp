@@ -68,8 +68,8 @@ CMwRoutine CGameOnlineScores::UpdateLadderScores()
     RefreshLadderRank();
 }
 
-// Finds the player's place in the ladder rankings that this machine has stored, even if they were fetched for another
-// player. The place stays until the master server tells the player's points anew.
+// Finds the player's places in the ladder rankings that this machine has stored, even if they were fetched for another
+// player. The places in the profile stay until the master server has told the player's points.
 void CGameOnlineScores::RankPlayer()
 {
     const CGamePlayerInfo* const player = CurrentGame().LocalPlayer.Get();

@@ -51,8 +51,8 @@ CGamePlayerOfficialScores& GetSoloRecord(CGamePlayerProfileChunk_GameScores& own
     return *own.SoloRecord;
 }
 
-// Takes over the scores of the master server, which has the last word. The player's own points are the sum of those of
-// all campaigns.
+// Takes over the scores of the master server. The player's skill points for the title are the sum of those for its
+// campaigns.
 void AdoptServerScores(CGameCampaignsScoresManager& scores, CGamePlayerProfileChunk_GameScores& own,
                        const std::vector<CMwId>& campaigns, const FValues& values)
 {

@@ -55,8 +55,8 @@ private:
     bool Has(const char* option) const { return m_App.CommandLine.FindOption(option); }
     std::vector<FMapInfo> ListMaps(const CGameDrovaTitle& title) const;
     CMwRoutine LightTitle(FTitle title);
-    // Returns the file with the light map of a map, and computes the light first if it is missing. If there is no light
-    // map in the end, adds a line to the report and returns null.
+    // Returns the file with the light map of a map, and computes the light first if needed. If there is no light map in
+    // the end, adds a line to the report and returns null.
     CMwRoutineOf<CMwNodRef<CSystemFid>> Light(CSystemFid& file);
     CMwRoutineOf<CFastStringInt> Compute();      // returns the reason if it fails
     CMwRoutine Pause(const CFastStringInt& map); // lets the user cancel before the next map

@@ -13,7 +13,7 @@
 
 // Adds the environments of all titles to the catalogue, which otherwise only knows those of titles that were loaded
 // since the program started. The pack editor needs them, because a map only names the objects that stand on it, and the
-// catalogue tells to which title an object belongs.
+// catalogue knows their files.
 static void OfferAllEnvironments(CGameDrovaSphere& app)
 {
     for (const auto& title : app.DrovaTitles)

@@ -83,7 +83,7 @@ static CMwRoutineOf<bool> FetchExpectedPack(CGameDrovaSphere& app, FTitle& title
     if (!end.IsOk) {
         station->PlaysLocalPackNextTime = !title->Pack.IsWithoutContent;
         // Nobody can choose the title again on a server (`isSilent`), so the server plays the pack that it has, unless
-        // this is an impostor.
+        // this lacks the title's content.
         co_return isSilent && !title->Pack.IsWithoutContent;
     }
     title = app.FindTitle(id);
@@ -92,7 +92,7 @@ static CMwRoutineOf<bool> FetchExpectedPack(CGameDrovaSphere& app, FTitle& title
 
 static CMwRoutineOf<bool> FindExpectedPack(CGameDrovaSphere& app, FTitle& title, bool isSilent, bool asksForNewer)
 {
-    // An impostor is a pack that only describes a title, without the title's files.
+    // A title that stands in for a missing pack has no pack author.
     const bool isFromPack = title->HasPackAuthor || title->Pack.IsWithoutContent;
     const CMwNodRef<CGameStation> station =
         isFromPack && title != app.TestedTitle ? FindStation(app, title->Id) : nullptr;

@@ -10,7 +10,7 @@
 
 using FTitle = CGameDrovaSphere::FTitle;
 
-// Updates the start page, where a scene shows all titles. `removed` is the title that has just gone, or null.
+// Updates the start page, whose scene shows titles and stations. `removed` is the title that has just gone, or null.
 static void TellStartPage(CGameDrovaSphere& app, const CGameDrovaTitle* removed)
 {
     if (app.Menus && removed) app.Menus->Part<CStartPage>().OnTitleRemoved(removed);

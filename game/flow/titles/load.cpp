@@ -193,7 +193,7 @@ static void CloseTitlePack(CGameDrovaSphere& app, bool scansMedia)
     WithdrawContent(app, back); // the lists may still describe the versions of these files that the title had
     DropGoneContent(app);
     AddCollectors(app, back);
-    if (scansMedia) ScanUserMedia(app); // the files that have come back may be skins
+    if (scansMedia) ScanUserMedia(app); // the title's media are gone, and others may have come back
 }
 
 void UnloadTitle(CGameDrovaSphere& app, bool scansMedia)

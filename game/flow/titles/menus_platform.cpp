@@ -38,8 +38,8 @@ CMwNodRef<CGameCtnMediaClip> CGameDrovaSphere::GetBackgroundClip()
     return replay->Clip;
 }
 
-// Returns which title is asked for: the player has chosen a server of another title, or a tool or another program wants
-// a networked game.
+// Returns the networked game that waits to begin: the player has chosen a server of another title, or ServerRequest
+// asks for a game.
 CGameDrovaSphere::SWaitingGame CGameDrovaSphere::GetWaitingGame()
 {
     const CGameNetServerInfo* const server =

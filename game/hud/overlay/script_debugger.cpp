@@ -67,7 +67,7 @@ void CGameScriptDebugger::Update(u32)
     if (std::exchange(m_HasOutput, false) || isDirty) m_Console->SetHistory(isFull ? GetShownConsole() : m_AllConsoles);
 }
 
-// What the debugger shows of the running scripts.
+// The scripts that run, those that have failed, and what they write.
 
 bool CGameScriptDebugger::UpdateLists()
 {
@@ -156,7 +156,7 @@ void CGameScriptDebugger::AppendConsole(SInstance* instance, const CFastStringIn
     m_HasOutput = true;
 }
 
-// The lists, and the source of the script
+// The lists, and what is shown of the selected script
 
 void CGameScriptDebugger::ShowLists()
 {

@@ -471,7 +471,7 @@ s32 CGameCtnBlockInfo::CountSolidDecals(bool isGround, u32 variant, u32 slot, u3
     return mobil ? s32(mobil->FindDecals(typeId, intensity).size()) : -1;
 }
 
-// Keeps a copy, because an editor may go on changing `source`.
+// Keeps a copy, because the caller may go on changing `source`.
 void CGameCtnBlockInfo::SetIconMacroBlockInfo(CGameCtnMacroBlockInfo* source)
 {
     const CMwNodRef<CGameCtnMacroBlockInfo> copy(source ? new CGameCtnMacroBlockInfo : nullptr);

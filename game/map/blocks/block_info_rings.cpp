@@ -15,7 +15,7 @@ public:
         for (CGameCtnBlockInfo* model : models) VisitModel(*model);
     }
 
-    // Marks the models and variants that other code still holds, and all that they refer to.
+    // Marks the objects that other code still holds, and all that they refer to.
     void KeepWhatIsUsed()
     {
         std::vector<CMwNod*> used;

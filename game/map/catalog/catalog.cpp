@@ -46,7 +46,7 @@ CMwNodRef<CGameCtnObjectInfo> CGameCtnCatalog::FindObjectInfo(const SGameCtnIden
     return NodAs<CGameCtnObjectInfo>(item);
 }
 
-// Looks up the name in the header of the file first, which is quick. Otherwise searches all chapters.
+// Searches all chapters only if the header of the file does not lead to an article, because that is slow.
 CGameCtnArticle* CGameCtnCatalog::FindArticleByCollectorFid(CSystemFid& fid) const
 {
     const CSystemFid* const master = &fid.GetMaster();

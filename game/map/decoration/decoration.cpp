@@ -12,7 +12,7 @@
 #include "scene/environment/weather_managers.h"
 #include "system/config/config.h"
 
-// Returns a part of the decoration, and creates it if needed, because old files describe parts that do not exist yet.
+// Returns a part of the decoration, and creates it if needed, because files may describe parts that do not exist yet.
 template <class T> static T& Needed(CMwNodRef<T>& part)
 {
     if (!part) part = new T;

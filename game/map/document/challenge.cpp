@@ -332,7 +332,7 @@ void CGameCtnChallenge::OnArchiveRead()
     }
 }
 
-// Reads the values that only the header of the file holds.
+// Reads values from the header that the rest of the file may lack.
 void CGameCtnChallenge::LoadFromHeader()
 {
     const auto read = [this](u32 chunkId, auto& record) {
@@ -353,7 +353,7 @@ void CGameCtnChallenge::LoadFromHeader()
         ThumbnailJpeg = std::move(thumbnail.Jpeg);
 }
 
-// Moves the content of old maps, because some environments have grown at their borders and at the bottom.
+// Moves the content of an old map if its environment has grown since, or if its blocks lie a level too low.
 void CGameCtnChallenge::MoveOldMap()
 {
     static const struct {
@@ -583,7 +583,8 @@ CGameCtnChallenge::SLightMapInfo CGameCtnChallenge::GetLightMapInfo()
 {
     if (Decoration && !(Decoration->DecoMood && Decoration->DecoMood->HmsLightMap)) return {};
     const CHmsLightMapCache* const cache = HasLightMapCache() ? LightMapCacheSmall->Cache.Get() : nullptr;
-    const bool isAsLoaded = !Collection || !Decoration; // maps that lack one of these cannot be edited
+    // Without these, the content cannot be hashed, so the map counts as unchanged.
+    const bool isAsLoaded = !Collection || !Decoration;
     const u64 storedKey = cache ? cache->Key.ChallengeJointId : m_HeaderValues.LightMapKey;
     const u64 key = isAsLoaded ? storedKey : GetContentHash();
     return { key, cache && storedKey == key ? cache->Version : 0 };

@@ -1,4 +1,4 @@
-// Finds out from the catalogue what a map needs, and what of it is missing.
+// Finds out from the catalogue what a map needs, what of it is missing, and whether two maps have the same blocks.
 #include "game/current_game.h"
 #include "game/map/blocks/anchored_object.h"
 #include "game/map/blocks/block.h"

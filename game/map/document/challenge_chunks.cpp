@@ -136,7 +136,7 @@ static void DoItemLinks(CGameCtnChallenge& map, CClassicArchive& archive)
     }
 }
 
-// Reads old links: each item names the one that it hangs on.
+// Reads old links: each item may name another one that it hangs on.
 static void ReadOldItemLinks(CGameCtnChallenge& map, CClassicArchive& archive)
 {
     constexpr u32 kNoLink = 0xFFFFFFFF;

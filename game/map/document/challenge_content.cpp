@@ -1,4 +1,4 @@
-// The part of CGameCtnChallenge that tells what the map consists of, and which packs it needs.
+// The part of CGameCtnChallenge about what stands on the map, and about the packs and files that it needs.
 #include "core/archive_fields.h"
 #include "core/log.h"
 #include "core/radix_sort.h"

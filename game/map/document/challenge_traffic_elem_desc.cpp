@@ -44,7 +44,7 @@ void CGameCtnChallengeTrafficElemDesc::ArchiveModel(CClassicArchive& archive)
         if (version >= 6) DoFields(archive, TimeOffset);
         return;
     }
-    DoFields(archive, float(), u32(), u32()); // skips the path that old files describe here
+    DoFields(archive, float(), u32(), u32()); // skips what old files hold in place of `Model`
     if (version >= 2) DoFields(archive, u32());
     if (version >= 3) DoFields(archive, OldReals<12>());
     if (version >= 4) DoFields(archive, u32());

@@ -62,8 +62,8 @@ void CMapBases::ListWaypoints(const CGameCtnChallenge& map, const BasesOfBlocks&
     }
 }
 
-// Objects of the traffic belong to zones of map squares. If such a zone is a single square, gives its objects to the
-// first base that has this square, or the cell below it.
+// If a zone of the traffic is a single square, gives its objects to the first base that has this square, or the cell
+// below it.
 void CMapBases::AttachElemDescs(const CGameCtnChallenge& map, const BasesOfBlocks& bases)
 {
     for (const auto& elem : map.Traffic.ElemDescs) {

@@ -1,4 +1,4 @@
-// How a map that was loaded becomes one that can be played and edited, and back.
+// How a map becomes one that can be played and edited, and back.
 #include "core/log.h"
 #include "core/text/text.h"
 #include "game/current_game.h"
@@ -108,7 +108,7 @@ void CGameCtnChallenge::ClearBlocks(bool releaseBlocks)
 {
     if (!releaseBlocks) RebuildBakedBlocks();
     if (!releaseBlocks && Collection && Decoration) m_HeaderValues = { GetPackMask(), GetContentHash(), GetMoodName() };
-    // The map may be saved now, so `Blocks` must not hold those that can be computed from others.
+    // The map may be saved later, so `Blocks` must not hold those that can be computed from others.
     if (BakedMode != EBaked::Unused)
         std::erase_if(Blocks, [&](const auto& block) { return !IsBlockKeptWhenBaked(*block); });
     BakedMode = EBaked::Unused;

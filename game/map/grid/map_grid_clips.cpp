@@ -157,7 +157,7 @@ CMapGrid::SClipNeeds CMapGrid::ComputeCellClipNeeds(const GmNat3& cell) const
             needs.Mismatch |= it.IsOffered();
     }
     const CGameCtnBlock* const piece = GetBlockAt(cell);
-    // A clip that stands in the cell may be wrong by now, because the neighbour to which it belongs may be gone.
+    // A clip that stands in the cell may be wrong by now, because its neighbours or the ground may have changed.
     if (piece && piece->IsKind(EBlockKind::Clip) && piece->Coord == cell)
         needs.NeedsClip |=
             piece->BlockInfo.Nod() != FindOfferedClip(cell).Nod() || piece->Flags.IsGround != IsGroundCell(cell);
@@ -190,7 +190,7 @@ void CMapGrid::PlaceClipFromNeighbours(const GmNat3& cell)
                 { .Coord = cell, .MobilVariantIndex = kAnyMobilVariant, .IsGround = isGround, .Editable = true });
 }
 
-// Free clips. Of two that face each other, one or both may take the place of the other.
+// Free clips. Of two that face each other, one may hide the other, or both may hide each other.
 
 static bool CanReplaceFreeClip(const CGameCtnBlock& clip, const CGameCtnBlock& other)
 {
@@ -331,7 +331,7 @@ void CMapGrid::AddBakedClips()
         if (block->IsKind(EBlockKind::Clip)) {
             if (!FitsOnMap(*block)) continue;
             m_Map.Blocks.push_back(block);
-            // If another block has one of its cells, the clip takes none of them.
+            // If a block other than the ground has one of its cells, the clip takes none of them.
             if (!SharesCells(*this, *block)) EnterUnits(*block);
             if (block->Flags.IsGround) CoverTerrain(*block);
         } else if (block->IsFreeClip()) {

@@ -1,4 +1,4 @@
-// The steps in which the blocks of a map that was loaded come into its grid.
+// How the blocks of a map come into its grid, and how its baked blocks are made anew.
 #include "core/log.h"
 #include "game/map/blocks/block_info_kinds.h"
 #include "game/map/catalog/article.h"

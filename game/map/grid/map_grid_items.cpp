@@ -1,4 +1,4 @@
-// Items on the blocks of a map. A block offers anchors for them: named nodes of its model.
+// Items on a map. Blocks offer anchors for them: named nodes of their models.
 #include "game/current_game.h"
 #include "game/map/catalog/catalog.h"
 #include "game/map/document/challenge.h"

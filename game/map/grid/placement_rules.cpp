@@ -239,7 +239,7 @@ bool CPlacementRules::CheckClassicClip(const SSide& side, CFastStringInt* messag
     return !variant || !IsClipOverriding(side, *variant) || Refuse(message, u"A block's clip overrides another block.");
 }
 
-// Returns whether the clip itself would lie within the ground, or in the cell of a block that it does not fit.
+// Returns whether the clip itself would lie in a slope, or in the cell of a block that it does not fit.
 bool CPlacementRules::IsClipOverriding(const SSide& side, const CGameCtnBlockInfoVariant& variant) const
 {
     return std::ranges::any_of(variant.BlockUnitInfos, [&](const auto& unit) {

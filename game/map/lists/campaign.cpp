@@ -180,7 +180,7 @@ CGameCtnChallengeInfo* CGameCtnCampaign::FindMapByName(std::span<const CMwNodRef
                                                        std::u16string_view name)
 {
     for (const CMwNodRef<CGameCtnCampaign>& campaign : campaigns) {
-        if (!campaign) continue; // a campaign is null if its file is gone
+        if (!campaign) continue; // BaseOfficialCampaigns has null for a campaign whose file is gone
         for (const CMwNodRef<CGameCtnChallengeGroup>& group : campaign->ChallengeGroups)
             for (const CMwNodRef<CGameCtnChallengeInfo>& map : group->Maps)
                 if (map->Name == name) return map.Get();

@@ -106,7 +106,7 @@ void CGameCtnChallengeInfo::ReadFromFid(CSystemFid& fid)
         Name = std::move(description.MapName);
         DecorationIdent = description.DecorationIdentifier;
         Kind = EMapKind(description.Kind);
-        // The version is 0 if there is no light map, though the map has a key for one.
+        // The version is 0 if there is no light map.
         const u32 lightMapVersion = description.LightMapVersion;
         HasOldLightMap = lightMapVersion != 0 && lightMapVersion < kFirstGoodLightMap;
         MapCoordOrigin = description.MapCoordOrigin;
@@ -263,8 +263,7 @@ void CGameCtnChallengeInfo::AddSoloScore(const CFastStringInt& name, u32 time, c
     const auto former =
         std::ranges::find_if(SoloScores, [&](const auto& score) { return EqualsNoCase(score->Login, login); });
     const bool isKnown = former != SoloScores.end();
-    // The score is unchanged, as on most maps.
-    if (isKnown && (*former)->Time == time && (*former)->GetName() == name) return;
+    if (isKnown && (*former)->Time == time && (*former)->GetName() == name) return; // the score is unchanged
     if (isKnown) SoloScores.erase(former);
     const CMwNodRef<CGameHighScore> score(new CGameHighScore);
     score->SetName(name);

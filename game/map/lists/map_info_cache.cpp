@@ -105,7 +105,7 @@ CGameCtnChallengeInfo* CGameMapInfoCache::GetOrCreateForFid(CSystemFid& file)
     CGameCtnChallengeInfo& info = InfoOf(made);
     info.ReadFromFid(fid);
     CGameCtnChallengeInfo* const sameMap = FindByUid(info.MapIdent.Id);
-    if (sameMap && !sameMap->GetFid()) { // the entry of a map that had not been saved yet
+    if (sameMap && !sameMap->GetFid()) { // an entry without a file gets this one
         ReadInfo(*sameMap, fid);
         return sameMap;
     }

@@ -87,8 +87,8 @@ SScriptTraitsSet* CGameCtnMacroBlockInfo::GetScriptTraits()
     return &m_ScriptTraits;
 }
 
-// Each record states its own version. Throws if a record is newer than this program, because nobody can know where the
-// next one begins.
+// Reads or writes the version of a record or a list. Throws if it is newer than this program, because nobody can know
+// where the next record begins.
 static u32 DoRecordVersion(CClassicArchive& archive, u32 newest)
 {
     u32 version = newest;

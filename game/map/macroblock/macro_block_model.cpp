@@ -61,7 +61,7 @@ bool IsClipOnGround(const CGameCtnBlockInfoVariant& variant, const CGameCtnBlock
                           s32(unit.Offset.y));
 }
 
-// Adds the free clips of a block: pieces that stand in the cells next to the block, and face it.
+// Adds the free clips of a block: pieces that stand in the cells next to the block.
 void AddFreeClips(const CGameCtnMacroBlockInfo::SBlock& block, const CGameCtnBlockInfoVariant& variant,
                   const SGameCtnGrid& grid, const auto& add)
 {
@@ -87,7 +87,7 @@ void AddFreeClips(const CGameCtnMacroBlockInfo::SBlock& block, const CGameCtnBlo
 // Returns a tree that shows the blocks at their places, with their free clips.
 CMwNodRef<CPlugTree> CGameCtnMacroBlockInfo::AssembleTree() const
 {
-    // GroundY stays 0 here. The ground's height is added when the whole macroblock gets its place on a map.
+    // GroundY stays 0 here. The GroundY of a map is added when the whole macroblock gets its place there.
     const SGameCtnGrid grid{ m_Collection->SquareSize, m_Collection->SquareHeight };
     const CMwNodRef<CPlugTree> tree = new CPlugTree;
     const auto add = [&](const CSceneMobil* mobil, const GmIso4& location) {

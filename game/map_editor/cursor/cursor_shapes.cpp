@@ -36,7 +36,7 @@ void CGameCtnCursor::PlaceBox(const SBoxPlace& place, u32 dir)
     GmIso4 location = GetLocation(place.Offset, dir);
     location.Transl.y += m_Lift;
     GetBoxMobil().SetLocation(location);
-    if (!m_IsShown) CursorBox->Hide(); // filling the box has also shown it, although the cursor is hidden
+    if (!m_IsShown) CursorBox->Hide(); // filling the box also shows it, even while the cursor is hidden
 }
 
 namespace {

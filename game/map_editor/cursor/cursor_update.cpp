@@ -168,7 +168,7 @@ void CCursorUpdate::ShowCell(const SGameCtnCursorFeedback& feedback)
     m_Cursor.UpdateShadow(GetHeightAboveGround());
 }
 
-// Returns the feedback for the cursor while neither a block nor an item is placed.
+// Returns the feedback for a cursor that shows a picked block or item, or only a cell.
 SGameCtnCursorFeedback CCursorUpdate::GetEditFeedback() const
 {
     using enum EPlaceMode;
@@ -229,8 +229,8 @@ void UpdateItemCursorMobils(CGameCtnEditorCommon& editor, bool isShown)
     items->UpdateLocation(&pivot);
 }
 
-// Returns true if the cursor follows the mouse and the mouse is over a control, or if the user is doing something for
-// which the block cursor is not shown.
+// Returns true if the cursor follows the mouse and a control has the focus, or if the user is doing something for which
+// the block cursor is not shown.
 bool IsCursorAway(const CGameCtnEditorCommon& editor)
 {
     const SMapEditorModes modes = editor.GetModes();

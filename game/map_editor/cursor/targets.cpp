@@ -15,8 +15,8 @@
 
 // The height of a block, and its place within the map.
 
-// Returns the variant of a block that would bring its own ground along, as a hill does. The height of such a block
-// follows from this ground. Returns null for other blocks.
+// Returns the variant of a block that would bring its own ground along. SnapGroundHeight gives the height of such a
+// block. Returns null for other blocks.
 static const CGameCtnBlockInfoVariantGround* GetGroundShaper(const SBlockPlacementCheck& check,
                                                              const CGameCtnBlockInfo& model)
 {
@@ -105,7 +105,7 @@ void SnapToUnitUnderMouse(const CGameCtnEditorCommon& editor, GmNat3& cell)
         if (const CGameCtnBlock* const block = grid.GetBlockAt(cell)) cell.y = block->Coord.y;
 }
 
-// Returns the cell of a point a little above the surface, because the surface itself belongs to the cell below.
+// Returns the cell of a point a little above the surface, because the surface itself may lie between two cells.
 std::optional<GmNat3> GetCellOfPointUnderMouse(const CGameCtnEditorCommon& editor)
 {
     const CMapGrid& grid = GetGrid(editor);
@@ -249,8 +249,7 @@ bool CanStandAt(const CGameCtnEditorCommon& editor, const GmNat3& cell, u32 dir)
     return grid.IsInSize({ cell.x + size.x - 1, cell.y + size.y - 1, cell.z + size.z - 1 });
 }
 
-// Returns whether the cursor gets its height from what is below it. Then the keys for raising and lowering the cursor
-// only change CursorLevel.
+// Returns whether a request to raise or lower the cursor only changes CursorLevel, and not the cursor's own cell.
 static bool StaysOnGround(const CGameCtnEditorCommon& editor)
 {
     using enum EPlaceMode;
@@ -280,8 +279,8 @@ bool RaiseCursor(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event)
            ChangeLevel(editor, event, level, target);
 }
 
-// Returns false if the cursor would go below the ground, unless it carries a block that is made for that, or the mode
-// allows it.
+// Returns whether the cursor stays above the ground, or may go below it: because of the mode, or of a block that is
+// made for that.
 static bool IsAboveGround(const CGameCtnEditorCommon& editor, const GmNat3& cell, u32 dir)
 {
     const CMapGrid& grid = GetGrid(editor);

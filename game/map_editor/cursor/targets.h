@@ -7,8 +7,8 @@
 // Finds the place to which an event leads the cursor. Returns false if that is outside the map: then the cursor stays,
 // but the event keeps its other requests.
 bool FindCursorTarget(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event);
-// Return false if the editor's CursorLevel stays as it is. Where the cursor gets its height from what is below it, only
-// that level changes.
+// Return false if the editor's CursorLevel stays as it is. In some modes, and for some blocks, only that level changes,
+// and not the cursor's own cell.
 bool RaiseCursor(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event);
 bool LowerCursor(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event);
 bool CanStepTo(const CGameCtnEditorCommon& editor, const GmNat3& from, const GmNat3& cell, u32 dir);

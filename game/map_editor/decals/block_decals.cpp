@@ -25,8 +25,8 @@ void SetBlockDecals(CGameCtnEditorCommon& editor, CGameCtnBlock& block, const SB
     editor.CommitChange(CGameCtnEditorCommon::EChange::Looks);
 }
 
-// Opens the dialog for the decals of the block under the mouse. Returns false if no block is there, or if the user is
-// painting decals.
+// Opens the dialog for the decals of the block under the mouse. Returns false if no block is there, or while a set of
+// decals is being edited.
 bool CGameCtnEditorDecals::ChooseBlockDecals() const
 {
     CGameCtnEditorCommon* const editor = m_MapEditor.Get();

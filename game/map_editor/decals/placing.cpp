@@ -186,7 +186,7 @@ void CGameCtnEditorDecals::WriteBrushOverDecal()
 }
 
 // Shows or hides the modified decal, which blinks. The set itself does not change: while the decal is hidden, a layer
-// with copies of the others is drawn in its place.
+// with copies of the others is drawn instead of the set.
 void CGameCtnEditorDecals::ShowModified(bool isShown)
 {
     if (!DecalsMgr || !m_DecalSet || isShown == !m_Others) return;
@@ -252,7 +252,7 @@ void CGameCtnEditorDecals::FillZone()
     GetNbDecals() != formerCount ? OnEdited() : PushUndoState();
 }
 
-// Repairs the sizes of all decals, because older ones may be mirrored, or flat.
+// Makes the sizes of all decals positive, because files may hold others.
 void CGameCtnEditorDecals::SnapOnLandscape()
 {
     if (!m_DecalSet) return;

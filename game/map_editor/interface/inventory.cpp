@@ -56,8 +56,8 @@ CEditorInventory::SPanel CEditorInventory::FindPanel(CControlContainer* screen, 
 
 // The articles of each page.
 
-// Copies the numbers of blocks that the map allows to their articles, which count from then on what is left. Returns
-// these articles.
+// Copies the numbers of blocks that the map allows to their articles. In a puzzle, these then count what is left.
+// Returns these articles.
 CEditorInventory::FArticles CEditorInventory::TakeStock() const
 {
     const CGameCtnChallenge* const map = m_Editor.Challenge.Get();
@@ -140,14 +140,14 @@ void CEditorInventory::FillPage(EInventory page, const FArticles& articles)
 void CEditorInventory::AddByPagePath(CGameCtnArticleNodeDirectory& root, CGameCtnArticle& article) const
 {
     CGameCtnArticleNodeDirectory* directory = &root;
-    u32 depth = 0; // counts the directories on the way to the article; no panel could open more than kSubPanels
+    u32 depth = 0; // counts the directories on the way to the article; only kSubPanels panels can show them
     for (const CFastString& name : article.PagePath)
         if (!name.empty() && depth++ < kSubPanels) directory = &directory->EnsureDirectory(name, article);
     directory->AddArticle(article);
     article.ShortcutString = Grouped(u32(directory->ChildNodes.size()));
 }
 
-// Sorts articles into directories by the number of blocks that are left: up to 19, up to 39, and so on.
+// Sorts articles into directories by their NbAvailableCurrent: up to 19, up to 39, and so on.
 void CEditorInventory::AddByCount(CGameCtnArticleNodeDirectory& root, FArticles articles) const
 {
     std::ranges::stable_sort(articles, {}, [](const auto& article) { return article->NbAvailableCurrent; });

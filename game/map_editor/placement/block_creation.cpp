@@ -34,8 +34,7 @@ static SPlace WithVariant(SPlace place, const SBlockPlacementCheck& check)
     return place;
 }
 
-// If `place` has no variant yet, chooses the variant and the direction. Only the rules of the map count here, because
-// some kinds of editors allow their users less.
+// If `place` has no variant yet, chooses the variant and the direction, even for a block that is out of stock.
 static SPlace ChooseVariant(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model, const SPlace& place)
 {
     if (place.VariantIndex != CGameCtnBlock::kNone) return place;
@@ -72,9 +71,10 @@ static CMwNodRef<CGameCtnBlockSkin> MakeBlockSkin(const CGameCtnArticle* article
     return skin;
 }
 
-// Blocks that already stand where a new one is to be placed.
+// Placing one block where others may stand already.
 
-// Returns the block above whose pillars go through the cells of a new block, or null.
+// If a new block replaces another, returns the replaced block or, for a pillar, the next block above. Returns null if
+// this block stands on no pillars.
 static const CGameCtnBlock* FindBlockAbove(const CMapGrid& grid, const CMapGrid::SPlacedVariant& placed)
 {
     const auto& units = placed.Variant.BlockUnitInfos;
@@ -309,8 +309,8 @@ CGameCtnBlock* CGameCtnEditorCommon::PlaceOrKeepBlock(CGameCtnBlockInfo& model, 
 
 // Placing a block together with its ground.
 
-// Places a transition, which is a piece of ground that also changes the ground around it. Returns the ground block that
-// is there then, or null if the ground cannot take this shape.
+// Places a transition, which is a piece of ground where several zones meet. Returns the ground block that is there
+// then, or null if the ground cannot take this shape.
 static CGameCtnBlock* PlaceTransition(CGameCtnEditorCommon& editor, const CGameCtnBlockInfo& model, const GmNat3& cell,
                                       u32 dir, bool noDestruction)
 {
@@ -327,7 +327,7 @@ CGameCtnBlock* CGameCtnEditorCommon::PlaceBlock(CGameCtnBlockInfo& model, const 
     const CMwNodRef<CGameCtnBlockInfo> held = &model;
     noDestruction |= HackForceTerrainBulldozeForbidden;
     if (model.GetKind() == EBlockKind::Transition) return PlaceTransition(*this, model, cell, dir, noDestruction);
-    if (model.IsTerrain()) { // ground is not added to a cell, but changes the shape of the ground that is there
+    if (model.IsTerrain()) { // ground is not added to a cell, but replaces the ground that is there
         PlaceTerrainBlocks(*this, model, cell, cell, noDestruction);
         CGameCtnBlock* const ground = GetGrid(*this).GetTerrainBlockAt(cell.x, cell.z);
         return ground && ground->BlockInfo.Get() == &model ? ground : nullptr;

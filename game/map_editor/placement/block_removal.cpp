@@ -124,8 +124,8 @@ static void RemoveReplacingBlocksBelow(CGameCtnEditorCommon& editor, const CGame
     }
 }
 
-// Brings back the blocks that `block` has replaced. Where `block` was part of a pillar, the block above gets new
-// pillars. Returns the units of `block` that were part of one.
+// Brings back the blocks that the units of `block` have replaced. For units with a pillar of their own, the block above
+// gets a new pillar instead. Returns these units.
 static std::vector<const CGameCtnBlockUnit*> RestoreReplacedBlocks(CGameCtnEditorCommon& editor,
                                                                    const CGameCtnBlock& block)
 {
@@ -159,8 +159,8 @@ void MarkBlockRemoved(CGameCtnEditorCommon& editor, const CGameCtnBlock& block)
     MarkBlockDirty(editor, block, false);
 }
 
-// Marks the clips of the blocks that shared cells with the removed block `former` as outdated, and tells the grid which
-// of their clips are free again.
+// Brings back the clips of blocks that shared cells with the removed block `former`: places the free clips, and marks
+// the cells that may need others.
 static void ShowSharedCells(CGameCtnEditorCommon& editor, const CGameCtnBlock& former)
 {
     CMapGrid& grid = GetGrid(editor);

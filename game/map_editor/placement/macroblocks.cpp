@@ -145,7 +145,7 @@ u32 CMacroblockPlacer::PlaceBlocks() const
             parts.emplace_back(block, *variant, GetBlockCell(block, *variant), AddCardinal(m_Dir, block.Dir % 4));
         for (const GmNat3& cell : part.GetCells()) ++uses[GetCellKey(cell)];
     }
-    // Some parts share their cells, even if the user does not mix blocks. What stood in these cells before is removed.
+    // Some parts share their cells. What stood in these cells before is removed, unless the user mixes blocks.
     const auto isShared = [&](const SPart& part) {
         return std::ranges::any_of(part.GetCells(), [&](const GmNat3& cell) { return uses[GetCellKey(cell)] > 1; });
     };

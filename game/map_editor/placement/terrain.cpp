@@ -50,7 +50,8 @@ static void RemoveBlockForTerrain(CGameCtnEditorCommon& editor, const GmNat3& ce
     grid.RemoveBlock(clip);
 }
 
-// Whether the player who solves the puzzle has changed this ground. All other ground is the author's.
+// Whether the player who solves the puzzle has made this ground. What the author has shaped stays the author's, even if
+// the player changes it.
 static bool IsOwnGround(const CMapGrid& grid, u32 x, u32 z)
 {
     const CGameCtnBlock* const block = grid.GetTerrainBlockAt(x, z);
@@ -276,7 +277,7 @@ CMwNodRef<CGameCtnZoneGenealogy> GetWish(const CGameCtnCollection& collection, c
         wish->SetCurrentZone(zone.ChildZone.Get(), 0, kNorth);
         return wish;
     };
-    if (IsEarlierGround(*path, now)) { // the column is already further than `path` leads, and stays so
+    if (IsEarlierGround(*path, now)) { // the column is already further than `path` leads, and stays so if it is flat
         const CMwNodRef<CGameCtnZoneGenealogy> wish = new CGameCtnZoneGenealogy;
         wish->CopyFrom(now);
         return now.IsCurrentFlat() ? wish : nullptr;
@@ -300,7 +301,7 @@ CMwNodRef<CGameCtnZoneGenealogy> GetWish(const CGameCtnCollection& collection, c
     return path;
 }
 
-// Returns the ground of a column without the last zone of its stack.
+// Returns the ground of a column without the last zone of its stack. The base zone always stays.
 CMwNodRef<CGameCtnZoneGenealogy> GetGroundBelow(const CMapGrid& grid, const GmNat3& column)
 {
     const CMwNodRef<CGameCtnZoneGenealogy> ground = new CGameCtnZoneGenealogy;

@@ -1,5 +1,5 @@
 // Plans how the ground that a block brings along is joined to the ground around it. Columns that get no ground from the
-// block keep their levels.
+// block keep their zones, and only change their shape.
 #include "game/map/blocks/block_info_kinds.h"
 #include "game/map/document/challenge.h"
 #include "game/map/patterns.h"
@@ -157,7 +157,7 @@ private:
     struct SUnit {
         GmNat3 Column;
         CMwNodRef<CGameCtnZoneGenealogy> Target;
-        bool IsChanged; // false: the column keeps its level, so its piece is merged with the one that stands there
+        bool IsChanged; // false: the column keeps its zones, so its piece is merged with the one that stands there
     };
     s32 GetBaseHeight() const
     {
@@ -183,8 +183,8 @@ private:
     TerrainTargets m_Targets;
 };
 
-// Chooses the piece of a column by the neighbours that are as high. Returns false if there is no such piece, or if the
-// column would be a border between the void and other ground.
+// Chooses the piece of a column by the neighbours that have the same ground. Returns false if there is no such piece,
+// or if the column would be a border between the void and other ground.
 bool ShowPiece(CGameCtnZoneGenealogy& column, const Pattern3x3& pattern)
 {
     CGameCtnZoneFrontier* const top = column.GetLastZone();
@@ -236,7 +236,7 @@ bool CTerrainPlan::GrowTogether(const SUnit& unit, const std::vector<SUnit>& uni
     return ShowPiece(*unit.Target, wanted);
 }
 
-// Chooses the piece of ground for a column that keeps its level: it has to fit what the neighbours have on their sides.
+// Chooses the piece of ground for a column that keeps its zones: it has to fit what the neighbours have on their sides.
 bool CTerrainPlan::ShapeNeighbour(const GmNat3& column)
 {
     CGameCtnZoneGenealogy& target = *m_Targets.at({ column.x, column.z });

@@ -11,14 +11,14 @@
 
 static constexpr u32 kSlots = 9; // the points of a column: one towards each of its eight neighbours, and the middle
 
-// One look of a column, with the ground at each of its nine points. Equal looks are the same object, and points are
-// numbers, because they are compared all the time.
+// One look of a column, with the ground at each of its nine points. The points are numbers, because they are compared
+// all the time.
 struct SNode {
     CMwNodRef<CGameCtnZoneGenealogy> Column;
     std::array<u16, kSlots> Points;
 };
 
-// Keeps all that searches on one map have asked for, because users who build much ask for the same again and again.
+// Keeps what searches on one map have asked for, because users who build much ask for the same again and again.
 class CTerrainNodes {
 public:
     explicit CTerrainNodes(const CGameCtnChallenge& map)
@@ -75,8 +75,8 @@ public:
         return way;
     }
 
-    // Returns the forms that a column may take: all that show the ground of the point, or ground that is one step up or
-    // down from it.
+    // Returns the forms that a column may take: those that show the ground of the point, ground that is one step
+    // further, or a piece between the two.
     const std::vector<const SNode*>& GetCandidates(u16 point)
     {
         const auto [found, isNew] = m_Candidates.try_emplace(point);
@@ -234,8 +234,8 @@ public:
     {
         m_Lattice.Write(column, m_Nodes.Get(ground), isMeant);
     }
-    // Returns a test for points of the lattice: whether they lie between the middles of the outermost columns of
-    // `m_Inner`.
+    // Returns a test for points of the lattice: whether they lie in the middles of the outermost columns of `m_Inner`,
+    // or between these.
     auto BetweenMiddles() const
     {
         return [low = GmNat3{ 2 * (m_Inner.Min.x - m_Outer.Min.x) + 1, 0, 2 * (m_Inner.Min.z - m_Outer.Min.z) + 1 },

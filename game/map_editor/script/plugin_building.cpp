@@ -41,7 +41,7 @@ MW_PART_TABLE(CPluginBuilding, FindBuilding) = { 0x025, {
 } };
 // clang-format on
 
-// Checking the cells and models that scripts name.
+// Checks of the cells and models that scripts name, and reports of changes.
 
 std::optional<GmNat3> CPluginBuilding::GetGroundCell(const GmInt3& cell) const
 {

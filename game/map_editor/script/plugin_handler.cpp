@@ -142,7 +142,8 @@ void CGameCtnEditorPluginScriptHandler::Update(FEvents events)
     m_Pages->Update();
 }
 
-// Finds a block by its place in m_Lists, which knows all blocks that the script is given, and a layer in m_Pages.
+// Finds a block by its place in m_Lists, which knows all blocks that the script is given. Layers, and the controls on
+// their pages, are found in m_Pages.
 bool CGameCtnEditorPluginScriptHandler::FindChildPath(const CMwNod& target, SMwMemberPath* path)
 {
     if (!m_Lists) return false;

@@ -81,7 +81,7 @@ void CPluginPages::Update()
     const auto held = Hold(this);
     m_TextsOfRun = 0;
     Show();
-    for (const SShownLayer& each : std::vector(m_Shown)) // copied, because the scripts of these pages may remove some
+    for (const SShownLayer& each : std::vector(m_Shown)) // a copy, so that m_Shown may change meanwhile
         if (const CMwNodRef<CGameDrovalinkPage> page = each.Layer->LocalPage) page->Update(each.IsVisible);
 }
 

@@ -49,7 +49,7 @@ void CMapEditorPlugins::End()
     if (const auto mapType = std::exchange(m_Editor.EditorMapType, {})) mapType->Stop();
 }
 
-// Each frame. Plug-ins learn only in a later frame of an event that a script causes.
+// Each frame. If a script causes an event, plug-ins only get it in a later frame.
 
 void CMapEditorPlugins::AddEvent(CGameCtnEditorPluginScriptEvent::EType type)
 {
@@ -64,7 +64,8 @@ void CMapEditorPlugins::Update()
     const auto held = Hold(&m_Editor);
     const CMwNodRef<CMapEditorPlugins> self = this;
     if (!m_Editor.Challenge || !SaveTask.IsIdle()) return;
-    // A dialog may still change the map's type, so the type is only compared when none is open.
+    // The map's type is only compared while the editor runs, because a dialog that interrupts it may still change the
+    // type.
     const bool isRunning = m_Editor.GetStatus() == EEditorStatus::Running;
     if (isRunning && m_Editor.Challenge->GetMapType() != m_MapType) {
         if (const auto& parameters = m_Editor.Challenge->ChallengeParameters)

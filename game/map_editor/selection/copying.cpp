@@ -31,7 +31,7 @@ public:
     {
         for (const GmNat3& cell : m_Cells) m_Keys.insert(GetCellKey(cell));
     }
-    // Makes the macroblock. Returns null if neither a block nor shaped ground is selected.
+    // Makes the macroblock. Returns null if no block is selected, and all selected ground is flat and on one level.
     CMwNodRef<CGameCtnMacroBlockInfo> Run();
     std::vector<CGameCtnAnchoredObject*> GetItems() const;
     bool HasSpot(const SGameCtnAnimSlot& spot) const;

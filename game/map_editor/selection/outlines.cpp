@@ -67,7 +67,7 @@ static bool IsDrawingBoxes(const SMapEditorModes& modes)
            (isPlacing && (modes.Place == EPlaceMode::CustomSelection || modes.Place == EPlaceMode::OffZone));
 }
 
-// Returns the lowest and the highest level of the box that shows a selected rectangle of ground. It contains the lowest
+// Returns the lowest and the highest level of the box that shows a drawn rectangle of ground. It contains the lowest
 // ground inside, and the ground that is to be placed or, if none is placed, the cursor and the highest ground inside.
 static std::pair<u32, u32> GetTerrainLevels(const CGameCtnEditorCommon& editor, const GmNat3& min, const GmNat3& max)
 {

@@ -53,7 +53,7 @@ private:
     static constexpr s32 kPillar = -1;
     struct SStep {
         CGameCtnBlock* Block;
-        s32 Level; // the level of the ground over which the walk has come to Block, or kPillar
+        s32 Level; // the level above which the walk follows the ground to all sides, or kPillar
     };
 
     bool IsSelected(const GmNat3& cell) { return m_Marks.At(cell.x, cell.y, cell.z); }

@@ -1,5 +1,5 @@
 // Takes the edited map back to a former state, or forth again. Only what differs changes: all else keeps its object,
-// and what belongs to no undo step, such as lanes and decals that are drawn by hand, stays as it is. Where only looks
+// and what belongs to no undo step, such as lanes and decals that are drawn by hand, stays as it is. Where only skins
 // differ, the course stays the same: each part returns whether the course has changed.
 #include "core/gm/gm_real.h"
 #include "core/scoped_value.h"

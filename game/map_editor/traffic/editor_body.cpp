@@ -155,8 +155,8 @@ CMwNodRef<CPlugBodyPath> CGameCtnEditorBody::SamplePath(s32 from, s32 to) const
                               GetPlaceInFrontOfSpot(from).Transl, GetPlaceInFrontOfSpot(to).Transl);
 }
 
-// Joins two spots by `path`, which also replaces an earlier path between them. Returns false if `path` is null, or if
-// this would be the fifth way of one of the spots.
+// Joins two spots by `path`, which also replaces an earlier path between them. Returns false if that is not possible,
+// for example because one of the spots has four ways already.
 bool CGameCtnEditorBody::Connect(s32 from, s32 to, CPlugBodyPath* path)
 {
     CPlugBodyGraph* const graph = m_Bodies->GetGraph();

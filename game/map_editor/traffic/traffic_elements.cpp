@@ -79,7 +79,7 @@ void CGameCtnEditorTraffic::RefreshZoneBoxes()
 
 // Adding paths and zones.
 
-// Removes paths and zones of squares that the user gave up before they had one.
+// Removes paths and zones that should consist of squares, but have none.
 void CGameCtnEditorTraffic::RemoveEmptyElements()
 {
     SGameCtnMapTraffic& traffic = GetMap()->Traffic;

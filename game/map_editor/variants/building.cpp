@@ -26,7 +26,7 @@ void CEditRequest::Finish(ESound sound)
 void CEditRequest::Refuse(const CFastStringInt& reason, bool isHeard)
 {
     if (isHeard) PlaySound(kRefused);
-    m_Input.ReleasePlacing(); // otherwise a held key would go on building while the user reads the reason
+    m_Input.ReleasePlacing(); // otherwise a held key would go on building
     m_Input.IsLeftButtonDown = false;
     if (!reason.empty()) m_Editor.ShowMessage(reason, false);
 }
@@ -173,7 +173,7 @@ void CEditRequest::PlaceMacroblock()
         Finish(kPlaced);
 }
 
-// Places blocks along the way of the cursor. If none can be placed, the cursor stays where it was.
+// Places blocks along the way of the cursor. If this changes nothing, the cursor stays where it was.
 void CEditRequest::Paint()
 {
     const GmNat3 from = m_Event.From.Coord;

@@ -100,8 +100,7 @@ void CEditRequest::TakeNextPivot()
     m_Editor.IsPivotChosen = true;
 }
 
-// Keys, and changes of the level, move the cursor no further than to the next cell: along z if that differs, else along
-// x.
+// Keys, and changes of the level, move the cursor by at most one cell along z or, if z stays the same, along x.
 void CEditRequest::LimitStep()
 {
     if (!(m_Event.IsMoved && !m_Event.FollowsMouse) && !ChangesLevel()) return;

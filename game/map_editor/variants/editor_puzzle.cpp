@@ -86,7 +86,7 @@ bool CGameCtnEditorPuzzle::IsOutOfStock(const CGameCtnBlockInfo& model, const Gm
             needed += model.GetKind() != EBlockKind::Road || !there || !there->IsKind(EBlockKind::Road);
         }
     const CGameCtnArticle* const article = FindStock(*this, model);
-    return article && needed > article->NbAvailableCurrent; // macroblocks have no article, but their blocks have
+    return article && needed > article->NbAvailableCurrent; // macroblocks have no stock, but their blocks have
 }
 
 SBlockPlacementCheck CGameCtnEditorPuzzle::CanPlaceBlock(CGameCtnBlockInfo& model, const GmNat3& cell, u32 dir,
@@ -94,7 +94,7 @@ SBlockPlacementCheck CGameCtnEditorPuzzle::CanPlaceBlock(CGameCtnBlockInfo& mode
 {
     SBlockPlacementCheck check = CGameCtnEditorFree::CanPlaceBlock(model, cell, dir, noDestruction);
     if (!Challenge || !Challenge->Grid || !IsOutOfStock(model, cell, cell)) return check;
-    // refuses the block, but keeps the rest, so that the cursor still shows how the block would stand
+    // refuses the block, but keeps its variant, which the cursor still shows
     check.CanPlace = Refuse(&check.Reason, u"Out of stock!");
     check.Dir = dir;
     return check;
@@ -126,7 +126,7 @@ bool CGameCtnEditorPuzzle::SweepBlocks(bool saves)
         for (const auto& block : blocks) hasRemoved |= GetGrid(*this).HasBlock(*block) && RemoveBlock(*block, false);
     }
     const CScopedValue quiet(Placement->SkipsPluginEvents,
-                             !saves); // plug-ins only hear of the removal if `saves` is true
+                             !saves); // without `saves`, it is up to the caller to tell the plug-ins
     if (hasRemoved) saves ? CommitChange() : OnMapModified();
     return hasRemoved;
 }

@@ -343,7 +343,7 @@ TEST_F(EditingDialogs, ASoundThatIsHeardAloneEndsWithTheDialog)
     EXPECT_EQ(Game->AudioPort->Sounds.size(), 2u);
     Menus->RunAction("EditSoundSolo");
     EXPECT_TRUE(Game->AudioPort->MuteAllSoundsExpectThis);
-    Game->HideMenu(Menus->Dialogs.Get(), false); // closes the dialog, which also happens when a map ends
+    Game->HideMenu(Menus->Dialogs.Get(), false); // closes the dialog
     Frames(2);
     EXPECT_FALSE(Game->AudioPort->MuteAllSoundsExpectThis);
     EXPECT_EQ(Game->AudioPort->Sounds.size(), 1u);

@@ -115,7 +115,7 @@ static CFastStringInt GetFileName(const CMwNod* nod) { return nod && nod->Fid ? 
 CSoundEditor::~CSoundEditor()
 {
     StopPreview();
-    if (m_Grid) m_Grid->RemoveAllControls(); // the controls in the grid call this object, which is about to go
+    if (m_Grid) m_Grid->RemoveAllControls(); // the list in the grid calls this object, which is about to go
 }
 
 void CSoundEditor::EditSoundInit()
@@ -250,7 +250,7 @@ void CSoundEditor::StopPreview()
     m_Preview = {};
 }
 
-// Stops the preview when the dialog ends. That may also happen because the map ends or another dialog opens.
+// Stops the preview when the dialog ends. That may also happen because another dialog opens.
 CMwRoutine CSoundEditor::StopPreviewAtEnd(CGameCtnMenus::CAnswer answer)
 {
     while (*answer == CDialogLayer::kNoAnswer) co_await NextFrame();

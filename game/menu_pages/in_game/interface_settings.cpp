@@ -69,7 +69,7 @@ template <u32 Hue> void CInterfaceSettingsDialog::OnHue(GmColor color, bool)
     Hue == kCrosshair ? CommitCrosshairSettings() : CommitPlayerColors();
 }
 
-// The settings in the player's profile. The running game is told of each change at once.
+// The settings in the player's profile.
 
 void CInterfaceSettingsDialog::ReadProfile()
 {
@@ -124,7 +124,7 @@ void CInterfaceSettingsDialog::DialogInterfaceSettings_OnOk()
     if (!Menus.RunAction(m_OnLeave)) Menus.QuitMenus();
 }
 
-// The crosshair's picture. It is chosen after the dialog has closed.
+// The crosshair's picture. The dialog closes before the player chooses a file for it.
 
 void CInterfaceSettingsDialog::DialogInterfaceSettings_OnCrosshairNameSelect()
 {

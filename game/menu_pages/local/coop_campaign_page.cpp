@@ -8,7 +8,7 @@
 #include "game/menus/menu_frame.h"
 #include "system/fids.h"
 
-// The page with the campaigns for two players who play together.
+// The page with the campaigns for several players who play together.
 class CCoopCampaignPage : public CGameMenusPart {
     MW_PART(CCoopCampaignPage, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;

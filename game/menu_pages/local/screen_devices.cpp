@@ -143,8 +143,8 @@ void CSplitScreenInputDevices::DialogChooseInputDevice_OnSet()
     DialogSetInputDevice();
 }
 
-// Shows the keys of the device m_Edited. Also runs after the player was asked for a new key, because the menus close
-// for that question.
+// Shows the keys of the device m_Edited. Also runs after the player was asked for a new key, because the menus end for
+// that question and then begin anew.
 void CSplitScreenInputDevices::DialogSetInputDevice()
 {
     if (Menus.CurrentPage == EMenuPage::DeviceKeys) Menus.Part<CSplitScreenPages>().ShowLastForm();

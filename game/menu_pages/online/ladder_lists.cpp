@@ -121,7 +121,7 @@ void CLadderLists::MenuInternetLeague_OnLadderZoneSelected()
     Menus.Part<CInternetPage>().Reload(kZonesLadder);
 }
 
-// Returns the position of a zone in the ranking of its parent, or 0 if the zone is not in what has arrived.
+// Returns the index of a zone in the ranking of its parent, or 0 if the zone is not in what has arrived.
 static u32 FindRankingOf(const CGameRemoteBuffer* list, const CFastStringInt& name)
 {
     CMwNodRef<CMwNod> entry;
@@ -175,8 +175,8 @@ void CLadderLists::MenuInternetLeague_OnPlayersLadderPage(bool isShown)
     StoreOwnRanking(*list);
 }
 
-// Corrects the rank that the points of `entry` give in the zone: the master server knows it, while other ranks are
-// estimated. Returns false if nothing has changed.
+// Corrects the rank in the ranking curve of `zone`, if the curve has a key for the points of `entry`. Returns false if
+// nothing has changed.
 static bool MenuInternetLeague_StoreOwnLadderRanking(const CMwNod& entry, CGameLadderScores& scores,
                                                      const CFastStringInt& zone)
 {

@@ -54,7 +54,7 @@ void CServerFilters::ApplyFilters()
     Menus.Part<CInternetPage>().MenuInternetLeague_OnRefresh();
 }
 
-// The filter for game modes. It has no effect, because the list in its dialog is always empty.
+// The filter for game modes. It has no effect, because no code fills its list or reads what was chosen.
 
 void CServerFilters::MenuInternetLeague_OnFilterGameMode()
 {

@@ -20,7 +20,7 @@ MW_PART_TABLE(CSessionMenus, MenusPart<CSessionMenus>) = { 0x480, {
 
 CSessionMenus::CMenusLentToSession::CMenusLentToSession(CGameCtnMenus& menus, CGameNetwork& network) : m_Menus(&menus)
 {
-    menus.Part<CSessionMenus>().ForgetServer(); // forgets the maps that were chosen for another game
+    menus.Part<CSessionMenus>().ForgetServer(); // forgets the maps and passwords that were chosen for another game
     m_Session = NodAs<CGameCtnNetwork>(&network);
     if (!m_Session) return;
     m_Session->NetMenus = &menus.Part<CSessionMenus>();

@@ -20,7 +20,7 @@
 
 #include <algorithm>
 
-// The lines of the strip: one for each zone.
+// The lines of the strip.
 
 using FRankedZones = std::vector<CMwNodRef<CGameLeague>>;
 
@@ -33,7 +33,7 @@ static FRankedZones ZoneRankings_CollectZones()
     FRankedZones zones = told ? told->FindLeaguesWithPath({}) : FRankedZones();
     if (known && account && account->League) {
         const FRankedZones own = known->GetLeaguesOfZonePath(account->League->GetPathAndName(), true);
-        // adds the player's own zones if the master server has not sent them
+        // adds the player's own zones, unless they are in the list already
         for (const CMwNodRef<CGameLeague>& zone : own)
             if (std::ranges::find(zones, zone->GetPathAndName(), &CGameLeague::GetPathAndName) == zones.end())
                 zones.push_back(zone);

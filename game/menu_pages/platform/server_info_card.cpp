@@ -16,8 +16,7 @@
 
 using FMaps = std::vector<CGameCtnNetServerInfo::SListedMap>;
 
-// Returns the maps of a server. If the server itself has answered, and not the master server, only their names are
-// known.
+// Returns the maps of a server. Of those on other machines, only the names are known.
 static FMaps GetMaps(const CGameCtnNetServerInfo& server)
 {
     FMaps maps = server.MapList;

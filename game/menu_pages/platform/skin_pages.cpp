@@ -38,7 +38,7 @@ MW_PART_TABLE(CSkinPages, MenusPart<CSkinPages>) = { 0x700, {
 CSkinPages::CSkinPages(CGameCtnMenus& menus) : CGameMenusPart(menus) {}
 CSkinPages::~CSkinPages() { CloseChooser(); }
 
-// Returns the vehicles with which the title's maps are driven: the title's own one, or one for each environment.
+// Returns the vehicles for maps that name none: the title's own one, or else those of the title's environments.
 static std::vector<SGameCtnIdentifier> GetTitleVehicles()
 {
     const CGameDrovaTitle* const title = CurrentGame().Title.Get();

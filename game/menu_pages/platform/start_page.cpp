@@ -132,8 +132,8 @@ void CStartPage::InitFrame()
 }
 
 // Shows the stations, or the titles if there are no stations, and gives the focus to the station of the loaded title.
-// When the program shows the page for the first time, no station gets the focus, except with a new profile: then the
-// station after the platform's own one gets it.
+// When the program shows the page for the first time, the stations open at their middle instead, or with a new profile
+// at the station after the platform's own one.
 void CStartPage::FocusFirst()
 {
     const CGameStations* const stations = GetPlatform() ? GetPlatform()->GetStations() : nullptr;
@@ -196,7 +196,7 @@ bool CStartPage::OnInputBefore(const SInputValue& event)
     Menus.Part<CNetPages>().OnInputEvent(event);
     const CGameMenuFrame* const page = Menus.Menus->GetCurrentFrame();
     const bool isAtHome = Menus.CurrentPage == EMenuPage::WebHome && page && page == Menus.CurrentFrame.Get();
-    // Escape leaves the home page, unless the player is typing a text there.
+    // On the home page, Escape does the same as the link "back", unless the player is typing a text there.
     if (isAtHome && IsCancelled(event) && !page->HasCapturedFocus()) return HomePage_OnBack(), true;
     return m_Scene && m_Scene->View.OnKey(event);
 }
@@ -350,7 +350,7 @@ CMwRoutine CStartPage::UseStation(CMwNodRef<CGameStation> station)
 {
     if (station->HasTitle()) {
         CMwNodRef<CGameDrovaTitle> title = GetPlatform()->FindTitle(station->Desc->TitleId);
-        if (!title) { // the title's pack is not here yet, so an empty title stands in for it
+        if (!title) { // the title's pack is not here, so an empty title stands in for it
             title = new CGameDrovaTitle;
             title->Id = station->Desc->TitleId;
             title->Name = Widen(title->Id.GetText());

@@ -26,7 +26,7 @@ static void AddHint(CPlugSolid& solid, const CPlugFont& font, const CFastStringI
     const CMwNodRef<CPlugTree> text = new CPlugTree;
     font.BuildTextOnce(text.Get(), hint, { .Size = { .Height = 0.05f } }, { 1, 1, 1, 1 });
     GmIso4 place;
-    place.Transl.z = -0.03f; // the text stands in front of the box
+    place.Transl.z = -0.03f; // the text stands in front of the station
     text->SetLocation(place);
     solid.AddChildTree(text.Get());
 }

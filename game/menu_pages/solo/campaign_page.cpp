@@ -63,7 +63,7 @@ static CControlFrameAnimated* FindSlide(const CGameCtnMenus& menus)
 }
 bool CCampaignPage::IsShown() const { return Menus.IsPageShown(Menus.FindPage("FrameSolo")); }
 
-// The current campaign. It also decides by which rules its maps are played.
+// The current campaign.
 
 CGameCtnCampaign* CCampaignPage::GetCampaign() const { return Menus.App ? Menus.App->CurrentCampaign.Get() : nullptr; }
 CGameCtnCampaign* CGameCtnMenusDrovaSphere::GetCurrentCampaign() const
@@ -264,8 +264,8 @@ void CCampaignPage::ShowMaps()
     SetControlVisible(Find("FrameChallengeRankings"), m_Marked && m_Form != EForm::Group && AreSkillsRanked());
 }
 
-// Only cards on the visible page can be clicked. Cards tell how maps are unlocked, until the player has clicked on
-// locked maps several times.
+// Only cards on the visible page can be clicked. Cards show their info text until the player has clicked on locked maps
+// several times.
 void CCampaignPage::ShapeCards()
 {
     constexpr u32 kMaxNamed = 5;

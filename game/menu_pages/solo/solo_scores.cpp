@@ -198,7 +198,7 @@ SSkillLadder BuildSkillLadder(std::span<const CMwNodRef<CGameHighScore>> best, c
     for (const auto& score : best.first(std::min(best.size(), room)))
         ShowSkillRow(*rows.emplace_back(new CControlListItem), *score, score->GetName(), score->Login);
     const auto* const account = GetSignedInOrCurrentAccount();
-    if (!own || own->Time == kNoScore || !account || room == 0) return ladder; // the ladder gets no row for the player
+    if (!own || own->Time == kNoScore || !account || room == 0) return ladder; // adds no row for the player
     const auto isOwn = [&](const CMwNodRef<CControlListItem>& row) { return row->Str1 == account->OnlineLogin; };
     auto found = std::ranges::find_if(rows, isOwn);
     if (found == rows.end()) {

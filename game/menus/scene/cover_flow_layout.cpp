@@ -49,7 +49,7 @@ GmIso4 PlaceInRow(const SLayout& layout, const SCoverFlowItem& item)
     return place;
 }
 
-// Places items on a dish. The item that has the focus moves towards the middle.
+// Places items on a dish that is curved only sideways. The item that has the focus moves towards the middle.
 GmIso4 PlaceOnDish(const SLayout& layout, const SCoverFlowItem& item)
 {
     const SCoverFlowZoom& zoom = item.Zoom;
@@ -86,7 +86,7 @@ GmIso4 PlaceOnFan(const SLayout& layout, const SCoverFlowItem& item)
     return place;
 }
 
-// Places items flat on a table. The item that has the focus is first lifted, then held before the camera.
+// Places items on a table. The item that has the focus first comes nearer, then turns to the camera.
 GmIso4 PlaceOnTable(const SLayout& layout, const SCoverFlowItem& item)
 {
     const float way = 2 * EaseInOut(item.Focus), lifted = std::min(way, 1.0f), held = std::max(way - 1, 0.0f);

@@ -75,8 +75,8 @@ bool CGameMenuSceneDrovaSphere::MoveFocus(CMenuSceneGroup& group, s32 dx, s32 dy
 
 // Moving and resizing items.
 
-// The player can move items and change their size while the left Control key is held, or while the page has set
-// IsEditing.
+// Lets the player move and resize the focused item while the left Control key is held, or while the page has set
+// IsEditing. The group and the item must allow it.
 bool CGameMenuSceneDrovaSphere::OnEditKey(CMenuSceneGroup& group, const SInputValue& event)
 {
     const bool hasFocus = group.m_Focused != -1;

@@ -212,8 +212,8 @@ void CGameMenuSceneDrovaSphere::UpdateScroll(float seconds)
     if (!isDragging) m_IsPressActive = false;
 }
 
-// Lets the mouse move the item that is edited. If nothing is edited, dragging far enough up or down leads to another
-// group instead.
+// Lets the mouse move the focused item while the player edits. Otherwise, dragging far enough up or down leads to
+// another group.
 void CGameMenuSceneDrovaSphere::UpdateDrag(CMenuSceneGroup& group, bool isDragging)
 {
     const bool hasFocus = group.m_Focused != -1;

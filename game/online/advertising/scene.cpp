@@ -148,8 +148,8 @@ void CGameAdvertising::SetZoneName(const CFastString& name)
     SetZone({ name, m_Zone.Author, name, m_Zone.Author, m_Zone.Host, m_Zone.Login });
 }
 
-// Draws boxes around the visible images, as a help for placing them: red ones, and green ones around images that have
-// been seen for long enough.
+// If ImpressionHelpers_Enable is set, draws boxes around the visible images, as a help for placing them: green ones
+// around images that have been seen for long enough, red ones around the others.
 void CGameAdvertising::ImpressionHelpers_Update()
 {
     constexpr float kNormalLength = 5;

@@ -26,7 +26,7 @@ std::vector<GmVec3> GetPositions(const CPlugVisual& visual)
     return positions;
 }
 
-// Returns the triangles on which the image is not mirrored: the others are seen from behind.
+// Returns the triangles on which the image is not mirrored.
 std::vector<FTriangle> GetUprightTriangles(const CPlugVisual& visual, const CPlugBitmapAddress& sampler)
 {
     std::vector<FTriangle> triangles;

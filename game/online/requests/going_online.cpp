@@ -69,8 +69,7 @@ CGameMasterServer::FRequest CGameMasterServer::RequestWaitingParams(bool isRegis
     });
 }
 
-// Tells whether `text` is a mere host name, without user, path or port, so that the connection can be checked against
-// it.
+// Tells whether `text` is a mere host name, without user, path or port.
 static bool IsHostName(std::string_view text)
 {
     CFastString host(text);
@@ -123,7 +122,8 @@ CGameMasterServer::FRequest CGameMasterServer::Connect(const CFastString& sessio
     return request;
 }
 
-// Signs in again with OpenSession and Connect, because the master server may have lost the session and its key.
+// Signs in again, which brings new keys. Begins with OpenSession, because the master server may have lost the session
+// and its key.
 void CGameMasterServer::RenewKeys()
 {
     m_ConnectTime = CMwCmdBufferCore::s_Instance->Timer.NowMs;
@@ -131,14 +131,14 @@ void CGameMasterServer::RenewKeys()
     opening->Read = [read = opening->Read](const CGameMasterAnswer& opened) {
         if (opened.Flag("x")) return; // the master server has no room for another session: the present one goes on
         read(opened);
-        // If "Connect" fails, the present session may not know the new key: StaySignedIn tries again in a minute.
+        // New keys are due until "Connect" succeeds, because the present session may not know the key from OpenSession.
         opened.Server.m_KeysDue = opened.Server.m_ConnectTime;
         const FRequest request = opened.Server.Connect(opened.Server.Session);
         request->Read = [](const CGameMasterAnswer& answer) {
             CGameMasterServer& server = answer.Server;
             const CFastString session = answer.Text("s");
             if (!session.empty() && std::exchange(server.Session, session) != session)
-                server.RequestLiveUpdate(); // with the former session, the server may have left the list
+                server.RequestLiveUpdate(); // a host may have left the list with its former session
             if (const CFastString address = answer.Text("ip"); !address.empty()) server.ReturnedIP = address;
             server.m_Refusal.clear();
             server.ReadSignatures(answer);

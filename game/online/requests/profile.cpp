@@ -106,8 +106,8 @@ static void ReadStation(const TiXmlElement& entry, SGameStationDesc& station)
     station.CurrentMedals = fields.Number("cm", station.CurrentMedals);
 }
 
-// Returns a request that sends the station. Its answer replaces the values in `station` by those of the master server,
-// which may name another pack of the title.
+// Returns a request that sends the station. The values in its answer replace those in `station`: the master server may
+// name another pack of the title.
 CGameMasterServer::FRequest CGameMasterServer::UpdateDrovaSphereStationInfos(std::shared_ptr<SGameStationDesc> station)
 {
     return new CGameMasterServerRequest(
@@ -142,7 +142,7 @@ static void CopyStation(const SGameStationDesc& told, CGamePlayerProfileChunk_Dr
     station.CurrentMedals = told.CurrentMedals;
 }
 
-// If the answer lacks the mail address, the zone or the choice about news, the known ones stay.
+// SubscribeEMail, PlayerZonePath and AcceptsNews stay as they are if the answer lacks them.
 void CGameMasterServer::ReadOnlineProfile(const CGameMasterAnswer& answer)
 {
     const auto isTold = [&](const char* name) { return answer.Content.FirstChildElement(name) != nullptr; };
@@ -214,8 +214,8 @@ static void MarkSent(CGamePlayerProfileChunk& chunk)
         for (auto& record : scores->Records) record.IsUnsent = false;
 }
 
-// If a chunk has changed since it was sent, marks the part of it that was sent. Only statistics need that: scores may
-// be sent twice, but times would be counted twice.
+// Marks what was sent of a chunk that has changed since. Only statistics need that: scores may be sent twice, but times
+// would be counted twice.
 static void MarkPartSent(CGamePlayerProfileChunk& chunk, const std::vector<u8>& sent)
 {
     using FStats = CGamePlayerProfileChunk_ChallengesStats;

@@ -184,7 +184,7 @@ void CGamePlayerProfileChunk_AccountSettings::NoteLogins()
 void CGamePlayerProfileChunk_AccountSettings::AddLoginsOfOlderPrograms(const CFastString& firstName)
 {
     if (!Logins->LocalLoginStart.empty()) return;
-    // older programs did not note which settings were still to be sent, so this one is sent in any case
+    // older programs did not note which settings were still to be sent, so this one counts as unsent
     Logins->Unsent.ReceiveNews = true;
     for (const CFastString& login : { firstName, MakeLoginFromName(NickName) }) Logins->Add(login);
 }

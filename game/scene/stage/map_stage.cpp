@@ -39,7 +39,7 @@
 
 #include <cmath>
 
-static constexpr u32 kSceneryGroup = 4; // the collision group of what cars and characters run into
+static constexpr u32 kSceneryGroup = 4; // the collision group of what cars run into
 
 CMapStage::CMapStage(CGameScene& scene, CGameCtnChallenge& map) : m_Game(scene), m_Map(&map)
 {
@@ -52,7 +52,7 @@ CMapStage::~CMapStage()
     for (const auto& [object, item] : m_Items) RemoveMobilFromScene(item.Shown);
     if (m_Map->Grid)
         while (const CMwNodRef<CGameCtnBlock> block = m_Map->Grid->Scene.PopBlockToRemove()) RemoveBlockMobils(*block);
-    // the shown blocks that are still on the map; none if the map has been cleared
+    // the shown blocks that are still on the map
     std::vector<CMwNodRef<CGameCtnBlock>> blocks;
     for (const SBlock& shown : m_Blocks)
         if (shown.Block->SceneIndex >= 0) blocks.push_back(shown.Block);
@@ -437,7 +437,7 @@ const CMapStage::STakenAnimations& CMapStage::AddAnimations(const CMwNodRef<CPlu
     if (!isNew || source.Skels.empty() || !m_Game.GetScene()->ScenePhy) return taken->second;
     const CMwId name("Skel");
     CPlugAnimFile& file = *m_Game.GetScene()->ScenePhy->AnimFile;
-    // Until now, the present map had no animations here. So all those in `file` belong to a former map.
+    // This stage has taken no animations until now, so those in `file` are left from a former stage.
     if (m_Animations.size() == 1) {
         file.PhasedClips.clear();
         file.RemoveAllClips();

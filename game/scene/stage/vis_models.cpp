@@ -101,7 +101,7 @@ template <class F> static void WithHandleOf(CSceneMobil& object, const F& use)
 bool AttachVisModel(CGameSkinnedVisModelCache& cache, CGameCtnObjectInfo& owner, const SGameMobilSkinDesc& desc,
                     CSceneMobil& object, const CHmsViewport* viewport)
 {
-    // The new look is taken before the old one is released, because they may be the same.
+    // The new look is taken before the old one is released, so that a look that stays never counts as unused.
     CSceneObjectVisModelHandle* const handle = GetVisModelHandle(cache, owner, desc, true, true);
     ReleaseSceneObjectVisModel(cache, object);
     if (!handle) return false;

@@ -167,7 +167,7 @@ static void SetUpWater(CHmsZone& zone, const CGameCtnChallenge& map)
 
 static void SetUpDecals(CScene3d& scene, const CGameCtnChallenge& map)
 {
-    scene.DeleteManager(ClassIdOf<CSceneDecalsManager>); // a manager that is left would keep the grid of the former map
+    scene.DeleteManager(ClassIdOf<CSceneDecalsManager>); // else CreateManager returns one that a former map left
     const SGameCtnGrid& cells = map.Grid->GetCellGeometry();
     auto& decals = static_cast<CSceneDecalsManager&>(*scene.CreateManager(ClassIdOf<CSceneDecalsManager>));
     decals.SetGrid(GetDecalGrid(map.Size, cells));

@@ -30,7 +30,7 @@ public:
             form.ReceiverLogin = buddy;
             isSent = isSent && m_Client->Send(form, connection.Get());
         }
-        constexpr u32 kBudget = 4096; // the most bytes that are sent in each frame
+        constexpr u32 kBudget = 4096; // in bytes
         while (isSent && connection->IsUsable() && m_Client->FlushConnection(*connection, kBudget)) co_await Frame();
         // in ms: how long the connection stays open after the last message, because a server may ignore news that come
         // together with the disconnection

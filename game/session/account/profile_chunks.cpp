@@ -81,7 +81,7 @@ bool ReplaceContent(CGamePlayerProfile& profile, CGamePlayerProfileChunk& chunk,
     return true;
 }
 
-enum class EFetched { Yes, No, GivenUp }; // GivenUp: it took too long, or was cancelled
+enum class EFetched { Yes, No, GivenUp }; // GivenUp: no more data came, or the download was cancelled
 
 CMwRoutineOf<EFetched> DownloadProfileChunk(FProfile profile, FChunk chunk, SProfileChunkInfo info,
                                             std::function<bool()> isCancelled)
@@ -106,8 +106,8 @@ CMwRoutineOf<EFetched> DownloadProfileChunk(FProfile profile, FChunk chunk, SPro
     co_return isDone ? EFetched::Yes : EFetched::No;
 }
 
-// Returns whether the copy on the master server must replace the chunk. If not, marks the chunk for an upload where
-// that is needed.
+// Returns whether the copy on the master server has to be downloaded. If not, marks the chunk for an upload where that
+// is needed.
 bool IsOnlineCopyWanted(CGamePlayerProfileChunk& chunk, const SProfileChunkInfo& info)
 {
     if (!chunk.IsSynchronizedFromMS) return true;
@@ -130,7 +130,7 @@ CMwRoutine SynchronizeProfileChunks(CMwNodRef<CGamePlayerProfile> profile, CFast
                                     std::vector<SProfileChunkInfo> online, std::function<bool()> isCancelled)
 {
     const CGameMasterServer* const server = CurrentGame().MasterServer.Get();
-    // Without this feature, changes stay marked, and are uploaded later.
+    // Without this feature, changes stay marked until the server has it.
     if (!server || !server->HasFeature("OnlineProfileChunks")) co_return;
     const auto isInUse = [&] { return profile->GameScores && IsSameGame(profile->GameScores->GameName, gameName); };
     const bool wasInUse = isInUse();
@@ -158,7 +158,7 @@ CMwRoutine SynchronizeProfileChunks(CMwNodRef<CGamePlayerProfile> profile, CFast
     }
     // The master server has no copy of these chunks, so they are marked for an upload.
     for (const FChunk& chunk : onlyHere) chunk->IsSynchronizedFromMS = chunk->IsModified = true;
-    // The downloads may have replaced, added or removed the parts of the profile that belong to the title.
+    // Synchronizing may have replaced, added or removed parts of the profile that belong to the title.
     if (isInUse() || (wasInUse && !profile->GameScores)) profile->BindTitle(gameName);
 
     CGameDialogs* const dialogs = CurrentGame().IsDedicatedServer ? nullptr : CurrentGame().Dialogs.Get();

@@ -76,7 +76,7 @@ void CGameNetDataDownload::StartTransfer()
     if (!isStarted) End(m_Server->LastError);
 }
 
-// If the server does not answer, the old file is kept, because nobody knows whether it is outdated.
+// If the check fails, the old file is kept, because nobody knows whether it is outdated.
 void CGameNetDataDownload::OnChecked(CNetMasterServerUptoDateCheck& check)
 {
     if (&check != m_Check.Get()) return; // an older check, whose result is no longer wanted
@@ -114,8 +114,8 @@ bool CGameNetDataDownload::Store(CNetMasterServerDownload& transfer)
     return m_Incoming->Append(bytes);
 }
 
-// Returns the file to write to. The name of a file in the cache contains its checksum, but this is not known yet, and
-// so it is left out.
+// Returns the file to write to. The name of a file in the cache contains its checksum. Until the download is complete,
+// zeros stand in its place.
 CSystemFid* CGameNetDataDownload::GetTarget() const
 {
     if (!PackDesc) return FidFile.Get();
@@ -204,7 +204,7 @@ bool CGameNetDataDownload::SetUrl(const CFastString& url)
     return true;
 }
 
-// Ends the check and the transfer. Neither calls this download any more.
+// Ends the check and the transfer. Their results are then ignored.
 void CGameNetDataDownload::StopAll()
 {
     const auto check = std::exchange(m_Check, {});

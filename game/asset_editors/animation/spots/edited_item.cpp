@@ -88,7 +88,7 @@ std::vector<SPlugAnimPhasedClipRef> GetTriggersOf(const CPlugMapObjectPhyModel& 
     return triggers;
 }
 
-// Replaces the triggers of `spot`. Those of other spots stay where they are in the list.
+// Replaces the triggers of `spot`. If there are more than before, the additional ones go to the end of the list.
 void SetTriggersOf(CPlugMapObjectPhyModel& model, const CMwId& spot, std::span<const SPlugAnimPhasedClipRef> triggers)
 {
     size_t next = 0;

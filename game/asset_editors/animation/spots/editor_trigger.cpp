@@ -59,7 +59,7 @@ void CGameEditorTrigger::SetTriggers(std::span<const SPlugAnimPhasedClipRef> tri
     Synchronise();
 }
 
-// Returns the place of the trigger in the scene. Its capsule lies along the x axis.
+// Returns the location of the trigger in the scene. The capsule lies along the x axis of this location.
 GmIso4 CGameEditorTrigger::GetLocation(const SPlugAnimPhasedClipRef& trigger) const
 {
     return GmIso4().SetFromTransQuat({ GmQuat().SetFromEuler(trigger.Angle, 0, 0), trigger.Position + m_Host.Offset });
