@@ -53,7 +53,7 @@ static void AskForWind(benchmark::State& state)
     for (u32 i = 0; i < count; ++i) {
         boats.emplace_back(scene).SetLocation(
             { GmMat3().RotateY(float(i)), { float(i % 10 * 20), 0, float(i / 10 * 20) } });
-        sails.emplace_back(boats.back().Carry(new CMotionWindBlocker))->Height = 10;
+        sails.emplace_back(boats.back().AddMotion(new CMotionWindBlocker))->Height = 10;
     }
     auto& meteo = static_cast<CMotionManagerMeteo&>(*sails[0]->GetManager());
     const auto field = std::make_shared<GmField2>();

@@ -10,7 +10,7 @@ static double MeasureFrames(u32 blockCount)
     for (u32 i = 0; i < blockCount; ++i)
         stage.Map->Grid->CreateBlock(*stage.Environment.House,
                                      { .Coord = { i % 250 + 1, 2 + i / 62500 * 2, i / 250 % 250 + 1 } });
-    UpdateScene(stage.Map->Grid->Scene);
+    EmptySceneQueues(stage.Map->Grid->Scene);
     stage.Frames(10);
     return MeasureProcessorTime([&] { stage.Frames(1000); });
 }

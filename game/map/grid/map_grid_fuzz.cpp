@@ -24,7 +24,7 @@ extern "C" int LLVMFuzzerTestOneInput(const u8* data, size_t size)
     map->Identifier.Collection = CMwId("Moon");
     for (u32 time = 0; time < 2; ++time) {
         map->InitChallenge({}, useBaked);
-        if (map->Grid) UpdateScene(map->Grid->Scene);
+        if (map->Grid) EmptySceneQueues(map->Grid->Scene);
         map->ClearBlocks(false);
     }
     return 0;

@@ -14,7 +14,7 @@ static double MeasureWaitingPlugins(u32 blockCount)
     for (u32 i = 0; i < blockCount; ++i)
         stage.Map->Grid->CreateBlock(*stage.Environment.House,
                                      { .Coord = { i % 250 + 1, 2 + i / 62500 * 2, i / 250 % 250 + 1 } });
-    UpdateScene(stage.Map->Grid->Scene);
+    EmptySceneQueues(stage.Map->Grid->Scene);
     const CMwNodRef<CPlugFileTextScript> script = new CPlugFileTextScript;
     script->Text = "#RequireContext CGameCtnEditorPluginScriptHandler\n\nwhile(True)\n{\n\tyield;\n}";
     for (u32 i = 0; i < 10; ++i) {

@@ -18,7 +18,7 @@ struct CRunningPlayer : CGamePlayer, CGameInputSource {
     bool HasNewInput() const override { return true; }
     u32 GetTime() const override { return CMwCmdBufferCore::s_Instance->GetGameTime(); }
     std::vector<u8> WriteRecord(u32) override { return std::vector<u8>(13); }
-    void ApplyRecord(u32, std::span<const u8>) override {}
+    void OnRecordArrived(u32, std::span<const u8>) override {}
     void ReplayRecord(u32, std::span<const u8>) override {}
     GmVec3 GetPosition() const override { return { float(GetUser()->GetPlayerId()), 0, 0 }; }
 };
