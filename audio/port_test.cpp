@@ -426,7 +426,7 @@ TEST_F(HeardScene, AnEngineNeedsNoRecordingsOfBothKinds)
 {
     const CMwNodRef<CPlugSoundEngine2> engine = new CPlugSoundEngine2;
     engine->Loops = { { 3000, CPlugSoundEngine2::Engine, 1, new CPlugFileSndGen } };
-    engine->LoopRpmAll.Add(3000);
+    engine->AllLoopsRpmRange.Add(3000);
     CAudioSoundEngine sound(*engine, *Port);
     for (const float throttle : { 0.f, 1.f }) {
         sound.Rpm = 3000;

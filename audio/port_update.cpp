@@ -253,27 +253,27 @@ void CAudioPort::Update()
     m_MixedSounds.clear();
     for (const CMwNodRef<CAudioSound>& sound : Sounds)
         if (sound->IsPlaying()) m_MixedSounds.push_back(ComputeMix(*sound));
-    const u32 sources = SettingMaxSimultaneousSounds ? std::min(SettingMaxSimultaneousSounds, GetMaxHeardSounds())
-                                                     : GetMaxHeardSounds();
-    if (m_MixedSounds.size() > sources)
-        std::ranges::nth_element(m_MixedSounds, m_MixedSounds.begin() + sources, std::greater(),
+    const u32 maxHeard = SettingMaxSimultaneousSounds ? std::min(SettingMaxSimultaneousSounds, GetMaxHeardSounds())
+                                                      : GetMaxHeardSounds();
+    if (m_MixedSounds.size() > maxHeard)
+        std::ranges::nth_element(m_MixedSounds, m_MixedSounds.begin() + maxHeard, std::greater(),
                                  &SMixedSound::Priority);
     m_UnheardCount = 0;
     float power = 0;
     for (u32 i = 0; i < m_MixedSounds.size(); ++i) {
-        m_MixedSounds[i].Mix.IsHeard = i < sources && m_MixedSounds[i].Mix.Gain > 0;
+        m_MixedSounds[i].Mix.IsHeard = i < maxHeard && m_MixedSounds[i].Mix.Gain > 0;
         m_UnheardCount += !m_MixedSounds[i].Mix.IsHeard;
         power += m_MixedSounds[i].Mix.Gain * m_MixedSounds[i].Mix.Gain;
     }
     CurSoundVolumeRms = std::sqrt(power);
     // Sounds that are not heard come first, because they free sources for the others.
     for (const bool isHeard : { false, true })
-        for (const SMixedSound& heard : m_MixedSounds)
-            if (heard.Mix.IsHeard == isHeard) heard.Sound->Voice->SetMix(heard.Mix);
+        for (const SMixedSound& mixed : m_MixedSounds)
+            if (mixed.Mix.IsHeard == isHeard) mixed.Sound->Voice->SetMix(mixed.Mix);
 
     if (IsCapturing || m_FixedTimeMs != kNoFixedTime) Render(ms);
-    for (const SMixedSound& heard : m_MixedSounds) {
-        CAudioSound& sound = *heard.Sound;
+    for (const SMixedSound& mixed : m_MixedSounds) {
+        CAudioSound& sound = *mixed.Sound;
         sound.Voice->Advance(seconds);
         UpdateFade(sound, seconds);
         if (sound.IsActuallyPlaying()) continue;

@@ -100,7 +100,8 @@ void CAudioSoundEngine::GetTracks(std::vector<SAudioTrack>* tracks) const
         }
     } else {
         const CPlugSoundEngine2& engine = static_cast<const CPlugSoundEngine2&>(*PlugSound);
-        const float rpm = engine.ClampRpm ? ClampReal(Rpm, engine.LoopRpmAll.Min, engine.LoopRpmAll.Max) : Rpm;
+        const float rpm =
+            engine.ClampRpm ? ClampReal(Rpm, engine.AllLoopsRpmRange.Min, engine.AllLoopsRpmRange.Max) : Rpm;
         for (const CPlugSoundEngine2::SLoop& loop : engine.Loops)
             tracks->push_back({ loop.File.Get(), 0, loop.Rpm > 0 ? rpm / loop.Rpm : 1 });
         const float gain = common(engine), throttle = ClampReal(Accel, 0, 1);

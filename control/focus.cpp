@@ -154,9 +154,9 @@ GmVec3 CControlBase::GetPointerPosition() const
 bool CControlBase::OnInputEvent(const SInputValue& event)
 {
     const auto held = Hold(this);
-    constexpr u32 kFreeChar = 0x990000;
+    constexpr u32 kCtrlF = 0x990000;
     if (event.Input == Input("_TextChar")) {
-        if (event.Value != kFreeChar || !m_SlotCommands[kCommandSearch]) return false;
+        if (event.Value != kCtrlF || !m_SlotCommands[kCommandSearch]) return false;
         RunCommand(kCommandSearch);
         return true;
     }

@@ -89,10 +89,10 @@ void CControlFrameAnimated::ResetScroll()
     DoScrolling = false;
     ScrollHorizontalDistance = ScrollVerticalDistance = 0;
     SetHistory({});
-    if (!m_Auto) return;
-    m_Auto->Start = {};
-    m_Auto->Done = 0;
-    m_Auto->IsForward = true;
+    if (!m_AutoScroll) return;
+    m_AutoScroll->Start = {};
+    m_AutoScroll->Done = 0;
+    m_AutoScroll->IsForward = true;
     m_PauseStart = MwGetTime(EMwClock::Computer);
 }
 
@@ -132,7 +132,7 @@ void CControlFrameAnimated::SetupAutoScroll(float period, bool backAndForth, u32
     constexpr float kFirst = 3;
     ScrollPeriod = period;
     ScrollCycleTime = seconds;
-    m_Auto = {
+    m_AutoScroll = {
         { horizontal, vertical }, { ScrollHorizontalHistory, ScrollVerticalHistory }, stepCount, 0, backAndForth
     };
     m_PauseStart = MwGetTime(EMwClock::Computer) +
@@ -146,7 +146,7 @@ void CControlFrameAnimated::UpdateScroll()
     const u32 now = MwGetTime(EMwClock::Computer);
     if (DoScrolling)
         ScrollOn(now);
-    else if (m_Auto && m_PauseStart && float(s32(now - *m_PauseStart)) * 0.001f >= ScrollPeriod)
+    else if (m_AutoScroll && m_PauseStart && float(s32(now - *m_PauseStart)) * 0.001f >= ScrollPeriod)
         StartNextStep();
 }
 
@@ -155,7 +155,7 @@ void CControlFrameAnimated::ScrollOn(u32 now)
     if (m_IsAtEnd) {
         DoScrolling = m_IsAtEnd = false;
         m_PauseStart = now;
-        if (m_Auto) ++m_Auto->Done;
+        if (m_AutoScroll) ++m_AutoScroll->Done;
         if (OnScrollEnds.Function) OnScrollEnds();
         return;
     }
@@ -169,7 +169,7 @@ void CControlFrameAnimated::ScrollOn(u32 now)
 
 void CControlFrameAnimated::StartNextStep()
 {
-    SAutoScroll& steps = *m_Auto;
+    SAutoScroll& steps = *m_AutoScroll;
     if (steps.Done >= steps.Count) {
         steps.Done = 0;
         if (steps.IsBackAndForth)

@@ -55,7 +55,7 @@ private:
     float m_Seconds = 0;
     u32 m_StartTime = 0;
     std::optional<u32> m_PauseStart; // `ScrollPeriod` counts from this time; if empty, no step begins
-    std::optional<SAutoScroll> m_Auto;
+    std::optional<SAutoScroll> m_AutoScroll;
     std::vector<SHome> m_Homes;
     CMwNodRef<CMwCmdFastCall> m_Command;
 };

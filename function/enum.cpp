@@ -48,13 +48,13 @@ MW_CLASS_TABLE(CFuncEnum) = {
     .Chunks = {
         {0x000, kReadOnly, [](Self& func, CClassicArchive& archive) {
             archive.DoUnversionedNodList(&func.Values);
-            func.ForgetCells();
+            func.ForgetRows();
             func.WantedCount = 0;
         }},
         {0x001, kReadOnly, [](Self& func, CClassicArchive& archive) {
             archive.DoNat32(&func.WantedCount);
             archive.DoUnversionedNodList(&func.Values);
-            func.ForgetCells();
+            func.ForgetRows();
         }},
         {0x002, kReadOnly, [](Self& func, CClassicArchive& archive) { func.Id.Archive(archive); }},
         {0x003, kReadOnly, [](Self& func, CClassicArchive& archive) { archive.DoNat32(&func.AtlasX); }},

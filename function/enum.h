@@ -45,5 +45,5 @@ private:
     void ArchiveAll(CClassicArchive& archive);
     bool ChooseNamedPicture(CPlug* value, CMwId name, SPlugSprite* sprite) const;
     void ChooseCell(const CPlug* value, u32 index, SPlugSprite* sprite) const;
-    void ForgetCells() { ValuesAtlasYs.assign(Values.size(), kNoRow); }
+    void ForgetRows() { ValuesAtlasYs.assign(Values.size(), kNoRow); }
 };

@@ -215,7 +215,7 @@ bool CPfmMesh::Search(u32 start, const GmVec3& from, u32 goal, const GmVec3& to)
             const u32 neighbour = neighbours[i];
             if (neighbour == kNone) continue;
             SVisit& next = m_Nodes[neighbour].Visit;
-            const bool isNew = next.Search != m_SearchNumber;
+            const bool isNew = next.SearchNumber != m_SearchNumber;
             if (!isNew && !next.IsOpen) continue;
             const GmVec2 a = outline[i], b = outline[(i + 1) % 3];
             const GmVec2 straight = FromAbove(from) - visit.Entry;

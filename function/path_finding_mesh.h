@@ -53,7 +53,7 @@ private:
     };
     // What a search has found out about a triangle. Searches run from the goal back to the start.
     struct SVisit {
-        u32 Search = 0;
+        u32 SearchNumber = 0;
         bool IsOpen = false;
         float CostG = 0, CostH = 0; // the cost from the goal to here, and an estimate of the rest
         u32 Next = kNone;           // the next triangle on the way to the goal

@@ -75,7 +75,7 @@ CFastString CFuncPuffLull::GetLifeTimeMax() const { return FormatDurationHMS(Gen
 void CFuncPuffLull::SetLifeTimeMin(const CFastString& text) { ParseDurationHMS(text, &GenLifeTimeMinMs); }
 void CFuncPuffLull::SetLifeTimeMax(const CFastString& text) { ParseDurationHMS(text, &GenLifeTimeMaxMs); }
 
-void CFuncPuffLull::UpdateCells(u32 timeMs, EPatchUse set, float windAngle)
+void CFuncPuffLull::UpdateCells(u32 timeMs, EPatchUse use, float windAngle)
 {
     constexpr double kEighth = 0.7853982;
     const double eighths = windAngle / kEighth, nearest = std::nearbyint(eighths);
@@ -89,7 +89,7 @@ void CFuncPuffLull::UpdateCells(u32 timeMs, EPatchUse set, float windAngle)
                 const float age = float(timeMs % cell.PeriodMs), fade = GetFade(age, float(cell.PeriodMs)) * weights[i];
                 const GmVec2 drifted = cell.Start + direction * (age * cell.Speed);
                 const GmVec2 pos{ Fraction(drifted.x), Fraction(drifted.y) };
-                if (set == kWind)
+                if (use == kWind)
                     cell.Wind[i] = { fade, pos, cell.Radius };
                 else
                     cell.Display[i] = { fade, pos * TileSizeInWorld, 2 * cell.Radius * fade * TileSizeInWorld };

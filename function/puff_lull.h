@@ -32,7 +32,7 @@ class CFuncPuffLull : public CFunc {
     void OnArchiveRead() override { SetTileSizeInWorld(TileSizeInWorld); }
     void SetTileSizeInWorld(float size);
 
-    void UpdateCells(u32 timeMs, EPatchUse set, float windAngle);
+    void UpdateCells(u32 timeMs, EPatchUse use, float windAngle);
     float GetWindFactor(GmVec2 point) const;
 
     std::vector<SPuffLullCell> Puffs, Lulls; // not in files

@@ -21,7 +21,7 @@ public:
     };
     struct SVolume {
         GmBoxAligned Box;
-        u32 JoinedHighSides, JoinedLowSides; // 0xAARRGGBB
+        u32 JoinedHighSides, JoinedLowSides; // 0xAARRGGBB: red stands for the side along x, green for y, blue for z
         std::array<u32, 4> StyleWords;
     };
 

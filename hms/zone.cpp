@@ -17,10 +17,10 @@ static bool IsScenery(EHmsCategory category) { return category == kStatic || cat
 // clang-format off
 #define PACKER_POWER(name, axis) VALUE(u32, name, \
     .Get = {[](CMwNod& nod, SMwParamValue& out) { \
-        out.Store(static_cast<Self&>(nod).GetPackerCellExponents().axis); \
+        out.Store(static_cast<Self&>(nod).GetPackerCellCountExponents().axis); \
     }, ParamKind<u32>}, \
     .Set = {[](CMwNod& nod, const void* value) { \
-        static_cast<Self&>(nod).SetPackerCellExponent(&GmNat3::axis, *static_cast<const u32*>(value)); \
+        static_cast<Self&>(nod).SetPackerCellCountExponent(&GmNat3::axis, *static_cast<const u32*>(value)); \
     }, ParamKind<u32>})
 #define PACKER_USAGE(name) VALUE(decltype(SHmsVPackerUsage::name), VPacker##name, .Access = kRead, \
     .Get = {[](CMwNod& nod, SMwParamValue& out) { \

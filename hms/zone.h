@@ -120,8 +120,8 @@ private:
     void SetFogFormula(EGxFogFormula formula) { FogDesc.Formula = std::min(formula, EGxFogFormula::Linear); }
     void SetFogSpace(EGxFogSpace space) { FogDesc.Space = std::min(space, EGxFogSpace::World); }
 
-    GmNat3 GetPackerCellExponents() const;
-    void SetPackerCellExponent(u32 GmNat3::*axis, u32 power);
+    GmNat3 GetPackerCellCountExponents() const;
+    void SetPackerCellCountExponent(u32 GmNat3::*axis, u32 exponent);
     void VPackerForceBBoxUpdate();
     void VPackerLogUsageStats() {} // does nothing, but tools may call it
 

@@ -41,21 +41,21 @@ void CHmsZone::PreparePackerPicking()
     m_VertexPacker->BuildSurfaces();
 }
 
-GmNat3 CHmsZone::GetPackerCellExponents() const
+GmNat3 CHmsZone::GetPackerCellCountExponents() const
 {
     return m_VertexPacker ? m_VertexPacker->GetCellCountExponents() : GmNat3();
 }
 
-void CHmsZone::SetPackerCellExponent(u32 GmNat3::*axis, u32 power)
+void CHmsZone::SetPackerCellCountExponent(u32 GmNat3::*axis, u32 exponent)
 {
-    GmNat3 powers = GetPackerCellExponents();
-    powers.*axis = power;
-    if (m_VertexPacker) m_VertexPacker->Build(powers, &m_VertexPacker->GetBox());
+    GmNat3 exponents = GetPackerCellCountExponents();
+    exponents.*axis = exponent;
+    if (m_VertexPacker) m_VertexPacker->Build(exponents, &m_VertexPacker->GetBox());
 }
 
 void CHmsZone::VPackerForceBBoxUpdate()
 {
-    if (m_VertexPacker) m_VertexPacker->Build(GetPackerCellExponents());
+    if (m_VertexPacker) m_VertexPacker->Build(GetPackerCellCountExponents());
 }
 
 CHmsMgrVisDyna& CHmsZone::GetMgrVisDyna()

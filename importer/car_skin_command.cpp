@@ -11,9 +11,9 @@
 #include "system/archive_nod.h"
 #include "system/engine.h"
 #include "system/file.h"
+#include "system/file_name_advice.h"
 #include "system/packs/sharing.h"
 #include "system/paths.h"
-#include "system/unseen_files.h"
 #include "system/write_error.h"
 #include "system/zip/zip_writer.h"
 
@@ -92,9 +92,9 @@ static CFastStringInt MakeCarSkin(const CFastStringInt& sourceFolder, const CFas
     if (name.empty() || !IsValidFileNameText(name)) Fail(u"Unable to create zip \"%1\"", hostPath);
 
     const SFolderListing listing = ListFolder(source.GetFullDirName()).value_or(SFolderListing());
-    const SFileNameAdvice unseen = DescribeUnseenFiles(source.GetFullDirName(), listing);
-    if (!unseen.CaseDuplicates.empty()) throw SCarSkinError{ unseen.CaseDuplicates[0] };
-    for (const CFastStringInt& line : unseen.Unnameable) Warn(line);
+    const SFileNameAdvice advice = GetFileNameAdvice(source.GetFullDirName(), listing);
+    if (!advice.CaseDuplicates.empty()) throw SCarSkinError{ advice.CaseDuplicates[0] };
+    for (const CFastStringInt& line : advice.Unnameable) Warn(line);
     for (const SFileEntry& folder : listing.Folders)
         Warn(HostPath(source.GetFullDirName() + folder.Name + u'\\') + " is left out: a skin has no folders.");
     CZipWriter zip;

@@ -4,8 +4,8 @@
 #include "core/text/format.h"
 #include "importer/warnings.h"
 #include "platform/text.h"
+#include "system/file_name_advice.h"
 #include "system/paths.h"
-#include "system/unseen_files.h"
 
 #include <filesystem>
 
@@ -65,8 +65,8 @@ std::optional<std::vector<CFastStringInt>> FindSources(std::u16string_view folde
     const std::optional<SFolderListing> listing = ListFolder(folder, pattern);
     if (!listing) return {};
     const bool isPattern = pattern.find_first_of(u"*?") != pattern.npos;
-    const SFileNameAdvice unseen = DescribeUnseenFiles(folder, *listing, pattern);
-    for (const auto* lines : { &unseen.CaseDuplicates, &unseen.Unnameable })
+    const SFileNameAdvice advice = GetFileNameAdvice(folder, *listing, pattern);
+    for (const auto* lines : { &advice.CaseDuplicates, &advice.Unnameable })
         for (const CFastStringInt& line : *lines) isPattern ? result.FailOnStandardError(line) : Warn(line);
     std::vector<CFastStringInt> names;
     for (const SFileEntry& file : listing->Files)

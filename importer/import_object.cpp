@@ -80,7 +80,7 @@ private:
     const CFastStringInt m_Stem; // "Kyrel\Sub\Rock"
     CImportRun& m_Run;
     CFastStringInt& m_Message;
-    CSystemFids* m_Work = nullptr;
+    CSystemFids* m_Sources = nullptr;
     CSystemFids* m_Blocks = nullptr;
     std::vector<SLibraryMaterial> m_Materials;
     bool m_HadNoPivots = false; // true if the item that is replaced was loaded, and had no pivots
@@ -88,9 +88,9 @@ private:
 
 void CObjectImport::FindFolders()
 {
-    m_Work = CSystemEngine::s_Instance->GetUserFolder()->GetFolderByPath(kItemSourcesFolder);
+    m_Sources = CSystemEngine::s_Instance->GetUserFolder()->GetFolderByPath(kItemSourcesFolder);
     m_Blocks = UserFolders().GetFolder(SSystemStdFolders::kOfUser, kBlocksFolder);
-    if (!m_Work) Fail(FormatArgs("%1 folder not found in user dir", { kItemSourcesFolder }));
+    if (!m_Sources) Fail(FormatArgs("%1 folder not found in user dir", { kItemSourcesFolder }));
     if (!m_Blocks) Fail(u"Blocks\\ folder not found in user dir");
 }
 
@@ -109,7 +109,7 @@ void CObjectImport::CollectMaterials(const CFastStringInt& collection)
 CMwNodRef<CPlugAnimFile> CObjectImport::LoadAnimation()
 {
     const CFastStringInt name = m_Stem + u".Anim.kvz";
-    CSystemFid* const file = m_Work->GetFidByPath(name);
+    CSystemFid* const file = m_Sources->GetFidByPath(name);
     if (!file) return {};
     const CMwNodRef<CPlugAnimFile> animation = LoadNodRefFromFid<CPlugAnimFile>(*file);
     if (!animation || file->HoldsMoreThan(*animation)) Fail(FormatArgs("Failed to load animation %1", { name }));
@@ -135,7 +135,7 @@ CMwNodRef<CPlugMapObjectPhyModel> CObjectImport::FindAnimationsOfTheGame()
     m_HadNoPivots = item && item->PivotPositions.empty();
     CPlugMapObjectPhyModel* const model = GetAnimatedModel(item.Get());
     if (!model || !model->AnimFile || model->AnimFile->Fid) return {};
-    if (const CSystemFid* const others = m_Work->GetFidByPath(m_Stem + u".Anim.kvz")) {
+    if (const CSystemFid* const others = m_Sources->GetFidByPath(m_Stem + u".Anim.kvz")) {
         const CFastStringInt path = others->GetFullFileName();
         if (GetFileStatus(path).LastWriteTime > GetFileStatus(file->GetFullFileName()).LastWriteTime) return {};
         Warn(HostPath(path) + " is not used, because the game's editor has saved newer animations in the item.");
@@ -187,7 +187,7 @@ STextureConversion GetConversion(ETextureKind kind)
 // Converts a texture if the artist provides it. If not, the item keeps the one of an earlier import, if there is any.
 void CObjectImport::ConvertTexture(const CFastStringInt& folder, const CFastStringInt& base, ETextureKind kind)
 {
-    CSystemFids* const sources = m_Work->GetFolderByPath(folder);
+    CSystemFids* const sources = m_Sources->GetFolderByPath(folder);
     const char* const suffix = kTextureSuffixes[u32(kind)];
     CSystemFid* source = nullptr;
     for (const char* const ending : kPictureEndings) {
@@ -200,7 +200,7 @@ void CObjectImport::ConvertTexture(const CFastStringInt& folder, const CFastStri
         CSystemFids* const imported = m_Blocks->GetFolderByPath(folder);
         const CSystemFid* const former = FindTextureInFolders({ &imported, 1 }, base, suffix, ".dds");
         return Warn("no texture " + ToUtf8(base) + suffix + ".dds or .tga in " +
-                    HostPath(m_Work->GetFullDirName() + folder) +
+                    HostPath(m_Sources->GetFullDirName() + folder) +
                     (former ? ", so the game still shows " + HostPath(former->GetFullFileName()) : ""));
     }
     CSystemFids& targets = m_Blocks->GetOrCreateFolderByPath(folder);
@@ -300,12 +300,12 @@ void CObjectImport::SetModels(CGameCtnObjectInfo& item, const CMwNodRef<CPlugSol
 CMwNodRef<CSystemFid> CObjectImport::FindIcon()
 {
     const CFastStringInt path = PathGetFolder(m_Stem) + u"Icon\\" + PathGetFileName(m_Stem) + u".tga";
-    const CMwNodRef<CSystemFid> icon = m_Work->GetFidByPath(path);
+    const CMwNodRef<CSystemFid> icon = m_Sources->GetFidByPath(path);
     const CMwNodRef<CPlugFileImg> image = icon ? LoadNodRefFromFid<CPlugFileImg>(*icon) : nullptr;
     if (!image || image->Layout().NbComp < 3)
         Warn((icon ? "the picture for the catalogue has to be a .tga file in colours: "
                    : "there is no picture for the catalogue: ") +
-             HostPath(m_Work->GetFullDirName() + path));
+             HostPath(m_Sources->GetFullDirName() + path));
     else if (image->Layout().Width != image->Layout().Height)
         Warn("the catalogue shows this picture as a square: " + HostPath(icon->GetFullFileName()));
     return icon;
@@ -325,7 +325,7 @@ void CObjectImport::Run()
         Fail(u"Object source asset must be located in a SubFolder of a Collection.");
     }
     FindFolders();
-    const CMwNodRef<CSystemFid> source = m_Work->GetFidByPath(m_Path);
+    const CMwNodRef<CSystemFid> source = m_Sources->GetFidByPath(m_Path);
     if (!source) Fail(FormatArgs("%1 not found in work objects folder", { m_Path }));
     const CFastString path = HostPath(source->GetFullFileName());
     const CCrashNote importing("importing \"" + path + "\"");
@@ -361,7 +361,7 @@ void CObjectImport::Run()
     if (former) GetAnimatedModel(item.Get())->AnimPlacements = former->AnimPlacements;
     CFastStringInt parameters = m_Path;
     PathRemoveLastExtension(parameters);
-    if (const CSystemFid* file = m_Work->GetFidByPath(parameters + u".xml"))
+    if (const CSystemFid* file = m_Sources->GetFidByPath(parameters + u".xml"))
         if (!LoadObjectXml(*file, *item, &m_Message)) Fail();
     if (m_HadNoPivots && !item->PivotPositions.empty())
         Warn("the item has pivots now, and had none before: on maps that use it already, it may stand in another "

@@ -73,10 +73,10 @@ static void KeepVertexOrderOfDamagedParts(CPlugModelTree& model)
 
 // Makes the solid and saves it. Returns false if that fails: the reason is in `why`, unless the reader has put it into
 // `error`.
-static bool MakeSolid(CSystemFid& source, CSystemFid& target, bool withMaterials, CImportRun& run,
+static bool MakeSolid(CSystemFid& source, CSystemFid& target, bool with3dsMaterials, CImportRun& run,
                       CFastStringInt* error, CFastStringInt* why, CMwNodRef<CPlugSolid>* kept)
 {
-    const CMwNodRef<CPlugModel> model = LoadModelByExtension(source, withMaterials, error);
+    const CMwNodRef<CPlugModel> model = LoadModelByExtension(source, with3dsMaterials, error);
     if (!model) return false;
     KeepVertexOrderOfDamagedParts(*model->ModelTree);
     const std::set<u32> shown = FindShown(*model->ModelTree);
@@ -101,7 +101,7 @@ static bool MakeSolid(CSystemFid& source, CSystemFid& target, bool withMaterials
     return run.Save(*lastOwner, target, why, &lastOwner);
 }
 
-CMwNodRef<CSystemFid> ImportSolid(CSystemFid& source, CSystemFids& folder, bool withMaterials, CImportRun& run,
+CMwNodRef<CSystemFid> ImportSolid(CSystemFid& source, CSystemFids& folder, bool with3dsMaterials, CImportRun& run,
                                   CFastStringInt* error, CMwNodRef<CPlugSolid>* kept)
 {
     const CFastString path = HostPath(source.GetFullFileName());
@@ -111,7 +111,7 @@ CMwNodRef<CSystemFid> ImportSolid(CSystemFid& source, CSystemFids& folder, bool 
         folder.GetOrCreateFidByPath(PathStripAllExtensions(source.FileName) + u".solid.kvz");
     CFastStringInt why;
     try {
-        if (MakeSolid(source, *target, withMaterials, run, error, &why, kept)) return target;
+        if (MakeSolid(source, *target, with3dsMaterials, run, error, &why, kept)) return target;
     } catch (...) {
         why = DescribeException();
     }

@@ -147,14 +147,14 @@ static void ConvertCollada(benchmark::State& state)
 }
 BENCHMARK(ConvertCollada)->Arg(100000)->Arg(1000000)->Iterations(5)->UseManualTime()->Unit(benchmark::kMillisecond);
 
-static void ConvertFbx(benchmark::State& state, const SFbxTestFormat& form)
+static void ConvertFbx(benchmark::State& state, const SFbxTestFormat& format)
 {
     const auto write = [&](const SFbxTestFormat& as) {
-        return WriteFbx(MakeFbxTorusScene(u32(state.range(0)), form.Version), as);
+        return WriteFbx(MakeFbxTorusScene(u32(state.range(0)), format.Version), as);
     };
     std::vector<u8> packed; // the plain file as one compressed block, to measure how long unpacking alone takes
-    if (!form.IsText) {
-        const std::string plain = write({ form.Version });
+    if (!format.IsText) {
+        const std::string plain = write({ format.Version });
         packed = Deflate({ reinterpret_cast<const u8*>(plain.data()), plain.size() });
         packed.shrink_to_fit();
     }
@@ -164,9 +164,9 @@ static void ConvertFbx(benchmark::State& state, const SFbxTestFormat& form)
     };
     const auto readNumbers = [&](const std::string& file) {
         std::vector<u8> unpacked;
-        if (!form.IsText) Inflate(packed, &unpacked, kMaxBlockSize);
+        if (!format.IsText) Inflate(packed, &unpacked, kMaxBlockSize);
         std::vector<double> numbers;
-        const char *at = file.data(), *const end = form.IsText ? at + file.size() : at;
+        const char *at = file.data(), *const end = format.IsText ? at + file.size() : at;
         while (at != end) {
             double number;
             const auto [after, error] = std::from_chars(at, end, number);
@@ -175,7 +175,7 @@ static void ConvertFbx(benchmark::State& state, const SFbxTestFormat& form)
         }
         benchmark::DoNotOptimize(numbers.data());
     };
-    ConvertTorus(state, write(form), read, readNumbers);
+    ConvertTorus(state, write(format), read, readNumbers);
     state.counters["Memory"].value -= double(packed.size()) / (1 << 20); // `packed` is a second copy of the file
 }
 static void ConvertFbxBinary(benchmark::State& state) { ConvertFbx(state, { .Version = 7400, .IsPacked = true }); }

@@ -13,7 +13,7 @@ inline constexpr u32 kAnyTextureSize = 0xFFFFFFFF;
 struct STextureConversion {
     EPlugImgFormat Format;
     u32 MaxSize = kAnyTextureSize;
-    bool MovesBlueToAlpha = false; // keeps red and green, and moves blue to alpha
+    bool MovesBlueToAlpha = false; // red and green stay
 };
 
 // Reads a whole file. Returns nothing if it cannot be opened. If it changes meanwhile, or is a .dds file that is cut

@@ -141,15 +141,15 @@ const SInputDesc* CInputBindingsConfig::FindActionForObject(CMwId device, u32 ob
     return nullptr;
 }
 
-std::vector<CInputBindingsConfig::SAllBindings> CInputBindingsConfig::GetKeys() const
+std::vector<CInputBindingsConfig::SConfigBindings> CInputBindingsConfig::GetKeys() const
 {
-    std::vector<SAllBindings> keys;
+    std::vector<SConfigBindings> keys;
     for (const CInputBindingsConfig* config = this; config; config = config->Parent.Get())
         keys.push_back({ config->m_Bindings, config->m_DeviceIds });
     return keys;
 }
 
-void CInputBindingsConfig::SetKeys(const std::vector<SAllBindings>& keys)
+void CInputBindingsConfig::SetKeys(const std::vector<SConfigBindings>& keys)
 {
     CInputBindingsConfig* config = this;
     for (size_t i = 0; config && i < keys.size(); ++i, config = config->Parent.Get()) {

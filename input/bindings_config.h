@@ -43,12 +43,12 @@ class CInputBindingsConfig : public CMwNod {
 
     // The assignments of one configuration. GetKeys() returns those of this one and of its parents, so that a menu can
     // go back to them.
-    struct SAllBindings {
+    struct SConfigBindings {
         std::vector<SInputBindingsEntry> Bindings;
         std::vector<CMwId> DeviceIds;
     };
-    std::vector<SAllBindings> GetKeys() const;
-    void SetKeys(const std::vector<SAllBindings>& keys);
+    std::vector<SConfigBindings> GetKeys() const;
+    void SetKeys(const std::vector<SConfigBindings>& keys);
 
     CFastString Name;
     u32 Version = 0;

@@ -25,7 +25,7 @@ public:
     // The scene makes its clouds and its rain when they are first wanted. Null removes them.
     virtual void SetClouds(const SMotionClouds* clouds) = 0;
     virtual void SetRain(CPlugBitmap* drop) = 0;
-    virtual void SetRainWind(const GmVec3& wind) = 0;
+    virtual void SetRainSlant(const GmVec3& slant) = 0;
     // Switches on the scene's own effect of the same class as `effect`, and switches off the one before.
     virtual void SetFx(CMwNod* effect) = 0;
     virtual void RefreshFx() = 0; // called after the lights and the fog have been set

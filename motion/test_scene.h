@@ -68,7 +68,7 @@ public:
     void SetClearColor(const GmColor& color) override { ClearColor = color; }
     void SetClouds(const SMotionClouds* clouds) override { Clouds = clouds ? clouds->Solids : decltype(Clouds)(); }
     void SetRain(CPlugBitmap* drop) override { Rain = drop; }
-    void SetRainWind(const GmVec3&) override {}
+    void SetRainSlant(const GmVec3&) override {}
     void SetFx(CMwNod* effect) override { Fx = effect; }
     void RefreshFx() override {}
 

@@ -17,7 +17,6 @@ std::u16string GetHostDataFolder();
 
 std::string GetHostId(); // returns the id of this installation of the operating system
 std::u16string GetHostLoginName();
-std::string GetHostLanguage();  // such as "en_GB.UTF-8"
-s32 GetHostMinutesAheadOfUtc(); // minutes that local time is ahead of UTC now
-s32 GetHostMinutesAheadOfUtcAt(
-    s64 unixSeconds); // the time zone at another time, because clocks are changed twice a year
+std::string GetHostLanguage(); // such as "en_GB.UTF-8"
+s32 GetHostMinutesAheadOfUtc();
+s32 GetHostMinutesAheadOfUtcAt(s64 unixSeconds); // at another time, because clocks are changed twice a year

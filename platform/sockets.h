@@ -61,7 +61,7 @@ private:
 // Returns for each socket whether it has something to read, or an end or an error to tell.
 std::vector<bool> FindReadableSockets(std::span<const CHostSocket* const> sockets);
 
-bool HasDefaultRoute(); // true if there is a default route for IPv4
+bool HasDefaultRoute(); // for IPv4
 
 // Returns the machine's addresses, with those on the way to other networks first. Addresses that lead nowhere, such as
 // 127.0.0.1, are only listed if there are no others.

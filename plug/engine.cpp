@@ -38,7 +38,7 @@ static const CSystemFileKind s_FileKinds[] = {
     { ".Pack.Kvz", ClassIdOf<CPlugFilePack> },
 };
 
-// Bitmap fonts, image files and sound files are barriers for load parameters: their content never depends on these.
+// Bitmap fonts, image files and sound files depend on no load parameters.
 void CPlugEngine::OnRegistered()
 {
     for (u32 classId : { 0x0904E000, 0x09025000, 0x09030000 })

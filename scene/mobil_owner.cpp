@@ -29,5 +29,5 @@ u32 GetAudioGroup(const CSceneMobil* mobil)
 {
     if (const auto* const vehicle = NodAs<CSceneVehicle>(mobil)) return vehicle->VisParams.Sound.AudioGroupId;
     const SCharVisInstance* const character = FindCharVis(mobil);
-    return character ? character->Slot : CHmsSoundSource::kNone;
+    return character ? character->AudioGroupId : CHmsSoundSource::kNone;
 }

@@ -231,7 +231,7 @@ public:
     void Invoke(CScriptExecutionContext&, std::span<const SScriptSlot> arguments, SScriptSlot& result) const override
     {
         for (s32 rest = arguments[0].Integer; rest != 0; rest /= 10)
-            static_cast<SScriptArray&>(*result.Held).Add({ .Integer = rest % 10 });
+            static_cast<SScriptArray&>(*result.Payload).Add({ .Integer = rest % 10 });
     }
 };
 

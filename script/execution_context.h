@@ -69,7 +69,7 @@ private:
 #undef X
 
     const SScriptType& TypeOf(const SScriptOperation& op) const { return *m_Script.DetailTypes[op.Detail]; }
-    SScriptArray& ArrayAt(u32 slot) const { return *static_cast<SScriptArray*>(m_Frame[slot].Held); }
+    SScriptArray& ArrayAt(u32 slot) const { return *static_cast<SScriptArray*>(m_Frame[slot].Payload); }
     SScriptArray& OwnArrayAt(u32 slot);  // copies the array first if something else holds it, too
     bool RemoveAt(u32 array, u32 index); // returns false if `index` is kNotFound
     u32 FindKeyIn(const SScriptArray& array, const SScriptSlot& key, const SScriptType& keyType);

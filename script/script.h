@@ -27,7 +27,7 @@ struct SScriptFunction {
     bool IsIncluded = false; // comes from a text or library that the script includes
     u32 Begin = 0;           // the index of the function's first operation
     u32 FrameSize = 0;
-    std::vector<u32> HeldSlots = {};
+    std::vector<u32> PayloadSlots = {};
     u32 DeepestLevel = 0;
 };
 

@@ -140,11 +140,11 @@ TEST(Script, FindsRoundKeysAsFastAsOthers)
     CScriptTypes types;
     const auto steps = [&](EScriptType kind, auto key) {
         SScriptSlot array = DefaultScriptValue(*types.Array(types.Get(EScriptType::Integer), types.Get(kind)));
-        auto& keys = static_cast<SScriptArray&>(*array.Held);
+        auto& keys = static_cast<SScriptArray&>(*array.Payload);
         for (u32 i = 0; i < kCount; ++i) keys.Add({ .Word = i }, key(i));
         u64 work = 0;
         for (u32 i = 0; i < kCount; ++i) EXPECT_EQ(keys.FindKey(key(i), &work), i);
-        SetHeld(array, nullptr);
+        SetPayload(array, nullptr);
         return work;
     };
     EXPECT_LT(steps(EScriptType::Integer, [](u32 i) { return SScriptSlot{ .Word = i }; }), 4 * kCount);

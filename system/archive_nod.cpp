@@ -89,8 +89,8 @@ void DoNodLink(CClassicArchive& archive, CMwNodLinkBase& link)
     if (!archive.IsWriting) link.SetNod(nod);
 }
 
-CSystemArchiveNod::CSystemArchiveNod(CClassicBuffer& buffer, EDirection direction, EChunkSet letter)
-    : CClassicArchive(buffer, direction, letter)
+CSystemArchiveNod::CSystemArchiveNod(CClassicBuffer& buffer, EDirection direction, EChunkSet chunkSet)
+    : CClassicArchive(buffer, direction, chunkSet)
 {
 }
 

@@ -62,7 +62,7 @@ public:
     // CGameCtnBlockInfo::ReleaseUnusedCycles.
     static inline std::vector<u32> ClassesAllowedInRings = { ClassIdOf<CGameCtnBlockInfo> };
 
-    CSystemArchiveNod(CClassicBuffer& buffer, EDirection direction, EChunkSet letter = R);
+    CSystemArchiveNod(CClassicBuffer& buffer, EDirection direction, EChunkSet chunkSet = R);
     ~CSystemArchiveNod() override;
 
     void DoRoot(CMwNod& root);

@@ -4,9 +4,9 @@
 #include "core/text/format.h"
 #include "platform/text.h"
 #include "system/file_kinds.h"
+#include "system/file_name_advice.h"
 #include "system/file_operations.h"
 #include "system/paths.h"
-#include "system/unseen_files.h"
 
 #include <algorithm>
 
@@ -206,7 +206,7 @@ void CSystemFids::Browse(bool recursive)
 {
     const std::optional<SFolderListing> listing = ListFolder(GetFullDirName());
     if (!listing) return;
-    if (g_LogsUnseenFiles) LogUnseenFiles(GetFullDirName(), *listing);
+    if (g_LogsFileNameAdvice) LogFileNameAdvice(GetFullDirName(), *listing);
     const std::vector<SFileEntry>& folders = listing->Folders;
     const std::vector<SFileEntry>& files = listing->Files;
     std::erase_if(Leaves, [&](const auto& fid) {

@@ -1,7 +1,7 @@
 #include "system/fids.h"
 
 #include "core/log.h"
-#include "system/unseen_files.h"
+#include "system/file_name_advice.h"
 #include "tests/fixtures.h"
 #include "tests/installation.h"
 #include "tests/test_classes.h"
@@ -50,9 +50,9 @@ TEST(FileTree, SaysOnceWhatItLeavesOut)
     for (const char* name : { "user/\xC0\xE0.Map.Kvz", "user/ÉTÉ", "user/été", "user/Maps/a", "user/maps/b" })
         files.Disk.Write(name);
     const CLogCapture log;
-    g_LogsUnseenFiles = true;
+    g_LogsFileNameAdvice = true;
     for (int i = 0; i < 2; ++i) files->GetUserFolder()->Browse(true);
-    g_LogsUnseenFiles = false;
+    g_LogsFileNameAdvice = false;
     EXPECT_EQ(std::ranges::count(log.Text, '\n'), 3) << log.Text;
     for (const char* part :
          { "ÉTÉ", "Maps and maps have the same name", "the game does not know all characters of this name" })

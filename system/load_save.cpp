@@ -9,7 +9,7 @@
 #include "system/file_fallback.h"
 #include "system/loaded_files.h"
 #include "system/packs/copied_contents.h"
-#include "system/packs/map_contents.h"
+#include "system/packs/used_files.h"
 #include "system/paths.h"
 #include "system/redirects.h"
 #include "system/text_form.h"

@@ -39,7 +39,7 @@ inline bool FindConstants(const CPlugFileGPU& file, SGpuCompiledProgram* result)
         result->Params.push_back({ .Name = CMwId((*found)[2].str()),
                                    .ComponentCount = 4,
                                    .ColumnCount = 1,
-                                   .RegisterCount = count,
+                                   .ValueCount = count,
                                    .FirstValue = u32(result->ParamValues.size()) });
         result->ParamValues.resize(result->ParamValues.size() + count);
     }

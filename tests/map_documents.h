@@ -52,7 +52,7 @@ struct MapDocuments : testing::Test, SMapEnvironment {
     }
     ~MapDocuments() override { MapInfoCache().ClearCache(); }
 
-    void UpdateCatalog() // updates the catalogue; to be called after models were added
+    void UpdateCatalog() // to be called after models were added
     {
         Save();
         App->GlobalCatalog->Chapters.clear();

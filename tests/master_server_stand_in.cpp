@@ -27,16 +27,16 @@ static const std::map<std::string, std::string> kUsualAnswers = {
 
 CStandInMasterServer::CStandInMasterServer() : Web([this](const std::string& request) { return Answer(request); }) {}
 
-std::vector<CStandInMasterServer::SReceivedRequest> CStandInMasterServer::TakeAsked()
+std::vector<CStandInMasterServer::SReceivedRequest> CStandInMasterServer::TakeRequests()
 {
     const std::lock_guard lock(m_Mutex);
-    return std::exchange(m_Asked, {});
+    return std::exchange(m_Requests, {});
 }
 
 std::vector<std::string> CStandInMasterServer::TakeRequestNames()
 {
     std::vector<std::string> names;
-    for (const SReceivedRequest& asked : TakeAsked()) names.push_back(asked.Name);
+    for (const SReceivedRequest& asked : TakeRequests()) names.push_back(asked.Name);
     return names;
 }
 
@@ -107,8 +107,8 @@ std::string CStandInMasterServer::AnswerPost(const std::string& body)
         const std::string name = XmlReadElementText(each->FirstChildElement("name"));
         {
             const std::lock_guard lock(m_Mutex);
-            m_Asked.push_back({ name, printer.Str(), login, XmlReadElementText(author->FirstChildElement("session")),
-                                ReadAttachments(std::string_view(body).substr(end)) });
+            m_Requests.push_back({ name, printer.Str(), login, XmlReadElementText(author->FirstChildElement("session")),
+                                   ReadAttachments(std::string_view(body).substr(end)) });
         }
         const auto mischief = Mischief.find(name);
         switch (mischief == Mischief.end() ? None : mischief->second) {

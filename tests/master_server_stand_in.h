@@ -23,7 +23,7 @@ public:
         std::string Login, Session; // login and session of the player who has sent the request
         std::vector<std::string> Attachments;
     };
-    std::vector<SReceivedRequest> TakeAsked();
+    std::vector<SReceivedRequest> TakeRequests();
     std::vector<std::string> TakeRequestNames();
 
     // Answers to requests, by the names of the requests. A test sets them before the requests are sent. An answer is
@@ -40,7 +40,7 @@ private:
     std::string Certify(const TiXmlElement& request) const;
 
     std::mutex m_Mutex;
-    std::vector<SReceivedRequest> m_Asked;
+    std::vector<SReceivedRequest> m_Requests;
 
 public:
     CScriptedWebServer Web; // must be the last member, because its thread uses all others

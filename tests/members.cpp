@@ -105,11 +105,11 @@ private:
         return m_Value.Ptr;
     }
 
-    void MakeComponents(const SMwMemberInfo& member, const SMwValueKindInfo& kind)
+    void MakeComponents(const SMwMemberInfo& member, const SMwValueKindInfo& info)
     {
-        for (u32 i = 0; i < kind.Components.size(); ++i) {
+        for (u32 i = 0; i < info.Components.size(); ++i) {
             std::byte* const component = m_Value.Inline + i * sizeof(u32);
-            if (kind.Component == EMwParam::Real)
+            if (info.Component == EMwParam::Real)
                 new (component) float(NextReal(member));
             else
                 new (component) u32(NextWhole(member, nullptr));

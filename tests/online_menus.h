@@ -24,7 +24,7 @@ struct SOnlineMenus : SGameMenus {
         Server.Answers["Connect"] = "<c><l>ann</l><s>S1</s><nv>" + values + "</nv></c>";
         auto connecting = AskMasterServer(Client.Connect(""));
         EXPECT_EQ(GoOn(connecting), "");
-        Server.TakeAsked();
+        Server.TakeRequests();
     }
 
     // Runs `routine` until it asks the player something. Returns what the player then sees: a message, or the name of a

@@ -17,11 +17,11 @@ template <class... T> SOverloads(T...) -> SOverloads<T...>;
 
 class CBinaryWriter {
 public:
-    explicit CBinaryWriter(const SFbxTestFormat& form) : m_Form(form)
+    explicit CBinaryWriter(const SFbxTestFormat& format) : m_Format(format)
     {
         m_File = std::string("Kaydara FBX Binary  \0\x1A\0", 23);
-        m_File[22] = form.IsBigEndian;
-        Put(form.Version);
+        m_File[22] = format.IsBigEndian;
+        Put(format.Version);
     }
 
     std::string Write(const std::vector<SFbxTestRecord>& records)
@@ -34,7 +34,7 @@ private:
     template <class T> void Put(T number, size_t at = std::string::npos)
     {
         auto bytes = std::bit_cast<std::array<char, sizeof(T)>>(number);
-        if (m_Form.IsBigEndian) std::ranges::reverse(bytes);
+        if (m_Format.IsBigEndian) std::ranges::reverse(bytes);
         if (at == std::string::npos)
             m_File.append(bytes.data(), bytes.size());
         else
@@ -42,14 +42,14 @@ private:
     }
     void PutOffset(u64 offset, size_t at = std::string::npos)
     {
-        if (m_Form.Version >= 7500)
+        if (m_Format.Version >= 7500)
             Put(offset, at);
         else
             Put(u32(offset), at);
     }
     template <class T> void PutArray(char kind, const std::vector<T>& list)
     {
-        if (m_Form.Version < 7000) {
+        if (m_Format.Version < 7000) {
             for (T number : list) {
                 m_File += char(kind - 32);
                 Put(number);
@@ -61,15 +61,15 @@ private:
         const std::string before = std::exchange(m_File, {});
         for (T number : list) Put(number);
         std::string bytes = std::exchange(m_File, before);
-        if (m_Form.IsPacked) {
+        if (m_Format.IsPacked) {
             const std::vector<u8> packed = Deflate({ reinterpret_cast<const u8*>(bytes.data()), bytes.size() });
             bytes.assign(packed.begin(), packed.end());
         }
-        Put(u32(m_Form.IsPacked));
+        Put(u32(m_Format.IsPacked));
         Put(u32(bytes.size()));
         m_File += bytes;
     }
-    void PutValue(const SFbxTestRecord::CValue& value)
+    void PutValue(const SFbxTestRecord::FValue& value)
     {
         std::visit(SOverloads{
                        [&](s64 number) { m_File += 'L', Put(number); },
@@ -90,14 +90,14 @@ private:
     }
     void PutList(const std::vector<SFbxTestRecord>& records)
     {
-        const size_t offsetSize = m_Form.Version >= 7500 ? 8 : 4;
+        const size_t offsetSize = m_Format.Version >= 7500 ? 8 : 4;
         for (const SFbxTestRecord& record : records) {
             const size_t head = m_File.size();
             m_File.append(3 * offsetSize, '\0');
             m_File += char(record.Name.size());
             m_File += record.Name;
             const size_t values = m_File.size();
-            for (const SFbxTestRecord::CValue& value : record.Values) PutValue(value);
+            for (const SFbxTestRecord::FValue& value : record.Values) PutValue(value);
             PutOffset(record.Values.size(), head + offsetSize);
             PutOffset(m_File.size() - values, head + 2 * offsetSize);
             if (!record.Records.empty()) PutList(record.Records);
@@ -106,7 +106,7 @@ private:
         m_File.append(3 * offsetSize + 1, '\0');
     }
 
-    const SFbxTestFormat m_Form;
+    const SFbxTestFormat m_Format;
     std::string m_File;
 };
 
@@ -128,7 +128,7 @@ std::string WriteText(const std::vector<SFbxTestRecord>& records, u32 version, c
             hasBraces = true;
             return "*" + std::to_string(list.size()) + " {\n" + indent + "\ta: " + JoinNumbers(list);
         };
-        for (const SFbxTestRecord::CValue& value : record.Values)
+        for (const SFbxTestRecord::FValue& value : record.Values)
             values += (values.empty() ? "" : ", ") +
                       std::visit(SOverloads{
                                      [](s64 number) { return std::to_string(number); },
@@ -147,14 +147,14 @@ std::string WriteText(const std::vector<SFbxTestRecord>& records, u32 version, c
 
 class CSceneWriter {
 public:
-    using CKey = SFbxTestRecord::CValue; // files refer to an object by its number, or before version 7000 by its name
+    using CKey = SFbxTestRecord::FValue; // files refer to an object by its number, or before version 7000 by its name
 
     explicit CSceneWriter(u32 version) : m_HasIds(version >= 7000)
     {
         m_Models["Scene"] = m_HasIds ? CKey(s64(0)) : "Model::Scene";
     }
 
-    SFbxTestRecord MakeProperties(const CFbxTestProperties& list) const
+    SFbxTestRecord MakeProperties(const FFbxTestProperties& list) const
     {
         SFbxTestRecord properties{ m_HasIds ? "Properties70" : "Properties60" };
         for (const auto& [name, numbers] : list) {
@@ -231,7 +231,7 @@ private:
         }
     }
 
-    void AddLayer(const CKey& stack, const std::vector<SFbxTestCurve>& curves, const CFbxTestProperties& properties)
+    void AddLayer(const CKey& stack, const std::vector<SFbxTestCurve>& curves, const FFbxTestProperties& properties)
     {
         const CKey layer = Add("AnimationLayer", "", "", { MakeProperties(properties) });
         Connect(layer, stack);
@@ -286,14 +286,14 @@ private:
 
 } // namespace
 
-std::string WriteFbx(const std::vector<SFbxTestRecord>& records, const SFbxTestFormat& form)
+std::string WriteFbx(const std::vector<SFbxTestRecord>& records, const SFbxTestFormat& format)
 {
-    if (form.IsText) return "; FBX project file\n\n" + WriteText(records, form.Version);
-    return CBinaryWriter(form).Write(records);
+    if (format.IsText) return "; FBX project file\n\n" + WriteText(records, format.Version);
+    return CBinaryWriter(format).Write(records);
 }
 
 std::vector<SFbxTestRecord> MakeFbxScene(const std::vector<SFbxTestNode>& nodes, u32 version,
-                                         const std::vector<SFbxTestTake>& takes, const CFbxTestProperties& settings)
+                                         const std::vector<SFbxTestTake>& takes, const FFbxTestProperties& settings)
 {
     CSceneWriter writer(version);
     for (const SFbxTestNode& node : nodes) writer.AddNode(node);

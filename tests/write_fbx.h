@@ -8,10 +8,10 @@
 
 // A record of an FBX file. WriteFbx makes files of such records for tests, as text or in binary form.
 struct SFbxTestRecord {
-    using CValue =
+    using FValue =
         std::variant<s64, double, std::string, std::vector<double>, std::vector<s32>, std::vector<float>, char>;
     std::string Name;
-    std::vector<CValue> Values = {};
+    std::vector<FValue> Values = {};
     std::vector<SFbxTestRecord> Records = {};
 };
 
@@ -20,7 +20,7 @@ struct SFbxTestFormat {
     bool IsText = false;
     bool IsPacked = false, IsBigEndian = false; // only for binary files
 };
-std::string WriteFbx(const std::vector<SFbxTestRecord>& records, const SFbxTestFormat& form);
+std::string WriteFbx(const std::vector<SFbxTestRecord>& records, const SFbxTestFormat& format);
 
 struct SFbxTestCluster {
     std::string Bone;
@@ -47,20 +47,20 @@ struct SFbxTestCurve {
     char Axis;                                   // 'X', 'Y' or 'Z'
     std::vector<std::pair<double, double>> Keys; // seconds and value
 };
-using CFbxTestProperties = decltype(SFbxTestNode::Properties);
+using FFbxTestProperties = decltype(SFbxTestNode::Properties);
 struct SFbxTestTake {
     std::string Name;
     double Start = 0, Stop = 0;
     std::vector<SFbxTestCurve> Curves = {};
     // A second layer of animation. Only files from version 7000 on have it.
     std::vector<SFbxTestCurve> SecondLayerCurves = {};
-    CFbxTestProperties SecondLayerProperties = {};
+    FFbxTestProperties SecondLayerProperties = {};
 };
 inline constexpr double kFbxTicksPerSecond = 46186158000;
 
 std::vector<SFbxTestRecord> MakeFbxScene(const std::vector<SFbxTestNode>& nodes, u32 version,
                                          const std::vector<SFbxTestTake>& takes = {},
-                                         const CFbxTestProperties& settings = {});
+                                         const FFbxTestProperties& settings = {});
 
 // Makes a mesh of polygons, with further records such as layers.
 std::vector<SFbxTestRecord> MakeFbxMesh(std::vector<double> vertices, const std::vector<std::vector<s32>>& polygons,

@@ -129,10 +129,11 @@ private:
 
 CAudioSoundEngine_Mixer& GetEngineMixer(EMixerGains gains, bool isHighQuality)
 {
-    static CMixer<s32, 4, SThirdOrder> s_FullInteger;
+    static CMixer<s32, 4, SThirdOrder> s_HighQualityInteger;
     static CMixer<s32, 2, SSecondOrder> s_LightInteger;
-    static CMixer<float, 4, SThirdOrder> s_FullReal;
+    static CMixer<float, 4, SThirdOrder> s_HighQualityReal;
     static CMixer<float, 2, SSecondOrder> s_LightReal;
-    if (gains == EMixerGains::Integer) return isHighQuality ? (CAudioSoundEngine_Mixer&)s_FullInteger : s_LightInteger;
-    return isHighQuality ? (CAudioSoundEngine_Mixer&)s_FullReal : s_LightReal;
+    if (gains == EMixerGains::Integer)
+        return isHighQuality ? (CAudioSoundEngine_Mixer&)s_HighQualityInteger : s_LightInteger;
+    return isHighQuality ? (CAudioSoundEngine_Mixer&)s_HighQualityReal : s_LightReal;
 }

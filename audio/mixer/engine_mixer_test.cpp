@@ -37,7 +37,7 @@ std::vector<s16> Mix(CAudioSoundEngine_Mixer& mixer, SLoop& loop, float volume, 
     return out;
 }
 
-CAudioSoundEngine_Mixer& Full() { return GetEngineMixer(EMixerGains::Integer, true); }
+CAudioSoundEngine_Mixer& HighQualityMixer() { return GetEngineMixer(EMixerGains::Integer, true); }
 
 } // namespace
 
@@ -45,7 +45,7 @@ TEST(EngineMixer, FiltersWhatItSums)
 {
     SLoop loop = Ramp(64);
     SEngineMixFilterState filter;
-    const std::vector<s16> out = Mix(Full(), loop, 1, 1, 5, filter);
+    const std::vector<s16> out = Mix(HighQualityMixer(), loop, 1, 1, 5, filter);
     const s16 expected[] = { -974, -3105, -4503, -5389, -6397 };
     for (u32 i = 0; i < 5; ++i) EXPECT_NEAR(out[i], expected[i], 1) << i;
 }
@@ -54,9 +54,9 @@ TEST(EngineMixer, GainsFollowTheVolume)
 {
     SLoop loop = Ramp(64);
     SEngineMixFilterState filter;
-    Mix(Full(), loop, 1, 1, 200, filter);
+    Mix(HighQualityMixer(), loop, 1, 1, 200, filter);
     EXPECT_EQ(loop.Buffer.Gain[0], 2048);
-    Mix(Full(), loop, 0, 1, 200, filter);
+    Mix(HighQualityMixer(), loop, 0, 1, 200, filter);
     EXPECT_EQ(loop.Buffer.Gain[0], 14);
     Mix(GetEngineMixer(EMixerGains::Real, true), loop, 1, 1, 2000, filter);
     EXPECT_NEAR(loop.Buffer.Gain[0], 2055, 1);
@@ -66,19 +66,20 @@ TEST(EngineMixer, GainsFollowTheVolume)
 TEST(EngineMixer, LetsTheBandPass)
 {
     const struct {
-        bool IsFull;
+        bool IsHighQuality;
         u32 Period;
         double Gain;
     } cases[] = { { true, 100, 1 }, { false, 100, 1 }, { true, 1000, 0.51 }, { false, 1000, 0.18 } };
-    for (const auto& [isFull, period, gain] : cases) {
+    for (const auto& [isHighQuality, period, gain] : cases) {
         std::vector<s16> sine;
         for (u32 i = 0; i < period; ++i) sine.push_back(s16(std::lround(10000 * std::sin(i * 2 * M_PI / period))));
         SLoop loop(sine);
         SEngineMixFilterState filter;
-        const std::vector<s16> out = Mix(GetEngineMixer(EMixerGains::Integer, isFull), loop, 1, 1, 20000, filter);
+        const std::vector<s16> out =
+            Mix(GetEngineMixer(EMixerGains::Integer, isHighQuality), loop, 1, 1, 20000, filter);
         double power = 0;
         for (u32 i = 10000; i < 20000; ++i) power += double(out[i]) * out[i];
-        EXPECT_NEAR(std::sqrt(power / 10000 * 2) / 10000, gain, 0.01) << isFull << ' ' << period;
+        EXPECT_NEAR(std::sqrt(power / 10000 * 2) / 10000, gain, 0.01) << isHighQuality << ' ' << period;
     }
 }
 
@@ -87,15 +88,15 @@ TEST(EngineMixer, StaysWithinItsLoops)
     for (const float pitch : { 20.f, 1e9f, 0.f }) {
         SLoop loop = Ramp(17); // the address sanitizer would notice reads beyond the loop
         SEngineMixFilterState filter;
-        Mix(Full(), loop, 1, pitch, 1000, filter);
+        Mix(HighQualityMixer(), loop, 1, pitch, 1000, filter);
         EXPECT_LT(loop.Buffer.Position, 17u * 256);
     }
     SLoop loop = Ramp(17), tooShort = Ramp(16), open = Ramp(17);
     open.Samples.back() = 1;
     SEngineMixFilterState filter;
-    EXPECT_EQ(Mix(Full(), loop, 1, NAN, 3, filter), std::vector<s16>(3));
-    EXPECT_EQ(Mix(Full(), tooShort, 1, 1, 3, filter), std::vector<s16>(3));
-    EXPECT_EQ(Mix(Full(), open, 1, 1, 3, filter), std::vector<s16>(3));
+    EXPECT_EQ(Mix(HighQualityMixer(), loop, 1, NAN, 3, filter), std::vector<s16>(3));
+    EXPECT_EQ(Mix(HighQualityMixer(), tooShort, 1, 1, 3, filter), std::vector<s16>(3));
+    EXPECT_EQ(Mix(HighQualityMixer(), open, 1, 1, 3, filter), std::vector<s16>(3));
 }
 
 TEST(EngineMixer, KeepsTheLoudest)
@@ -105,14 +106,14 @@ TEST(EngineMixer, KeepsTheLoudest)
         loop.Buffer.Samples[0] = loop.Samples.data();
         loop.Buffer.Gain[0] = 100;
     }
-    Full().Reset();
+    HighQualityMixer().Reset();
     const float volumes[] = { 0.9f, 0.8f, 0.7f, 0.6f, 0.5f, 0.95f };
-    for (u32 i = 0; i < 6; ++i) Full().AddVoice(volumes[i], 1, loops[i].Buffer, 0);
+    for (u32 i = 0; i < 6; ++i) HighQualityMixer().AddVoice(volumes[i], 1, loops[i].Buffer, 0);
     EXPECT_EQ(loops[3].Buffer.Gain[0], 0) << "made room for the last one";
     EXPECT_EQ(loops[4].Buffer.Gain[0], 0) << "was never in";
     SEngineMixFilterState filter;
     std::vector<s16> out(200);
-    Full().Mix(out, filter);
+    HighQualityMixer().Mix(out, filter);
     for (u32 i : { 0, 1, 2, 5 }) EXPECT_NEAR(loops[i].Buffer.Gain[0], volumes[i] * 2048, 8) << i;
     EXPECT_EQ(loops[3].Buffer.Position, 0u);
 }

@@ -49,7 +49,7 @@ static constexpr FErrorNames kAlcErrors = { "No device", "Invalid context ID", "
 static constexpr FErrorNames kAlErrors = { "Invalid Name paramater", "Invalid enum parameter", "Invalid value",
                                            "Illegal call (invalid operation)", "Out of memory" };
 
-static bool HasFailed(int error, FErrorNames& names, const char* call, const std::source_location& place)
+static bool LogError(int error, FErrorNames& names, const char* call, const std::source_location& place)
 {
     if (error == 0) return false;
     const u32 index = u32(error) - 0xA001;
@@ -60,12 +60,12 @@ static bool HasFailed(int error, FErrorNames& names, const char* call, const std
 
 bool LogAlcError(const SOal& oal, ALCdevice* device, const char* call, std::source_location place)
 {
-    return HasFailed(oal.alcGetError(device), kAlcErrors, call, place);
+    return LogError(oal.alcGetError(device), kAlcErrors, call, place);
 }
 
 bool LogAlError(const SOal& oal, const char* call, std::source_location place)
 {
-    return HasFailed(oal.alGetError(), kAlErrors, call, place);
+    return LogError(oal.alGetError(), kAlErrors, call, place);
 }
 
 int GetHrtfAttribute(const SOal& oal, ALCdevice* device)

@@ -50,8 +50,8 @@ class CControlTimeLine2 : public CControlBase {
     void SetSelection(const SElement& element) { m_Selected = element; }
     bool GetSelectedRange(float* start, float* end) const; // returns false if there is no range of times
     void SetTrackLook(u32 count, float height, GmVec2 keySize, GmVec2 markedKeySize);
-    void SetCompactLook();                                     // shows a single track
-    void SetFirstShownTrack(u32 track) { TrackStart = track; } // sets the first track that is shown
+    void SetCompactLook(); // shows a single track
+    void SetFirstShownTrack(u32 track) { TrackStart = track; }
     void FitTimeRange();
     void ScrollToTime(float time);
     void EnableZoom(bool isEnabled) { m_IsZoomEnabled = isEnabled; }

@@ -47,9 +47,9 @@ EMwParamResult CControlDisplayGraph::AddAutoVal(CMwNod* nod, const CFastString& 
         MwMethodErrorText = "Parameter is not a CMwNod.";
         return kParamFailed;
     }
-    SCurve value = { style, ToArgb(color), nod, {}, min, max, m_Rows - 1, m_Rows - 1 };
-    value.Path.SetFromText(*nod, member);
-    m_Curves.push_back(std::move(value));
+    SCurve curve = { style, ToArgb(color), nod, {}, min, max, m_Rows - 1, m_Rows - 1 };
+    curve.Path.SetFromText(*nod, member);
+    m_Curves.push_back(std::move(curve));
     return kParamDone;
 }
 
@@ -63,17 +63,17 @@ void CControlDisplayGraph::AddConstant(float level, const GmColor& color)
 static bool ReadNumber(CMwNod& nod, const SMwMemberPath& path, double* number)
 {
     const SMwMemberPath::STarget target = path.GetTarget();
-    SMwParamValue value;
-    if (path.Entries.empty() || !target.Member || nod.ParamGetByPath(path, &value) != kParamDone || !value.Ptr)
+    SMwParamValue curve;
+    if (path.Entries.empty() || !target.Member || nod.ParamGetByPath(path, &curve) != kParamDone || !curve.Ptr)
         return false;
     if (target.Type == EMwParam::Bool)
-        *number = *static_cast<const bool*>(value.Ptr);
+        *number = *static_cast<const bool*>(curve.Ptr);
     else if (target.Type == EMwParam::Integer)
-        *number = *static_cast<const s32*>(value.Ptr);
+        *number = *static_cast<const s32*>(curve.Ptr);
     else if (target.Type == EMwParam::Natural)
-        *number = *static_cast<const u32*>(value.Ptr);
+        *number = *static_cast<const u32*>(curve.Ptr);
     else if (target.Type == EMwParam::Real)
-        *number = *static_cast<const float*>(value.Ptr);
+        *number = *static_cast<const float*>(curve.Ptr);
     else
         return false;
     const auto& [min, max] = std::pair(target.Member->Min, target.Member->Max);
@@ -81,12 +81,12 @@ static bool ReadNumber(CMwNod& nod, const SMwMemberPath& path, double* number)
     return true;
 }
 
-u32 CControlDisplayGraph::Sample(const SCurve& value) const
+u32 CControlDisplayGraph::Sample(const SCurve& curve) const
 {
     double number;
-    if (!value.Nod.Get() || !ReadNumber(*value.Nod.Get(), value.Path, &number)) return 0;
-    const double part = (number - value.Min) / (double(value.Max) - value.Min);
-    return part > 0 && value.Min < value.Max ? u32(std::min(part, 1.) * (m_Rows - 1)) : 0;
+    if (!curve.Nod.Get() || !ReadNumber(*curve.Nod.Get(), curve.Path, &number)) return 0;
+    const double part = (number - curve.Min) / (double(curve.Max) - curve.Min);
+    return part > 0 && curve.Min < curve.Max ? u32(std::min(part, 1.) * (m_Rows - 1)) : 0;
 }
 
 void CControlDisplayGraph::UpdateFromBoundValue()
@@ -98,7 +98,7 @@ void CControlDisplayGraph::UpdateFromBoundValue()
     if (Period == 0 || m_NextColumnTime - now < std::max(Period, 2u)) return;
     const u64 count = Period == 1 ? 1 : (u64(now - m_NextColumnTime) + Period - 1) / Period;
     m_NextColumnTime = Period == 1 ? now + 1 : u32(m_NextColumnTime + count * Period);
-    for (SCurve& value : m_Curves) value.Row = Sample(value);
+    for (SCurve& curve : m_Curves) curve.Row = Sample(curve);
     AddColumns(count);
 }
 
@@ -125,16 +125,16 @@ void CControlDisplayGraph::WriteColumn()
         const u32 row = u32(float(last) * constant.Level);
         fill(row, row, constant.Color);
     }
-    for (SCurve& value : m_Curves) {
-        const u32 row = value.Row, before = std::exchange(value.PreviousRow, row);
-        if (value.Style == kPoint || (value.Style == kLine && before == row))
-            fill(row, row, value.Color);
-        else if (value.Style == kLine) // a line from the row `before` to `row`, but without `before` itself
-            fill(std::min(row, before + 1), std::max(row + 1, before) - 1, value.Color);
-        else if (value.Style == kBarUp)
-            fill(row, last, value.Color);
-        else if (value.Style == kBarDown)
-            fill(0, row, value.Color);
+    for (SCurve& curve : m_Curves) {
+        const u32 row = curve.Row, before = std::exchange(curve.PreviousRow, row);
+        if (curve.Style == kPoint || (curve.Style == kLine && before == row))
+            fill(row, row, curve.Color);
+        else if (curve.Style == kLine) // a line from the row `before` to `row`, but without `before` itself
+            fill(std::min(row, before + 1), std::max(row + 1, before) - 1, curve.Color);
+        else if (curve.Style == kBarUp)
+            fill(row, last, curve.Color);
+        else if (curve.Style == kBarDown)
+            fill(0, row, curve.Color);
     }
 }
 

@@ -50,7 +50,7 @@ private:
         u32 Color;
     };
     void Build(CPlugTree& drawTree);
-    u32 Sample(const SCurve& value) const;
+    u32 Sample(const SCurve& curve) const;
     void AddColumns(u64 count);
     void WriteColumn();
     void PlaceImage();

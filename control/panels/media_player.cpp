@@ -53,17 +53,17 @@ void CControlMediaPlayer::SetMediaFromData(CSystemData* data)
     if (file && file != placeholder) SetMedia(*file);
     if (!data || !data->NeedsDownload()) return;
     m_Awaited = data;
-    m_AskTime = MwGetTime(EMwClock::Computer);
+    m_RequestTime = MwGetTime(EMwClock::Computer);
     m_UpdateCommand->Start();
 }
 
-// Asks for the file again each second, because its download may have failed or been cancelled.
+// Requests the file each second, because its download may have failed or been cancelled.
 void CControlMediaPlayer::RequestFileAgain()
 {
     constexpr u32 kPatience = 1000; // ms: the least time between two requests
     const u32 now = MwGetTime(EMwClock::Computer);
-    if (now - m_AskTime < kPatience) return;
-    m_AskTime = now;
+    if (now - m_RequestTime < kPatience) return;
+    m_RequestTime = now;
     if (!m_Awaited->NeedsDownload()) return void(m_Awaited = nullptr);
     m_Awaited->GetFid(nullptr, nullptr, ClassIdOf<CPlugFile>);
     m_Button->SetIsVisible(m_Awaited->IsDownloading()); // the button's icon says that the file is coming

@@ -51,7 +51,7 @@ private:
     CMwNodRef<CPlugFileSnd> MediaAudio;
     CMwNodLink<CAudioSound> m_Sound;  // belongs to the audio port
     CMwNodRef<CSystemData> m_Awaited; // its file is not downloaded yet
-    u32 m_AskTime = 0;                // when the file of `m_Awaited` was last requested, in ms
+    u32 m_RequestTime = 0;            // when the file of `m_Awaited` was last requested, in ms
     bool m_IsPlaying = false;
     CMwNodRef<CControlButton> m_Button, m_OverlayButton;
     CMwNodRef<CMwCmdFastCall> m_UpdateCommand;

@@ -74,9 +74,8 @@ private:
     bool m_IsLooping = true;
     u32 m_StartTime = 0; // in ms; 0: the first frame sets it
     bool m_HasHide = false;
-    CMwNodLink<CMwNod> m_HideRoot; // the root that counts the hide in its PendingCount; null if none does
-    bool m_IsHiddenWithMenu =
-        false; // hidden together with its menu, which is about to go: no idle effect shows it again
+    CMwNodLink<CMwNod> m_HideRoot;   // the root that counts the hide in its PendingCount; null if none does
+    bool m_IsHiddenWithMenu = false; // no idle effect shows it again
     const CMwNodRef<CPlugTree> m_Tree;
     std::vector<SCopy> m_Copies;
     bool m_AreTreesDirty = true;

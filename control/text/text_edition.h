@@ -68,7 +68,7 @@ public:
     void SetArea(const GmBoxAligned& box);
     void SetFont(CPlugFont* font, SPlugFontSize size); // call it after a change of the style
     void SetVisibleLines(s32 count) { m_Params.VisibleLines = count; }
-    static s32 CountFittingLines(const GmBoxAligned& area, float rowHeight); // how many lines fit, at least one
+    static s32 CountFittingLines(const GmBoxAligned& area, float rowHeight); // at least one
     void SetReadOnly(bool isReadOnly) { m_IsReadOnly = isReadOnly; }
     void SetShowCursor(bool isShown) { m_ShowsCursor = isShown; }
     bool IsDirty() const { return m_IsDirty; } // must be drawn again

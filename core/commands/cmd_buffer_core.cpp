@@ -33,7 +33,7 @@ CMwNodRef<CMwCmdBufferCore> CMwCmdBufferCore::CreateGlobal()
 CMwCmdBufferCore::CMwCmdBufferCore() : m_HighFreqBuffer(new CMwCmdBuffer), m_ResyncCalls(new CMwCmdBuffer)
 {
     for (CMwNodRef<CMwCmdBuffer>& buffer : m_FrameBuffers) buffer = new CMwCmdBuffer;
-    for (SSimulationBuffer& simulation : m_Simulation) simulation.Buffer = new CMwCmdBuffer;
+    for (SSimulationBuffer& simulation : m_SimulationBuffers) simulation.Buffer = new CMwCmdBuffer;
     StopSimulation();
 }
 
@@ -47,7 +47,7 @@ CMwCmdBufferCore::~CMwCmdBufferCore()
 CMwCmdBuffer& CMwCmdBufferCore::GetBuffer(u32 index)
 {
     return index < kFirstSimulationBuffer ? *m_FrameBuffers.at(index)
-                                          : *m_Simulation.at(index - kFirstSimulationBuffer).Buffer;
+                                          : *m_SimulationBuffers.at(index - kFirstSimulationBuffer).Buffer;
 }
 
 void CMwCmdBufferCore::Frame()
@@ -78,13 +78,15 @@ void CMwCmdBufferCore::AdvanceTime()
 void CMwCmdBufferCore::RunSimulation()
 {
     constexpr u32 kMaxSteps = 1000;
-    const auto nextRun = [this] { return std::ranges::min(m_Simulation, {}, &SSimulationBuffer::NextRun).NextRun; };
+    const auto nextRun = [this] {
+        return std::ranges::min(m_SimulationBuffers, {}, &SSimulationBuffer::NextRun).NextRun;
+    };
     u32 steps = 0;
     for (; steps < kMaxSteps && nextRun() <= ScaledTimer.Current; ++steps) {
         SimulationTimeMs = nextRun();
         for (u32 i = 0; i < kSimulationBuffers; ++i)
-            if (m_Simulation[i].NextRun <= SimulationTimeMs)
-                RunSimulationBuffer(m_Simulation[i], m_Rates[GetRateIndex(i)]);
+            if (m_SimulationBuffers[i].NextRun <= SimulationTimeMs)
+                RunSimulationBuffer(m_SimulationBuffers[i], m_Rates[GetRateIndex(i)]);
         MwHighFreqTick(1);
     }
     if (steps < kMaxSteps) return;
@@ -129,8 +131,8 @@ bool CMwCmdBufferCore::SetRates(const std::array<SRate, 2>& rates)
     m_Rates = rates;
     for (u32 i = 0; i < kSimulationBuffers; ++i) {
         const u32 count = rates[GetRateIndex(i)].Subdivisions;
-        m_Simulation[i].Buffer->SetCategoryCount(count);
-        m_Simulation[i].Subdivision %= count;
+        m_SimulationBuffers[i].Buffer->SetCategoryCount(count);
+        m_SimulationBuffers[i].Subdivision %= count;
     }
     return true;
 }
@@ -153,7 +155,7 @@ void CMwCmdBufferCore::InitSimulationSchedule(u32 startTime)
 {
     ScaledTimer.Rebase(startTime);
     for (u32 i = 0; i < kSimulationBuffers; ++i) {
-        SSimulationBuffer& simulation = m_Simulation[i];
+        SSimulationBuffer& simulation = m_SimulationBuffers[i];
         simulation.Subdivision = 0;
         simulation.NextRun = RoundUpToPeriod(GetRateIndex(i), startTime);
         simulation.NextPeriodStart = simulation.NextRun + GetRatePeriod(GetRateIndex(i));

@@ -85,7 +85,7 @@ private:
     void RunSimulationBuffer(SSimulationBuffer& simulation, const SRate& rate);
 
     std::array<CMwNodRef<CMwCmdBuffer>, kFrameBuffers> m_FrameBuffers;
-    std::array<SSimulationBuffer, kSimulationBuffers> m_Simulation;
+    std::array<SSimulationBuffer, kSimulationBuffers> m_SimulationBuffers;
     CMwNodRef<CMwCmdBuffer> m_HighFreqBuffer, m_ResyncCalls;
     std::array<SRate, 2> m_Rates = kDefaultRates;
     float m_TimeFactor = 0;

@@ -19,7 +19,7 @@ struct GmBoxAligned {
     {
         return *this = { (min + max) * 0.5f, (max - min) * 0.5f };
     }
-    // Sets the box around all points. It is empty if there are none.
+    // The box is empty if there are no points.
     template <class TPoints> GmBoxAligned& SetAroundPoints(const TPoints& points)
     {
         if (points.begin() == points.end()) return *this = {};

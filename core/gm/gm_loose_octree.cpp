@@ -16,7 +16,7 @@ void GmOctreeCell::Grow(const GmBoxAligned& box)
     SmallestHalfSize = std::min({ Box.HalfDiag.x, Box.HalfDiag.y, Box.HalfDiag.z });
 }
 
-void GmLooseOctree::Build(const GmNat3& powers, const GmBoxAligned* box)
+void GmLooseOctree::Build(const GmNat3& exponents, const GmBoxAligned* box)
 {
     std::vector<GmOctreeObject> objects;
     if (m_Outside.Cell) objects = m_Outside.Cell->Objects;
@@ -27,8 +27,8 @@ void GmLooseOctree::Build(const GmNat3& powers, const GmBoxAligned* box)
     m_Box = box ? *box : GmBoxAligned();
     if (!box)
         for (const GmOctreeObject& object : objects) m_Box.AddBox(object.Box);
-    m_CellCountExponents = { std::min(powers.x, kMaxCellCountExponent), std::min(powers.y, kMaxCellCountExponent),
-                             std::min(powers.z, kMaxCellCountExponent) };
+    m_CellCountExponents = { std::min(exponents.x, kMaxCellCountExponent), std::min(exponents.y, kMaxCellCountExponent),
+                             std::min(exponents.z, kMaxCellCountExponent) };
     Clear();
     for (const GmOctreeObject& object : objects) Insert(object);
 }
@@ -81,11 +81,11 @@ GmOctreeKey GmLooseOctree::FindSlot(const GmBoxAligned& box) const
 {
     constexpr GmOctreeKey kOutside = { GmOctreeKey::kOutside };
     constexpr float kInverseLn2 = 1.442695f;
-    const u32 powers[] = { m_CellCountExponents.x, m_CellCountExponents.y, m_CellCountExponents.z };
+    const u32 exponents[] = { m_CellCountExponents.x, m_CellCountExponents.y, m_CellCountExponents.z };
 
     float finestCells = 0;
     for (u32 axis = 0; axis < 3; ++axis) {
-        const float cells = box.HalfDiag[axis] * (1 / (m_Box.HalfDiag[axis] / float(1 << powers[axis])));
+        const float cells = box.HalfDiag[axis] * (1 / (m_Box.HalfDiag[axis] / float(1 << exponents[axis])));
         if (std::isnan(cells)) return kOutside;
         finestCells = std::max(finestCells, cells);
     }
@@ -97,7 +97,7 @@ GmOctreeKey GmLooseOctree::FindSlot(const GmBoxAligned& box) const
     const GmVec3 offset = box.Center - m_Box.Min();
     u32 indices[3];
     for (u32 axis = 0; axis < 3; ++axis) {
-        const float count = float(std::max(1 << powers[axis] >> level, 1));
+        const float count = float(std::max(1 << exponents[axis] >> level, 1));
         const float index = std::nearbyint(count / (2 * m_Box.HalfDiag[axis]) * offset[axis] - 0.5f);
         if (!(index >= 0 && index < count)) return kOutside;
         indices[axis] = u32(index);

@@ -50,14 +50,14 @@ public:
     static constexpr u32 kMaxCellCountExponent = 9;
     using Visitor = std::function<bool(GmOctreeCell&)>; // returns true to visit the cells below, too
 
-    // The finest grid has 2^x, 2^y and 2^z cells along the axes, with x, y and z from `powers`, but at most
+    // The finest grid has 2^x, 2^y and 2^z cells along the axes, with x, y and z from `exponents`, but at most
     // kMaxCellCountExponent.
-    GmLooseOctree(const GmNat3& powers, const GmBoxAligned& box) { Build(powers, &box); }
+    GmLooseOctree(const GmNat3& exponents, const GmBoxAligned& box) { Build(exponents, &box); }
     virtual ~GmLooseOctree() = default;
 
     // Makes a new grid for the same objects, by default just around them. Anything else that the cells hold is lost.
     // Does nothing if there is neither a box nor an object.
-    void Build(const GmNat3& powers, const GmBoxAligned* box = nullptr);
+    void Build(const GmNat3& exponents, const GmBoxAligned* box = nullptr);
     void Clear();
     // Places the object by `box`, or else by its own box. If its owner is in the tree already, the former entry is
     // removed.

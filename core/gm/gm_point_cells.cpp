@@ -19,8 +19,8 @@ GmPointCells::GmPointCells(double reach, size_t expectedCount)
 // there stay within it. Very far out, only equal coordinates are within reach of each other.
 s64 GmPointCells::GetCellOnAxis(double coordinate) const
 {
-    const double line = std::floor(coordinate / m_CellSize + 0.5);
-    return std::fabs(line) < 1e15 ? s64(line) : std::bit_cast<s32>(float(coordinate));
+    const double cell = std::floor(coordinate / m_CellSize + 0.5);
+    return std::fabs(cell) < 1e15 ? s64(cell) : std::bit_cast<s32>(float(coordinate));
 }
 
 u32 GmPointCells::GetCell(s64 x, s64 y, s64 z)

@@ -73,11 +73,11 @@ struct SPlace {
 
     int EnterComponent(const SEntry& entry, SMwParamValue& room)
     {
-        const SMwValueKindInfo& kind = GetValueKindInfo(Type);
+        const SMwValueKindInfo& info = GetValueKindInfo(Type);
         if (!Value || entry.Kind != SEntry::Index) return kParamNotPossible;
         if (entry.Value == SMwMemberPath::kVectorLength && HasLength(Type)) {
             float sum = 0;
-            for (u32 i = 0; i < kind.Components.size(); ++i) {
+            for (u32 i = 0; i < info.Components.size(); ++i) {
                 const float component = static_cast<const float*>(Value)[i];
                 sum += component * component;
             }
@@ -85,8 +85,8 @@ struct SPlace {
             *this = { Owner, Member, EMwParam::Real, const_cast<void*>(room.Ptr) };
             return kParamDone;
         }
-        if (entry.Value >= kind.Components.size()) return kParamNotPossible;
-        Type = kind.Component;
+        if (entry.Value >= info.Components.size()) return kParamNotPossible;
+        Type = info.Component;
         Value = static_cast<u8*>(Value) + 4 * entry.Value;
         return kParamDone;
     }

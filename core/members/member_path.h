@@ -7,7 +7,7 @@
 // of the node it holds. "Portals[2].Zone", "Cmds[##Main]", "Pos.y". To call a method it also carries the arguments.
 class SMwMemberPath {
 public:
-    // Stands in the place of a component's index, and means the length of the vector.
+    // Stands in the place of a component's index.
     static constexpr u32 kVectorLength = 0xFFFFFFFF;
 
     struct SEntry {
@@ -48,7 +48,7 @@ private:
 // The results of reading, writing and calling by a path.
 enum EMwParamResult : int {
     kParamDone = 0,
-    kParamNoMember = 1,    // the object has no such member
+    kParamNoMember = 1,
     kParamNotPossible = 2, // no such element or node, not readable or writable, value refused, or wrong arguments
     kParamNoPath = 5,
     kParamNoText = 7, // the kind cannot be written as text, or the text does not fit the kind

@@ -32,17 +32,17 @@ void CMwMemberValueWriter::Append(std::string_view bytes)
 
 void CMwMemberValueWriter::WriteText(std::string_view name, std::string_view value)
 {
-    if (m_Mode != EMemberValueForm::Tags && !m_Trace) return;
+    if (m_Mode != EMemberValueMode::Tags && !m_Trace) return;
     const CFastString text = (Tag("<", name) += value) += Tag("</", name);
     if (m_Trace) ((*m_Trace += m_Indent) += text) += "\r\n";
-    if (m_Mode == EMemberValueForm::Tags) Append(text);
+    if (m_Mode == EMemberValueMode::Tags) Append(text);
 }
 
 void CMwMemberValueWriter::BeginTag(std::string_view name)
 {
     const CFastString tag = Tag("<", name);
     if (m_Trace) ((*m_Trace += m_Indent) += tag) += "\r\n";
-    if (m_Mode == EMemberValueForm::Tags) Append(tag);
+    if (m_Mode == EMemberValueMode::Tags) Append(tag);
     m_Indent += '\t';
 }
 
@@ -51,7 +51,7 @@ void CMwMemberValueWriter::EndTag(std::string_view name)
     const CFastString tag = Tag("</", name);
     m_Indent.pop_back();
     if (m_Trace) ((*m_Trace += m_Indent) += tag) += "\r\n";
-    if (m_Mode == EMemberValueForm::Tags) Append(tag);
+    if (m_Mode == EMemberValueMode::Tags) Append(tag);
 }
 
 void CMwMemberValueWriter::WriteBits(u32 value, u32 bits)
@@ -70,9 +70,9 @@ void CMwMemberValueWriter::WriteBits(u32 value, u32 bits)
 
 bool CMwMemberValueWriter::WriteNumber(u32 value, u32 bits, u32 bytes)
 {
-    if (m_Mode == EMemberValueForm::Bits)
+    if (m_Mode == EMemberValueMode::Bits)
         WriteBits(value, bits);
-    else if (m_Mode == EMemberValueForm::Bytes)
+    else if (m_Mode == EMemberValueMode::Bytes)
         Append({ reinterpret_cast<const char*>(&value), bytes });
     return !m_HasFailed;
 }
@@ -104,19 +104,19 @@ bool CMwMemberValueWriter::WriteRaw(std::string_view name, u32 pattern, u32 bits
 bool CMwMemberValueWriter::WriteString(std::string_view name, std::string_view text, u32 bitsPerChar)
 {
     WriteText(name, text);
-    if (m_Mode == EMemberValueForm::Bits) {
+    if (m_Mode == EMemberValueMode::Bits) {
         if (text.size() > 255) m_HasFailed = true; // the length has 8 bits
         if (m_HasFailed) return false;
         WriteBits(u32(text.size()), 8);
         for (char c : text) WriteBits(u8(c), bitsPerChar);
-    } else if (WriteNumber(u32(text.size()), 32, 4) && m_Mode == EMemberValueForm::Bytes)
+    } else if (WriteNumber(u32(text.size()), 32, 4) && m_Mode == EMemberValueMode::Bytes)
         Append(text);
     return !m_HasFailed;
 }
 
 std::vector<u8> CMwMemberValueWriter::Finish()
 {
-    if (m_Mode == EMemberValueForm::Bits && m_Capacity == kGrowing) m_Bytes.resize((m_Bytes.size() + 3) / 4 * 4);
+    if (m_Mode == EMemberValueMode::Bits && m_Capacity == kGrowing) m_Bytes.resize((m_Bytes.size() + 3) / 4 * 4);
     return std::move(m_Bytes);
 }
 
@@ -147,7 +147,7 @@ bool CMwMemberValueReader::ReadText(std::string_view name, CFastString* value)
 
 bool CMwMemberValueReader::ReadNumber(u32* value, u32 bits, u32 bytes)
 {
-    bits = m_Mode == EMemberValueForm::Bits ? std::min(bits, 32u) : bytes * 8;
+    bits = m_Mode == EMemberValueMode::Bits ? std::min(bits, 32u) : bytes * 8;
     if (m_BitPos + bits > m_Data.size() * 8) {
         m_BitPos = m_Data.size() * 8;
         return false;
@@ -160,23 +160,23 @@ bool CMwMemberValueReader::ReadNumber(u32* value, u32 bits, u32 bytes)
 bool CMwMemberValueReader::ReadNat(std::string_view name, u32* value, u32 bits)
 {
     CFastString text;
-    if (m_Mode == EMemberValueForm::Tags) return ReadText(name, &text) && ParseNatural(text, value);
+    if (m_Mode == EMemberValueMode::Tags) return ReadText(name, &text) && ParseNatural(text, value);
     return ReadNumber(value, bits, BytesFor(bits));
 }
 
 bool CMwMemberValueReader::ReadInt(std::string_view name, s32* value, u32 bits)
 {
     CFastString text;
-    if (m_Mode == EMemberValueForm::Tags) return ReadText(name, &text) && ParseInteger(text, value);
+    if (m_Mode == EMemberValueMode::Tags) return ReadText(name, &text) && ParseInteger(text, value);
     u32 number;
     if (!ReadNumber(&number, bits, BytesFor(bits))) return false;
-    *value = s32(SignExtended(number, m_Mode == EMemberValueForm::Bits ? bits : BytesFor(bits) * 8));
+    *value = s32(SignExtended(number, m_Mode == EMemberValueMode::Bits ? bits : BytesFor(bits) * 8));
     return true;
 }
 
 bool CMwMemberValueReader::ReadRaw(std::string_view name, u32* pattern, u32 bits)
 {
-    return m_Mode == EMemberValueForm::Bytes ? ReadNumber(pattern, 32, 4) : ReadNat(name, pattern, bits);
+    return m_Mode == EMemberValueMode::Bytes ? ReadNumber(pattern, 32, 4) : ReadNat(name, pattern, bits);
 }
 
 bool CMwMemberValueReader::ReadBool(std::string_view name, bool* value)
@@ -191,7 +191,7 @@ bool CMwMemberValueReader::ReadString(std::string_view name, CFastString* text, 
 {
     CFastString read;
     u32 length = 0;
-    if (m_Mode == EMemberValueForm::Tags) {
+    if (m_Mode == EMemberValueMode::Tags) {
         if (!ReadText(name, &read) || read.size() >= maxLength) return false;
     } else {
         if (!ReadNumber(&length, 8, 4) || length >= maxLength) return false;

@@ -3,7 +3,7 @@
 #include "core/text/text.h"
 
 // The forms in which CMwMemberValueWriter and CMwMemberValueReader write and read the fields of plain records.
-enum class EMemberValueForm {
+enum class EMemberValueMode {
     Tags,  // "<name>value</name>", to be read by people
     Bytes, // binary, each number in 1, 2 or 4 bytes
     Bits,  // binary, each number or character in as many bits as the caller says
@@ -15,7 +15,7 @@ public:
 
     // With a `capacity` in bytes, values that no longer fit fail. `trace` gets the same values as text, in tags and
     // indented.
-    explicit CMwMemberValueWriter(EMemberValueForm mode, u32 capacity = kGrowing, CFastString* trace = nullptr)
+    explicit CMwMemberValueWriter(EMemberValueMode mode, u32 capacity = kGrowing, CFastString* trace = nullptr)
         : m_Mode(mode), m_Capacity(capacity), m_Trace(trace)
     {
     }
@@ -39,7 +39,7 @@ private:
     bool WriteNumber(u32 value, u32 bits, u32 bytes);
     void WriteBits(u32 value, u32 bits);
 
-    const EMemberValueForm m_Mode;
+    const EMemberValueMode m_Mode;
     const u32 m_Capacity;
     CFastString* const m_Trace;
     CFastString m_Indent;
@@ -50,7 +50,7 @@ private:
 
 class CMwMemberValueReader {
 public:
-    CMwMemberValueReader(EMemberValueForm mode, std::span<const u8> data) : m_Mode(mode), m_Data(data) {}
+    CMwMemberValueReader(EMemberValueMode mode, std::span<const u8> data) : m_Mode(mode), m_Data(data) {}
 
     // The functions return false if they find no such value. If the data has ended or the next tag has another name,
     // the value stays as it is.
@@ -60,15 +60,15 @@ public:
     bool ReadRaw(std::string_view name, u32* pattern, u32 bits);
     // Also returns false if the text is not shorter than `maxLength`.
     bool ReadString(std::string_view name, CFastString* text, u32 maxLength, u32 bitsPerChar);
-    bool ExpectTag(std::string_view name) { return m_Mode != EMemberValueForm::Tags || Expect("<", name); }
-    bool ExpectEndTag(std::string_view name) { return m_Mode != EMemberValueForm::Tags || Expect("</", name); }
+    bool ExpectTag(std::string_view name) { return m_Mode != EMemberValueMode::Tags || Expect("<", name); }
+    bool ExpectEndTag(std::string_view name) { return m_Mode != EMemberValueMode::Tags || Expect("</", name); }
 
 private:
     bool Expect(std::string_view opening, std::string_view name);
     bool ReadText(std::string_view name, CFastString* value);
     bool ReadNumber(u32* value, u32 bits, u32 bytes);
 
-    const EMemberValueForm m_Mode;
+    const EMemberValueMode m_Mode;
     const std::span<const u8> m_Data;
     u64 m_BitPos = 0;
 };

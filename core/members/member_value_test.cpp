@@ -37,7 +37,7 @@ TEST(MemberValues, ReadBackWhatDiffers)
     now = { 12.5f, 300, -2000, -3, true, "Anna", { 1, 2, 3 }, { 0, 0.8f, 0.6f }, {} };
     now.Place.RotateY(1);
     now.Place.Transl = { 4, 5, 6 };
-    for (const auto mode : { EMemberValueForm::Tags, EMemberValueForm::Bytes, EMemberValueForm::Bits }) {
+    for (const auto mode : { EMemberValueMode::Tags, EMemberValueMode::Bytes, EMemberValueMode::Bits }) {
         CMwMemberValueWriter writer(mode);
         for (const auto& [type, field] : kFields) {
             EXPECT_TRUE(kMemberValueFuncs[type].Differs(&before, &now, field)) << type;
@@ -69,8 +69,8 @@ TEST(MemberValues, ReadBackWhatDiffers)
 
 TEST(MemberValues, HaveTheirForms)
 {
-    CMwMemberValueWriter bits(EMemberValueForm::Bits), bytes(EMemberValueForm::Bytes),
-        fixed(EMemberValueForm::Bytes, 4);
+    CMwMemberValueWriter bits(EMemberValueMode::Bits), bytes(EMemberValueMode::Bytes),
+        fixed(EMemberValueMode::Bytes, 4);
     bits.WriteNat("a", 5, 3);
     bits.WriteNat("b", 0x3FFFFFFF, 30);
     EXPECT_EQ(ToHex(bits.Finish()), "FD FF FF FF 01 00 00 00 ");
@@ -80,7 +80,7 @@ TEST(MemberValues, HaveTheirForms)
     EXPECT_FALSE(fixed.WriteRaw("b", 1, 32));
 
     CFastString trace;
-    CMwMemberValueWriter tags(EMemberValueForm::Tags, CMwMemberValueWriter::kGrowing, &trace);
+    CMwMemberValueWriter tags(EMemberValueMode::Tags, CMwMemberValueWriter::kGrowing, &trace);
     tags.BeginTag("Pos");
     tags.WriteInt("x", -1, 8);
     tags.EndTag("Pos");

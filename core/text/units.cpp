@@ -3,41 +3,41 @@
 #include "core/gm/gm.h"
 #include "core/text/format.h"
 
-struct SUnit {
-    EMwUnitConversion Unit;
+struct SUnitConversion {
+    EMwUnitConversion Conversion;
     std::string_view Keyword;
     bool AnyCase; // ignores the case of Keyword, as files have always been read
     float Factor;
 };
-static constexpr SUnit kUnits[] = {
+static constexpr SUnitConversion kUnitConversions[] = {
     { EMwUnitConversion::DegToRad, "DegToRad", true, kPi / 180 },
     { EMwUnitConversion::RadToDeg, "RadToDeg", false, 180 / kPi },
     { EMwUnitConversion::KnotToMs, "KnotToMs", true, 0.51444f },
     { EMwUnitConversion::MsToKnot, "MsToKnot", false, 1.94384f },
 };
 
-bool UnitCodeFromKeyword(std::string_view keyword, EMwUnitConversion* unit)
+bool UnitCodeFromKeyword(std::string_view keyword, EMwUnitConversion* conversion)
 {
-    for (const SUnit& known : kUnits) {
+    for (const SUnitConversion& known : kUnitConversions) {
         if (known.AnyCase ? !EqualsNoCase(keyword, known.Keyword) : keyword != known.Keyword) continue;
-        *unit = known.Unit;
+        *conversion = known.Conversion;
         return true;
     }
     return false;
 }
 
-float ConvertUnit(EMwUnitConversion unit, float value)
+float ConvertUnit(EMwUnitConversion conversion, float value)
 {
-    for (const SUnit& known : kUnits)
-        if (known.Unit == unit) return value * known.Factor;
+    for (const SUnitConversion& known : kUnitConversions)
+        if (known.Conversion == conversion) return value * known.Factor;
     return value;
 }
 
-void ApplyUnitToText(EMwUnitConversion unit, CFastStringInt& number)
+void ApplyUnitToText(EMwUnitConversion conversion, CFastStringInt& number)
 {
-    if (unit == EMwUnitConversion::None) return;
+    if (conversion == EMwUnitConversion::None) return;
     float value = 0;
     ParseReal(ToAscii(number), &value);
     // The text is read again: nine digits give the same value then.
-    number = WidenLatin1(Format("%.9g", ConvertUnit(unit, value)));
+    number = WidenLatin1(Format("%.9g", ConvertUnit(conversion, value)));
 }

@@ -127,10 +127,10 @@ class CGameCtnApp : public CGameApp {
         // If given, there is nothing to choose: the player adds a profile. With `CreatesInDialog`, this name is
         // proposed.
         CFastStringInt NickName = {};
-        bool CanCancel = true, CanReconnect = false, CanDelete = false, CanAdd = false, CreatesInDialog = false;
+        bool CanCancel = true, CanTakeOtherAccount = false, CanDelete = false, CanAdd = false, CreatesInDialog = false;
     };
     struct SProfileAnswer {
-        enum EKind : u32 { Cancel, Select, Reconnect, Delete, Add, Create, GoOn } Kind = Cancel;
+        enum EKind : u32 { Cancel, Select, TakeOtherAccount, Delete, Add, Create, GoOn } Kind = Cancel;
         CMwNodRef<CGamePlayerProfile> Profile = {};    // the profile to select, reconnect or delete
         CFastStringInt NickName = {}, AvatarName = {}; // of the new profile
     };

@@ -96,7 +96,7 @@ class CGameDrovaSphere : public CGameCtnApp, public SGameMenusPlatform {
     void RefreshStations() override;
     CMwRoutineOf<bool> LoadTitleInStation(FTitle title, CMwNodRef<CGameStation> station) override;
     CMwRoutineOf<bool> UnloadTitleInStation(CMwNodRef<CGameStation> station) override;
-    bool OffersOneTitle() const override { return StartupDrovaTitle.IsAssigned(); }
+    bool OffersOnlyOneTitle() const override { return StartupDrovaTitle.IsAssigned(); }
     bool IsTitleTested() const override { return bool(TestedTitle); }
 
     void ScanDiskForDrovaTitles(); // reads the titles in DrovaTitlesFolder anew; titles from packs stay

@@ -32,7 +32,7 @@ public:
         bool IsWanted = false;
         CFastStringInt Replay, ReplayList; // the replay to measure, or a text file that names one replay in each line
         CFastStringInt ReportName;         // the name of the report's file; if empty, each report gets a new name
-        CFastString LastAverageFps;        // frames per second of the last replay, to be noted in the file `ReplayList`
+        CFastString LastAverageFps;        // of the last replay, to be noted in the file `ReplayList`
     } Bench;
 
     // What comes after a choice in the menus. NotHandled: RunMenuResult has to carry out the choice.

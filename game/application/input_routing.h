@@ -56,7 +56,7 @@ private:
     void FollowMouse(const SInputValue& event);
 
     CGameApp& m_App;
-    SInputActionMap* m_MenuActionMap = nullptr; // the keys of the menus
+    SInputActionMap* m_MenuActionMap = nullptr;
     bool m_IsStarted = false, m_WasPolling = false;
     bool m_HasMenus = false;
     std::vector<SMenuKeys*> m_KeyUsers;

@@ -148,7 +148,7 @@ template <EGameRole Role, bool IsSilent>
 constexpr auto kJoin = [](CGameApp& app, const CFastString& argument, CMwId title) {
     SGameServerRequest request = ParseJoinTarget(argument);
     request.Role = Role;
-    request.IsSilent = IsSilent;
+    request.SkipsRoleQuestion = IsSilent;
     request.Title = title;
     if (!request.Server.empty()) app.OnLinkJoinServer(request);
 };

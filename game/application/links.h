@@ -47,5 +47,5 @@ private:
     SUrlLinkInfo m_Pending;
     CFastString m_CmdLineUrl;
     bool m_IsReady = false;
-    static inline const CGameLinks* s_ClickReceiver = nullptr; // the object that gets clicked links
+    static inline const CGameLinks* s_ClickReceiver = nullptr;
 };

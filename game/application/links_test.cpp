@@ -17,7 +17,7 @@ public:
     void OnLinkJoinServer(const SGameServerRequest& to) override
     {
         Note(Format("join %s '%s' lan %d mode %u ", to.Server.c_str(), to.Password.c_str(), to.IsLan, u32(to.Role)) +
-             to.Title.GetText() + (to.IsSilent ? " quick" : ""));
+             to.Title.GetText() + (to.SkipsRoleQuestion ? " quick" : ""));
     }
     void OnLinkAddBuddy(const CFastString& login) override { Note("buddy " + login); }
     void OnLinkInviteBuddy(const CFastString& login) override { Note("invite " + login); }

@@ -34,7 +34,7 @@ CMwNodRef<CGameCtnMediaContext> CreateMediaContext(CGameCtnApp& app, CGameScene*
     context->App = &app;
     const CGameCtnChallenge* const map = app.GetChallenge();
     if (map) {
-        context->Grid = g_GameCtnGrid;
+        context->Grid = g_CellGeometry;
         context->MapSize = map->Size;
     }
     if (map && map->Decoration) {

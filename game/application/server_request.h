@@ -19,7 +19,7 @@ struct SGameServerRequest {
     bool IsLan = true;
     CFastString Server = {}, Password = {}; // for Join: the server's login or address, or "##BestServer##"
     EGameRole Role = EGameRole::Player;
-    bool IsSilent = true; // the player is not asked to choose a `Role`
+    bool SkipsRoleQuestion = true;
     // Unassigned: for Join, the server is asked for its title; for Start, the title is the one that is loaded.
     CMwId Title = {};
     CMwNodRef<CGameNetServerInfo> Found = {}; // the server, if it is already known

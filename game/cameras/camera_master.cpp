@@ -96,9 +96,9 @@ void CGameControlCameraMaster::Update(u32 timeMs, float period)
     GlobalEffects->Update(timeMs, period);
     const CMwNodRef<CGameControlCamera> current = GetCurrentCam(), former = IsSwitching ? m_From.Cam : nullptr;
     for (const auto& cam : { current, former })
-        if (cam && !cam->IsUpdatedAlready) cam->Update(timeMs, period);
+        if (cam && !cam->IsUpToDate) cam->Update(timeMs, period);
     for (const auto& cam : ManagedCams)
-        if (cam) cam->IsUpdatedAlready = false;
+        if (cam) cam->IsUpToDate = false;
 }
 
 void CGameControlCameraMaster::UpdateSwitch(float period)

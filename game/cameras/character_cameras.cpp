@@ -4,7 +4,7 @@
 #include "plug/character/char_phy_model.h"
 #include "plug/character/char_vis_model.h"
 #include "scene/characters/char_vis_instance.h"
-#include "scene/characters/solid_ground.h"
+#include "scene/characters/solid_scenery.h"
 #include "scene/characters/toy_character.h"
 #include "scene/scene3d.h"
 

@@ -92,7 +92,7 @@ private:
     GmVec2 m_PanPointer{ -1, -1 }, m_RotatePointer{ -1, -1 };
     float m_RotateStartHAngle = 0, m_RotateStartVAngle = 0;
 
-    const float m_SquareSize = g_GameCtnGrid.SquareSize;
+    const float m_SquareSize = g_CellGeometry.SquareSize;
     float ParamTurnCameraDistance_X = 1.3f; // how far the pointer moves sideways for half a turn; the view is 2 wide
     float ParamTurnCameraDistance_Y = 0.5f; // how far the pointer moves upwards for a quarter turn; the view is 2 high
     float ParamScrollAreaStart = 0.7f, ParamScrollAreaMax = 0.98f;

@@ -20,7 +20,7 @@ void CGameCamera::SetCameraState(const SGameCameraState& state)
     if (SceneCamera) SceneCamera->SetFromCameraDesc(ToSceneDesc(m_State.Desc), state.Velocity, false);
 }
 
-SScreenView MakeSceneEntry(const SGameCameraState& state, const CSceneCamera* camera)
+SScreenView MakeScreenView(const SGameCameraState& state, const CSceneCamera* camera)
 {
     return { state.FirstPersonPlayerIndex, state.FollowedMobilId, camera, state.FirstPersonMobilId };
 }

@@ -21,4 +21,4 @@ private:
 
 // Returns the entry by which the game scene knows a screen that shows `state`. Without `camera`, the entry counts for
 // all cameras.
-SScreenView MakeSceneEntry(const SGameCameraState& state, const CSceneCamera* camera = nullptr);
+SScreenView MakeScreenView(const SGameCameraState& state, const CSceneCamera* camera = nullptr);

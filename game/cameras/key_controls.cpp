@@ -89,11 +89,11 @@ void CGameCtnEdControlCam::Update(u32 elapsedMs)
     SFlight flight = { .Way = { user.GetAxis(Input("_Left"), Input("_Right")),
                                 user.GetAxis(Input("_Prior"), Input("_Next")),
                                 user.GetAxis(Input("_Up"), Input("_Down")) },
-                       .IsControlHeld = user.IsDown(Input("_LControl")),
+                       .IsCtrlHeld = user.IsDown(Input("_LControl")),
                        .Speed = speed,
                        .Seconds = float(elapsedMs) * 0.001f * speed };
     if (user.Mouse && user.Holds(Input("_MouseButRight"))) flight.Turn = user.Mouse->Delta;
-    if (flight.IsControlHeld) { // with the left Control key, the keyboard moves the point of the target to look at
+    if (flight.IsCtrlHeld) { // with the left Control key, the keyboard moves the point of the target to look at
         GmVec3& offset = m_Key->Value.TargetPos;
         offset = user.Holds(Input("_Return")) ? GmVec3() : offset + flight.Way * (kTargetSpeed * flight.Seconds);
         flight.Way = {};
@@ -108,7 +108,7 @@ void CGameCtnEdControlCam::Turn(const SFlight& flight)
 {
     SCameraTrackKey::SValue& value = m_Key->Value;
     const float speed = kRotateSpeed * 2 * std::sin(value.Fov * (kPi / 360));
-    if (flight.IsControlHeld)
+    if (flight.IsCtrlHeld)
         value.Roll -= kRotateSpeed * flight.Turn.x;
     else
         value.Yaw += speed * flight.Turn.x, value.Pitch -= speed * flight.Turn.y;
@@ -179,7 +179,7 @@ void CGameCtnEdControlCamCustom::MoveWithTarget(const SFlight& flight, const GmI
     const float distance = Length(GmVec3(value.Pos).MultIso4(frame) - centre);
 
     GmVec3 way = flight.Way * (kMoveSpeed * flight.Seconds);
-    if (flight.IsControlHeld)
+    if (flight.IsCtrlHeld)
         value.Roll -= kRotateSpeed * flight.Turn.x;
     else if (flight.Turn != GmVec2()) { // the pointer's way decides how far the camera moves, not the frame's length
         const float speed = -distance * kMoveSpeed * flight.Speed / 60;

@@ -45,7 +45,7 @@ SGameCameraState CGamePlayerCameraSet::UpdateAndGetView(CGameControlCamera& cam,
     SetFollowedMobilId(mobilId);
     cam.SetIsActive(true);
     cam.Update(timeMs, period);
-    cam.IsUpdatedAlready = true;
+    cam.IsUpToDate = true;
     SGameCameraState state;
     cam.GetCameraState(&state);
     return state;

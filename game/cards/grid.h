@@ -72,7 +72,6 @@ protected:
     virtual bool OnRemoteRangeReady(u32 first, u32 last);
     void RequestPage(u32 page);
     bool IsRangeOnPage(u32 page, u32 first, u32 last) const;
-    // returns whether one of these items belongs to the current page, or to the page that is awaited
     bool IsRangeShownOrAwaited(u32 first, u32 last) const;
     u32 GetFirstItemOf(u32 page) const { return page * std::max(GetItemsPerPage(), 1u); }
     u32 ClampPage(u64 page, u32 count) const;

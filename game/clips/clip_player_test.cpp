@@ -37,8 +37,8 @@ public:
     u32 Count = 0;
 };
 
-// A block with the class id of a former kind, by which the clip player recognizes it.
-class CFormerKind : public CWitness<> {
+// A block with the class id of a deprecated class, by which the clip player recognizes it.
+class CDeprecatedBlock : public CWitness<> {
 public:
     using CWitness::CWitness;
     const CMwClassInfo& GetClassInfo() const override
@@ -177,7 +177,7 @@ TEST(ClipPlayer, AppliesKindsInTheirOrder)
     clip.Add(*new CWitness<CGameCtnMediaBlockCameraEffect>(0, 9, note('c')));
     clip.Add(*new CWitness<>(0, 9, note('o')));
     clip.Add(*new CGhostWitness(note('g')));
-    clip.Add(*new CFormerKind(0, 9, note('f')));
+    clip.Add(*new CDeprecatedBlock(0, 9, note('f')));
     const CMwNodRef<CGameCtnMediaTrack> edTrack = new CGameCtnMediaTrack;
     edTrack->InsertBlock(0, *new CGhostWitness(note('e')));
     clip.Player->AddEdMediaTrack(*edTrack);

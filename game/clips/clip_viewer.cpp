@@ -100,7 +100,7 @@ void CGameCtnMediaClipViewer::Start(float playSpeed)
         if (ClipGroup) ClipPlayer->SetEndTime(Clip->GetDuration());
     }
     SelectCamera();
-    if (DoInputs && Owner && Clip) Owner->OnClipStarts(*Clip);
+    if (DoInputs && Listener && Clip) Listener->OnClipStarts(*Clip);
     if (m_TickCommand) {
         const CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance;
         m_LastTickMs = core ? core->Timer.GetClockTimeMs() : 0;
@@ -151,7 +151,7 @@ void CGameCtnMediaClipViewer::Stop()
     }
     if (!wasRunning) return;
     SetDepthOfField(false);
-    if (DoInputs && Owner) Owner->OnClipStops();
+    if (DoInputs && Listener) Listener->OnClipStops();
 }
 
 void CGameCtnMediaClipViewer::Release()
@@ -211,7 +211,8 @@ void CGameCtnMediaClipViewer::TickByEngine()
 
 void CGameCtnMediaClipViewer::Tick(float dt)
 {
-    const CMwNodRef<CGameCtnMediaClipViewer> held = this; // so that `Owner` may release the viewer when the clip stops
+    const CMwNodRef<CGameCtnMediaClipViewer> held =
+        this; // so that `Listener` may release the viewer when the clip stops
     const CMwNodRef<CGameScene> scene = m_Context ? m_Context->GameScene : nullptr;
     if (IsPlaying()) ClipPlayer->Update(dt);
     if (IsPlaying()) {
@@ -249,7 +250,7 @@ void CGameCtnMediaClipViewer::ApplyAndRenderCamera()
         if (player && player->IsStarted()) player->GetBlockContext().CameraMaster->ApplyGlobalEffects(&shot);
     if (cameras) cameras->GetCameraState(&shot);
     if (hasShot && m_Context->Camera) m_Context->Camera->SetCameraState(shot);
-    if (m_Context->GameScene) m_Context->GameScene->UpdateVisuals(std::array{ MakeSceneEntry(shot) });
+    if (m_Context->GameScene) m_Context->GameScene->UpdateVisuals(std::array{ MakeScreenView(shot) });
 }
 
 void CGameCtnMediaClipViewer::CheckTriggers()
@@ -305,7 +306,7 @@ void CGameCtnMediaClipViewer::HandleInputs()
     if (!port || InputMode == EInputMode::None) return;
     SInputEvent event;
     for (SInputEventIterator events = port->GetFrameEvents(); events.Next(&event) && IsPlaying();) {
-        if (Owner && Owner->TakesInput(event)) continue;
+        if (Listener && Listener->TakesInput(event)) continue;
         const auto isPressed = [&event](SInputName input) {
             return AsClick(event).Input == Input(input) && event.Value != 0;
         };

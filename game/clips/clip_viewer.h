@@ -19,7 +19,7 @@ class CGameCtnMediaClipViewer : public CMwNod {
     MW_CLASS(CGameCtnMediaClipViewer, CMwNod)
 
     enum class EStatus : u32 { Running, Exit, Next, Idle };
-    enum class EEndMode { Next, SameAsNext, Restart, None }; // SameAsNext does the same as Next
+    enum class EEndMode { Next, SameAsNext, Restart, None };
     enum class EInputMode { None, AnyExits, ClickExits, EscapeExits };
 
     ~CGameCtnMediaClipViewer() override { Release(); }
@@ -45,7 +45,7 @@ class CGameCtnMediaClipViewer : public CMwNod {
     u32 GetClipGroupIndex() const { return ClipGroupIndex; }
     u32 GetLoopCount() const { return m_LoopCount; }
 
-    SMediaViewerListener* Owner = nullptr; // called only while DoInputs is set
+    SMediaViewerListener* Listener = nullptr; // called only while DoInputs is set
     bool DoInputs = true;
     bool ControlDepthOfField = false;
     EEndMode EndMode = EEndMode::Restart;

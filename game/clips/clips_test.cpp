@@ -208,7 +208,7 @@ TEST(MediaClipGroup, MovesWithItsMapAndAllThatItShows)
 TEST(MediaTriggerHits, AreThoseOfAPlainSearch)
 {
     constexpr GmNat3 kMapSize{ 16, 4, 16 };
-    const SGameCtnGrid grid;
+    const SCellGeometry grid;
     std::mt19937 random(11);
     const auto pick = [&] { return GmNat3{ u32(random() % 16), u32(random() % 4), u32(random() % 16) }; };
     for (u32 round = 0; round < 20; ++round) {

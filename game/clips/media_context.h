@@ -26,7 +26,7 @@ public:
     CMwNodLink<CGameCtnApp> App;
 
     // The grid and the size of the map that is shown.
-    SGameCtnGrid Grid;
+    SCellGeometry Grid;
     GmNat3 MapSize;
 
     bool IsShooting = false, IsEditing = false; // while a video or a picture is made; while a clip is edited

@@ -13,7 +13,7 @@ struct SHash {
 } // namespace
 
 std::vector<SMediaTriggerHit> FindTriggerHits(std::span<const SGameCtnMediaClipTrigger> triggers,
-                                              std::span<const SMediaPathPoint> path, const SGameCtnGrid& grid,
+                                              std::span<const SMediaPathPoint> path, const SCellGeometry& grid,
                                               const GmNat3& mapSize, u32 excluded, u32 elsewhere)
 {
     // Begins with the cells through which the run leads, because these are far fewer than the triggers may have.

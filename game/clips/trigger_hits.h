@@ -23,6 +23,6 @@ constexpr u32 kNoTriggeredClip = 0xFFFFFFFF;
 // overlap, the first one counts. The clip `excluded` is left out, and the clip `elsewhere` takes all cells without a
 // trigger.
 std::vector<SMediaTriggerHit> FindTriggerHits(std::span<const SGameCtnMediaClipTrigger> triggers,
-                                              std::span<const SMediaPathPoint> path, const SGameCtnGrid& grid,
+                                              std::span<const SMediaPathPoint> path, const SCellGeometry& grid,
                                               const GmNat3& mapSize, u32 excluded = kNoTriggeredClip,
                                               u32 elsewhere = kNoTriggeredClip);

@@ -16,7 +16,7 @@ public:
     // then adds an object for it, which later pages share if it comes from the web.
     virtual CSystemData* FindSystemData(const CFastString& url) = 0;
     virtual void AddSystemData(CSystemData& data) = 0;
-    virtual void PausePageDownloads() {} // pauses the downloads for pages until a page asks for them again
+    virtual void PausePageDownloads() {} // until a page asks for them again
 
     struct SRequest {
         CFastStringInt Url;

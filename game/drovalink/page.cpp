@@ -63,15 +63,15 @@ CGameDrovalinkPage::CGameDrovalinkPage(SGameDrovalinkPageParams params)
       m_PictureBudget(CFileBudget::MakePart(m_Params.Share->Pictures)), m_Xml(new CXmlScriptManager),
       m_Http(new CNetScriptHttpManager)
 {
-    m_Http->Pace = { m_Params.Share, &m_Params.Share->Requests };
-    m_Http->PageHost = GetHostName();
-    m_Http->ReachesPrivateHosts = m_Params.IsFromPrivateHost || IsPrivateHost(GetHostName());
+    m_Http->RequestLimit = { m_Params.Share, &m_Params.Share->Requests };
+    m_Http->PageHost = GetWebHostName();
+    m_Http->ReachesPrivateHosts = m_Params.IsFromPrivateHost || IsPrivateHost(GetWebHostName());
     m_Http->ReachesThisMachine = m_Params.IsFromThisMachine;
 }
 
 CGameDrovalinkPage::~CGameDrovalinkPage() { Clear(); }
 
-CFastString CGameDrovalinkPage::GetHostName() const
+CFastString CGameDrovalinkPage::GetWebHostName() const
 {
     // Returns an empty text for pages without a web address, and if another host than that of `Url` has sent the page.
     return m_Params.IsFromOtherHost ? CFastString() : ParseHttpUrl(m_Params.Url).Server;
@@ -137,7 +137,7 @@ void CGameDrovalinkPage::ReadOn()
 void CGameDrovalinkPage::BindTraits()
 {
     const CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
-    const CFastString host = GetHostName();
+    const CFastString host = GetWebHostName();
     if (!m_Params.UsePersistentTraits || host.empty() || !profile || !profile->ScriptPersistentTraits_NoTitle) return;
     m_PersistentTraits = profile->ScriptPersistentTraits_NoTitle;
     m_Traits.Persistent = &m_PersistentTraits->GetContainer(host);
@@ -165,7 +165,7 @@ void CGameDrovalinkPage::Clear()
     GetClassChildren_Result.clear();
     m_Media.clear();
     m_HasRoomFor.clear();
-    m_Waiting.clear();
+    m_WaitingQuads.clear();
     if (m_OldTable) m_OldTable->Leave();
     if (MainFrame) MainFrame->Leave();
     m_OldTable = nullptr;
@@ -462,7 +462,7 @@ bool CGameDrovalinkPage::HasRoomForPicture(CSystemData& data)
     return known->second;
 }
 
-void CGameDrovalinkPage::AddWaitingQuad(CGameDrovalinkQuad& quad) { m_Waiting.emplace_back(&quad); }
+void CGameDrovalinkPage::AddWaitingQuad(CGameDrovalinkQuad& quad) { m_WaitingQuads.emplace_back(&quad); }
 
 // Lets quads look again for pictures that are missing. Once in a second, the quads also request these pictures again,
 // because a download may have failed, or may have been stopped when the player opened another page.
@@ -472,5 +472,5 @@ void CGameDrovalinkPage::UpdateMedia()
     const u32 now = MwGetTime(EMwClock::Computer);
     const bool isLate = now - m_AskTime >= kPatience;
     if (isLate) m_AskTime = now;
-    for (const CMwNodRef<CGameDrovalinkQuad>& quad : std::exchange(m_Waiting, {})) quad->LookForPictures(isLate);
+    for (const CMwNodRef<CGameDrovalinkQuad>& quad : std::exchange(m_WaitingQuads, {})) quad->LookForPictures(isLate);
 }

@@ -49,7 +49,7 @@ class CGameDrovalinkPage : public CMwNod {
 
     const SGameDrovalinkPageParams& GetParams() const { return m_Params; }
     const CFastString& GetFolder() const { return m_Folder; } // relative addresses on the page start from this folder
-    CFastString GetHostName() const;
+    CFastString GetWebHostName() const;
     CGameDrovalinkFrame* GetMainFrame() const;
     const CFastString& GetMusicUrl() const { return m_MusicUrl; }
     bool HasBackground() const { return m_HasBackground; }
@@ -97,7 +97,7 @@ class CGameDrovalinkPage : public CMwNod {
     // Asked before a page does what the player must have wanted, such as opening a link. Returns true once after a
     // click or a key that was meant for the page's script, and always for pages of CGameDrovaspherePlugin.
     bool TakeUserAction();
-    bool MayFocusEntry(); // may an entry that the script opens take the focus?
+    bool MayFocusEntry();
     // whether the page may add and invite friends in the player's name; empty until the player was asked
     std::optional<bool> MayInvite;
     CXmlScriptManager& GetXml() const;
@@ -157,7 +157,7 @@ private:
     u32 m_NameCount = 0;
     s64 m_ControlCount = 0, m_TextSize = 0; // `m_TextSize`: how many characters the page has taken from `Share->Text`
     std::unordered_map<CFastString, CMwNodRef<CSystemData>> m_Media; // by URL
-    std::vector<CMwNodRef<CGameDrovalinkQuad>> m_Waiting;            // quads that wait for pictures
+    std::vector<CMwNodRef<CGameDrovalinkQuad>> m_WaitingQuads;       // quads that wait for pictures
     std::unordered_map<const CSystemData*, bool> m_HasRoomFor; // for each loaded picture: is it within the budget?
     CPictureBudget m_PictureBudget;
     u32 m_AskTime = 0; // when missing pictures were last asked for, in ms

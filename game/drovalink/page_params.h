@@ -28,7 +28,7 @@ struct SDrovalinkAction {
 class SGameDrovalinkPlayerClicks {
 public:
     virtual void OnPlayerSelected(CGamePlayerInfo& player) = 0;
-    virtual void OnPlayerRightClick(CGamePlayerInfo& player) = 0; // called for a click with the right mouse button
+    virtual void OnPlayerRightClick(CGamePlayerInfo& player) = 0;
 
 protected:
     ~SGameDrovalinkPlayerClicks() = default;
@@ -45,7 +45,7 @@ struct SGameDrovalinkPageParams {
     CMwNodCall<const SDrovalinkAction&> ActionCallback = {};
     GmVec2 DefaultPos = {};
     bool UseXmlPos = false;
-    bool IsOldTableUncentred = false; // old tables are not centred
+    bool IsOldTableUncentred = false;
     bool CacheWithoutRefresh = false; // media that are here are not asked for again, even if they are old
     // From this time on, in ms on EMwClock::Computer, pages download stored media again when they use them.
     u32 RefreshTime = 0xFFFFFFFF;

@@ -103,7 +103,7 @@ void CGameDrovalinkPage::CompileScript()
     if (!ScriptText.empty()) {
         SScriptCompilationLog log;
         SScriptCompilationParams settings = m_Params.ScriptHandler->GetCompileSettings();
-        const CFastString host = GetHostName();
+        const CFastString host = GetWebHostName();
         const bool isOfStranger =
             m_Params.IsFromServer || m_Params.IsFromOtherHost || (!host.empty() && !IsThisMachine(host));
         settings.FindText = [=, texts = m_Libraries, find = settings.FindText](const auto& name,
@@ -136,7 +136,7 @@ void CGameDrovalinkPage::ScriptStep(bool isVisible)
     const CMwNodRef<CGameDrovalinkScriptHandler> handler = m_Params.ScriptHandler;
     if (!m_ScriptContext) {
         m_ScriptContext = engine->CreateContext(*m_Script, handler.Get());
-        const CFastString host = GetHostName();
+        const CFastString host = GetWebHostName();
         m_ScriptContext->Name = FromUtf8("Drovalink" + (host.empty() ? host : ':' + host));
     }
     handler->BeginRun(*this, isVisible, std::exchange(m_Events, {}));
@@ -221,8 +221,8 @@ void CGameDrovalinkPage::KeepFocusOnScreen()
 
 bool CGameDrovalinkPage::TakeUserAction()
 {
-    const bool isOfProgram = m_Params.ScriptHandler && m_Params.ScriptHandler->IsTrusted();
-    return isOfProgram || std::exchange(m_HasUserAction, false);
+    const bool isTrusted = m_Params.ScriptHandler && m_Params.ScriptHandler->IsTrusted();
+    return isTrusted || std::exchange(m_HasUserAction, false);
 }
 
 // Returns whether a script may give the focus to an entry of its page. Pages in the game, and pages of titles, need
@@ -239,7 +239,7 @@ bool CGameDrovalinkPage::OpenScriptLink(SUrlLinkInfo link)
     const auto [isAllowed, needsUser] = GetPageLinkRights(ToUtf8(link.Url), link.Kind);
     const bool staysInPlace = link.Kind == kLinkGoto || m_Params.HttpContext == kPageInBrowser;
     if (!isAllowed) return false;
-    if (!TakeUserAction()) link.Author = GetHostName();
+    if (!TakeUserAction()) link.Author = GetWebHostName();
     if (link.Author && (needsUser || !staysInPlace)) return false;
     if (CControlUrlLinks::s_UrlLinkOpenHook) CControlUrlLinks::s_UrlLinkOpenHook(link);
     return true;

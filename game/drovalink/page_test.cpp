@@ -218,11 +218,11 @@ TEST_F(Pages, PicturesOfPlayersTakeNoneOfTheDownloads)
     const CMwNodRef<CSystemPackDesc> picture = &packs.FindOrCreatePackDesc({ 7 }, u"Ann.tga", nullptr, nullptr, false);
     packs.FileAddressHook = [&](std::string_view) { return picture.Get(); };
     const auto share = std::make_shared<CPageBudget>();
-    const auto getLeft = [&] { return share->Downloads.GetRemainingCount(MwGetTime(EMwClock::Computer)); };
-    const u32 left = getLeft();
+    const auto getRemaining = [&] { return share->Downloads.GetRemainingCount(MwGetTime(EMwClock::Computer)); };
+    const u32 left = getRemaining();
     for (int i = 0; i < 3; ++i) Show("<quad image='file://Avatars/ann/default'/>", { .Share = share });
     EXPECT_TRUE(Page->FindMedia("file://Avatars/ann/default")->NeedsDownload());
-    EXPECT_EQ(getLeft(), left);
+    EXPECT_EQ(getRemaining(), left);
     packs.FileAddressHook = nullptr;
     Page = nullptr;
     Host.Media.clear();

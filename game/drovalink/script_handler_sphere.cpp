@@ -83,7 +83,7 @@ void CGameScriptHandlerDrovaSphere::SetSubPageUrl(const CFastStringInt& url)
     const bool isInPlace = GetPage() && GetPage()->GetParams().HttpContext == kPageOfNews;
     if (!m_IsTrusted && !isInPlace && !m_FormerSubPage) m_FormerSubPage = overlay->GetTavokLiveSubPageAddress();
     SPageAddress address{ url };
-    if (!m_IsTrusted) address.Author = GetPage() ? GetPage()->GetHostName() : CFastString();
+    if (!m_IsTrusted) address.Author = GetPage() ? GetPage()->GetWebHostName() : CFastString();
     overlay->SetTavokLiveSubPage(address);
 }
 

@@ -37,9 +37,9 @@ inline constexpr SMwEnum EnumOf<EDrovaSphereContext> = {
 class CGameScriptHandlerDrovaSphere : public CGameScriptHandlerBrowser {
     MW_CLASS(CGameScriptHandlerDrovaSphere, CGameScriptHandlerBrowser)
 
-    // `isOfProgram`: the page belongs to CGameDrovaspherePlugin, and so may do some things without asking the player.
-    explicit CGameScriptHandlerDrovaSphere(SGameDrovalinkHost& host, bool isOfProgram = false)
-        : CGameScriptHandlerBrowser(host), m_IsTrusted(isOfProgram)
+    // `isTrusted`: the page belongs to CGameDrovaspherePlugin, and so may do some things without asking the player.
+    explicit CGameScriptHandlerDrovaSphere(SGameDrovalinkHost& host, bool isTrusted = false)
+        : CGameScriptHandlerBrowser(host), m_IsTrusted(isTrusted)
     {
     }
     ~CGameScriptHandlerDrovaSphere() override;

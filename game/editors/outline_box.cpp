@@ -190,9 +190,9 @@ void CGameOutlineBox::AddEdges(std::span<const u8> cells, const GmNat3& size, co
 bool CGameOutlineBox::SetFromCells(std::span<const u8> cells, const GmNat3& blocks, const GmNat3& subdivisions)
 {
     const GmNat3 size{ blocks.x * subdivisions.x, blocks.y * subdivisions.y, blocks.z * subdivisions.z };
-    const GmVec3 cellSize{ g_GameCtnGrid.SquareSize / float(subdivisions.x),
-                           g_GameCtnGrid.SquareHeight / float(subdivisions.y),
-                           g_GameCtnGrid.SquareSize / float(subdivisions.z) };
+    const GmVec3 cellSize{ g_CellGeometry.SquareSize / float(subdivisions.x),
+                           g_CellGeometry.SquareHeight / float(subdivisions.y),
+                           g_CellGeometry.SquareSize / float(subdivisions.z) };
     auto& quads = GetVisual<CPlugVisualQuads>(m_Quads);
     auto& lines = GetVisual<CPlugVisualLines>(m_Lines);
     quads.SetVertexCount(0);
@@ -214,7 +214,7 @@ bool CGameOutlineBox::SetFromBlocks(std::span<const GmNat3> blocks, std::span<co
     markers.SetVertexCount(0);
     markers.GetIndices().clear();
     SetLight(*m_Markers.Shader, Scaled(kGreen, 1), true, 1);
-    const GmVec3 size{ g_GameCtnGrid.SquareSize, g_GameCtnGrid.SquareHeight, g_GameCtnGrid.SquareSize };
+    const GmVec3 size{ g_CellGeometry.SquareSize, g_CellGeometry.SquareHeight, g_CellGeometry.SquareSize };
     for (size_t i = 0; i < blocks.size(); ++i) {
         GmIso4 location;
         location.SetRotYQuarterTurns(dirs[i] < 4 ? RotationIndex(dirs[i]) : 0);

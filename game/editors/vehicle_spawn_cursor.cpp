@@ -73,7 +73,7 @@ void CGameCtnVehicleSpawnCursor::Init(CGameScene& scene, CGameCtnApp& app, const
     SetUpHelper(HelperMobil.Get());
     if (HelperMobil && HelperMobil->GetTree()) {
         GmIso4 scale;
-        scale.RotL1C1 = scale.RotL2C2 = scale.RotL3C3 = g_GameCtnGrid.SquareSize / 4;
+        scale.RotL1C1 = scale.RotL2C2 = scale.RotL3C3 = g_CellGeometry.SquareSize / 4;
         HelperMobil->GetTree()->SetLocation(scale);
     }
 }

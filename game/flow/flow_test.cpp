@@ -148,13 +148,13 @@ TEST_F(GameFlow, TheBestRunStaysBesideTheMap)
         const auto ghost = Run(QuickLoadPlayerBestGhost(*App), std::move(buttons));
         return ghost ? ghost->Result.RaceTime : 0;
     };
-    const auto save = [&](bool isTold = true) {
+    const auto save = [&](bool isAskedFor = true) {
         Run(
-            [](CGameCtnApp& app, bool isTold) -> CMwRoutineOf<bool> {
-                co_await QuickSavePlayerBestGhost(app, false, isTold);
+            [](CGameCtnApp& app, bool isAskedFor) -> CMwRoutineOf<bool> {
+                co_await QuickSavePlayerBestGhost(app, false, isAskedFor);
                 co_return true;
-            }(*App, isTold),
-            std::vector<const char*>(isTold, "ButtonOk"));
+            }(*App, isAskedFor),
+            std::vector<const char*>(isAskedFor, "ButtonOk"));
     };
     EXPECT_EQ(load(), 0u);
     save();

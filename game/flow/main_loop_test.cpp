@@ -63,7 +63,7 @@ TEST_F(MainLoop, CampaignsComeWithTheirMaps)
     map->Unlocked = true;
     campaign->AddChallengeGroup();
     campaign->GetGroup(0)->AddChallenge(*map, false);
-    Open({ EMenuResult::TryCampaign }, false, [&] {
+    Open({ EMenuResult::TryCampaignMap }, false, [&] {
         Flow->OnStarted = [&] {
             Game->OfficialCampaigns = { new CGameCtnCampaign, campaign };
             Game->LaunchedAction = { .Kind = SGamePendingAction::TryCampaignMap, .Texts = { "", "ann", "Oasis" } };

@@ -248,7 +248,7 @@ static FNext RemoveBuddy(CGameCtnApp& app)
     co_return EMenuNext::MainMenu;
 }
 
-static FNext JoinBuddy(CGameCtnApp& app)
+static FNext JoinPlayer(CGameCtnApp& app)
 {
     const CFastString login = app.Menus->SelectedName;
     CMwNodRef<CGameBuddy> player = TakeClickedMember(*app.Menus);
@@ -258,7 +258,7 @@ static FNext JoinBuddy(CGameCtnApp& app)
     const CFastStringInt question =
         FormatArgs(Translated(u"Are you sure you want to join your buddy on the server $<%1$>?"), { host->ServerName });
     if (co_await AskYesNo(app.BasicDialogs, { .Message = question }))
-        app.Menus->Part<CMainPage>().ServerOfFriend = host; // the menus join this server
+        app.Menus->Part<CMainPage>().PendingServer = host; // the menus join this server
     co_return EMenuNext::MainMenu;
 }
 
@@ -324,7 +324,7 @@ static FNext AddGroup(CGameCtnApp& app)
 static FNext ManageGroup(CGameCtnApp& app)
 {
     co_await DialogManageGroup(app, app.Menus->Part<CProfilePage>().Menu_GroupToManage);
-    if (app.Menus->MenuResult == EMenuResult::JoinPlayer) co_return co_await JoinBuddy(app);
+    if (app.Menus->MenuResult == EMenuResult::JoinPlayer) co_return co_await JoinPlayer(app);
     co_return co_await ShowProfilePage(app);
 }
 
@@ -364,7 +364,7 @@ static FNext AddGroupWithCampaign(CGameCtnApp& app)
 static FNext ManageGroupWithCampaign(CGameCtnApp& app)
 {
     co_await DialogManageGroup(app, app.Menus->Part<CCampaignLists>().GroupToManage);
-    if (app.Menus->MenuResult == EMenuResult::JoinPlayer) co_return co_await JoinBuddy(app);
+    if (app.Menus->MenuResult == EMenuResult::JoinPlayer) co_return co_await JoinPlayer(app);
     co_return EMenuNext::MainMenu;
 }
 
@@ -408,7 +408,7 @@ static constexpr struct SMenuTask {
     { EResult::EditAnimations, kStateAnimationEditor, EditAnimations },
     { EResult::RaceReplay, kStateOpponent, RaceReplay },
     { EResult::TryScore, kStateScoreRequest, TryScoreRequest },
-    { EResult::TryCampaign, kStateCampaignRequest, TryCampaignRequest },
+    { EResult::TryCampaignMap, kStateCampaignRequest, TryCampaignRequest },
     { EResult::Quit, kStateQuit, QuitFromMenus },
     { EResult::SeatInHotSeat, kStateMenus, ChooseLocalPlayer<CHotSeatPage> },
     { EResult::SeatAtScreen, kStateMenus, ChooseLocalPlayer<CSplitScreenPages> },
@@ -420,7 +420,7 @@ static constexpr struct SMenuTask {
     { EResult::PlayOn, kStateMenus, PlayOn },
     { EResult::AddBuddy, kStateMenus, AddBuddy },
     { EResult::InviteByMail, kStateMenus, InviteByMail },
-    { EResult::JoinPlayer, kStateMenus, JoinBuddy },
+    { EResult::JoinPlayer, kStateMenus, JoinPlayer },
     { EResult::RemoveBuddy, kStateMenus, RemoveBuddy },
     { EResult::PlayOnInternet, kStateMenus, PlayOnInternet },
     { EResult::PlayInLan, kStateMenus, PlayOnLan },

@@ -45,7 +45,7 @@ CSceneClipPlayback::CSceneClipPlayback(CGameCtnApp& app, CGameCtnReplayRecord& r
 
 CSceneClipPlayback::~CSceneClipPlayback()
 {
-    if (IsPlaying()) m_Viewer->Owner = nullptr; // so that the viewer does not tell its owner of the unfinished clip
+    if (IsPlaying()) m_Viewer->Listener = nullptr; // so that the viewer does not tell its owner of the unfinished clip
     m_Viewer->Release();
     m_App.ClipViewer = {};
     // A dialog over the clip, or a slide show, may still need the keys.
@@ -61,13 +61,13 @@ void CSceneClipPlayback::UseMenuKeys() const
         port->SetActionMap(port->MenuInputsMap, EInputsMode::NotTimed);
 }
 
-void CSceneClipPlayback::Play(CGameCtnMediaClipViewer::EInputMode input, bool isOnce, SMediaViewerListener* owner)
+void CSceneClipPlayback::Play(CGameCtnMediaClipViewer::EInputMode input, bool isOnce, SMediaViewerListener* listener)
 {
     if (!Clip) return;
     using enum CGameCtnMediaClipViewer::EEndMode;
     const CMwNodRef<CGameCtnMediaContext> context = CreateMediaContext(m_App);
-    context->IsBenchmark = owner;
-    m_Viewer->Owner = owner;
+    context->IsBenchmark = listener;
+    m_Viewer->Listener = listener;
     m_Viewer->InputMode = input;
     m_Viewer->EndMode = isOnce ? Next : Restart;
     m_Viewer->Init(context.Get(), Clip.Get(), nullptr, true);

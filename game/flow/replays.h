@@ -22,7 +22,7 @@ public:
     ~CSceneClipPlayback();
 
     // Starts the clip. It plays once if `isOnce` is set, and again and again if not.
-    void Play(CGameCtnMediaClipViewer::EInputMode input, bool isOnce, SMediaViewerListener* owner = nullptr);
+    void Play(CGameCtnMediaClipViewer::EInputMode input, bool isOnce, SMediaViewerListener* listener = nullptr);
     void UseMenuKeys() const; // gives the player the keys of the menus, unless they are in use already
     bool IsPlaying() const { return m_Viewer->GetStatus() == CGameCtnMediaClipViewer::EStatus::Running; }
 

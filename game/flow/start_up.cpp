@@ -36,8 +36,8 @@
 #include "net/master/account_rules.h"
 #include "net/master/errors.h"
 #include "system/config/config.h"
+#include "system/file_name_advice.h"
 #include "system/file_operations.h"
-#include "system/unseen_files.h"
 
 #include <algorithm>
 
@@ -60,7 +60,7 @@ static void JoinAsAsked(CGameCtnApp& app)
             if (const CFastString given = GetOption(app, password); !given.empty()) request.Password = given;
         request.IsLan |= app.CommandLine.GetOptionBool("/lan", false);
         request.Role = role;
-        request.IsSilent = app.CommandLine.GetOptionBool("/silent", false);
+        request.SkipsRoleQuestion = app.CommandLine.GetOptionBool("/silent", false);
         app.PendingDrovaCodeActions.push_back({ .Kind = SGamePendingAction::Join, .Server = request });
         return;
     }
@@ -440,7 +440,7 @@ CMwRoutine KeepServerSignedIn(CGameCtnApp& app)
 // An error in a step ends this step alone. Nobody comes to the menus without a profile.
 CMwRoutine RunStartUp(CGameCtnApp& app)
 {
-    g_LogsUnseenFiles = true;
+    g_LogsFileNameAdvice = true;
     const auto run = [](CMwRoutine step) { return RunGuarded(std::move(step), "The start goes on"); };
     bool isOnline = false;
     app.Flow->SetGameState(kStateStartUp);

@@ -14,15 +14,14 @@ public:
     CNameLabels(CGameScene& game, CGameCamera& camera, CPlugFont* font);
     ~CNameLabels() override;
 
-    std::vector<CMwNodLink<CGamePlayer>>
-        NamedPlayers; // the players whose names are shown; games set them in each frame
+    std::vector<CMwNodLink<CGamePlayer>> NamedPlayers; // set by games in each frame
 
 private:
     struct SName {
         CMwNodRef<CMwNod> Who;
         SHud3dMarker* Label;
         std::optional<CMwNodRef<CGameAvatar>> Avatar = {}; // empty until the avatar has been looked for
-        bool IsThere = false;                              // the ghost or driver is there in this frame
+        bool IsThere = false;                              // the ghost or player is there in this frame
     };
 
     void Show();

@@ -220,7 +220,7 @@ void CGameHud3d::Draw(const SSceneHelperDrawSet& set, SLabel& label, const SHud3
         .HasAvatar = Settings.DisplayAvatar && Settings.Players && marker.Avatar,
         .HasSquare = marker.HasSquare,
         .HasIcon = bool(marker.Icon),
-        .IconSize = Settings.IconSize * Settings.DisplaySize * place.Size,
+        .IconSize = Settings.IconSizeRatio * Settings.DisplaySize * place.Size,
         .GaugeCount =
             u32(marker.Gauge1 >= 0) + (marker.Gauge2 >= 0) + (marker.Gauge3Right >= 0 || marker.Gauge3Left >= 0),
     };

@@ -24,7 +24,8 @@ struct SHud3dSettings {
     float LineWidthRatio = 0.001f, GaugeYPos = -1.2f, GaugeHeight = 0.005f, GaugeWidth = 0.05f;
     u32 VisibilityFadeDuration = 1000, VisibilityTestPeriod = 500; // ms
 
-    float AimMargin = 0, IconSize = 0.015f; // `IconSize` times DisplaySize is the width of icons before `Scaling`
+    float AimMargin = 0,
+          IconSizeRatio = 0.015f; // `IconSizeRatio` times DisplaySize is the width of icons before `Scaling`
     bool DoOcclusionTest = false;
     float OccludedAlpha = 0.3f;
     struct SScaling {

@@ -40,7 +40,7 @@ struct SHud3dMarker {
     // Returns where and how to draw the label in this frame, or nothing if it is not to be drawn.
     std::optional<SPlace> Place(const SHud3dView& view, const SHud3dSettings& settings);
 
-    bool VanishesWithMobil = false; // true: the marker is shown only as long as `Mobil` exists
+    bool VanishesWithMobil = false;
     CMwNodLink<CSceneMobil> Mobil;
     GmVec3 Position, HalfSize; // `Position`: in the space of the mobil, and turned with it; without one, in the world
     EHud3dVisibility Visibility = EHud3dVisibility::OnScreen;

@@ -166,8 +166,8 @@ bool CGamePlaygroundUIConfigMgr::FindChildPath(const CMwNod& target, SMwMemberPa
 
 // The server's side
 
-SGameUISnapshotRef CGamePlaygroundUIConfigMgr::BuildMessage(const CGamePlaygroundUIConfig& ui,
-                                                            CGameUISnapshots& messages) const
+SGameUISnapshotRef CGamePlaygroundUIConfigMgr::BuildSnapshot(const CGamePlaygroundUIConfig& ui,
+                                                             CGameUISnapshots& messages) const
 {
     const auto& forAll = UIAll->GetLayers();
     std::vector<CGamePlaygroundUILayer*> layers;
@@ -220,7 +220,7 @@ void CGamePlaygroundUIConfigMgr::CopyShownValues(u8 playerId, CGamePlaygroundUIC
 bool CGamePlaygroundUIConfigMgr::Send(CGamePlaygroundUIConfig& ui, CGameUISnapshots& messages)
 {
     SGameUISnapshotRef& sent = ui.m_Sent.Message;
-    const SGameUISnapshotRef message = BuildMessage(ui, messages);
+    const SGameUISnapshotRef message = BuildSnapshot(ui, messages);
     if (message && sent && sent->Crc == message->Crc && sent->Bytes.size() == message->Bytes.size()) return true;
     const SGameUIDifference* const difference = message ? messages.Compare(sent, message) : nullptr;
     if (!difference) return false;

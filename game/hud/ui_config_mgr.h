@@ -70,7 +70,7 @@ class CGamePlaygroundUIConfigMgr : public CMwNod {
 
 private:
     EMwParamResult GetUI(CGamePlaygroundUIConfig*& ui, CMwNod* player);
-    SGameUISnapshotRef BuildMessage(const CGamePlaygroundUIConfig& ui, CGameUISnapshots& messages) const;
+    SGameUISnapshotRef BuildSnapshot(const CGamePlaygroundUIConfig& ui, CGameUISnapshots& messages) const;
     void SyncPlayer(CGamePlaygroundUIConfig& ui, u32 now, u32 period, CGameUISnapshots& messages);
     bool Send(CGamePlaygroundUIConfig& ui, CGameUISnapshots& messages); // false: to be tried again in the next frame
     bool ReadReceived();

@@ -17,7 +17,7 @@ SGameUISnapshotRef CGameUISnapshots::Build(SGameUIValues values, std::span<CGame
     fields.DoNat8(&count);
     std::vector<u64> changes;
     for (const CGamePlaygroundUILayer* const layer : layers) changes.push_back(layer->GetLastChange());
-    SGameUISnapshotRef& known = m_Messages[{ message.Bytes, std::move(changes) }];
+    SGameUISnapshotRef& known = m_Snapshots[{ message.Bytes, std::move(changes) }];
     if (known || IsFrameBudgetSpent()) return known;
     for (CGamePlaygroundUILayer* const layer : layers) {
         u16 number = layer->GetNumber();

@@ -9,7 +9,7 @@
 class CGamePlaygroundUILayer;
 struct SGameUIValues;
 
-// What a player's screen shows, as bytes. Only the difference from the former message is sent.
+// What a player's screen shows, as bytes. Only the difference from the former snapshot is sent.
 struct SGameUISnapshot {
     static constexpr u32 kMaxSize = 0x9FFFFF;
 
@@ -38,10 +38,10 @@ public:
 private:
     bool IsFrameBudgetSpent() const { return m_PackedSize >= 0x40000; }
 
-    // The keys are the values and the last changes of the layers, which tell all messages apart.
-    std::map<std::pair<std::vector<u8>, std::vector<u64>>, SGameUISnapshotRef> m_Messages;
+    // The keys are the values and the last changes of the layers, which tell all snapshots apart.
+    std::map<std::pair<std::vector<u8>, std::vector<u64>>, SGameUISnapshotRef> m_Snapshots;
     std::map<std::pair<SGameUISnapshotRef, SGameUISnapshotRef>, SGameUIDifference> m_Differences;
-    // the first object of each message, by checksum: equal messages of different frames are different objects
+    // the first object of each snapshot, by checksum: equal snapshots of different frames are different objects
     std::map<u32, SGameUISnapshotRef> m_Formers;
     size_t m_PackedSize = 0;
 };

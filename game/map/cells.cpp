@@ -138,7 +138,7 @@ void SGameCtnSubCell::StepSubUnit(u32 side, const GmNat3& subdivisions)
     Cell = MoveBySide(Cell, side);
 }
 
-GmVec3 SGameCtnGrid::CellCenterToWorld(const GmNat3& cell) const
+GmVec3 SCellGeometry::CellCenterToWorld(const GmNat3& cell) const
 {
     return { SquareSize * (float(s32(cell.x)) + 0.5f), GroundY + SquareHeight * float(s32(cell.y)),
              SquareSize * (float(cell.z) + 0.5f) };
@@ -149,13 +149,13 @@ static u32 ToCell(float distance, float size, u32 count)
     return count ? std::min(u32(ClampReal(distance / size, 0, float(count))), count - 1) : 0;
 }
 
-GmNat3 SGameCtnGrid::WorldToCell(const GmVec3& position, const GmNat3& mapSize) const
+GmNat3 SCellGeometry::WorldToCell(const GmVec3& position, const GmNat3& mapSize) const
 {
     return { ToCell(position.x, SquareSize, mapSize.x), ToCell(position.y - GroundY, SquareHeight, mapSize.y),
              ToCell(position.z, SquareSize, mapSize.z) };
 }
 
-bool SGameCtnGrid::IsWorldInGrid(const GmVec3& position, const GmNat3& mapSize) const
+bool SCellGeometry::IsWorldInGrid(const GmVec3& position, const GmNat3& mapSize) const
 {
     const auto isWithin = [](float value, float end) { return value >= 0 && value <= end; };
     return isWithin(position.x, SquareSize * float(mapSize.x)) &&
@@ -163,8 +163,8 @@ bool SGameCtnGrid::IsWorldInGrid(const GmVec3& position, const GmNat3& mapSize) 
            isWithin(position.z, SquareSize * float(mapSize.z));
 }
 
-void SGameCtnGrid::CellsTouched(const GmVec3& position, std::vector<GmNat3>& cells, const GmNat3& mapSize,
-                                float margin) const
+void SCellGeometry::CellsTouched(const GmVec3& position, std::vector<GmNat3>& cells, const GmNat3& mapSize,
+                                 float margin) const
 {
     const auto findNeighbour = [&](float distance) -> u32 {
         const float part = WrapRealToRange(distance / SquareSize, 0, 1);
@@ -178,7 +178,7 @@ void SGameCtnGrid::CellsTouched(const GmVec3& position, std::vector<GmNat3>& cel
     if (x && z) cells.push_back({ cell.x + x, cell.y, cell.z + z });
 }
 
-GmIso4 SGameCtnGrid::BlockLocation(const GmNat3& cell, u32 dir, const GmNat3& blockSize) const
+GmIso4 SCellGeometry::BlockLocation(const GmNat3& cell, u32 dir, const GmNat3& blockSize) const
 {
     const GmVec3 corner = { float(s32(cell.x)) * SquareSize, GroundY + float(s32(cell.y)) * SquareHeight,
                             float(s32(cell.z)) * SquareSize };

@@ -81,7 +81,7 @@ struct SGameCtnSubCell {
 };
 
 // How large the cells of a map are, and `GroundY`: at which height in the scene the lowest cells begin.
-struct SGameCtnGrid {
+struct SCellGeometry {
     float SquareSize = 32, SquareHeight = 16;
     float GroundY = 0;
 
@@ -99,7 +99,7 @@ struct SGameCtnGrid {
     // Returns the location of a block that faces `dir` so that its cells begin at `cell`, however the block is turned.
     GmIso4 BlockLocation(const GmNat3& cell, u32 dir, const GmNat3& blockSize) const;
 };
-inline SGameCtnGrid g_GameCtnGrid; // grid of the map that was opened last, for code that has no map
+inline SCellGeometry g_CellGeometry; // grid of the map that was opened last, for code that has no map
 
 // Turns a block to `dir` and moves it so that it still begins at the corner `base`. `offset` is its size in the world.
 GmIso4 BlockOffsetLocation(const GmIso4& base, const GmVec3& offset, u32 dir);

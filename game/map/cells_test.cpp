@@ -40,7 +40,7 @@ TEST(Cells, DirectionsTurnAndMeet)
 
 TEST(Cells, PositionsFindTheirCells)
 {
-    const SGameCtnGrid grid;
+    const SCellGeometry grid;
     const GmNat3 size = { 10, 4, 10 };
     EXPECT_EQ(grid.WorldToCell({ -50, 20, 1e9f }, size), GmNat3({ 0, 1, 9 }));
     EXPECT_EQ(grid.WorldToCell(grid.CellCenterToWorld({ 3, 2, 7 }), size), GmNat3({ 3, 2, 7 }));
@@ -67,7 +67,7 @@ TEST(Cells, SubCellsStepAcrossBorders)
 // In each direction of a block, its corners lie on the corners of the cells that it covers.
 TEST(Cells, TurnedBlocksCoverTheirCells)
 {
-    const SGameCtnGrid grid = { 32, 8, -4 };
+    const SCellGeometry grid = { 32, 8, -4 };
     for (u32 x = 1; x < 4; ++x)
         for (u32 z = 1; z < 4; ++z)
             for (u32 dir = 0; dir < 4; ++dir) {

@@ -290,7 +290,7 @@ static constexpr EMapAction kRepeatingKeys[] = { CursorUp,    CursorDown,       
 void CMapEditorInput::Release()
 {
     LetGo();
-    ReleasePlacing();
+    ReleaseKeys();
     if (IsLeftButtonDown || IsRightButtonDown) EndCameraDrags();
     IsLeftButtonDown = IsRightButtonDown = false;
     m_Sticks = {};

@@ -17,7 +17,7 @@ public:
     bool OnEvent(const SInputValue& event); // returns true if the event was meant for the editor
     void Update();                          // repeats keys that are held; to be called in each frame
     void Release();                         // counts all that is held down as released
-    void ReleasePlacing() { IsPlaceKeyHeld = IsDeleteKeyHeld = false; }
+    void ReleaseKeys() { IsPlaceKeyHeld = IsDeleteKeyHeld = false; }
     void BeginCameraDrags(); // when free look begins: tells the camera which mouse buttons are held already
     void EndCameraDrags();
     SGameCtnEditEvent NewEvent() const; // returns an event that leaves the cursor where it is, and asks for nothing yet

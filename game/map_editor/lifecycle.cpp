@@ -89,7 +89,7 @@ SGameCtnEditorSetup CGameCtnEditorCommon::GetDefaultSetup() const
 {
     SGameCtnEditorSetup setup;
     if (!Challenge || !Challenge->Grid) return setup;
-    const SGameCtnGrid& cells = Challenge->Grid->GetCellGeometry();
+    const SCellGeometry& cells = Challenge->Grid->GetCellGeometry();
     const GmNat3 size = Challenge->Size, middle = { size.x / 2, GetGroundLevel(*Challenge) + 1, size.z / 2 };
     setup.Camera = { cells.SquareSize * 300 / 32,
                      0,
@@ -113,7 +113,7 @@ void CGameCtnEditorCommon::StartEditing(const SGameCtnEditorSetup& setup)
     IsGridVisible = start.IsGridVisible;
     NbMaxCoppers = start.MaxCoppers;
 
-    const SGameCtnGrid& cells = Challenge->Grid->GetCellGeometry();
+    const SCellGeometry& cells = Challenge->Grid->GetCellGeometry();
     const float unit = cells.SquareSize / 32; // the distances below are meant for cells with a SquareSize of 32
     const bool isSimple = Kind == EMapEditor::Simple;
     OrbitalCameraControl = new CGameControlCameraEditorOrbital;
@@ -342,7 +342,7 @@ void CGameCtnEditorCommon::OnValidationChanged()
 
 void CGameCtnEditorCommon::MakeGrid()
 {
-    const SGameCtnGrid& cells = Challenge->Grid->GetCellGeometry();
+    const SCellGeometry& cells = Challenge->Grid->GetCellGeometry();
     const CMwNodRef<CPlugTreeVisualPlane> plane = new CPlugTreeVisualPlane;
     plane->SetPlane({ .Plane = CPlugTreeVisualPlane::XZ,
                       .Size = GmVec2{ float(Challenge->Size.x), float(Challenge->Size.z) } * cells.SquareSize,
@@ -366,7 +366,7 @@ void CGameCtnEditorCommon::UpdateGrid()
 {
     if (!Grid || !Challenge || !Challenge->Grid) return;
     Grid->SetIsVisible(IsGridVisible && !(OrbitalCameraControl && OrbitalCameraControl->IsTopView()));
-    const SGameCtnGrid& cells = Challenge->Grid->GetCellGeometry();
+    const SCellGeometry& cells = Challenge->Grid->GetCellGeometry();
     const bool isOnGround = CursorLevel == GetGroundLevel(*Challenge) + 1; // on the ground, the grid is not needed
     const GmVec4 color =
         isOnGround ? GmVec4{ 0.5f, 0.5f, 0.5f, 0 } : GmVec4{ GridColor.r, GridColor.g, GridColor.b, GridColorAlpha };

@@ -146,7 +146,7 @@ void CGameCtnEditorCommon::LeavePlaceMode()
 {
     if (!std::exchange(m_IsInPlaceMode, false)) return;
     PauseTools(false);
-    m_Input->ReleasePlacing();
+    m_Input->ReleaseKeys();
     IsDraggingBox = false;
     HideOutline(DragBox);
     BlockEditor = nullptr;

@@ -122,7 +122,7 @@ void CMapEditorInput::CentreOnPick() const
     if (const CGameCtnBlock* const block = m_Editor.PickedBlock.Get()) {
         const SBlockBox box = block->GetPlacedBox();
         const auto toCell = [](const GmInt3& cell) { return GmNat3{ u32(cell.x), u32(cell.y), u32(cell.z) }; };
-        const SGameCtnGrid& cells = grid.GetCellGeometry();
+        const SCellGeometry& cells = grid.GetCellGeometry();
         m_Editor.OrbitalCameraControl->StartAutoPan(
             (cells.CellCenterToWorld(toCell(box.Min)) + cells.CellCenterToWorld(toCell(box.Max))) * 0.5f);
         m_Editor.SetCursorLevel(block->Coord.y);

@@ -93,10 +93,10 @@ bool CTrackerCameras::PassToText(const SInputValue& event)
 void CTrackerCameras::UpdateText()
 {
     const bool isText = m_Editor.GetSelectedBlockOfKind<CGameCtnMediaBlockText>();
-    const bool isHeld = !m_Editor.IsModal() && m_Editor.GetSelection().Key >= 0 &&
-                        (isText || m_Editor.GetSelectedBlockOfKind<CGameCtnMediaBlockImage>());
-    if (std::exchange(m_CanMoveText, isHeld) != isHeld) m_TextControl->SetTarget(isHeld ? &m_TextPlace : nullptr);
-    if (!isHeld) return;
+    const bool canMove = !m_Editor.IsModal() && m_Editor.GetSelection().Key >= 0 &&
+                         (isText || m_Editor.GetSelectedBlockOfKind<CGameCtnMediaBlockImage>());
+    if (std::exchange(m_CanMoveText, canMove) != canMove) m_TextControl->SetTarget(canMove ? &m_TextPlace : nullptr);
+    if (!canMove) return;
     CControlEffectSimi::SValue& value = isText ? m_Editor.Values->Text : m_Editor.Values->Image;
     m_TextPlace = { value.Pos.x, value.Pos.y, value.Rot, value.Scale.x, value.Scale.y };
     m_TextControl->ReferenceRect = m_Editor.GetViewRect();

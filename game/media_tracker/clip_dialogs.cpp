@@ -48,7 +48,7 @@ CMwRoutine ExportClip(CMwNodRef<CGameCtnZizuzUzeveda> editor)
     const CMwNodRef<CGameDialogs> dialogs = GetDialogs(*editor);
     if (!editor->EditedClip || !dialogs) co_return;
     const CMwNodRef<CGameCtnMediaClip> clip = MakeClipForFile(*editor->EditedClip, GetClipPlace(*editor));
-    const CMwNodRef<CSystemFid> file = GetFileForClip(dialogs->GetPath(), dialogs->GetChosenName());
+    const CMwNodRef<CSystemFid> file = GetClipFile(dialogs->GetPath(), dialogs->GetChosenName());
     if (file && !co_await ConfirmOverwrite(dialogs, file, file->FileName)) co_return;
     if (!clip || !file || !SaveClipFile(*clip, *file)) editor->ShowMessage(u"Could not export clip");
 }

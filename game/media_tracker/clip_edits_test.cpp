@@ -198,7 +198,7 @@ TEST(ClipFiles, CamerasKeepTheirPlaceAtTheStartOfAnotherMap)
 
     const auto file = MakeClipForFile(*clip, FindClipPlace(from.Get(), EMapClip::Intro));
     for (const char16_t* const name : { u"A.CLIP.KVZ", u"B" }) {
-        ASSERT_TRUE(SaveClipFile(*file, *GetFileForClip(u"Clips\\", name)));
+        ASSERT_TRUE(SaveClipFile(*file, *GetClipFile(u"Clips\\", name)));
         const CFastStringInt full = name == std::u16string_view(u"B") ? u"B.Clip.Kvz" : name;
         const auto loaded = LoadClipFile(u"Clips\\", full);
         ASSERT_TRUE(loaded) << ToUtf8(full);
@@ -261,7 +261,7 @@ TEST(ClipFiles, HaveSoundsAndSkinsAsTheyAreNow)
                 file.UnlinkNod(); // otherwise the replay would refer to the ghost's file, and not hold the ghost
                 return isSaved;
             };
-            ASSERT_TRUE(SaveClipFile(*clip, *GetFileForClip(u"", u"A")) && save(u"A.Ghost.Kvz", *ghost) &&
+            ASSERT_TRUE(SaveClipFile(*clip, *GetClipFile(u"", u"A")) && save(u"A.Ghost.Kvz", *ghost) &&
                         save(u"A.Replay.Kvz", *replay));
         }
         if (!isKilled) packs->SaveCache();

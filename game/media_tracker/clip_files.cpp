@@ -13,9 +13,9 @@ constexpr std::string_view kEnding = ".Clip.Kvz";
 
 using EOrigin = CGameCtnMediaClip::EOrigin;
 
-static const SGameCtnGrid& GetCells(const CGameCtnChallenge* map)
+static const SCellGeometry& GetCells(const CGameCtnChallenge* map)
 {
-    return map && map->Grid ? map->Grid->GetCellGeometry() : g_GameCtnGrid;
+    return map && map->Grid ? map->Grid->GetCellGeometry() : g_CellGeometry;
 }
 
 std::optional<SClipPlace> FindClipPlace(const CGameCtnChallenge* map, EMapClip kind)
@@ -75,7 +75,7 @@ static CFastStringInt GetPath(std::u16string_view folder, std::u16string_view na
     return PathCanonical(CFastStringInt(folder), true) + PathSanitize(CFastStringInt(name), 0);
 }
 
-CMwNodRef<CSystemFid> GetFileForClip(std::u16string_view folder, std::u16string_view name)
+CMwNodRef<CSystemFid> GetClipFile(std::u16string_view folder, std::u16string_view name)
 {
     CFastStringInt path = GetPath(folder, name);
     if (!StringIntEndsWithNoCase(path, kEnding)) path += Widen(kEnding);

@@ -279,9 +279,9 @@ void CGameCtnZizuzUzeveda::ReloadClip()
     CGameCtnMediaBlockGhost* reference = nullptr;
     if (EditedClip) EditedClip->GameTimeAtStart = 0; // stays 0 unless a ghost starts the clip
     if (EditedClip && ZizuzUzevedaGhostRefIndex < GhostList.size()) {
-        const float ahead = EditedClip->GameTimeAtStart = GetEntryTime(*this, *GhostList[ZizuzUzevedaGhostRefIndex]);
+        const float atStart = EditedClip->GameTimeAtStart = GetEntryTime(*this, *GhostList[ZizuzUzevedaGhostRefIndex]);
         const auto add = [&](CGameCtnGhost& ghost) -> CGameCtnMediaBlockGhost* {
-            const auto track = CreateGhostTrack(MakeMediaRun(ghost), -ahead);
+            const auto track = CreateGhostTrack(MakeMediaRun(ghost), -atStart);
             if (!track) return nullptr;
             player.AddEdMediaTrack(*track);
             return static_cast<CGameCtnMediaBlockGhost*>(track->Blocks[0].Get());
@@ -293,7 +293,7 @@ void CGameCtnZizuzUzeveda::ReloadClip()
         camera->StartTime = -kLong, camera->EndTime = kLong;
         player.AddEdMediaTrack(*MakeTrack(*camera));
     }
-    m_GhostBlocks = CollectGhosts();
+    m_GhostBlocks = CollectGhostBlocks();
     if (!EditedClip) return player.SetClip(nullptr);
     player.Show(EditedClip.Get(), 0);
     const CGameMobil* const local = reference ? reference->GetSceneGhost() : nullptr;
@@ -309,7 +309,7 @@ void CGameCtnZizuzUzeveda::MarkModified() const
     if (isOfMap && GetMap()) GetMap()->IsModified = true;
 }
 
-std::vector<CMwNodRef<CGameCtnMediaBlock>> CGameCtnZizuzUzeveda::CollectGhosts() const
+std::vector<CMwNodRef<CGameCtnMediaBlock>> CGameCtnZizuzUzeveda::CollectGhostBlocks() const
 {
     std::vector<CMwNodRef<CGameCtnMediaBlock>> ghosts;
     const auto add = [&](const auto& block) {
@@ -323,7 +323,7 @@ std::vector<CMwNodRef<CGameCtnMediaBlock>> CGameCtnZizuzUzeveda::CollectGhosts()
 // Renumbers the ghosts after some have come or gone, so that cameras still look at the same ones.
 void CGameCtnZizuzUzeveda::KeepGhostNumbers()
 {
-    const auto before = std::exchange(m_GhostBlocks, CollectGhosts());
+    const auto before = std::exchange(m_GhostBlocks, CollectGhostBlocks());
     if (before == m_GhostBlocks) return;
     std::vector<s32> numbers = { 0 }; // number 0 is the local player, who keeps it
     for (const auto& ghost : before) {

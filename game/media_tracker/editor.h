@@ -187,7 +187,7 @@ private:
     void OpenDocument();
     void OpenSelection();
     void SelectClip(s32 clip);
-    std::vector<CMwNodRef<CGameCtnMediaBlock>> CollectGhosts() const;
+    std::vector<CMwNodRef<CGameCtnMediaBlock>> CollectGhostBlocks() const;
     void KeepGhostNumbers();
     void MoveTimeTo(float time);
     void LoadValues();

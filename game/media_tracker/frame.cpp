@@ -77,7 +77,7 @@ void CGameCtnZizuzUzeveda::PlayFrame(const SEditorHelperDrawContext& context)
     Cameras->Show();
     const CGameCamera* const camera = GameCamera.Get();
     if (scene)
-        scene->UpdateVisuals(std::array{ MakeSceneEntry(camera ? camera->GetCameraState() : SGameCameraState()) });
+        scene->UpdateVisuals(std::array{ MakeScreenView(camera ? camera->GetCameraState() : SGameCameraState()) });
 }
 
 // In simple mode the user cannot select, so the first track's block at the present time is selected.

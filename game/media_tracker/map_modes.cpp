@@ -133,7 +133,7 @@ void CMapModes::UpdateCell()
     const auto ray = view.GetCursorRay();
     if (!ray) return;
     const auto& [origin, direction] = *ray;
-    const SGameCtnGrid& cells = GetMap().Grid->GetCellGeometry();
+    const SCellGeometry& cells = GetMap().Grid->GetCellGeometry();
     const float height = cells.SquareHeight * float(m_Level) + cells.GroundY;
     const float way = (height - origin.y) / direction.y;
     if (!(way >= 0 && way < 1e6f)) return;
@@ -145,7 +145,7 @@ void CMapModes::UpdateCell()
     ShowCursor();
 }
 
-static GmBoxAligned GetBox(const GmNat3& a, const GmNat3& b, const SGameCtnGrid& cells)
+static GmBoxAligned GetBox(const GmNat3& a, const GmNat3& b, const SCellGeometry& cells)
 {
     const auto place = [&](u32 x, u32 y, u32 z) {
         return GmVec3{ float(x) * cells.SquareSize, float(y) * cells.SquareHeight, float(z) * cells.SquareSize };
@@ -215,7 +215,7 @@ void CMapModes::ShowReference()
     const SGameCtnMediaClipTrigger& trigger = *m_Editor.GetTrigger();
     CScene3d* const scene = m_Editor.GameScene ? m_Editor.GameScene->GetScene() : nullptr;
     if (!trigger.HasReferenceCell() || !scene) return;
-    const SGameCtnGrid& cells = GetMap().Grid->GetCellGeometry();
+    const SCellGeometry& cells = GetMap().Grid->GetCellGeometry();
     if (!TriggerZoneMobil) {
         TriggerZoneMobil = NewArrow(cells.SquareSize);
         scene->AddObject(*TriggerZoneMobil);

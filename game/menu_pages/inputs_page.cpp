@@ -47,7 +47,7 @@ static CMwNodRef<CInputBindingsConfig> GetBindingsSet(const CFastString& name)
 CFastString CInputsPage::GetPlaySet() const { return Menus.App ? Menus.App->GetPlayBindingSet() : ""; }
 CMwNodRef<CInputBindingsConfig> CInputsPage::GetBindings() const
 {
-    return GetBindingsSet(m_Shown.Set.empty() ? GetPlaySet() : m_Shown.Set);
+    return GetBindingsSet(m_Filter.Set.empty() ? GetPlaySet() : m_Filter.Set);
 }
 
 // The page.
@@ -94,13 +94,13 @@ void CInputsPage::MenuConfigureInputs_OnBack()
 
 template <bool AreOfOnePlayer> void CInputsPage::ShowPlayInputs()
 {
-    m_Shown = { .AreOfOnePlayer = AreOfOnePlayer };
+    m_Filter = { .AreOfOnePlayer = AreOfOnePlayer };
     InputsList_Update();
 }
 void CInputsPage::ShowSplitScreenInputs()
 {
     if (!GetBindingsSet(kSplitScreenSet)) return;
-    m_Shown = { .Set = kSplitScreenSet, .AreOfOnePlayer = true };
+    m_Filter = { .Set = kSplitScreenSet, .AreOfOnePlayer = true };
     InputsList_Update();
 }
 
@@ -109,8 +109,8 @@ void CInputsPage::ShowSplitScreenInputs()
 void CInputsPage::InputsList_SetDevice(CControlListCard* list, const SActionFilter& actions, const CRowCall& onChosen)
 {
     m_List = list;
-    m_Shown = actions;
-    if (!actions.Device.IsAssigned()) m_Shown.Pad = 0;
+    m_Filter = actions;
+    if (!actions.Device.IsAssigned()) m_Filter.Pad = 0;
     m_OnChosen = onChosen;
     m_Chosen = nullptr;
     m_DeviceWatch.Start(FollowDevices());
@@ -135,7 +135,7 @@ static CInputDevice* FindDevice(const CGameCtnMenus& menus, CMwId id)
 
 CFastStringInt CInputsPage::GetKeysText(const CInputBindingsConfig& config, const SInputDesc* action) const
 {
-    auto bindings = config.GetBindings(action, m_Shown.Device, m_Shown.Pad);
+    auto bindings = config.GetBindings(action, m_Filter.Device, m_Filter.Pad);
     std::ranges::stable_sort(bindings, {}, [this](const SInputBindingsEntry& binding) {
         const CInputDevice* const device = FindDevice(Menus, binding.DeviceId);
         return device ? u32(device->GetKind()) : 3;
@@ -159,9 +159,9 @@ void CInputsPage::InputsList_Update()
     if (!config) return;
     InputsList_Actions.clear();
     m_Actions.clear();
-    const CInputDevice* const device = m_Shown.Device.IsAssigned() ? FindDevice(Menus, m_Shown.Device) : nullptr;
+    const CInputDevice* const device = m_Filter.Device.IsAssigned() ? FindDevice(Menus, m_Filter.Device) : nullptr;
     const auto isListed = [&](const SInputDesc& action) {
-        const bool isOfKind = device || (action.DeviceIndex > 0) == m_Shown.AreOfOnePlayer;
+        const bool isOfKind = device || (action.DeviceIndex > 0) == m_Filter.AreOfOnePlayer;
         return isOfKind && !action.Name.starts_with('_') && action.Kind != EInputValueKind::RelativeAxis &&
                (action.Kind != EInputValueKind::Axis || !device || device->HasAxes());
     };
@@ -208,7 +208,7 @@ private:
 
 // Returns the key, button or axis that the player has just used for the action m_Chosen, or nothing. Skips inputs that
 // do not fit the action, because the mouse may move all the time. Sets `isCancelled` if the player has pressed Escape.
-std::optional<CInputsPage::SDeviceInput> CInputsPage::FindUsedObject(bool* isCancelled) const
+std::optional<CInputsPage::SDeviceInput> CInputsPage::FindUsedInput(bool* isCancelled) const
 {
     constexpr float kLeastMove = 0.75f;
     const CInputPort* const port = GetPort(Menus);
@@ -228,7 +228,7 @@ std::optional<CInputsPage::SDeviceInput> CInputsPage::FindUsedObject(bool* isCan
         const bool isUsed = kind == EInputValueKind::Button ? event.Value != 0
                             : kind == EInputValueKind::Axis ? std::abs(event.AsReal()) >= kLeastMove
                                                             : true;
-        const bool isOfDevice = !m_Shown.Device.IsAssigned() || m_Shown.Device == object.Device->InstanceId;
+        const bool isOfDevice = !m_Filter.Device.IsAssigned() || m_Filter.Device == object.Device->InstanceId;
         if (kind == m_Chosen->Kind && isUsed && isOfDevice) return object;
     }
     return {};
@@ -239,11 +239,11 @@ void CInputsPage::Bind(const SDeviceInput& object)
     const CMwNodRef<CInputBindingsConfig> config = GetBindings();
     if (!config || !m_Chosen) return;
     const CMwId device = object.Device->InstanceId;
-    const auto former = config->GetBindings(m_Chosen, device, m_Shown.Pad);
-    config->Unbind(m_Chosen, device, m_Shown.Pad);
-    config->Bind(m_Chosen, *object.Device, m_Shown.Pad, object.Index);
+    const auto former = config->GetBindings(m_Chosen, device, m_Filter.Pad);
+    config->Unbind(m_Chosen, device, m_Filter.Pad);
+    config->Bind(m_Chosen, *object.Device, m_Filter.Pad, object.Index);
     const bool hadIt = std::ranges::any_of(former, [&](const auto& each) { return each.ObjectIndex == object.Index; });
-    if (!former.empty() && !hadIt) config->Bind(m_Chosen, *object.Device, m_Shown.Pad, former[0].ObjectIndex);
+    if (!former.empty() && !hadIt) config->Bind(m_Chosen, *object.Device, m_Filter.Pad, former[0].ObjectIndex);
     InputsList_Update();
 }
 
@@ -256,7 +256,7 @@ CMwRoutine CInputsPage::InputsList_WaitForKey(CMwNodRef<CGameCtnMenus> menus)
                                                              u"Press new key\n(or 'Escape' to cancel)", {}, {}, false));
         const CInputsCapture capture(*port); // after the message, because showing it may change the port's mode
         for (bool isCancelled = false; !object && !isCancelled && page.m_Chosen;
-             object = page.FindUsedObject(&isCancelled))
+             object = page.FindUsedInput(&isCancelled))
             co_await NextFrame();
     }
     const CMwNodRef<CInputBindingsConfig> config = page.GetBindings();
@@ -272,7 +272,7 @@ CMwRoutine CInputsPage::InputsList_WaitForKey(CMwNodRef<CGameCtnMenus> menus)
                              FormatArgs(TranslateInput(u"The input <%1> is reserved.\n You cannot use it."), { name }));
         co_return;
     }
-    if (other && (other != page.m_Chosen || pad != page.m_Shown.Pad)) {
+    if (other && (other != page.m_Chosen || pad != page.m_Filter.Pad)) {
         const CFastStringInt question = FormatArgs(
             TranslateInput(
                 u"The input <%1>\nis already assigned to <%2>.\n Do you really want\n to assign it to <%3>?"),

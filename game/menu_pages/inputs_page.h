@@ -36,7 +36,7 @@ private:
     CFastString GetPlaySet() const;
     CMwNodRef<CInputBindingsConfig> GetBindings() const;
     CFastStringInt GetKeysText(const CInputBindingsConfig& config, const SInputDesc* action) const;
-    std::optional<SDeviceInput> FindUsedObject(bool* isCancelled) const;
+    std::optional<SDeviceInput> FindUsedInput(bool* isCancelled) const;
     void Bind(const SDeviceInput& object);
     void OnActionChosen(u32 index);
     CMwRoutine FollowDevices();
@@ -48,7 +48,7 @@ private:
     void InputsList_ResetToDefaults_OnYes();
 
     CMwNodLink<CControlListCard> m_List;
-    SActionFilter m_Shown;
+    SActionFilter m_Filter;
     CRowCall m_OnChosen;
     CControlListItems InputsList_Actions;
     std::vector<const SInputDesc*> m_Actions; // the action of each row

@@ -119,7 +119,7 @@ static EMenuResult GetResult(CGameCtnMenusDrovaSphere& menus, const SGamePending
     case EAction::TryScore:
         return TryScore;
     case EAction::TryCampaignMap:
-        return TryCampaign;
+        return TryCampaignMap;
     default:
         return None;
     }

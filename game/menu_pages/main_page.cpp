@@ -77,13 +77,13 @@ void CMainPage::ShowMainPage()
 void CMainPage::ResetMenuState()
 {
     Menus.SelectedChallengeInfo = {};
-    ServerOfFriend = nullptr;
+    PendingServer = nullptr;
     if (Menus.App) Menus.App->CurrentCampaign = nullptr;
 }
 
 bool CMainPage::JoinPendingServer()
 {
-    const CMwNodRef<CGameCtnNetServerInfo> host = std::exchange(ServerOfFriend, nullptr);
+    const CMwNodRef<CGameCtnNetServerInfo> host = std::exchange(PendingServer, nullptr);
     if (!host || !Menus.App) return false;
     Menus.App->ServerRequest = { .Kind = SGameServerRequest::Join,
                                  .IsLan = false,
@@ -145,8 +145,9 @@ void CMainPage::MenuProfileAdvanced()
 
     if (profile) {
         const GmVec3 color = profile->Get<CGamePlayerProfileChunk_VehiclesSettings>()->LightTrailColor;
-        m_TrailColor.Bind(FindNamed<CControlColorChooser>(frame, "ColorChooserTrail"), { color.x, color.y, color.z },
-                          MwBind<&CMainPage::OnTrailColor, GmColor, bool>(*this));
+        m_TrailColorListener.Bind(FindNamed<CControlColorChooser>(frame, "ColorChooserTrail"),
+                                  { color.x, color.y, color.z },
+                                  MwBind<&CMainPage::OnTrailColor, GmColor, bool>(*this));
     }
     Menus.ShowPageFrame(frame);
 }

@@ -17,7 +17,7 @@ class CMainPage : public CGameMenusPart {
     // Asks the application to join the server on which a friend plays, if the player has chosen one. Must be called
     // before the main page is shown, because the main page forgets the server.
     bool JoinPendingServer();
-    CMwNodRef<CGameCtnNetServerInfo> ServerOfFriend;
+    CMwNodRef<CGameCtnNetServerInfo> PendingServer;
     // Warns once if a newer version of the game has changed the account, because what the player changes in it here is
     // lost.
     void WarnOfNewerAccount();
@@ -25,6 +25,6 @@ class CMainPage : public CGameMenusPart {
 private:
     void OnTrailColor(GmColor color, bool);
 
-    CColorChooserListener m_TrailColor;
+    CColorChooserListener m_TrailColorListener;
     CMwNodLink<CGamePlayerProfile> m_Warned;
 };

@@ -435,7 +435,7 @@ TEST_F(MenuPages, LeadToTheServersOfFriends)
 {
     const CMwNodRef<CGameCtnNetServerInfo> server = new CGameCtnNetServerInfo;
     server->SetServerHostName("home");
-    Menus->Part<CMainPage>().ServerOfFriend = server;
+    Menus->Part<CMainPage>().PendingServer = server;
     EXPECT_EQ(Run(), EMenuResult::PlayAsAsked);
     EXPECT_EQ(Game->ServerRequest.Server, "home");
 }
@@ -488,10 +488,10 @@ TEST_F(MenuPages, SomeComeFromTheNet)
     const CMwNodRef<CGameDrovaTitle> title = new CGameDrovaTitle;
     title->MenuMainDrovalinkUrl = "http://h.x/home.xml";
     Game->Game.Title = title.Get();
-    Menus->Part<CMainPage>().ServerOfFriend = new CGameCtnNetServerInfo;
+    Menus->Part<CMainPage>().PendingServer = new CGameCtnNetServerInfo;
     Menus->ShowPage(EMenuPage::Home);
     EXPECT_EQ(Menus->CurrentPage, EMenuPage::WebHome);
-    EXPECT_FALSE(Menus->Part<CMainPage>().ServerOfFriend) << "the main page forgets it";
+    EXPECT_FALSE(Menus->Part<CMainPage>().PendingServer) << "the main page forgets it";
     Game->Game.Title = nullptr;
     Menus->CleanAllPages();
 }

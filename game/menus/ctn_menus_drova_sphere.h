@@ -40,7 +40,7 @@ public:
     virtual void RefreshStations() {} // called when the stations of the profile may have changed
     virtual CMwRoutineOf<bool> LoadTitleInStation(CMwNodRef<CGameDrovaTitle>, CMwNodRef<CGameStation>) { return {}; }
     virtual CMwRoutineOf<bool> UnloadTitleInStation(CMwNodRef<CGameStation>) { return {}; }
-    virtual bool OffersOneTitle() const { return false; } // true if the program offers only one title
+    virtual bool OffersOnlyOneTitle() const { return false; }
     virtual bool IsTitleTested() const { return false; }
     // For a program on public display, where nobody may quit it or edit titles. No application returns true at present.
     virtual bool IsLocked() const { return false; }

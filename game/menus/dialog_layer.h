@@ -14,7 +14,7 @@ public:
     using CAnswer = std::shared_ptr<const u32>;
     enum ECode : u32 { kNoAnswer, kOk, kCancel }; // what most buttons answer
     struct SShowing {
-        u32 AnswerIfNone = kCancel; // the answer if the player gives none
+        u32 AnswerIfNone = kCancel;
     };
 
     // With `covers`, a new dialog covers the former one, which is shown again when the new one closes. Without it, a

@@ -100,7 +100,7 @@ void CGameDialogs::Answer(EDialogAnswer answer)
     const auto held = Hold(this);
     *m_Answer = answer;
     const SShowing showing = std::exchange(m_Showing, {});
-    if (!IsWaitLocked()) Close();
+    if (!IsWaitKept()) Close();
     answer == EDialogAnswer::Yes ? showing.OnYes() : showing.OnNo();
     ReturnToWait();
 }
@@ -121,7 +121,7 @@ void CGameDialogs::Close()
 
 void CGameDialogs::HideDialogs()
 {
-    if (IsWaitLocked()) return;
+    if (IsWaitKept()) return;
     Close();
     ReturnToWait();
 }

@@ -127,7 +127,7 @@ private:
     void ShowWait();
     void ReturnToWait();
     bool IsWaitShown() const;
-    bool IsWaitLocked() const { return KeepsWaitMessages && IsWaitShown(); }
+    bool IsWaitKept() const { return KeepsWaitMessages && IsWaitShown(); }
     template <class T> void ChangeWait(const CAnswer& wait, T change);
 
     void DoMessage_Ok() { Answer(EDialogAnswer::Yes); }

@@ -261,8 +261,8 @@ TEST_F(GameDialogs, WaitsComeBack)
     };
     auto wait = Dialogs->DoWaitMessage({ .Message = u"Joining", .Abort = u"Cancel" });
     // While shadows are computed, KeepsWaitMessages keeps wait messages even after an answer.
-    for (const bool isLocked : { false, true }) {
-        Dialogs->KeepsWaitMessages = isLocked;
+    for (const bool keepsWaitMessages : { false, true }) {
+        Dialogs->KeepsWaitMessages = keepsWaitMessages;
         const auto question = Dialogs->DoAskYesNo({ u"Pay?" });
         Dialogs->SetWaitMessage(wait, u"Still joining");
         EXPECT_EQ(text(), u"Pay?");

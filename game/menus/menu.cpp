@@ -129,7 +129,7 @@ void CGameMenu::RemoveFrame(CGameMenuFrame& frame)
     if (FindIndex(Frames, &frame) == kNoPlace) return;
     const CMwNodRef<CGameMenuFrame> held = &frame;
     HideFrame(frame);
-    if (std::erase(m_HidingFrames, &frame)) DetachFrame(frame);
+    if (std::erase(m_PendingFrames, &frame)) DetachFrame(frame);
     std::erase(m_Stack, &frame);
     HideUnusedBackground();
     if (MainFrame == &frame) MainFrame = nullptr;
@@ -266,7 +266,7 @@ void CGameMenu::ShowFrame(CGameMenuFrame& frame)
     const CMwNodRef<CGameMenuFrame> held = &frame;
     ++SGameMenuInputWatcher::s_ShowFrameCallCount;
     ShowBackground(frame);
-    std::erase(m_HidingFrames, &frame);
+    std::erase(m_PendingFrames, &frame);
     frame.PendingCount = 0;
     frame.FindUrlLinks();
     frame.Draw();
@@ -298,7 +298,7 @@ void CGameMenu::HideFrame(CGameMenuFrame& frame)
             if (!effects->PostEvent(kEffectHiding)) --frame.PendingCount;
         });
     if (frame.PendingCount == 0) return DetachFrame(frame);
-    m_HidingFrames.push_back(&frame);
+    m_PendingFrames.push_back(&frame);
     m_PendingCommand->Start();
 }
 
@@ -314,10 +314,10 @@ void CGameMenu::DetachFrame(CGameMenuFrame& frame)
 void CGameMenu::UpdatePendingFrames()
 {
     const auto held = Hold(this);
-    for (size_t i = m_HidingFrames.size(); i-- > 0;) {
-        if (i >= m_HidingFrames.size() || m_HidingFrames[i]->PendingCount != 0) continue;
-        const CMwNodRef<CGameMenuFrame> frame = m_HidingFrames[i];
-        m_HidingFrames.erase(m_HidingFrames.begin() + i);
+    for (size_t i = m_PendingFrames.size(); i-- > 0;) {
+        if (i >= m_PendingFrames.size() || m_PendingFrames[i]->PendingCount != 0) continue;
+        const CMwNodRef<CGameMenuFrame> frame = m_PendingFrames[i];
+        m_PendingFrames.erase(m_PendingFrames.begin() + i);
         DetachFrame(*frame);
     }
 }

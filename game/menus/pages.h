@@ -61,7 +61,7 @@ enum class EMenuResult : u32 {
     EditAnimations = 5,
     RaceReplay = 6,
     TryScore = 7, // beat a score that another player claims
-    TryCampaign = 8,
+    TryCampaignMap = 8,
     Quit = 9,
     SeatInHotSeat = 10,
     SeatAtScreen = 11,

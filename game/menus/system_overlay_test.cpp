@@ -64,7 +64,7 @@ struct SystemOverlay : ControlScene, SGameOverlayHost {
     }
     bool HasTriangleEditor() const override { return IsEditing; }
     bool IsSystemDialogShown() const override { return IsAsking; }
-    bool IsKeyDown(u32 key) const override { return IsControlHeld && key == SInputKey("LCONTROL"); }
+    bool IsKeyDown(u32 key) const override { return IsCtrlHeld && key == SInputKey("LCONTROL"); }
 
     // Moves the pointer at the time `nowMs`.
     void At(u32 nowMs, GmVec2 pointer)
@@ -76,7 +76,7 @@ struct SystemOverlay : ControlScene, SGameOverlayHost {
     }
     bool IsSeen(const char* name) const { return FindControlByName(Root.Get(), name)->GetIsVisible(); }
 
-    bool IsEditing = false, IsAsking = false, IsControlHeld = false;
+    bool IsEditing = false, IsAsking = false, IsCtrlHeld = false;
     std::string Log;
     CRecordingViewport Viewport;
     const CMwNodRef<CGameSystemOverlay> Bars = new CGameSystemOverlay;
@@ -169,7 +169,7 @@ TEST_F(SystemOverlay, TheDebuggerTakesAllInputThenTheBarsThenTheBrowser)
         const char* What;
         GmVec2 Pointer;
         SInputValue Event;
-        bool IsControlHeld, IsAsking;
+        bool IsCtrlHeld, IsAsking;
         bool IsTaken;
         u32 BrowserCount, DebuggerCount;
         bool IsDebuggerOpen = false;
@@ -183,10 +183,10 @@ TEST_F(SystemOverlay, TheDebuggerTakesAllInputThenTheBarsThenTheBrowser)
         { "escape", kMiddle, escape, false, false, true, 0, 0 },
     };
     u32 now = 0;
-    for (const auto& [what, pointer, event, isControlHeld, isAsking, isTaken, browserCount, debuggerCount, isOpen] :
+    for (const auto& [what, pointer, event, isCtrlHeld, isAsking, isTaken, browserCount, debuggerCount, isOpen] :
          cases) {
         SCOPED_TRACE(what);
-        IsControlHeld = isControlHeld, IsAsking = isAsking;
+        IsCtrlHeld = isCtrlHeld, IsAsking = isAsking;
         At(now += 10000, pointer), At(now += 10, pointer);
         browser->EventCount = debugger->EventCount = 0;
         EXPECT_EQ(Bars->OnInputEvent(event), isTaken);

@@ -186,11 +186,11 @@ void CGameCtnNetServerInfo::BuildMapList()
 // place is not counted.
 void CGameCtnNetServerInfo::ArchivePlaces(CClassicArchive& archive)
 {
-    const u32 playerOffset = Places.HasHostWithoutPlace ? Places.GuestPlayers : 0;
-    const u32 spectatorOffset = Places.HasHostWithoutPlace ? Places.GuestSpectators : 0;
-    u8 counts[] = { ToByte(Places.WithoutHost(Places.Players) + playerOffset),
-                    ToByte(Places.WithoutHost(Places.MaxPlayers) + playerOffset),
-                    ToByte(Places.Spectators + spectatorOffset), ToByte(Places.MaxSpectators + spectatorOffset) };
+    const u32 guestPlayers = Places.HasHostWithoutPlace ? Places.GuestPlayers : 0;
+    const u32 guestSpectators = Places.HasHostWithoutPlace ? Places.GuestSpectators : 0;
+    u8 counts[] = { ToByte(Places.WithoutHost(Places.Players) + guestPlayers),
+                    ToByte(Places.WithoutHost(Places.MaxPlayers) + guestPlayers),
+                    ToByte(Places.Spectators + guestSpectators), ToByte(Places.MaxSpectators + guestSpectators) };
     DoFields(archive, counts[0], counts[1], counts[2], counts[3], ServerName);
     if (archive.IsWriting) return;
     Places.Players = counts[0];

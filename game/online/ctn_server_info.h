@@ -120,7 +120,7 @@ class CGameCtnNetServerInfo : public CGameNetServerInfo {
     std::vector<CMwId> Collections;
     std::vector<SListedMap> MapList;
     u32 NbChallenges = 0;
-    CFastBuffer<CFastStringInt> MapNames; // the names of the server's maps, which ArchiveDetails sends and receives
+    CFastBuffer<CFastStringInt> MapNames; // sent and received by ArchiveDetails
     CFastBuffer<u32> MapValues;
     CScriptSettings ScriptSettings;
     CFastStringInt ModeName, ModeVersion;

@@ -101,7 +101,7 @@ void CGameMasterServer::Shutdown()
 void CGameMasterServer::EndSession(const CFastStringInt& reason)
 {
     const bool wasConnected = IsConnected;
-    IsEnabled = IsConnected = IsClosing = IsOnlineAccount = IsPreparedForPlaying = false;
+    IsEnabled = IsConnected = IsClosing = IsOnlineAccount = KnowsBannedChecksums = false;
     CurrentGame().IsConnectedToMasterServer = false;
     Session = "1";
     RequestCipher = nullptr;

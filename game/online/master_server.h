@@ -25,7 +25,7 @@ struct SGameStationDesc;
 struct SGameInvitation {
     CFastString Login;
     CFastStringInt GroupName = {};
-    bool InvitesToInstall = false; // true: the player is also invited to install the game
+    bool InvitesToInstall = false;
     bool IsHandled = false, IsAccepted = false;
 };
 
@@ -109,7 +109,7 @@ class CGameMasterServer : public CNetMasterServer {
     FRequestFor<FChunkInfos> GetOnlineProfile(u32 pageValue);
     FRequestFor<FChunkInfos> GetTitlePlayerInfos(u32 pageValue);
     void CopyOnlineProfile(CGamePlayerProfile& profile) const; // copies what the server has told of player and friends
-    FRequest UpdateOnlineProfile(CGamePlayerProfile& profile, const CGamePlayerProfile::SUpload& upload, u32 mode,
+    FRequest UpdateOnlineProfile(CGamePlayerProfile& profile, const CGamePlayerProfile::SUpload& upload, u32 occasion,
                                  const SOnlineProfileChange& change = {});
     SOnlineProfile OnlineProfile;
     // Returns false if the server was asked about the chunks of the title, but has not told them. The chunks on this
@@ -139,7 +139,7 @@ class CGameMasterServer : public CNetMasterServer {
     FRequest GetBuddies();
     FRequest ConfirmBuddiesAndGroups(); // the request with the player's answers to the invitations
     FRequest SubscribeToGroup(const CFastString& login, const CFastString& password);
-    FRequest InviteToGroup(const CFastString& login, const CGameLeague& group, bool isInstall);
+    FRequest InviteToGroup(const CFastString& login, const CGameLeague& group, bool invitesToInstall);
     FRequest CreateGroup(const CFastStringInt& name, const CFastString& login, const CFastString& password);
     FRequest UnsubscribeFromGroup(const CFastString& login);
 
@@ -154,7 +154,7 @@ class CGameMasterServer : public CNetMasterServer {
     bool IsClosing = false;
     bool KnowsNoServer = false; // the game knows no master server, so it does not look for one
     bool IsAdmitted = false, IsAdmissionRefused = false, MustStayOffline = false;
-    bool IsOnlineAccount = false, IsPlayingOnline = false, IsPreparedForPlaying = false;
+    bool IsOnlineAccount = false, IsPlayingOnline = false, KnowsBannedChecksums = false;
     bool IsLadderEnabled = false, MayHostLadderMatches = false;
 
     u32 WaitingTime = 0; // how long the player has to wait in the queue, in seconds; 0: not at all

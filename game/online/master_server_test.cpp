@@ -147,7 +147,7 @@ TEST_F(GameMasterServer, ASessionFromItsStartToItsEnd)
     EXPECT_FALSE(CurrentGame().IsConnectedToMasterServer);
 
     FStrings seen;
-    for (const auto& asked : Server.TakeAsked()) seen.push_back(asked.Name + ' ' + asked.Session);
+    for (const auto& asked : Server.TakeRequests()) seen.push_back(asked.Name + ' ' + asked.Session);
     EXPECT_EQ(seen, (FStrings{ "GetConnectionAndGameParams 1", "OpenSession 1", "Connect 1", "GetOnlineProfile S1",
                                "GetTitlePlayerInfos S1", "Disconnect S1" }));
 
@@ -184,7 +184,7 @@ TEST_F(GameMasterServer, ProvesWhoThePlayerIs)
     ASSERT_TRUE(key.Generate(2048));
     Client->SetCredentials("bob", "secret", "", key.Export(CRsaKey::PrivateKey));
     LogIn();
-    const std::string connect = Server.TakeAsked().at(2).Body;
+    const std::string connect = Server.TakeRequests().at(2).Body;
     const CTemporaryFolder folder;
     CFastString bytes;
     ASSERT_TRUE(Base64Decode(TextOf(connect, "pk"), &bytes));
@@ -209,10 +209,10 @@ TEST_F(GameMasterServer, SecretsStayAmongFriends)
     Client->Routes.pop_back();
 
     LogIn();
-    Server.TakeAsked();
+    Server.TakeRequests();
     Client->SetCustomServer("StartCustomOfficialRecord", Server.Web.GetUrl() + "/records");
     Ask(CMwNodRef<CGameMasterServerRequest>(new CGameMasterServerRequest("StartCustomOfficialRecord")));
-    EXPECT_EQ(Server.TakeAsked().at(0).Session, "1");
+    EXPECT_EQ(Server.TakeRequests().at(0).Session, "1");
 }
 
 // The connection is enciphered on any port. The address 0.0.0.0 leads to this machine, but the program does not
@@ -342,7 +342,7 @@ TEST_F(GameMasterServer, BelievesWhatTheServerSigned)
 TEST_F(GameMasterServer, UploadsWhatHasChanged)
 {
     LogIn();
-    Server.TakeAsked();
+    Server.TakeRequests();
     auto& settings = *Profile->Get<CGamePlayerProfileChunk_GameSettings>({}, "Stadium");
     auto& scores = *Profile->Get<CGamePlayerProfileChunk_ChallengesScores>({}, "Stadium");
     scores.Records.push_back({ .BestTime = 700, .IsUnsent = true });
@@ -360,12 +360,12 @@ TEST_F(GameMasterServer, UploadsWhatHasChanged)
     Server.Answers["UpdateOnlineProfile"] = "<e><v>9</v></e>";
     EXPECT_EQ(Ask(upload()).Error, 9);
     EXPECT_TRUE(scores.IsModified && scores.Records[0].IsUnsent);
-    Server.TakeAsked();
+    Server.TakeRequests();
 
     const std::string accepted = "<i><c>" + std::to_string(scores.GetClassId()) + "</c><g>Stadium</g><t>6</t></i>";
     Server.Answers["UpdateOnlineProfile"] = "<c><nn>Bob</nn><k>" + accepted + "</k></c>";
     EXPECT_TRUE(Ask(upload()));
-    const auto asked = Server.TakeAsked().at(0);
+    const auto asked = Server.TakeRequests().at(0);
     ASSERT_EQ(asked.Attachments.size(), 1u);
     const SSha256 digest = ComputeSha256(asked.Attachments[0].substr(8));
     EXPECT_EQ(TextOf(asked.Body, "h"), BytesToHex({ reinterpret_cast<const char*>(digest.data()), digest.size() }));
@@ -426,13 +426,13 @@ TEST_F(GameMasterServer, ZonesAndFriends)
     ASSERT_TRUE(server) << "where she plays";
     EXPECT_EQ(server->Login, "home");
     Ask(Client->GetBuddies());
-    EXPECT_NE(Server.TakeAsked().back().Body.find("<d>20121227100509</d>"), std::string::npos);
+    EXPECT_NE(Server.TakeRequests().back().Body.find("<d>20121227100509</d>"), std::string::npos);
 }
 
 TEST_F(GameMasterServer, ListsComeByPages)
 {
     LogIn();
-    Server.TakeAsked();
+    Server.TakeRequests();
     std::string servers;
     for (int i = 0; i < 50; ++i) servers += "<i><lo>s" + std::to_string(i) + "</lo><r>1</r><i>Name</i></i>";
     Server.Answers["Search"] = "<c><n>250</n><s>7</s><i>" + servers + "</i></c>";
@@ -452,7 +452,7 @@ TEST_F(GameMasterServer, ListsComeByPages)
     EXPECT_EQ(items.size(), 50u);
     EXPECT_EQ(list.TotalCount, 250u);
     EXPECT_EQ(list.SpecificCount, 7u);
-    const auto asked = Server.TakeAsked();
+    const auto asked = Server.TakeRequests();
     ASSERT_EQ(asked.size(), 1u);
     EXPECT_EQ(TextOf(asked[0].Body, "p") + '/' + TextOf(asked[0].Body, "c"), "2/100");
 
@@ -519,13 +519,13 @@ TEST_F(GameMasterServer, TellsWhatSomethingCosts)
     EXPECT_EQ(Client->CheckAnswer.Cost, 5u);
     EXPECT_EQ(Client->CheckAnswer.Balance, 3u);
     EXPECT_EQ(Client->CheckAnswer.Details.at(0).Cost, 5u);
-    EXPECT_NE(Server.TakeAsked().back().Body.find("<check>1</check>"), std::string::npos);
+    EXPECT_NE(Server.TakeRequests().back().Body.find("<check>1</check>"), std::string::npos);
     Server.Answers["CreateGroup"] = "<e><v>4</v></e>";
     Ask(request, true);
     EXPECT_EQ(Client->CheckAnswer.Cost, 0u);
     Server.Answers["CreateGroup"] = "<c/>";
     EXPECT_TRUE(Ask(request));
-    EXPECT_NE(Server.TakeAsked().back().Body.find("<check>0</check>"), std::string::npos);
+    EXPECT_NE(Server.TakeRequests().back().Body.find("<check>0</check>"), std::string::npos);
 }
 
 TEST_F(GameMasterServer, EachRequestEndsOnce)
@@ -582,7 +582,7 @@ TEST_F(GameMasterServer, MayBeLeftAtAnyMoment)
                     break;
                 }
                 Frame();
-                asked += Server.TakeAsked().size();
+                asked += Server.TakeRequests().size();
             }
             if (isClientLeaving) {
                 Client = nullptr;
@@ -646,14 +646,14 @@ TEST_F(GameMasterServer, TellsWhatIsPlayed)
     } session;
     LogIn();
     Client->OnlineSession = &session;
-    Server.TakeAsked();
+    Server.TakeRequests();
     Server.Answers["LiveUpdate"] = "<c><pl><i><l>ann</l><n>Ann</n><r>4</r></i></pl></c>";
     EXPECT_FALSE(Client->RequestLiveUpdate()) << "there is nothing to be seen";
     EXPECT_TRUE(Client->RequestLiveUpdate({ .IsForced = true, .IsImmediate = true }));
     for (int i = 0; i < 5000 && session.Infos.empty(); ++i) Frame();
     ASSERT_EQ(session.Infos.size(), 1u);
     EXPECT_EQ(session.Infos[0].LadderRank, 4u);
-    EXPECT_NE(Server.TakeAsked().at(0).Body.find("<pl><i><l>ann</l></i><i><l>joe</l></i></pl>"), std::string::npos);
+    EXPECT_NE(Server.TakeRequests().at(0).Body.find("<pl><i><l>ann</l></i><i><l>joe</l></i></pl>"), std::string::npos);
 
     // If the master server fails, the update is sent again later.
     Server.Mischief["LiveUpdate"] = CStandInMasterServer::Status500;

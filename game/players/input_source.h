@@ -14,7 +14,7 @@ public:
     virtual u32 GetTime() const = 0; // the game time in ms for which WriteRecord describes the player
     virtual std::vector<u8> WriteRecord(u32 maxSize) = 0;
 
-    virtual void OnRecordArrived(u32 time, std::span<const u8> record) = 0; // called when a record arrives
+    virtual void OnRecordArrived(u32 time, std::span<const u8> record) = 0;
     virtual void ReplayRecord(u32 time, std::span<const u8> record) = 0; // called when the time of the record has come
     virtual GmVec3 GetPosition() const = 0;
 

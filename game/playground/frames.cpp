@@ -128,5 +128,5 @@ SScreenView CPlaygroundSceneLoop::ShowTo(CGameTerminal& seat, const CGameScene& 
     // Unless a film is shown, the former view stays while the camera follows somebody who is not in the scene.
     if (hasView || isOfFilm) seat.GameCamera->SetCameraState(state);
     if (!isOfFilm) state.FollowedMobilId = followed;
-    return MakeSceneEntry(state, seat.GameCamera->SceneCamera.Get());
+    return MakeScreenView(state, seat.GameCamera->SceneCamera.Get());
 }

@@ -143,7 +143,7 @@ private:
     CMwNodRef<CGameAnalyzer> Analyzer;
     std::unique_ptr<CNetPlayground>
         m_NetPlayground; // exists from Begin to End, also if nobody plays at another machine
-    static inline bool s_BeginsWithAnalyzer = false; // static: if true, the next game begins with the analyzer
+    static inline bool s_BeginsWithAnalyzer = false; // static, because it counts for the next game
     bool m_IsRunning = false, m_IsSuspended = false, m_IsPausedByPlayer = false, m_IsAltHeld = false;
     SFrameRateWatch m_FrameRateWatch;
 };

@@ -102,7 +102,7 @@ void CGamePlaygroundBasic::DestroyActionMaps()
 
 void CGamePlaygroundBasic::Clear()
 {
-    m_Frames = nullptr;
+    m_SceneLoop = nullptr;
     m_UpdateCommand->Stop();
     m_InputCommand->Stop();
     if (const auto interface = std::exchange(m_Interface, {})) interface->Clear();
@@ -128,7 +128,7 @@ void CGamePlaygroundBasic::Begin(const SStart& start)
         if (screen->ControlledPlayer ? bool(screen->ControlledPlayer->Mobil) : IsSpectating(*screen))
             AddCameras(*screen);
     if (IsOnline() || !Players.empty()) Record();
-    m_Frames = std::make_unique<CPlaygroundSceneLoop>(*this);
+    m_SceneLoop = std::make_unique<CPlaygroundSceneLoop>(*this);
     ApplyPause();
 }
 
@@ -176,7 +176,7 @@ void CGamePlaygroundBasic::AddCameras(CGameTerminal& screen)
 
 void CGamePlaygroundBasic::End()
 {
-    m_Frames = nullptr;
+    m_SceneLoop = nullptr;
     CGamePlayground::End();
     m_Interface->End();
     m_UpdateCommand->Stop();

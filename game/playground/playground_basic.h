@@ -52,5 +52,5 @@ private:
     CMwNodRef<CGamePlaygroundInterface> m_Interface;
     SInputActionMap *m_ActionMap = nullptr, *m_TypingMap = nullptr;
     const CMwNodRef<CMwCmdFastCall> m_UpdateCommand, m_InputCommand;
-    std::unique_ptr<CPlaygroundSceneLoop> m_Frames; // exists from Begin to End
+    std::unique_ptr<CPlaygroundSceneLoop> m_SceneLoop; // exists from Begin to End
 };

@@ -54,7 +54,7 @@ void CGamePodium::Update(u32 nowMs)
     m_LastTime = nowMs;
     const u32 elapsed = m_Elapsed += u32(step);
     if (m_ClipPlayer) UpdateClip(u32(step));
-    if (elapsed > kCelebration && !std::exchange(HasCelebrated, true))
+    if (elapsed > kCelebrationTime && !std::exchange(HasCelebrated, true))
         for (const auto& mobil : Mobils) Celebrate(*mobil, nowMs);
     constexpr u32 kEndOfRace = 35;
     if (elapsed >= kSoundTime && !std::exchange(HasSounded, true) && m_App)

@@ -27,7 +27,7 @@ class CGamePodium : public CMwNod {
     CFastBuffer<CMwNodRef<CSceneMobil>> Mobils; // the mobils that celebrate
 
     // in ms after the beginning: when the mobils celebrate, and when the last sound is heard
-    static constexpr u32 kCelebration = 3000, kSoundTime = 4000;
+    static constexpr u32 kCelebrationTime = 3000, kSoundTime = 4000;
     bool HasCelebrated = false, HasSounded = false;
 
 private:

@@ -52,7 +52,7 @@ void CGamePlayerProfileChunk::SetFromMasterServer(const CFastString& checksum, u
     UnansweredChecksumParts = 0;
 }
 
-static u32 MarkOf(std::string_view checksum)
+static u32 GetChecksumPart(std::string_view checksum)
 {
     u32 mark = 0;
     ParseNatural(checksum.substr(0, 4), &mark, 16);
@@ -61,13 +61,13 @@ static u32 MarkOf(std::string_view checksum)
 
 void CGamePlayerProfileChunk::NoteSent()
 {
-    const u32 mark = MarkOf(Checksum);
+    const u32 mark = GetChecksumPart(Checksum);
     if ((UnansweredChecksumParts & 0xFFFF) != mark) UnansweredChecksumParts = UnansweredChecksumParts << 16 | mark;
 }
 
 bool CGamePlayerProfileChunk::HasSent(std::string_view checksum) const
 {
-    const u32 mark = MarkOf(checksum);
+    const u32 mark = GetChecksumPart(checksum);
     return mark != 0 && (mark == (UnansweredChecksumParts & 0xFFFF) || mark == UnansweredChecksumParts >> 16);
 }
 
@@ -95,7 +95,7 @@ bool CGamePlayerProfileChunk::WriteBuffer(EProfileForm form)
     return true;
 }
 
-bool CGamePlayerProfileChunk::ReadBuffer(const CGamePlayerProfileChunk& from, bool* isIncomplete)
+bool CGamePlayerProfileChunk::ReadBuffer(const CGamePlayerProfileChunk& from, bool* holdsMoreThanRead)
 {
     CClassicBufferMemory buffer(from.Buffer);
     CSystemArchiveEncapsuledChunk archive(buffer, CClassicArchive::Reads);
@@ -104,7 +104,7 @@ bool CGamePlayerProfileChunk::ReadBuffer(const CGamePlayerProfileChunk& from, bo
     } catch (const CClassicBufferException&) {
         return false;
     }
-    *isIncomplete = archive.HoldsMoreThanRead;
+    *holdsMoreThanRead = archive.HoldsMoreThanRead;
     return true;
 }
 
@@ -114,10 +114,10 @@ bool CGamePlayerProfileChunk::LoadFromBuffer(bool resetOnFailure)
 {
     // Another object reads the buffer first, so that damaged data does not spoil this one.
     const CMwNodRef<CMwNod> trial(GetClassInfo().Factory());
-    bool isIncomplete = false;
-    IsLoaded = static_cast<CGamePlayerProfileChunk&>(*trial).ReadBuffer(*this, &isIncomplete) &&
-               ReadBuffer(*this, &isIncomplete);
-    m_IsReadInPart = IsLoaded && isIncomplete;
+    bool holdsMoreThanRead = false;
+    IsLoaded = static_cast<CGamePlayerProfileChunk&>(*trial).ReadBuffer(*this, &holdsMoreThanRead) &&
+               ReadBuffer(*this, &holdsMoreThanRead);
+    m_IsReadInPart = IsLoaded && holdsMoreThanRead;
     if (IsLoaded) return true;
     if (!resetOnFailure) return false;
     IsSynchronizedFromMS = false;

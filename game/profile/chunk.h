@@ -59,7 +59,7 @@ protected:
 
 private:
     EProfileForm GetBufferForm() const { return IsOnlineSave ? EProfileForm::Online : EProfileForm::File; }
-    bool ReadBuffer(const CGamePlayerProfileChunk& from, bool* isIncomplete);
+    bool ReadBuffer(const CGamePlayerProfileChunk& from, bool* holdsMoreThanRead);
     bool WriteBuffer(EProfileForm form); // after a failure the buffer is as it was
 
     std::vector<u8> m_InFile; // the data of the file, as this program has last read or written it

@@ -14,7 +14,7 @@
 
 constexpr u32 kRecordingBuffer = 133; // commands in this buffer run at the slower rate of the simulation
 
-static void DoCompressed(CClassicArchive& archive, SGhostSamples& samples, u32 version)
+static void DoZlibSamples(CClassicArchive& archive, SGhostSamples& samples, u32 version)
 {
     constexpr int kUsualLevel = -1;
     DoZlibBlock(archive, kUsualLevel, SGhostSamples::kMaxStored,
@@ -40,8 +40,8 @@ MW_CLASS_TABLE(CGameGhost) = {
         {0x002, kReadOnly, RUNS(it.EditSamples().ReadOld(archive, SGhostSamples::kWithFormat))},
         {0x003, kReadOnly, RUNS(it.EditSamples().ReadOld(archive, SGhostSamples::kWithTimes))},
         {0x004, kReadOnly, STORES(it.EditSamples().ClassId)},
-        {0x005, kReadOnly, RUNS(DoCompressed(archive, it.EditSamples(), SGhostSamples::kWithoutFirstTime))},
-        {0x006, kSaved, VERSIONED(SGhostSamples::kCurrent, DoCompressed(archive, it.SamplesFor(archive), version))},
+        {0x005, kReadOnly, RUNS(DoZlibSamples(archive, it.EditSamples(), SGhostSamples::kWithoutFirstTime))},
+        {0x006, kSaved, VERSIONED(SGhostSamples::kCurrent, DoZlibSamples(archive, it.SamplesFor(archive), version))},
         {0x007, kSaved | kSkippable, RUNS(archive.DoArray(&it.ExtraData.Bytes))},
     },
 };

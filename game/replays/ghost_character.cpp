@@ -88,6 +88,6 @@ bool CGhostCharacter::Show(CSceneToyCharacter& toy, const SGhostSamples& samples
     instance->HidesGlowAndShield = look.NoLight;
     const auto& events = m_Frame.CharacterEvents.Events;
     manager->Events.Events.insert(manager->Events.Events.end(), events.begin(), events.end());
-    if (bullets) ShowShots(m_Frame, instance->Slot, *bullets);
+    if (bullets) ShowShots(m_Frame, instance->AudioGroupId, *bullets);
     return isShown;
 }

@@ -10,8 +10,8 @@ public:
     explicit CGhostCharacter(const CGameGhost& ghost);
 
     struct SLook {
-        u8 Player = 255;       // the id of the shown player, which nobody else in the scene has
-        bool IsDimmed = false; // shows the character dimmed
+        u8 Player = 255; // the id of the shown player, which nobody else in the scene has
+        bool IsDimmed = false;
         bool NoLight = false;
         const GmColor* TeamColor = nullptr; // null: as recorded
     };

@@ -5,7 +5,7 @@
 #include "game/map/document/challenge_header.h"
 #include "system/archive_nod.h"
 #include "system/packs/author_files.h"
-#include "system/packs/map_contents.h"
+#include "system/packs/used_files.h"
 
 CMwNodRef<CGameCtnChallenge> CReplayMap::Load() const
 {

@@ -13,11 +13,11 @@ struct SScreenView {
 
     u8 FirstPersonPlayerId = kNobody;     // the player through whose eyes the camera looks
     u32 FollowedMobilId = 0xFFFFFFFF;     // the mobil that the camera follows and hears from close
-    const CSceneCamera* Camera = nullptr; // the camera for which the entry counts; null: all cameras
+    const CSceneCamera* Camera = nullptr; // the camera for which the view counts; null: all cameras
     u32 FirstPersonMobilId = 0xFFFFFFFF;  // the mobil out of which the camera looks
 };
 
-// Returns the entry of the screen that `camera` serves, or null if there is none.
+// Returns the view of the screen that `camera` serves, or null if there is none.
 const SScreenView* FindViewOfCamera(std::span<const SScreenView> entries, const CSceneCamera& camera);
 
 // How the surroundings of vehicles sound. Each camera hears the room of the vehicle that it follows.

@@ -25,7 +25,7 @@ static bool IsUnderground(const CMapGrid& grid, const GmNat3& cell)
 
 float EstimateUndergroundRatio(const CMapGrid& grid, const GmVec3& position)
 {
-    const SGameCtnGrid& cells = grid.GetCellGeometry();
+    const SCellGeometry& cells = grid.GetCellGeometry();
     const float x = cells.SquareSize / 2, y = cells.SquareHeight / 2;
     const GmVec3 offsets[] = { {}, { x, 0, 0 }, { -x, 0, 0 }, { 0, y, 0 }, { 0, -y, 0 }, { 0, 0, x }, { 0, 0, -x } };
     float underground = 0, all = 0;

@@ -15,5 +15,5 @@ struct SGamePlayerMapScore {
     u32 OfficialRank = kNoScore, OfficialRankCount = kNoScore, OfficialSecondRankCount = kNoScore;
     u32 OfficialSecondRank = kNoScore, OfficialMedal = 0, OfficialRecordExtra = kNoScore;
     u32 OfficialPrevBestRecord = kNoScore, OfficialBestRecord = kNoScore;
-    bool IsUnsent = false; // not uploaded yet
+    bool IsUnsent = false;
 };

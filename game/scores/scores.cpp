@@ -22,7 +22,7 @@ MW_CLASS_TABLE(CGameCampaignScores) = {
     .Factory = MwNew<CGameCampaignScores>,
     .Chunks = {
         {0x000, kSaved | kSkippable, VERSIONED(0, {
-            DoFields(archive, it.CampaignId, it.IsFixed);
+            DoFields(archive, it.CampaignId, it.HasCampaignEnded);
             DoList(archive, it.Maps);
             it.List.Archive(archive);
         })},

@@ -20,7 +20,7 @@ class CGameCampaignScores : public CMwNod {
     MW_CLASS(CGameCampaignScores, CMwNod)
 
     CMwId CampaignId;
-    bool IsFixed = false; // true once the campaign has ended
+    bool HasCampaignEnded = false;
     std::vector<CMwId> Maps;
     CGameZoneScoresList List;
 };

@@ -69,7 +69,7 @@ SGameZoneScores ReadZone(CClassicArchive& archive)
 } // namespace
 
 bool CGameZoneScoresList::ReadFile(EFile kind, std::span<const u8> bytes, const SGameScoreRequest& request,
-                                   bool* isFixed)
+                                   bool* hasCampaignEnded)
 {
     constexpr u32 kMaxZones = 1000;
     CClassicBufferMemory buffer(std::vector<u8>(bytes.begin(), bytes.end()));
@@ -90,6 +90,6 @@ bool CGameZoneScoresList::ReadFile(EFile kind, std::span<const u8> bytes, const 
         SGameZoneScores& known = Get(zone.Key);
         known = std::move(zone);
     }
-    if (isFixed) *isFixed = marks & 1;
+    if (hasCampaignEnded) *hasCampaignEnded = marks & 1;
     return true;
 }

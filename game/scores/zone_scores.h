@@ -32,7 +32,8 @@ public:
     SGameZoneScores& Get(const CFastStringInt& key);
     // Reads zones from a file. They replace those with the same keys. Returns false, and changes nothing, if the file
     // is damaged or of another kind.
-    bool ReadFile(EFile kind, std::span<const u8> bytes, const SGameScoreRequest& request, bool* isFixed = nullptr);
+    bool ReadFile(EFile kind, std::span<const u8> bytes, const SGameScoreRequest& request,
+                  bool* hasCampaignEnded = nullptr);
     void Archive(CClassicArchive& archive);
 
     std::vector<SGameZoneScores> Zones;

@@ -182,7 +182,7 @@ void CGameCtnNetwork::ResetForMenus()
     server.MapUid = {};
     server.UpgradeInfoLevel(EServerInfoUpdate::Settings);
     OwnModeServices->CancelLadderMatch();
-    ServerOverrides = nullptr; // forgets what the last server has replaced on its maps
+    ServerMapOverrides = nullptr; // forgets what the last server has replaced on its maps
     LastRaceReplay = {};
     MapFile->Forget();
     MapContent->Forget();
@@ -209,12 +209,12 @@ void CGameCtnNetwork::ResetForMenus()
 
 const SGameCtnMapOverrides* CGameCtnNetwork::GetMapOverrides() const
 {
-    return IsHosting ? OwnMapOverrides.get() : ServerOverrides.get();
+    return IsHosting ? OwnMapOverrides.get() : ServerMapOverrides.get();
 }
 
 const std::vector<CMwNodRef<CSystemPackDesc>>* CGameCtnNetwork::GetFilesOfMap() const
 {
-    return MapContent->GetAnnouncedFiles();
+    return MapContent->GetFilesOfMap();
 }
 
 void CGameCtnNetwork::OnRoundStarted()
@@ -256,7 +256,7 @@ void CGameCtnNetwork::OnAnswer(const SGameAnswerData& answer)
 void CGameCtnNetwork::OnDisconnected(const CFastString& reason)
 {
     CGameNetwork::OnDisconnected(reason);
-    ServerOverrides = nullptr;
+    ServerMapOverrides = nullptr;
 }
 
 bool CGameCtnNetwork::OnGameFormReceived(CGameNetForm& form)

@@ -146,8 +146,8 @@ class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
     const SGameCtnMapOverrides* GetMapOverrides() const override;
     const std::vector<CMwNodRef<CSystemPackDesc>>* GetFilesOfMap() const override;
     // what replaces the maps' mods and music: `OwnMapOverrides` while this machine hosts the game, else
-    // `ServerOverrides`. Null: nothing is replaced
-    std::shared_ptr<const SGameCtnMapOverrides> OwnMapOverrides, ServerOverrides;
+    // `ServerMapOverrides`. Null: nothing is replaced
+    std::shared_ptr<const SGameCtnMapOverrides> OwnMapOverrides, ServerMapOverrides;
     const std::unique_ptr<CGameMapExchange> MapFile;
     const std::unique_ptr<CGameMapContent> MapContent;
     const std::unique_ptr<SGameSeatRequest> SeatRequest;

@@ -123,7 +123,7 @@ static void FindZone(CGamePlayerInfo& player)
     player.ZoneBitmap = nullptr;
 }
 
-static bool IsGuest(const CGameNetwork& session, const CGameNetPlayerInfo& player)
+static bool TakesNoPlace(const CGameNetwork& session, const CGameNetPlayerInfo& player)
 {
     const EGameRole role = player.IsReferee        ? EGameRole::Referee
                            : player.HasPlayerPlace ? EGameRole::Player
@@ -143,8 +143,9 @@ bool CGameCtnNetwork::AdmitPlayer(CGameNetPlayerInfo& player)
     CountSpectators();
     if (!IsServer || &player == LocalPlayer.Get()) return true;
     const CGameCtnNetServerInfo::SPlaces& places = GetCtnServerInfo().Places;
-    const bool hasPlace = IsGuest(*this, player) || (player.HasPlayerPlace ? places.Players <= places.MaxPlayers
-                                                                           : places.Spectators <= places.MaxSpectators);
+    const bool hasPlace =
+        TakesNoPlace(*this, player) ||
+        (player.HasPlayerPlace ? places.Players <= places.MaxPlayers : places.Spectators <= places.MaxSpectators);
     if (hasPlace) TellCounts(*this);
     return hasPlace;
 }
@@ -161,11 +162,11 @@ void CGameCtnNetwork::UpdatePlayerCounts()
     places.Spectators = places.GuestSpectators = 0;
     for (const auto& player : PlayerInfos) {
         if (CurrentGame().IsDedicatedServer && player == LocalPlayer) continue;
-        const bool isGuest = IsGuest(*this, *player);
+        const bool takesNoPlace = TakesNoPlace(*this, *player);
         if (player->HasPlayerPlace && !passesOn)
-            ++(isGuest ? places.GuestPlayers : places.Players);
+            ++(takesNoPlace ? places.GuestPlayers : places.Players);
         else
-            ++(isGuest ? places.GuestSpectators : places.Spectators);
+            ++(takesNoPlace ? places.GuestSpectators : places.Spectators);
     }
     ComputeLadderLevels(*this);
 }

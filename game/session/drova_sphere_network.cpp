@@ -37,9 +37,9 @@ private:
     {
         GetRelaying() ? GetRelaying()->RelayRecords(now) : CGameInputRelay::RelayRecords(now);
     }
-    void ApplyRecord(CGameInputSource& source, u32 time, std::span<const u8> record) override
+    void OnRecordArrived(CGameInputSource& source, u32 time, std::span<const u8> record) override
     {
-        if (!GetRelaying()) CGameInputRelay::ApplyRecord(source, time, record);
+        if (!GetRelaying()) CGameInputRelay::OnRecordArrived(source, time, record);
     }
     void ReplayRecord(CGameInputSource& source, u32 time, std::span<const u8> record) override
     {

@@ -25,7 +25,7 @@ bool CGameNetFileTransfer::IsSessionConnection(const CNetConnection& connection)
            (m_Session.Server && std::ranges::any_of(m_Session.Server->Players, isIt));
 }
 
-bool CGameNetFileTransfer::HasJoinedPrivateServer() const { return IsServerInLocalNetwork(m_Session); }
+bool CGameNetFileTransfer::HasJoinedLanServer() const { return IsServerInLocalNetwork(m_Session); }
 
 void CGameNetFileTransfer::ForgetPlayer(u8 playerId)
 {

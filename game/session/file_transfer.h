@@ -10,7 +10,7 @@ class CGameNetFileTransfer : public CNetFileTransfer {
 
     explicit CGameNetFileTransfer(CGameNetwork& session);
     bool IsSessionConnection(const CNetConnection& connection) const override;
-    bool HasJoinedPrivateServer() const override;
+    bool HasJoinedLanServer() const override;
 
     void ForgetPlayer(u8 playerId);
 

@@ -352,9 +352,9 @@ void UpdateReachability(CGameNetwork& session)
     constexpr u32 kRenewal = 600'000, kRetry = 10'000;
     TakeForcedAddress(session);
     if (!session.Client) return;
-    const bool hasLine = session.Config.BindAddress.Ip != 0 || !SockAddrIsLoopback(session.Server->Info->LocalTcp);
+    const bool hasAddress = session.Config.BindAddress.Ip != 0 || !SockAddrIsLoopback(session.Server->Info->LocalTcp);
     const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs;
-    if (now - session.LastAddressCheck >= (hasLine ? kRenewal : kRetry)) {
+    if (now - session.LastAddressCheck >= (hasAddress ? kRenewal : kRetry)) {
         session.LastAddressCheck = now;
         // if the address has changed, the router gets new entries instead of renewing the old ones
         const bool isRenewal = !TakeNewAddress(session);

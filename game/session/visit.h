@@ -14,7 +14,7 @@ public:
     CGameVisit(const CGameVisit&) = delete;
     ~CGameVisit();
 
-    void TellWherePlayerIs(); // tells where the player is, so that friends can follow
+    void TellWherePlayerIs(); // so that friends can follow
 
     // Gives the player another login until the visit ends, if the server has refused the former one because it is
     // taken: for example by the same player at another address, or by a copy of the profile. Returns true if the player
@@ -27,10 +27,9 @@ public:
 
 private:
     CGameNetwork& m_Session;
-    std::vector<u8>
-        m_OwnServerState; // the state of the player's own server before the visit, which the other server overwrites
+    std::vector<u8> m_OwnServerState; // as it was before the visit, because the other server overwrites it
     CFastString m_OwnLogin, m_LoginThere;
-    SSockAddr m_LocalAddress; // this machine's own address on the connection to the server
+    SSockAddr m_LocalAddress; // on the connection to the server
     bool m_IsLoginTaken = false;
     u32 m_OtherLogins = 0;
 };

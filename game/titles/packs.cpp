@@ -183,13 +183,13 @@ void CGamePacks::UninstallAll()
     m_Packs.clear();
 }
 
-bool CGamePacks::OpenTitle(std::span<CSystemFid* const> files, const FIsOwnLogin& isUser)
+bool CGamePacks::OpenTitle(std::span<CSystemFid* const> files, const FIsOwnLogin& isOwnLogin)
 {
     CloseTitle();
     for (CSystemFid* const file : files) {
         FPack pack = OpenPack(*file);
         const CPlugFilePack* const own = m_OpenTitlePacks.empty() ? pack.Get() : m_OpenTitlePacks.front().Get();
-        const bool isAuthor = own && isUser && isUser(own->Header.AuthorLogin);
+        const bool isAuthor = own && isOwnLogin && isOwnLogin(own->Header.AuthorLogin);
         const auto mayHide = [&](const CSystemFid& file) {
             return file.IsInContainer() ? FindPackOf(file) != nullptr : !isAuthor && IsOpenToPacks(file);
         };

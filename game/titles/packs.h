@@ -31,8 +31,8 @@ public:
     // Opens a title and closes the former one. `files` are the title's own pack, then those of the titles that it is
     // based on: if several hold a file of one name, the first pack counts. Returns false if one of them cannot be read,
     // and then no title is open. Files of the user at the same places, except for settings, are hidden meanwhile,
-    // unless `isUser` tells that the user is the title's author, who is at work on them.
-    bool OpenTitle(std::span<CSystemFid* const> files, const FIsOwnLogin& isUser = {});
+    // unless `isOwnLogin` tells that the user is the title's author, who is at work on them.
+    bool OpenTitle(std::span<CSystemFid* const> files, const FIsOwnLogin& isOwnLogin = {});
     void CloseTitle() { m_OpenTitlePacks.clear(); }
     std::vector<CSystemFid*> GetTitleFiles() const;
     std::vector<CSystemFid*> GetFilesHiddenByTitle() const;

@@ -162,7 +162,7 @@ CMwRoutine CHmsLightMapAllocT3::AllocateBlocks(std::vector<SHmsLightMapBlock> bl
 
     CFastRadixSort sorter = SortByPosition(blocks);
     if (request.Mode == EMode::FixedBlockSizes)
-        AllocateFixedBlocks(blocks, sorter);
+        AllocateFixedSizeBlocks(blocks, sorter);
     else
         co_await AllocateWithScale(blocks, sorter, request, slice);
 }
@@ -218,7 +218,7 @@ CMwRoutine CHmsLightMapAllocT3::AllocateWithScale(SBlocks blocks, CFastRadixSort
     IsAllocated = true;
 }
 
-void CHmsLightMapAllocT3::AllocateFixedBlocks(SBlocks blocks, CFastRadixSort& sorter)
+void CHmsLightMapAllocT3::AllocateFixedSizeBlocks(SBlocks blocks, CFastRadixSort& sorter)
 {
     std::vector<SHmsAtlasSize> sizes(blocks.size());
     std::vector<u32> areas(blocks.size());

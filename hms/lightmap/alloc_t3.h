@@ -43,5 +43,5 @@ public:
 private:
     CMwRoutine AllocateWithScale(std::span<const SHmsLightMapBlock> blocks, class CFastRadixSort& sorter,
                                  SRequest request, SHmsYieldOnTimeOut& slice);
-    void AllocateFixedBlocks(std::span<const SHmsLightMapBlock> blocks, CFastRadixSort& sorter);
+    void AllocateFixedSizeBlocks(std::span<const SHmsLightMapBlock> blocks, CFastRadixSort& sorter);
 };

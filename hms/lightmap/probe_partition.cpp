@@ -10,7 +10,7 @@ namespace {
 
 using SLevel = CHmsLightProbePartition::SLevel;
 
-constexpr u32 kEmptyCell = CHmsLightProbePartition::kHoldsKind | CHmsLightProbePartition::kNoProbe;
+constexpr u32 kNoProbeCell = CHmsLightProbePartition::kHoldsKind | CHmsLightProbePartition::kNoProbe;
 constexpr u32 kOpenCell = CHmsLightProbePartition::kHoldsKind | CHmsLightProbePartition::kOpen;
 constexpr u32 kMaxCells = 255; // along an axis, because a probe holds its corner and its size in one byte each
 constexpr u32 kAllFaces = 0x3F;
@@ -47,10 +47,10 @@ void MergeOpenCells(SLevel& fine, SLevel& coarse)
 {
     std::ranges::fill(coarse.Cells, kOpenCell);
     ForEachCellAndParent(fine, coarse, [](u32& cell, u32& parent) {
-        if (cell != kOpenCell) parent = kEmptyCell;
+        if (cell != kOpenCell) parent = kNoProbeCell;
     });
     ForEachCellAndParent(fine, coarse, [](u32& cell, u32& parent) {
-        if (parent == kOpenCell) cell = kEmptyCell;
+        if (parent == kOpenCell) cell = kNoProbeCell;
     });
 }
 
@@ -67,7 +67,7 @@ bool CHmsLightProbePartition::Setup(const SDescription& description)
 
     Levels.push_back({ description.Counts, description.CellSize });
     while (Levels.back().Counts != GmNat3{ 1, 1, 1 }) Levels.push_back(GetCoarser(Levels.back()));
-    for (SLevel& level : Levels) level.Cells.assign(level.Counts.x * level.Counts.y * level.Counts.z, kEmptyCell);
+    for (SLevel& level : Levels) level.Cells.assign(level.Counts.x * level.Counts.y * level.Counts.z, kNoProbeCell);
     return true;
 }
 
@@ -81,7 +81,7 @@ bool CHmsLightProbePartition::BuildProbes(std::span<const u8> occupancy)
     PlaceProbes(Levels.back());
     for (size_t i = Levels.size() - 1; i > 0; --i) {
         ForEachCellAndParent(Levels[i - 1], Levels[i], [](u32& cell, u32& parent) {
-            if (cell == kEmptyCell) cell = parent;
+            if (cell == kNoProbeCell) cell = parent;
         });
         PlaceProbes(Levels[i - 1]);
     }
@@ -91,7 +91,7 @@ bool CHmsLightProbePartition::BuildProbes(std::span<const u8> occupancy)
 void CHmsLightProbePartition::PlaceProbes(SLevel& level)
 {
     ForEachCell(level, [&](u32& cell, GmNat3 at) {
-        if (!(cell & kHoldsKind) || cell == kEmptyCell) return;
+        if (!(cell & kHoldsKind) || cell == kNoProbeCell) return;
         const bool isRaised = cell == (kHoldsKind | kRaised);
         cell = AddProbe(level, ToReals(at) + GmVec3{ 0.5f, isRaised ? 0.75f : 0.5f, 0.5f },
                         isRaised ? GetFace(1, 1) : 0, Scaled(at, level.Span), level.Span);

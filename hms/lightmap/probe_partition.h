@@ -19,7 +19,7 @@ class CHmsLightProbePartition : public CMwNod {
     // The kinds of cells. The probe of a raised cell lies above the middle of the cell. A cell with any number beyond
     // these gets a probe of its own, in its middle.
     enum EKind : u8 { kNoProbe, kOpen, kRaised };
-    // A cell holds the index of its probe or, as long as it has none, the marker and its kind.
+    // A cell holds the index of its probe or, as long as it has none, kHoldsKind and its kind.
     static constexpr u32 kHoldsKind = 0x80000000;
 
     struct SLevel {

@@ -42,7 +42,7 @@ CMwNodRef<CPlugShader> LoadSplitVariant(CPlugShader& shader)
     return variant ? variant : &shader;
 }
 
-GmScaleOffset2 GetPlaceOfLight(const CHmsCorpus& corpus, const CPlugShader& shader)
+GmScaleOffset2 GetLightMapPlace(const CHmsCorpus& corpus, const CPlugShader& shader)
 {
     if (!corpus.VisCst) return {};
     const bool isOfSurface = shader.VIdFlags.VIdLightGenP;
@@ -119,7 +119,7 @@ void SHmsVPackerBatch::WriteMesh()
         entry.Visual = static_cast<CPlugVisual3D*>(object->Visual.Get());
         entry.Location.SetMult(object->Location, toBatch);
         entry.Shader = object->Shader.Get();
-        entry.LightMapPlace = GetPlaceOfLight(*object->Corpus, *object->Shader);
+        entry.LightMapPlace = GetLightMapPlace(*object->Corpus, *object->Shader);
         if (m_HasSplitIndex) entry.Stamp = GetSplitStamp(*object->Corpus);
     }
     m_IsWritten = static_cast<CPlugVisual3D&>(*m_Tree->Visual).MergeVisuals(entries);

@@ -14,7 +14,9 @@ static void CountIn(EShadowCasters& summary, const CHmsItem& item)
     summary = summary == own || summary == EShadowCasters::Unknown ? own : EShadowCasters::Some;
 }
 
-CHmsZoneVPacker::CHmsZoneVPacker(const SHmsVPackerParams& params) : GmLooseOctree(params.Powers, params.Box) {}
+CHmsZoneVPacker::CHmsZoneVPacker(const SHmsVPackerParams& params) : GmLooseOctree(params.CellCountExponents, params.Box)
+{
+}
 
 CHmsZoneVPacker::~CHmsZoneVPacker() { SetLightMap(nullptr); }
 
@@ -50,7 +52,7 @@ void CHmsZoneVPacker::SetLightMap(CHmsVPackerLightMap* lightMap)
     ClearPickCaches();
 }
 
-void CHmsZoneVPacker::Build(const GmNat3& powers, const GmBoxAligned* box)
+void CHmsZoneVPacker::Build(const GmNat3& exponents, const GmBoxAligned* box)
 {
     std::map<u64, SPackedCorpus*> corpora;
     std::map<u64, CHmsCorpusLight*> lights;
@@ -64,7 +66,7 @@ void CHmsZoneVPacker::Build(const GmNat3& powers, const GmBoxAligned* box)
     Clear();
     m_Lights.clear();
     ShadowCasters = ShadowCastersInGrid = EShadowCasters::Unknown;
-    GmLooseOctree::Build(powers, box ? box : &around);
+    GmLooseOctree::Build(exponents, box ? box : &around);
     for (const auto& [order, packed] : corpora) AddCorpusObjects(*packed);
     for (const auto& [order, light] : lights) AddLight(*light);
     ClearPickCaches();

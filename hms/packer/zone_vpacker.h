@@ -52,10 +52,10 @@ public:
     // Keeps the present light map if CanComputeOnDevice() of the new one returns false.
     void SetLightMap(CHmsVPackerLightMap* lightMap);
     CHmsVPackerLightMap* GetLightMap() const { return m_LightMap.Get(); }
-    // Replaces the grid, and sorts all that is packed here into the new one. `powers` are exponents: at the finest
+    // Replaces the grid, and sorts all that is packed here into the new one. `exponents` are exponents: at the finest
     // level, there are 1 << powers.x cells along the x axis. Without `box`, the new grid lies just around the objects;
     // if there are none, the old one stays.
-    void Build(const GmNat3& powers, const GmBoxAligned* box = nullptr);
+    void Build(const GmNat3& exponents, const GmBoxAligned* box = nullptr);
 
     // If an item has callback 0, which runs just before the item is drawn, the item is not packed and stops being
     // static.

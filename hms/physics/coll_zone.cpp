@@ -15,7 +15,7 @@ template <bool withReserves> u32 CHmsCollZone::CountBytes() const
     return u32(bytes);
 }
 
-std::vector<SHmsCollZonePartSize> CHmsCollZone::GetStatistics() const
+std::vector<SHmsCollZonePartSize> CHmsCollZone::GetPartSizes() const
 {
     const auto rowOf = [](const char* name, const auto& list) {
         return SHmsCollZonePartSize{ name, list.size(), list.size() * sizeof list[0],

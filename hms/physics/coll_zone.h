@@ -71,9 +71,9 @@ class CHmsCollZone : public CMwNod {
     std::span<const SHmsCollLeaf> GetLeaves(EHmsCollCategory category) const { return m_Lists[u32(category)].Leaves; }
 
     const GmBoxTree& GetStaticTree() const { return m_Lists[kStatic].Tree; }
-    std::vector<SHmsCollZonePartSize> GetStatistics() const;
+    std::vector<SHmsCollZonePartSize> GetPartSizes() const;
 
-    // The queries return the leaves that may be met: static, special, continuous and discrete ones, in this order.
+    // The queries return the leaves that may be met: static, surrounding, continuous and discrete ones, in this order.
     Leaves QueryBox(const GmBoxAligned& box, const SHmsCollFilter& filter) const;
     Leaves QuerySweptBox(const GmBoxAligned& box, const GmVec3& displacement, const SHmsCollFilter& filter) const;
     Leaves QuerySegment(const SGmRay& segment, const SHmsCollFilter& filter) const;
@@ -110,7 +110,7 @@ class CHmsCollZone : public CMwNod {
     GmVec3 WarpExclusionBoxCenter, WarpExclusionBoxHalf{ 0.5f, 0.5f, 0.5f };
 
 private:
-    // One list for each category, and one for items of the special kind.
+    // One list for each category, and one for items of the kind kSurroundingsKind.
     enum EList { kStatic, kContinuous, kDiscrete, kSurroundings, kListCount };
     struct SList {
         std::vector<std::unique_ptr<SHmsCollItem>> Items;

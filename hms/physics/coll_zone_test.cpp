@@ -139,7 +139,7 @@ TEST_F(CollZone, CompoundsAreFlattened)
     EXPECT_EQ(SHmsCollLeaf::Of(hit.Surf)->PartId, 1u);
 }
 
-TEST_F(CollZone, TheSpecialItemIsIgnoredInsideItsBox)
+TEST_F(CollZone, TheSurroundingsAreIgnoredInsideTheirBox)
 {
     SHmsCollItem* first = Add(Ball(9), {}, Static, 4, SHmsCollItem::kSurroundingsKind);
     SHmsCollItem* second = Add(Ball(9), {}, Static, 4, SHmsCollItem::kSurroundingsKind);

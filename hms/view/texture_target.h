@@ -96,7 +96,7 @@ public:
     // Given by a renderer.
     u32 StereoPassCount = 1;
     CPlugBitmap* DepthBitmap = nullptr;
-    bool AllowsMotionBlur = true; // false: this picture gets no motion blur
+    bool AllowsMotionBlur = true;
     // If this is not None, the picture shows the materials themselves, and tone mapping leaves it as it is.
     enum class EMaterialView { None, Values, Colors } MaterialView = {};
 
@@ -110,7 +110,7 @@ public:
     GmVec4 DepthBlur, MotionBlur;
     SHmsOcclusion Occlusion;
     std::vector<SBitmapRequest> BitmapRequests;
-    bool NextShowsSameMoment = false; // the next picture shows the same moment as this one
+    bool NextShowsSameMoment = false;
     u32 EyePass = 0;
     std::optional<GmIso4> EyeTransform; // for one eye of a stereoscopic picture: leads from the zone into its view
     float LensScale = 1, InputMax = 0;

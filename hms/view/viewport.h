@@ -244,7 +244,7 @@ private:
     bool m_IsDrawing = false;
 
     std::optional<u64> m_PrevTicks;
-    std::array<u64, 20> m_LastFrameDurations = {}; // how long the last frames took
+    std::array<u64, 20> m_LastFrameDurations = {}; // in ticks
     u32 m_FrameRingIndex = 0;
 
     // s_LodDistanceScale as it was before SetQualityOverride(); only set while that is on.

@@ -13,7 +13,7 @@
 struct SModelFile {
     std::string_view Bytes;
     CFastStringInt Path; // the file's path, for messages
-    bool WithMaterials;
+    bool With3dsMaterials;
 };
 using CModelReader = CMwNodRef<CPlugModelTree> (*)(const SModelFile& file, CFastStringInt* error);
 
@@ -25,7 +25,7 @@ constexpr struct {
       [](const SModelFile& file, CFastStringInt* error) {
           *error = u"It is damaged, too large or not a .3ds file."; // the reason if no model is returned
           return Read3dsModel({ reinterpret_cast<const u8*>(file.Bytes.data()), file.Bytes.size() },
-                              file.WithMaterials);
+                              file.With3dsMaterials);
       } },
     { ".DAE", [](const SModelFile& file, CFastStringInt* error) { return ReadColladaModel(file.Bytes, error); } },
     { ".fbx",

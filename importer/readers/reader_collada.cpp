@@ -348,7 +348,7 @@ void CColladaReader::ReadPolygons(const SPrimitives& primitives, CPlugModelMesh&
             }
             if (!std::ranges::all_of(positions, [](const GmVec3& position) { return IsUsable(position); })) continue;
             triangles.clear();
-            SplitPolygonWithoutOverlaps(positions, &triangles);
+            TriangulateWithoutOverlaps(positions, &triangles);
             for (const std::array<u32, 3>& triangle : triangles) {
                 for (u32 i = 0; i < 3; ++i) SetCorner(mesh, *place + i, primitives, &corners[triangle[i] * perCorner]);
                 if (mesh.PolyFormat.IsVertexNormal && !primitives.Normals) SetFlatNormals(mesh, *place);

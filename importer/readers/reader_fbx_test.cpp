@@ -62,14 +62,14 @@ SFbxTestRecord MakeLayer(const std::vector<std::string>& types)
 TEST(ReaderFbx, EveryFormGivesTheSameSolid)
 {
     CImporterProgram program;
-    const SFbxTestFormat forms[] = {
+    const SFbxTestFormat formats[] = {
         { 6100, true }, { 7400, true }, { 7400 }, { 7500 }, { 6100 }, { 7400, false, true }, { 7700, false, true, true }
     };
     std::string first;
-    for (const SFbxTestFormat& form : forms) {
-        SCOPED_TRACE(std::to_string(form.Version) + (form.IsText ? " text" : " binary"));
+    for (const SFbxTestFormat& format : formats) {
+        SCOPED_TRACE(std::to_string(format.Version) + (format.IsText ? " text" : " binary"));
         const std::vector<SFbxTestNode> nodes{ { .Name = "Cube", .Mesh = MakeFbxCube(), .Materials = { "Wood" } } };
-        program.Folder.Write("Cube.fbx", WriteFbx(MakeFbxScene(nodes, form.Version), form));
+        program.Folder.Write("Cube.fbx", WriteFbx(MakeFbxScene(nodes, format.Version), format));
         ASSERT_EQ(program.Run({ "Solid", "Cube.fbx" }), 0) << program.Output;
         const std::string solid = program.Folder.Read("Cube.solid.kvz");
         if (first.empty()) first = solid;
@@ -322,7 +322,7 @@ TEST(ReaderFbx, SaysWhatToExportInAnotherWay)
 // A leg with a socket and the end of a bone, in inches, and a triangle that it moves.
 static std::vector<SFbxTestNode> MakeSkinnedLeg()
 {
-    const CFbxTestProperties down{ { "Lcl Translation", { 0, -10, 0 } } };
+    const FFbxTestProperties down{ { "Lcl Translation", { 0, -10, 0 } } };
     return { { .Name = "Hips" },
              { .Name = "LeftUpLeg", .Properties = down, .Parents = { "Hips" } },
              { .Name = "LeftLeg", .Properties = down, .Parents = { "LeftUpLeg" } },

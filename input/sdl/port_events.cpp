@@ -126,9 +126,10 @@ void CInputPortDx8::ForgetReadEvents()
 void CInputPortDx8::KeepUnreadEvents()
 {
     ForgetReadEvents();
-    const u64 readCount = EventStore.GetHandledEventNumber();
-    auto rest = std::ranges::find_if(m_Dispatched, [=](const SDispatched& told) { return told.First >= readCount; });
-    if (readCount == 0 || rest == m_Dispatched.begin()) return;
+    const u64 handledNumber = EventStore.GetHandledEventNumber();
+    auto rest =
+        std::ranges::find_if(m_Dispatched, [=](const SDispatched& told) { return told.First >= handledNumber; });
+    if (handledNumber == 0 || rest == m_Dispatched.begin()) return;
     if (std::prev(rest)->Event.type == SDL_KEYDOWN)
         while (rest != m_Dispatched.end() && rest->Event.type == SDL_TEXTINPUT) ++rest;
     std::vector<SDL_Event> events;

@@ -65,7 +65,7 @@ GmIso4 CMotionTrackMobilMove::GetKeyLocation(size_t key) const
 void CMotionTrackMobilMove::Start()
 {
     if (HasKeys()) m_LastWayLocation = Evaluate(GetValue(), m_LastWayLocation);
-    m_ShownWrapCount = GetWrapCount();
+    m_LastWrapCount = GetWrapCount();
     CMotionTrack::Start();
 }
 
@@ -84,7 +84,7 @@ void CMotionTrackMobilMove::MoveOn(SMotionOwner& owner)
 {
     const GmIso4 location = Evaluate(GetValue(), m_LastWayLocation);
     GmIso4 step = location;
-    if (const s32 wraps = s32(GetWrapCount() - std::exchange(m_ShownWrapCount, GetWrapCount())))
+    if (const s32 wraps = s32(GetWrapCount() - std::exchange(m_LastWrapCount, GetWrapCount())))
         step.MultLeft(Repeat(GetKeyLocation(0).Invert().MultLeft(GetKeyLocation(KeysTrans->GetKeyCount() - 1)), wraps));
     step.MultLeftInverse(std::exchange(m_LastWayLocation, location));
     if (CHmsItem* item = owner.GetItem()) item->ApplyLocalTransform(step);

@@ -32,5 +32,5 @@ private:
     u32 m_KeyHint = 0, m_DistanceHint = 0;
     // For relative movements: the location on the track where the next step begins.
     GmIso4 m_LastWayLocation;
-    u32 m_ShownWrapCount = 0;
+    u32 m_LastWrapCount = 0;
 };

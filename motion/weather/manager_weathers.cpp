@@ -101,8 +101,8 @@ void CMotionManagerWeathers::Update()
         for (CMotionManaged* motion : m_Motions) NotifyMotion(*motion);
     ShowStars(weather);
     if (!std::exchange(m_IsSkyShown, true)) ShowSky(weather);
-    constexpr GmVec3 kRainWind{ 0.3f, 0, 0 };
-    GetSky()->SetRainWind(kRainWind);
+    constexpr GmVec3 kRainSlant{ 0.3f, 0, 0 };
+    GetSky()->SetRainSlant(kRainSlant);
     GetSky()->SetClearColor(GetClearColor());
     GetSky()->RefreshFx();
 }

@@ -11,15 +11,15 @@
 
 #include <lzo/lzo1x.h>
 
-static constexpr SNetFormType kOwnTypes[] = {
-    // class, function that creates it, number, then whether it is signed, sequenced, splittable and packed
+static constexpr SNetFormType kBasicTypes[] = {
+    // class, function that creates it, number, then whether it has a checksum, is sequenced, splittable and packed
     { &CNetFormQuerrySessions::ClassInfo, MwNew<CNetFormQuerrySessions>, 0, false, false, false },
     { &CNetFormEnumSessions::ClassInfo, MwNew<CNetFormEnumSessions>, 1, false, false, false },
     { &CNetFormPing::ClassInfo, MwNew<CNetFormPing>, 2, true, true, false },
     { &CNetFormConnectionAdmin::ClassInfo, MwNew<CNetFormConnectionAdmin>, 3, true, false, false, true },
     { &CNetFormRpcCall::ClassInfo, MwNew<CNetFormRpcCall>, 8, true, true, false },
 };
-constinit const std::span<const SNetFormType> kNetBasicFormTypes = kOwnTypes;
+constinit const std::span<const SNetFormType> kNetBasicFormTypes = kBasicTypes;
 
 namespace {
 

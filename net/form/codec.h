@@ -12,7 +12,7 @@ struct SNetMessageState {
     u32 SendingCounter = 0;
     u32 SplitMessagesSent = 0, SplitPartsSent = 0;
     CNetReceivedNumbers Received;
-    u32 LatestReceivedSize = 0; // the size of the latest message that was received, after unpacking, in bytes
+    u32 LatestReceivedSize = 0; // after unpacking, in bytes
     u32 UnpackedBytes = 0;      // sum of the sizes to which received messages were to be unpacked, even if that failed
     CNetMessageJoiner Parts;
 };

@@ -88,13 +88,13 @@ TEST(NetCodec, NothingArrivesOfADamagedPacket)
     const CLogCapture log;
     for (const SSample& sample : Samples()) {
         const FNetPacket packet = Hex(sample.Packet);
-        const bool isSigned = packet[1] != 0;
+        const bool hasChecksum = packet[1] != 0;
         SNetMessageState numbering(2048);
         for (size_t i = 0; i < packet.size(); ++i) {
             SCOPED_TRACE(sample.Name + (" " + std::to_string(i)));
             FNetPacket damaged = packet;
             damaged[i] ^= 0x10;
-            if (isSigned) EXPECT_FALSE(Decode(damaged, numbering));
+            if (hasChecksum) EXPECT_FALSE(Decode(damaged, numbering));
             EXPECT_FALSE(Decode(FNetPacket(packet.begin(), packet.begin() + ptrdiff_t(i)), numbering));
         }
         EXPECT_EQ(numbering.Received.Expected, 0u);

@@ -11,7 +11,7 @@ struct SNetFormType {
     // Creates a message. Class tables have no function for that, because neither files nor scripts hold messages.
     CMwNod* (*Create)();
     u8 TypeNumber;         // stands for the class in packets
-    bool HasChecksum;      // has a checksum, so that damage is noticed
+    bool HasChecksum;      // so that damage is noticed
     bool IsSequenced;      // has a number, so that repeated and late messages are noticed
     bool IsSplittable;     // may be split into several datagrams
     bool IsPacked = false; // whether some of its messages may be packed; otherwise packed ones are refused

@@ -271,9 +271,9 @@ bool CNetHttpClient::TakeBody(CNetHttpResult& result)
 
 bool CNetHttpClient::EndBody(CNetHttpResult& result)
 {
-    const bool isShort = result.m_Transfer->IsCutShort || result.Body.size() < result.ExpectedSize;
-    result.Status = isShort ? CNetHttpResult::EStatus::Error : CNetHttpResult::EStatus::Done;
-    if (isShort || !result.IsEncoded()) return true;
+    const bool isCutShort = result.m_Transfer->IsCutShort || result.Body.size() < result.ExpectedSize;
+    result.Status = isCutShort ? CNetHttpResult::EStatus::Error : CNetHttpResult::EStatus::Done;
+    if (isCutShort || !result.IsEncoded()) return true;
     std::vector<u8> decoded;
     const std::span<const u8> body(reinterpret_cast<const u8*>(result.Body.data()), result.Body.size());
     if (!Inflate(body, &decoded, result.MaxSize, EZlib::Gzip))

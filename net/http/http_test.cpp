@@ -268,7 +268,7 @@ TEST_F(NetHttp, HeadTellsTheDate)
 TEST_F(NetHttp, ScriptsMakeRequests)
 {
     CNetScriptHttpManager manager;
-    manager.Pace = std::make_shared<CRateLimit>(3, 0);
+    manager.RequestLimit = std::make_shared<CRateLimit>(3, 0);
     manager.ReachesPrivateHosts = true;
     EXPECT_TRUE(manager.IsValidUrl("HTTP://example.com"));
     EXPECT_FALSE(manager.IsValidUrl("ftp://example.com"));
@@ -302,7 +302,7 @@ TEST_F(NetHttp, ScriptsMakeRequests)
 TEST_F(NetHttp, AnswersForScriptsCountWhileTheyArrive)
 {
     CNetScriptHttpManager manager;
-    manager.Pace = std::make_shared<CRateLimit>(10, 0);
+    manager.RequestLimit = std::make_shared<CRateLimit>(10, 0);
     manager.ReachesPrivateHosts = true;
     const u64 before = SScriptMemoryCounter::s_Used,
               limit = std::exchange(SScriptMemoryCounter::s_Limit, before + 3'000'000);

@@ -77,7 +77,7 @@ bool CNetScriptHttpManager::IsValidUrl(const CFastString& url) const
 
 u32 CNetScriptHttpManager::GetSlotsAvailable() const
 {
-    return Pace ? Pace->GetRemainingCount(MwGetTime(EMwClock::Computer)) : 0;
+    return RequestLimit ? RequestLimit->GetRemainingCount(MwGetTime(EMwClock::Computer)) : 0;
 }
 
 bool CNetScriptHttpManager::Reaches(const CFastString& privateHost) const
@@ -111,7 +111,7 @@ EMwParamResult CNetScriptHttpManager::Create(CNetScriptHttpRequest*& request, co
         MwMethodErrorText = "Unable to create the request";
         return kParamFailed;
     }
-    Pace->Take(MwGetTime(EMwClock::Computer));
+    RequestLimit->Take(MwGetTime(EMwClock::Computer));
     const bool isOwnHost = !PageHost.empty() && EqualsNoCase(parts.Server, PageHost);
     client->Limits = GetUntrustedUrlLimits(Reaches(parts.Server), isOwnHost);
     const CMwNodRef<CNetScriptHttpRequest> created(new CNetScriptHttpRequest);

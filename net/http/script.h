@@ -41,9 +41,9 @@ class CNetScriptHttpManager : public CMwNod {
     void Destroy(CNetScriptHttpRequest* request);
     void Update(); // called in each frame
 
-    std::shared_ptr<CRateLimit> Pace; // limits the requests; several scripts may share it; null: no requests
-    CFastString PageHost;             // requests to this server may use cookies
-    bool ReachesPrivateHosts = false; // scripts may reach this machine and its networks
+    std::shared_ptr<CRateLimit> RequestLimit; // limits the requests; several scripts may share it; null: no requests
+    CFastString PageHost;                     // requests to this server may use cookies
+    bool ReachesPrivateHosts = false;         // scripts may reach this machine and its networks
     // scripts may reach this machine, but not its networks, because the page's game is hosted here
     bool ReachesThisMachine = false;
     bool Reaches(const CFastString& privateHost) const;

@@ -6,7 +6,7 @@ TEST(AccountRules, Logins)
 {
     const struct {
         std::string Typed;
-        bool IsStrict;
+        bool HasPassword;
         std::string Login;
     } cases[] = {
         { " \t Bob K\r\n", true, "bob_k" },
@@ -18,7 +18,7 @@ TEST(AccountRules, Logins)
         { std::string(60, 'A'), false, std::string(46, 'a') },
         { std::string(45, 'A') + " B", false, std::string(45, 'a') },
     };
-    for (const auto& [typed, isStrict, login] : cases) EXPECT_EQ(NormalizeLogin(typed, isStrict), login);
+    for (const auto& [typed, hasPassword, login] : cases) EXPECT_EQ(NormalizeLogin(typed, hasPassword), login);
 
     EXPECT_TRUE(IsLoginCharsValid("A-b.c_9"));
     for (const auto& login : { std::string("a b"), std::string("a@b"), std::string("\xE9"), std::string("a\0b", 3) })

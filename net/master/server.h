@@ -70,7 +70,7 @@ class CNetMasterServer : public CMwNod {
     bool DecryptToken(const CFastString& token, u8 keyId, SSha256* value) const;
     bool IsTokenUsed(const CFastString& token) const;
     bool AddUsedToken(const CFastString& token);
-    void ClearUsedTokens() { m_BannedTokens.clear(); }
+    void ClearUsedTokens() { m_UsedTokens.clear(); }
 
     // Requests. NewRequest only creates one. The functions that send requests return false or null if nothing was sent:
     // LastError then says why.
@@ -175,7 +175,7 @@ private:
     u32 m_EnvelopeCounter = 0;
     CFastString m_AccountLogin; // a copy, because tools can change Login
     std::vector<SKey> m_Keys;
-    std::unordered_set<CFastString> m_BannedTokens; // the bytes of the tokens that the master server has banned
+    std::unordered_set<CFastString> m_UsedTokens; // the bytes of the tokens that the master server has banned
     CNetMasterServerRequest::FHandler m_DefaultHandler;
     std::vector<SClient> m_HttpClients;
     CNetMasterTransferQueue m_Downloads{ *this, s_MaxDownloads }, m_Checks{ *this, s_MaxUpToDateChecks };

@@ -66,10 +66,10 @@ static CFastString BytesOfToken(const CFastString& token)
 
 bool CNetMasterServer::IsTokenUsed(const CFastString& token) const
 {
-    return m_BannedTokens.contains(BytesOfToken(token));
+    return m_UsedTokens.contains(BytesOfToken(token));
 }
 
 bool CNetMasterServer::AddUsedToken(const CFastString& token)
 {
-    return m_BannedTokens.insert(BytesOfToken(token)).second;
+    return m_UsedTokens.insert(BytesOfToken(token)).second;
 }

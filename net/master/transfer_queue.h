@@ -36,8 +36,7 @@ protected:
     virtual void NotifyOwner() = 0;
 
 private:
-    u32 m_StartNumber =
-        0; // a number that grows with each start; of equally urgent transfers, the latest is interrupted first
+    u32 m_StartNumber = 0; // of equally urgent transfers, the one that was started last is interrupted first
     bool m_IsInterrupted = false;
 };
 

@@ -90,7 +90,7 @@ xmlrpc_value* ScriptValueToXmlRpc(xmlrpc_env* env, const SScriptType& type, cons
 {
     if (type.Kind != EScriptType::Array)
         return NewPlain(env, type.Kind, value.Word, type.Kind == EScriptType::Text ? TextOf(value) : CFastStringInt());
-    const auto& array = static_cast<const SScriptArray&>(*value.Held);
+    const auto& array = static_cast<const SScriptArray&>(*value.Payload);
     CRpcValue items(xmlrpc_array_new(env));
     for (u32 i = 0; i < array.Count() && !env->fault_occurred; ++i) {
         CRpcValue item(ScriptValueToXmlRpc(env, *type.Value, array.Values[i]));

@@ -37,7 +37,7 @@ public:
     ~CPendingCall() { s_Instance = nullptr; }
 
     void Send(const CFastString& method, xmlrpc_value* parameters);
-    void Complete(bool isSuccess, const CFastString& text);
+    void Complete(bool isAnswered, const CFastString& text);
     bool IsWaiting() const { return m_IsWaiting; }
     u32 GetHandle() const { return m_Handle; }
 
@@ -74,12 +74,12 @@ void CPendingCall::Send(const CFastString& method, xmlrpc_value* parameters)
         RpcDeliverAnswer(m_Handle, false, "No working delivery method");
 }
 
-// `text` is the response, which may hold a fault. If `isSuccess` is false, it can also be the bare reason, such as
+// `text` is the response, which may hold a fault. If `isAnswered` is false, it can also be the bare reason, such as
 // "Timeout".
-void CPendingCall::Complete(bool isSuccess, const CFastString& text)
+void CPendingCall::Complete(bool isAnswered, const CFastString& text)
 {
     m_IsWaiting = false;
-    if (!RpcReadAnswer(text, &Result, &Fault) && !isSuccess) Fault = text;
+    if (!RpcReadAnswer(text, &Result, &Fault) && !isAnswered) Fault = text;
 }
 
 bool Stringify(u32 handle, const CFastString& target, const CFastString& request)
@@ -138,8 +138,8 @@ bool RpcReadAnswer(const CFastString& text, CRpcValue* result, CFastString* faul
 bool RpcRunHere(u32 handle, const CFastString&, const CFastString& request)
 {
     CFastString response;
-    const bool isSuccess = RpcProcessRequest(request, &response, *RpcFindUser("SuperAdmin"));
-    RpcDeliverAnswer(handle, isSuccess, response);
+    const bool isAnswered = RpcProcessRequest(request, &response, *RpcFindUser("SuperAdmin"));
+    RpcDeliverAnswer(handle, isAnswered, response);
     return true;
 }
 

@@ -37,7 +37,7 @@ class CNetClient : public CNetEndpoint {
     void SetTimeCorrectionWeight(float weight) { TimeSync.SetCorrectionWeight(weight); }
 
     // Called with the server's answer to a remote call, or with the reason why there is none.
-    std::function<void(u32 callId, bool isSuccess, const CFastString& text)> OnRemoteAnswer;
+    std::function<void(u32 callId, bool isAnswered, const CFastString& text)> OnRemoteAnswer;
 
     CNetClientInfo Info;
     CNetClockSync TimeSync;

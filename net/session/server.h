@@ -123,5 +123,5 @@ private:
         CNetConnection& GetConnection() const { return *Client->Connection; }
     };
     std::deque<SQueued> m_Queue; // messages that ReceiveAndDispatch will handle
-    u32 m_LastGameTimeJump = 0;  // the real time when the game time last jumped
+    u32 m_LastGameTimeJump = 0;  // in real time
 };

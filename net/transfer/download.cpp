@@ -334,7 +334,7 @@ void CNetFileTransferDownload::CheckUpToDate()
 
 SWebLimits CNetFileTransferDownload::GetUrlLimits(bool isOwn) const
 {
-    return GetUntrustedUrlLimits((isOwn && PackDesc->MayUrlBePrivate) || Manager.HasJoinedPrivateServer());
+    return GetUntrustedUrlLimits((isOwn && PackDesc->MayUrlBePrivate) || Manager.HasJoinedLanServer());
 }
 
 void CNetFileTransferDownload::QueueWrite(CFastString data)

@@ -73,10 +73,7 @@ class CNetFileTransfer : public CMwNod {
     // Functions that the game can override.
     virtual void OnDownloadTerminated(CNetFileTransferDownload&) {} // a file has come, and is still to be stored
     virtual bool IsSessionConnection(const CNetConnection&) const { return false; }
-    virtual bool HasJoinedPrivateServer() const
-    {
-        return false;
-    } // whether a server in a private network has been joined
+    virtual bool HasJoinedLanServer() const { return false; }
 
     // Returns how urgently this machine's game needs a content. More urgent ones have smaller numbers. Uploads are
     // sorted by this.

@@ -89,7 +89,7 @@ protected:
 class CPeerTransfer : public CNetFileTransfer {
 public:
     using CNetFileTransfer::CNetFileTransfer;
-    bool HasJoinedPrivateServer() const override { return ArePrivate; }
+    bool HasJoinedLanServer() const override { return ArePrivate; }
     bool ArePrivate = true; // whether the session's server is in a private network
     bool IsSessionConnection(const CNetConnection& connection) const override { return &connection == Session; }
 

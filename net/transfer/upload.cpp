@@ -428,7 +428,7 @@ void CNetFileTransferUpload::SendData()
     form.DataOffset = CurrentOffset;
     const u32 size = u32(form.Bytes.size());
     if (!Manager.SendTo(*Peer, form, Connection.Get())) return OnFailure();
-    CountBlock(size);
+    MeasureBlockSpeed(size);
     CurrentOffset += size;
     LastSentTime = Peer->LastDataTime = Now();
     ValidityTimeOut = Now() + g_NetTransferParams.UploadValidity;
@@ -451,7 +451,7 @@ CFastString CNetFileTransferUpload::TakeData(u32 size)
     return data;
 }
 
-void CNetFileTransferUpload::CountBlock(u32 size)
+void CNetFileTransferUpload::MeasureBlockSpeed(u32 size)
 {
     const auto rate = [&](u32 bytes, u32 since) {
         return Now() > since ? u32(u64(bytes) * 100 / (Now() - since) / NbChannelsUsed) : 100;

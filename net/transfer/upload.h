@@ -61,7 +61,7 @@ private:
     void SendAnswer(bool isRelayed);
     void SendData();
     CFastString TakeData(u32 size);
-    void CountBlock(u32 size);
+    void MeasureBlockSpeed(u32 size);
     void ReleaseChannels();
     void WaitInQueue(u32 duration = 0);
     void StartReading(u32 offset);

@@ -20,8 +20,8 @@ class CNetURLSource : public CMwNod {
     u32 GetTransferTime() const;
 
     const CFastString Url;
-    const bool IsFromPeer;       // whether another player named this address, which is then used for this download only
-    bool GivesWrongFile = false; // the address gives another file than the one that is wanted
+    const bool IsFromPeer; // whether another player named this address, which is then used for this download only
+    bool GivesWrongFile = false;
     EState URLSourceState = EState::WaitingConnection;
     CMwNodRef<CNetMasterServerDownload> MasterServerDownload;
 

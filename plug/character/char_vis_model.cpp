@@ -304,12 +304,13 @@ void CPlugCharVisModel::SetDummySkinnable(CMwNod* nod)
     DummySkinnableFid = nod && nod->Fid ? &nod->Fid->GetMaster() : nullptr;
 }
 
-// Returns the folders to search for the files of a body, beginning with the last of `worn`. Folders that `worn` lists
-// before that of the body are left out, because they belong to another body.
-static std::vector<CSystemFids*> CollectFoldersOfBody(std::span<CSystemFids* const> worn, CSystemFids& body)
+// Returns the folders to search for the files of a body, beginning with the last of `skinFolders`. Folders that
+// `skinFolders` lists before that of the body are left out, because they belong to another body.
+static std::vector<CSystemFids*> CollectFoldersOfBody(std::span<CSystemFids* const> skinFolders, CSystemFids& body)
 {
     std::vector<CSystemFids*> folders;
-    for (auto it = worn.rbegin(); it != worn.rend() && !(*it)->IsAncestorOrSelfOf(body); ++it) folders.push_back(*it);
+    for (auto it = skinFolders.rbegin(); it != skinFolders.rend() && !(*it)->IsAncestorOrSelfOf(body); ++it)
+        folders.push_back(*it);
     folders.push_back(&body);
     return folders;
 }

@@ -19,8 +19,9 @@ class CPlugFileFidContainer : public CPlugFile, public CSystemFidContainer {
     // or is one that reading would not accept.
     bool OpenForWriting(CSystemFid& target, CSystemFids* entryRoot = nullptr);
     bool AddFile(CSystemFid& source, std::u16string_view name); // compresses it, except for kinds such as .jpg and .zip
-    bool AddEntry(CSystemFid& fid, bool compress); // names the entry by the file's path below the temporary folder
-    bool CloseWriting();                           // returns false if it fails; the old file then stays if possible
+    bool AddEntry(CSystemFid& fid,
+                  bool compress); // names the entry by the file's path below the `entryRoot` of OpenForWriting
+    bool CloseWriting();          // returns false if it fails; the old file then stays if possible
 
 protected:
     // Reads what precedes the zip archive in this kind of file, then opens the archive.

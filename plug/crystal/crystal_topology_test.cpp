@@ -6,11 +6,11 @@
 
 using enum ECrystalFaceKind;
 
-static void ExpectMesh(const CCrystal& crystal, const FElementCounts& counts, u32 openSides = 0)
+static void ExpectMesh(const CCrystal& crystal, const FElementCounts& counts, u32 faultySides = 0)
 {
     ASSERT_EQ(CheckInvariants(crystal), "");
     EXPECT_EQ(CountElements(crystal), counts);
-    EXPECT_EQ(CountFaultySides(crystal), openSides);
+    EXPECT_EQ(CountFaultySides(crystal), faultySides);
 }
 
 // Gives the face a material, smoothing group 2, and the x and y of its corners as texture coordinates.

@@ -46,7 +46,7 @@ TEST(FbxCurve, GoesFromKeyToKeyAsTheFileSays)
 TEST(FbxPlayer, LayersAddUpOrReplaceEachOther)
 {
     const struct {
-        CFbxTestProperties Layer;
+        FFbxTestProperties Layer;
         float X, Degrees;
     } cases[] = {
         { {}, 14, 100 },

@@ -62,8 +62,8 @@ class CPlugFileImg : public CPlugFile {
     u32 GetPixel(u32 x, u32 y, u32 level = 0) const;           // returns 0xAARRGGBB; only for Bgra images
 
     // For pictures in Bgra:
-    void BuildMips();                       // makes every smaller version, down to one pixel
-    void DropLargestMips(u32 count);        // removes the `count` largest versions
+    void BuildMips(); // makes every smaller version, down to one pixel
+    void DropLargestMips(u32 count);
     void Swizzle(std::string_view pattern); // the new red, green, blue and alpha: "RG0B" moves blue to alpha
     void SetPixel(u32 x, u32 y, u32 argb);
     // Copies `source` into the largest level. Returns false if it does not fit, or is no Bgra image with pixels in

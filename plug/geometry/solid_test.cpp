@@ -187,7 +187,7 @@ TEST(Tree, SavesWhatItsGeneratorWillNotMakeAgain)
     const auto E = CClassicArchive::E, R = CClassicArchive::R;
     const struct {
         bool IsSaveGenerated, IsToKeepInSaveAsRelease;
-        CClassicArchive::EChunkSet Letter;
+        CClassicArchive::EChunkSet ChunkSet;
         bool KeepsGenerator, KeepsContent;
     } cases[] = {
         { false, false, E, true, false }, { true, false, E, true, true }, { false, false, R, false, true },

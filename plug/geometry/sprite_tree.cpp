@@ -81,11 +81,11 @@ void BuildQuad(CPlugTree& tree, const SPlugSprite& sprite)
 // Where the four lines of a frame lie along one axis: Places from the middle of the frame, Shares as shares of the
 // picture.
 struct SFrameLines {
-    SFrameLines(float size, float borderSize, u32 borderPercent)
+    SFrameLines(float size, float borderSize, u32 bothBordersPercent)
     {
         // A frame too small for its borders shows only their outer part.
         const float shown = size < 2 * borderSize ? size / (2 * borderSize) : 1;
-        const float middle = float(100 - std::min(borderPercent, 100u)) / 100;
+        const float middle = float(100 - std::min(bothBordersPercent, 100u)) / 100;
         const float half = size / 2, inner = half - std::min(half, borderSize);
         const float innerShare = shown * middle / 2 + (1 - shown) / 2;
         Places = { -half, -inner, inner, half };

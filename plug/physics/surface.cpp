@@ -100,7 +100,7 @@ void CPlugSurface::AdoptSurf(CClassicArchive& archive, GmSurfRef surf, bool keep
     if (!keepsSurfaceIds || m_Surf->Type != EGmSurfType::Mesh) UpdateSurfMaterialIdsFromMaterialIndexs();
 }
 
-// Files hold a default surface material as its surface id alone, and any other material as a reference.
+// Files hold a material of GetBareSurfaceMaterial as its surface id alone, and any other material as a reference.
 void CPlugSurface::ArchiveMaterials(CClassicArchive& archive)
 {
     archive.DoCount(&Materials, sizeof(u32) + sizeof(u16));

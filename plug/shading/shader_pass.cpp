@@ -19,13 +19,13 @@ void DoValues(CClassicArchive& archive, CPlugShaderPass::SStage& stage)
         param.Name.Archive(archive);
         archive.DoNat32(&param.ComponentCount);
         archive.DoNat32(&param.ColumnCount);
-        archive.DoNat32(&param.RegisterCount);
+        archive.DoNat32(&param.ValueCount);
         archive.DoNat32(&param.FirstValue);
     }
     archive.DoArray(&stage.Constants);
     if (archive.IsWriting) return;
     for (const auto& param : stage.Params)
-        if (u64(param.FirstValue) + param.RegisterCount > stage.Constants.size())
+        if (u64(param.FirstValue) + param.ValueCount > stage.Constants.size())
             archive.ThrowCorrupted("A parameter of a shader's program has no values");
 }
 
@@ -302,7 +302,7 @@ void CPlugShaderPass::UpdateStageConstants(EStage index)
     CFastBuffer<GmVec4> constants = compiled.ParamValues;
     for (const SGpuParam& old : stage.Params)
         if (const SGpuParam* param = compiled.FindParam(old.Name); param && param->HasSameForm(old))
-            std::copy_n(stage.Constants.begin() + old.FirstValue, old.RegisterCount,
+            std::copy_n(stage.Constants.begin() + old.FirstValue, old.ValueCount,
                         constants.begin() + param->FirstValue);
     stage.Params.assign(compiled.Params.begin(), compiled.Params.end());
     stage.Constants = std::move(constants);
@@ -325,6 +325,6 @@ void CPlugShaderPass::ApplyGpuFx(SStage& stage) const
 {
     for (const auto& [name, values] : m_GpuFxs)
         if (const SGpuParam* param = stage.Program->Compiled.FindParam(name))
-            std::copy_n(values.begin(), std::min<size_t>(values.size(), param->RegisterCount),
+            std::copy_n(values.begin(), std::min<size_t>(values.size(), param->ValueCount),
                         stage.Constants.begin() + param->FirstValue);
 }

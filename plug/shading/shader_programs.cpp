@@ -132,7 +132,7 @@ std::vector<std::span<GmVec4>> CPlugShader::CollectPassGpuParams(CMwId name) con
     for (const auto& pass : Passes)
         for (CPlugShaderPass::SStage& stage : pass->Stages)
             if (const SGpuParam* param = stage.Program ? stage.Program->Compiled.FindParam(name) : nullptr)
-                values.push_back(std::span(stage.Constants).subspan(param->FirstValue, param->RegisterCount));
+                values.push_back(std::span(stage.Constants).subspan(param->FirstValue, param->ValueCount));
     return values;
 }
 

@@ -92,8 +92,8 @@ MW_CLASS_TABLE(CPlugSoundEngine2) = {
         FIELD(UseVolumeCorrection),
         FIELD(ClampRpm),
         FIELD(Gamma),
-        FIELD_AS(LoopMinRpmAll, LoopRpmAll.Min, .Access = kRead),
-        FIELD_AS(LoopMaxRpmAll, LoopRpmAll.Max, .Access = kRead),
+        FIELD_AS(LoopMinRpmAll, AllLoopsRpmRange.Min, .Access = kRead),
+        FIELD_AS(LoopMaxRpmAll, AllLoopsRpmRange.Max, .Access = kRead),
         FIELD(Volume_Speed, .Access = kRead),
         FIELD(Volume_Distance, .Access = kRead),
         FIELD(Volume_Rpm, .Access = kRead),
@@ -178,7 +178,7 @@ void CPlugSoundEngine2::LoadAndParseFileSnd()
 {
     Loops.clear();
     std::ranges::fill(LoopRpmRanges, SRpmRange());
-    LoopRpmAll = {};
+    AllLoopsRpmRange = {};
     if (!LoopsFolder) return;
     LoopsFolder->Browse(false);
     for (CSystemFid* fid : LoopsFolder->GetAllChildFidByClassId(ClassIdOf<CPlugFileSnd>)) {
@@ -189,7 +189,7 @@ void CPlugSoundEngine2::LoadAndParseFileSnd()
         const bool isSilence = loop->File && loop->File->IsKindOf(ClassIdOf<CPlugFileSndGen>);
         if (!loop->File || isSilence || loop->File->Channels != 1) continue;
         LoopRpmRanges[loop->Kind].Add(loop->Rpm);
-        LoopRpmAll.Add(loop->Rpm);
+        AllLoopsRpmRange.Add(loop->Rpm);
         Loops.push_back(std::move(*loop));
     }
 }

@@ -54,7 +54,7 @@ class CPlugSoundEngine2 : public CPlugSound {
                              VolPersp_Rpm_Engine = new CFuncKeysReal, VolPersp_Accel_Engine = new CFuncKeysReal,
                              VolPersp_Rpm_Body = new CFuncKeysReal, VolPersp_Accel_Body = new CFuncKeysReal;
     std::vector<SLoop> Loops;
-    SRpmRange LoopRpmRanges[3], LoopRpmAll; // from the lowest to the highest loop of each kind, and of all kinds
+    SRpmRange LoopRpmRanges[3], AllLoopsRpmRange; // from the lowest to the highest loop of each kind, and of all kinds
 
 private:
     void EnsureDefaultCurves();

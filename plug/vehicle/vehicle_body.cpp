@@ -234,7 +234,7 @@ void PlaceDamageZones(SPlugVehicleVisQuality& record)
 
 void BindToDamageZones(SPlugVehicleVisQuality& record)
 {
-    record.Solid->DamageZoneCount = record.kZoneCount;
+    record.Solid->DamageZoneCount = record.kDamageZoneCount;
     for (const CPlugSolid2Model::SShadedGeom& geom : record.Solid->ShadedGeoms) {
         for (SPlugVehicleDamageVertex& row : RowsOf<SPlugVehicleDamageVertex>(*geom.Visual)) {
             const SPlugVehicleZoneBinding binding = FindTwoNearestZones(record.DamageZonePoints, row.Pos);

@@ -42,7 +42,7 @@ static void CheckBody(const SPlugVehicleVisQuality& body)
         for (const auto& joint : joints) Require(u32(joint.Index) < body.Solid->Skel->GetJointCount());
         for (const u16 index : geom.Visual->GetIndexArray()) Require(index < geom.Visual->GetVertexCount());
         for (const auto& bytes : geom.Visual->FindVertexData<std::array<u8, 4>>(EPlugVertexUsage::BlendIndices))
-            Require(bytes[0] < joints.size() && bytes[1] < body.kZoneCount && bytes[2] < body.kZoneCount);
+            Require(bytes[0] < joints.size() && bytes[1] < body.kDamageZoneCount && bytes[2] < body.kDamageZoneCount);
         for (const GmVec2& weights : geom.Visual->FindVertexData<GmVec2>(EPlugVertexUsage::BlendWeights))
             Require(std::fabs(weights.x + weights.y - 1) < 1e-5f);
     }

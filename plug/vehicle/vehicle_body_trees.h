@@ -18,7 +18,7 @@ using SPlugVehicleGeomLists = std::array<std::vector<SPlugVehicleGeomEntry>, kVe
 inline bool HasDamageFrame(const CPlugVisual& visual) { return visual.IndexRanges.size() == 2; }
 SPlugVisualFrame GetIntactFrame(const CPlugVisual& visual);
 
-// Today's name of a part: "sRRWheel" for the "WheelRRs" of older cars.
+// Today's name of a tree: "sRRWheel" for the "WheelRRs" of older cars.
 CMwId GetModernTreeName(CMwId tree);
 
 // The place of a tree, neither scaled nor mirrored, for what moves or shines there. Artists may have scaled or mirrored

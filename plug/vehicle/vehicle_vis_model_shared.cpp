@@ -18,27 +18,27 @@ template <class... Id> void DoNames(CClassicArchive& archive, Id&&... names)
 }
 constexpr u32 kSmallestName = 2 * sizeof(u32);
 
-// This chunk holds only the number of variants. Their names, wheels, dampers and lights are in chunks of their own.
-void DoVariantCount(CShared& model, CClassicArchive& archive)
+// This chunk holds only the number of entries. Their names, wheels, dampers and lights are in chunks of their own.
+void DoEntryCount(CShared& model, CClassicArchive& archive)
 {
     archive.DoCount(&model.SharedEntries, 2 * kSmallestName);
 }
 
 // The newer a chunk is, the larger is its `layout`, and the more it holds. This also goes for DoWheels.
-void DoVariantNames(CShared& model, CClassicArchive& archive, u32 layout)
+void DoEntryNames(CShared& model, CClassicArchive& archive, u32 layout)
 {
-    for (SPlugVehicleRigNames& variant : model.SharedEntries) {
-        DoNames(archive, variant.PilotHeadJoint, variant.MainLight);
-        if (layout >= 2) DoNames(archive, CMwId(), variant.UnusedId);
-        if (layout >= 1) DoFields(archive, variant.Key);
+    for (SPlugVehicleRigNames& entry : model.SharedEntries) {
+        DoNames(archive, entry.PilotHeadJoint, entry.MainLight);
+        if (layout >= 2) DoNames(archive, CMwId(), entry.UnusedId);
+        if (layout >= 1) DoFields(archive, entry.Key);
     }
 }
 
 void DoWheels(CShared& model, CClassicArchive& archive, u32 layout)
 {
-    for (SPlugVehicleRigNames& variant : model.SharedEntries) {
-        archive.DoCount(&variant.Wheels, 4 * kSmallestName);
-        for (SPlugVehicleRigNames::SWheel& wheel : variant.Wheels) {
+    for (SPlugVehicleRigNames& entry : model.SharedEntries) {
+        archive.DoCount(&entry.Wheels, 4 * kSmallestName);
+        for (SPlugVehicleRigNames::SWheel& wheel : entry.Wheels) {
             DoNames(archive, wheel.WheelJoint, wheel.SteeredJoint, wheel.SuspendedJoint, wheel.Projector);
             if (layout >= 2) DoNames(archive, wheel.UnusedId);
             DoFields(archive, wheel.PhysicsWheel);
@@ -49,9 +49,9 @@ void DoWheels(CShared& model, CClassicArchive& archive, u32 layout)
 
 void DoDampers(CShared& model, CClassicArchive& archive)
 {
-    for (SPlugVehicleRigNames& variant : model.SharedEntries) {
-        archive.DoCount(&variant.Dampers, 3 * kSmallestName);
-        for (SPlugVehicleRigNames::SDamper& damper : variant.Dampers) {
+    for (SPlugVehicleRigNames& entry : model.SharedEntries) {
+        archive.DoCount(&entry.Dampers, 3 * kSmallestName);
+        for (SPlugVehicleRigNames::SDamper& damper : entry.Dampers) {
             DoNames(archive, damper.DamperJoint, damper.TopJoint, damper.BottomJoint);
             DoFields(archive, damper.Stretches, damper.Spins, damper.Wheel);
         }
@@ -60,19 +60,19 @@ void DoDampers(CShared& model, CClassicArchive& archive)
 
 void DoLights(CShared& model, CClassicArchive& archive)
 {
-    for (SPlugVehicleRigNames& variant : model.SharedEntries) {
-        archive.DoCount(&variant.Lights, kSmallestName);
-        for (SPlugVehicleRigNames::SLight& light : variant.Lights) {
+    for (SPlugVehicleRigNames& entry : model.SharedEntries) {
+        archive.DoCount(&entry.Lights, kSmallestName);
+        for (SPlugVehicleRigNames::SLight& light : entry.Lights) {
             DoNames(archive, light.Light);
             DoFields(archive, light.IsRear);
         }
     }
 }
 
-// Skips the list of records that files hold for each variant, because nothing uses it any more.
-void SkipVariantRecords(CShared& model, CClassicArchive& archive)
+// Skips the list of records that files hold for each entry, because nothing uses it any more.
+void SkipEntryRecords(CShared& model, CClassicArchive& archive)
 {
-    for (size_t variant = 0; variant < model.SharedEntries.size(); ++variant) {
+    for (size_t entry = 0; entry < model.SharedEntries.size(); ++entry) {
         u32 count = 0;
         for (archive.DoNat32(&count); count != 0; --count)
             DoFields(archive, u32(), OldNod(), u32(), u32(), u32(), bool());
@@ -83,7 +83,7 @@ void ReadExtraNodsAndIndices(CShared& model, CClassicArchive& archive)
 {
     archive.DoNodList(&model.EmitterModels);
     std::vector<u32> unused;
-    for (size_t variant = 0; variant < model.SharedEntries.size(); ++variant) archive.DoArray(&unused);
+    for (size_t entry = 0; entry < model.SharedEntries.size(); ++entry) archive.DoArray(&unused);
 }
 
 // Reads the material groups of old files, which hold them as plain lists and not yet as objects. There may be at most
@@ -188,17 +188,17 @@ MW_CLASS_TABLE(CPlugVehicleVisModelShared) = {
     .Chunks = {
         {0x000, kReadOnly}, {0x001, kReadOnly}, {0x002, kReadOnly},
         {0x003, kReadOnly}, {0x004, kReadOnly}, {0x005, kReadOnly},
-        {0x006, kSaved, RUNS(DoVariantCount(it, archive))},
-        {0x007, kReadOnly, RUNS(DoVariantNames(it, archive, 0))},
+        {0x006, kSaved, RUNS(DoEntryCount(it, archive))},
+        {0x007, kReadOnly, RUNS(DoEntryNames(it, archive, 0))},
         {0x008, kReadOnly, RUNS(DoWheels(it, archive, 0))},
         {0x009, kSaved, RUNS(DoDampers(it, archive))},
         {0x00A, kSaved, RUNS(DoLights(it, archive))},
-        {0x00B, kReadOnly, RUNS(SkipVariantRecords(it, archive))},
+        {0x00B, kReadOnly, RUNS(SkipEntryRecords(it, archive))},
         {0x00C, kReadOnly, RUNS(ReadPlainMaterialGroups(it, archive))},
-        {0x00D, kReadOnly, RUNS(SkipVariantRecords(it, archive))},
-        {0x00E, kReadOnly, RUNS(DoVariantNames(it, archive, 1))},
+        {0x00D, kReadOnly, RUNS(SkipEntryRecords(it, archive))},
+        {0x00E, kReadOnly, RUNS(DoEntryNames(it, archive, 1))},
         {0x00F, kReadOnly, RUNS(DoWheels(it, archive, 1))},
-        {0x010, kSaved, RUNS(DoVariantNames(it, archive, 2))},
+        {0x010, kSaved, RUNS(DoEntryNames(it, archive, 2))},
         {0x011, kReadOnly, RUNS(ReadExtraNodsAndIndices(it, archive))},
         {0x012, kSaved, RUNS(archive.DoNodList(&it.MaterialGroups))},
         {0x013, kReadOnly, STORES(it.DirtSpeedFromVehicleSpeed, OldNod(), it.WaterSplashFromSpeed)},
@@ -260,8 +260,8 @@ CPlugVehicleVisModelShared::CPlugVehicleVisModelShared()
 void CPlugVehicleVisModelShared::OnArchiveRead()
 {
     const CMwId suspensions[] = { CMwId("FLSusp"), CMwId("FRSusp"), CMwId("RLSusp"), CMwId("RRSusp") };
-    for (SPlugVehicleRigNames& variant : SharedEntries)
-        for (SPlugVehicleRigNames::SDamper& damper : variant.Dampers)
+    for (SPlugVehicleRigNames& entry : SharedEntries)
+        for (SPlugVehicleRigNames::SDamper& damper : entry.Dampers)
             if (std::ranges::count(suspensions, damper.DamperJoint)) damper.Stretches = true;
 }
 

@@ -58,14 +58,14 @@ TEST(VehicleVisModelShared, VariantsComeFromEveryLayout)
         CPlugVehicleVisModelShared old, model;
         ASSERT_TRUE(Load(old, kOneVariant + names + wheels + rest + kEndText));
         ASSERT_TRUE(Load(model, Save(old)));
-        const SPlugVehicleRigNames& variant = model.SharedEntries.at(0);
-        const SPlugVehicleRigNames::SWheel& first = variant.Wheels.at(0);
-        EXPECT_EQ((std::vector{ variant.Key, variant.PilotHeadJoint.Value, variant.MainLight.Value,
-                                first.WheelJoint.Value, first.SuspendedJoint.Value, first.SteeredJoint.Value,
-                                first.Projector.Value, first.PhysicsWheel, variant.Lights.at(0).Light.Value }),
+        const SPlugVehicleRigNames& entry = model.SharedEntries.at(0);
+        const SPlugVehicleRigNames::SWheel& first = entry.Wheels.at(0);
+        EXPECT_EQ((std::vector{ entry.Key, entry.PilotHeadJoint.Value, entry.MainLight.Value, first.WheelJoint.Value,
+                                first.SuspendedJoint.Value, first.SteeredJoint.Value, first.Projector.Value,
+                                first.PhysicsWheel, entry.Lights.at(0).Light.Value }),
                   (std::vector<u32>{ key, 1, 2, 11, 12, 13, 14, 3, 21 }));
         EXPECT_EQ(first.IsSteerable, isSteerable);
-        EXPECT_TRUE(variant.Lights[0].IsRear);
+        EXPECT_TRUE(entry.Lights[0].IsRear);
         EXPECT_EQ(model.MaterialGroups.at(0)->MaterialIds, (CFastBuffer<u32>{ 6, 8 }));
     }
 }

@@ -32,9 +32,9 @@ static_assert(sizeof(SPlugVehicleVertex) == 36 && sizeof(SPlugVehicleDamageVerte
 // A window pane that can break, and its triangles in the body.
 struct SPlugVehicleGlassPart {
     CMwId GlassName;
-    CMwId OwnerPart = {}; // the part of the car with which the pane moves
-    s32 ShadedGeomIndex =
-        -1; // the index in the body's ShadedGeoms of the geometry with the pane; -1: there is no such pane
+    CMwId OwnerPart = {};     // the part of the car with which the pane moves
+    s32 ShadedGeomIndex = -1; // [above the declaration] the index in the body's ShadedGeoms of the geometry with the
+                              // pane; -1: there is no such pane
     u32 FirstIndex = 0, IndexCount = 0;
 };
 
@@ -54,9 +54,9 @@ SPlugVehicleZoneBinding FindTwoNearestZones(std::span<const GmVec3> points, cons
 
 // A car's body at one level of quality, with what scenes need to know of its shape.
 struct SPlugVehicleVisQuality {
-    static constexpr u32 kZoneCount = CPlugVehicleVisModelShared::kDamageZoneCount;
+    static constexpr u32 kDamageZoneCount = CPlugVehicleVisModelShared::kDamageZoneCount;
     // For each damage zone, the index of its side in SideLocations; 2: the zone has no side.
-    static constexpr u8 kSideOfZone[kZoneCount] = { 0, 0, 0, 2, 1, 1, 1, 2, 2 };
+    static constexpr u8 kSideOfZone[kDamageZoneCount] = { 0, 0, 0, 2, 1, 1, 1, 2, 2 };
 
     SPlugVehicleGlassGeometry GetGlassGeometry(const SPlugVehicleGlassPart& pane) const;
 
@@ -71,7 +71,7 @@ struct SPlugVehicleVisQuality {
     s32 ProjectorLightIndex = -1;
     GmVec3 ProjectorOffset; // from the middle between the front lights to the left one, in the space of the projector
 
-    std::array<GmVec3, kZoneCount> DamageZonePoints;
+    std::array<GmVec3, kDamageZoneCount> DamageZonePoints;
     GmIso4 SideLocations[2]; // right, left
     SPlugVehicleGlassPart GlassParts[5] = {
         { CMwId("LDoorGlass"), CMwId("LDoor") },

@@ -120,19 +120,19 @@ void CSceneMgrBulletVis::Update(u32 time, std::span<const u8> firstPersonOwners)
     for (auto& [id, bullet] : m_Bullets) bullet.State = nullptr;
 }
 
-const CSceneMgrBulletVis::SGunVis* CSceneMgrBulletVis::FindGun(const SSceneWeaponId& shot) const
+const CSceneMgrBulletVis::SGunVis* CSceneMgrBulletVis::FindGun(const SSceneWeaponId& id) const
 {
-    const auto found = m_Guns.find(shot.GetGun());
+    const auto found = m_Guns.find(id.GetGun());
     return found == m_Guns.end() ? nullptr : &found->second;
 }
 
-GmVec3 CSceneMgrBulletVis::GetOffset(const SSceneWeaponId& shot, const CPlugBulletModel& model,
+GmVec3 CSceneMgrBulletVis::GetOffset(const SSceneWeaponId& id, const CPlugBulletModel& model,
                                      std::span<const u8> firstPersonOwners) const
 {
-    const auto owner = std::ranges::find(WeaponOffsets, shot.GetOwner(), &SSceneWeaponOffset::Owner);
-    if (owner == WeaponOffsets.end()) return {};
-    if (std::ranges::count(firstPersonOwners, owner->Owner) == 0) return owner->Offset;
-    return GmVec3(model.VisualOffsetFirstPerson).RotateByQuat(owner->Orientation);
+    const auto offset = std::ranges::find(WeaponOffsets, id.GetOwner(), &SSceneWeaponOffset::Owner);
+    if (offset == WeaponOffsets.end()) return {};
+    if (std::ranges::count(firstPersonOwners, offset->Owner) == 0) return offset->Offset;
+    return GmVec3(model.VisualOffsetFirstPerson).RotateByQuat(offset->Orientation);
 }
 
 // If Guns holds several states of one gun, the last one with a location counts, or else the first one.
@@ -174,7 +174,7 @@ void CSceneMgrBulletVis::CreateBullet(SBulletVis& bullet, const CPlugBulletModel
     const SGunVis* const gun = FindGun(state);
     if (CSceneSoundManager* sounds = GetSounds(); sounds && model.SoundAlive)
         bullet.Sound = sounds->CreateSoundSource(model.SoundAlive.Get(), EAudioBalanceGroup::Ambiance,
-                                                 gun ? gun->State->AudioGroup : CHmsSoundSource::kNone, location,
+                                                 gun ? gun->State->AudioGroupId : CHmsSoundSource::kNone, location,
                                                  state.IsResting ? GmVec3() : state.StartVelocity, true);
     if (!m_Particles || !model.ParticleModelAlive) return;
     bullet.Trail = &m_Particles->CreateEmitterInstance(*model.ParticleModelAlive);
@@ -257,7 +257,7 @@ void CSceneMgrBulletVis::Show(const SSceneShotEvent& event, std::span<const u8> 
         if (CSceneSoundManager* sounds = GetSounds(); sounds && model->SoundFire)
             sounds->PlaySound({ .Sound = model->SoundFire.Get(),
                                 .Category = EAudioBalanceGroup::Guns,
-                                .Index = gun->State->AudioGroup,
+                                .Index = gun->State->AudioGroupId,
                                 .Location = { {}, model->SoundFireOffset },
                                 .Anchor = gun->Location });
         break;
@@ -283,7 +283,7 @@ void CSceneMgrBulletVis::ShowHit(const SSceneShotEvent& event, const CPlugBullet
     impact.Normal = event.Normal;
     impact.Surface = u32(event.SurfaceId);
     impact.Sound.Category = EAudioBalanceGroup::Bengs;
-    impact.Sound.Index = gun.AudioGroup;
+    impact.Sound.Index = gun.AudioGroupId;
     const auto spawn = [&](const CMwNodRef<CPlugParticleMaterialImpactModel>& effect) {
         if (effect) m_Particles->SpawnMaterialImpact(*effect, event.Time, impact);
     };

@@ -18,7 +18,7 @@ struct SSceneWeaponId {
 struct SSceneGunState : SSceneWeaponId {
     u8 Hue = 0;
     GmIso4 Location;
-    u32 AudioGroup = CHmsSoundSource::kNone; // the audio group of the gun's sounds
+    u32 AudioGroupId = CHmsSoundSource::kNone; // the audio group of the gun's sounds
 };
 struct SSceneBulletState : SSceneWeaponId {
     u8 FlightModel = 0; // the index of the model that determines its path
@@ -91,8 +91,8 @@ private:
     {
         return index < m_Models.size() ? m_Models[index].Get() : nullptr;
     }
-    const SGunVis* FindGun(const SSceneWeaponId& shot) const;
-    GmVec3 GetOffset(const SSceneWeaponId& shot, const CPlugBulletModel& model,
+    const SGunVis* FindGun(const SSceneWeaponId& id) const;
+    GmVec3 GetOffset(const SSceneWeaponId& id, const CPlugBulletModel& model,
                      std::span<const u8> firstPersonOwners) const;
 
     void LinkGuns();

@@ -162,7 +162,7 @@ void CSceneMgrCharVis::ApplyEvent(SCharVisInstance& instance, const SSceneEvent&
             PlayNotice(instance, sound, EvaluateAt(model, notice.Volume, kmh), EvaluateAt(model, notice.Pitch, kmh),
                        notice.Variant);
         else if (port && sound)
-            port->PlayOneShot2d(sound, EAudioBalanceGroup::Player, instance.Slot);
+            port->PlayOneShot2d(sound, EAudioBalanceGroup::Player, instance.AudioGroupId);
     }
 
     CSceneMgrParticle* const particles = GetParticles();
@@ -176,7 +176,7 @@ void CSceneMgrCharVis::ApplyEvent(SCharVisInstance& instance, const SSceneEvent&
         impact.Vector = -impact.Normal;
         impact.Surface = instance.ImmersionDepth > 0 ? u32(ESurfaceId::Water) : event.Kind;
         impact.Sound.Category = EAudioBalanceGroup::Player;
-        impact.Sound.Index = instance.Slot;
+        impact.Sound.Index = instance.AudioGroupId;
         particles->SpawnMaterialImpact(*(model.*notice.Impact), event.Time, impact);
     }
 
@@ -221,7 +221,7 @@ void CSceneMgrCharVis::PlayNotice(const SCharVisInstance& instance, CPlugSound* 
     if (CSceneSoundManager* sounds = GetSounds(); sounds && sound)
         sounds->PlaySound({ .Sound = sound,
                             .Category = EAudioBalanceGroup::Player,
-                            .Index = instance.Slot,
+                            .Index = instance.AudioGroupId,
                             .Variant = variant,
                             .Volume = volume,
                             .Pitch = pitch,

@@ -20,7 +20,7 @@ struct SCharVisFlags {
     bool IsEvolving() const { return Word & 1 << 4; }
     bool IsSpeaking() const { return Word & 1 << 5; }
     u32 GetSkin() const { return (Word >> 6 & 0xF) < 3 ? Word >> 6 & 0xF : 0; }
-    u32 GetGroundSurfaceId() const { return (Word >> 10 & 0xFF) < 45 ? Word >> 10 & 0xFF : 0; } // a surface id
+    u32 GetGroundSurfaceId() const { return (Word >> 10 & 0xFF) < 45 ? Word >> 10 & 0xFF : 0; }
     u32 GetLifeCounter() const { return Word >> 18 & 0xFF; } // changes when the character starts anew
     u32 GetDisplayMode() const { return Word >> 28 & 7; }
 
@@ -66,7 +66,7 @@ struct SCharVisInstance {
     CMwNodRef<CSceneCharVisModelHandle> ModelHandle;
     CMwNodRef<CPlugCharPhyModel> PhyModel;
     SCharVisModelEntry* Entry = nullptr;
-    u32 Slot = 0xFFFFFFFF; // which of the audio groups for players the character belongs to
+    u32 AudioGroupId = 0xFFFFFFFF; // which of the audio groups for players the character belongs to
     // HasOcclusion and HasShadow only count while the character is visible.
     SSceneVisItemFlags Display = { .HasOcclusion = true, .HasShadow = true };
     bool IsShown = true;

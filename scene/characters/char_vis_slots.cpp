@@ -3,11 +3,11 @@
 #include "plug/sound/sound.h"
 #include "scene/objects/mobil.h"
 
-CSceneSoundSource* CCharSoundSlot::Start(CSceneSoundManager* manager, const SAttachedSound& loop)
+CSceneSoundSource* CCharSoundSlot::Start(CSceneSoundManager* manager, const SAttachedSound& sound)
 {
-    if (!m_Source && manager && loop.Sound)
-        m_Source = manager->CreateAttachedSoundSource(loop.Sound, EAudioBalanceGroup::Player, loop.Index, loop.Mobil,
-                                                      { {}, loop.Position }, loop.IsPlaying);
+    if (!m_Source && manager && sound.Sound)
+        m_Source = manager->CreateAttachedSoundSource(sound.Sound, EAudioBalanceGroup::Player, sound.AudioGroupId,
+                                                      sound.Mobil, { {}, sound.Position }, sound.IsPlaying);
     return m_Source.Get();
 }
 

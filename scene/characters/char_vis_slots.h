@@ -15,12 +15,12 @@ public:
     struct SAttachedSound {
         CPlugSound* Sound;
         CSceneMobil& Mobil;
-        u32 Index; // the number of the sound's audio group
+        u32 AudioGroupId;
         GmVec3 Position;
         bool IsPlaying = true; // whether it starts at once
     };
     // Creates the source of the sound, unless the slot has one already. Returns the source, which may be null.
-    CSceneSoundSource* Start(CSceneSoundManager* manager, const SAttachedSound& loop);
+    CSceneSoundSource* Start(CSceneSoundManager* manager, const SAttachedSound& sound);
     CSceneSoundSource* Get() const { return m_Source.Get(); }
     void Release();
 

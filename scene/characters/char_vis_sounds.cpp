@@ -110,7 +110,7 @@ void CSceneMgrCharVis::PlayStep(SCharVisInstance& instance, const SStepCurves& c
     impact.Normal = { 0, 1, 0 };
     impact.Surface = surface;
     impact.Sound.Category = EAudioBalanceGroup::Player;
-    impact.Sound.Index = instance.Slot;
+    impact.Sound.Index = instance.AudioGroupId;
     impact.Sound.Variant = PickVariant(FindImpactSound(*impacts, surface), instance.LastImpactVariant);
     impact.Sound.Volume = EvaluateCurve(curves.ImpactVolume, kmh);
     impact.Sound.Pitch = EvaluateCurve(curves.ImpactPitch, kmh);
@@ -125,7 +125,7 @@ void CSceneMgrCharVis::PlayBodySound(SCharVisInstance& instance, const SStepCurv
     const float eyes = instance.PhyModel ? instance.PhyModel->EyesHeight : 2, kmh = instance.SmoothedSpeed * 3.6f;
     sounds->PlaySound({ .Sound = curves.Body,
                         .Category = EAudioBalanceGroup::Player,
-                        .Index = instance.Slot,
+                        .Index = instance.AudioGroupId,
                         .Variant = PickVariant(curves.Body, instance.LastBodyVariant),
                         .Volume = EvaluateCurve(curves.BodyVolume, kmh),
                         .Pitch = EvaluateCurve(curves.BodyPitch, kmh),
@@ -167,7 +167,7 @@ void CSceneMgrCharVis::UpdateLoops(SCharVisInstance& instance)
             continue;
         }
         CSceneSoundSource* const source =
-            instance.Sounds[slot].Start(GetSounds(), { sound.Get(), *instance.Mobil, instance.Slot, position });
+            instance.Sounds[slot].Start(GetSounds(), { sound.Get(), *instance.Mobil, instance.AudioGroupId, position });
         if (!source || !volume) continue;
         source->GetHmsSource().Volume = EvaluateCurve(*volume, kmh);
         source->GetHmsSource().Pitch = EvaluateCurve(*pitch, kmh);

@@ -188,7 +188,7 @@ SCharVisInstance* CSceneMgrCharVis::CreateInstance(CSceneCharVisModelHandle& han
     instance.State = instance.Previous = state;
     instance.ModelHandle = &handle;
     instance.PhyModel = phyModel;
-    instance.Slot = slot;
+    instance.AudioGroupId = slot;
     instance.Entry = &AddModelEntry(handle);
     const CPlugCharVisModel& model = *handle.Model;
     instance.VisMaxY = model.VisualVCylinderHeight;

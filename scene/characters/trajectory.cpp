@@ -1,7 +1,7 @@
 #include "scene/characters/trajectory.h"
 
 #include "plug/character/char_phy_model.h"
-#include "scene/characters/solid_ground.h"
+#include "scene/characters/solid_scenery.h"
 
 #include <algorithm>
 

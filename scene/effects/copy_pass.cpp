@@ -18,10 +18,10 @@ GmVec4 GetFxWindowScaleOffset(const GmRect& window)
     return { x, y, x * (window.XMax / 2 - 0.5f), y * (window.YMax / 2 - 0.5f) };
 }
 
-void SFxCopyPass::Draw(CHmsTextureTarget& target, CPlugBitmap& source, float scale, EColorSpace channels,
+void SFxCopyPass::Draw(CHmsTextureTarget& target, CPlugBitmap& source, float scale, EColorSpace colorSpace,
                        bool usesCameraWindow)
 {
-    if (channels > AsStored) channels = source.IsLdrColor() && source.Flags.LdrColorSpace ? AsStored : AsShown;
+    if (colorSpace > AsStored) colorSpace = source.IsLdrColor() && source.Flags.LdrColorSpace ? AsStored : AsShown;
     const CPlugBitmap* const out = target.Destination;
     const bool isForScreen = !out || (out->IsLdrColor() && out->Flags.LdrColorSpace);
     if (!m_Shader) {
@@ -32,7 +32,7 @@ void SFxCopyPass::Draw(CHmsTextureTarget& target, CPlugBitmap& source, float sca
     }
     CPlugBitmapApply& sampler = *m_Shader->BitmapApply[0];
     SetUpFxSampler(sampler, &source, IsFiltered ? CPlugBitmapSampler::Bilinear : CPlugBitmapSampler::Point);
-    sampler.Flags.SrgbToLinear = isForScreen && channels == AsShown && source.Flags.LdrColorSpace;
+    sampler.Flags.SrgbToLinear = isForScreen && colorSpace == AsShown && source.Flags.LdrColorSpace;
 
     SetGpuParam(*m_Shader, "Mat4", GetFxCopyMatrix(source.GetImageNbComp(), ShowsAlpha, std::exp2(Exposure) * scale));
     SetGpuParam(*m_Shader, "IsHdrStops", { float(IsHdrStops) });

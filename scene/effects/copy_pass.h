@@ -8,7 +8,8 @@ struct SFxCopyPass {
     // OfSource: one of the other two, as the colour space of the source asks
     enum EColorSpace : u32 { AsShown, AsStored, OfSource };
 
-    void Draw(CHmsTextureTarget& target, CPlugBitmap& source, float scale, EColorSpace channels, bool usesCameraWindow);
+    void Draw(CHmsTextureTarget& target, CPlugBitmap& source, float scale, EColorSpace colorSpace,
+              bool usesCameraWindow);
 
     bool IsFiltered = false;
     bool ShowsAlpha = false; // shows the alpha channel instead of the colours, if the source has one

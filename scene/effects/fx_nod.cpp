@@ -224,7 +224,7 @@ void CSceneFxNod::RenderInputTo(CHmsTextureTarget& target, CPlugBitmap* out, con
         if (out && m_Viewport) m_Viewport->CreateBitmap(*out);
         return;
     }
-    SHmsDrawParams copy = params ? *params : GetCopyParams();
+    SHmsDrawParams copy = params ? *params : GetDrawParams();
     if (out && m_Viewport) {
         const bool isFlipped = out->Flags.IsOriginTop != m_Viewport->Device.IsOriginTop;
         copy.Flags = isFlipped ? copy.Flags | copy.kFlipped : copy.Flags & ~copy.kFlipped;
@@ -242,7 +242,7 @@ CPlugBitmap* CSceneFxNod::GetInputBitmap(const CHmsTextureTarget& target) const
     return m_Viewport ? m_Viewport->SceneColors[!target.UsesFirstSceneColor].Get() : nullptr;
 }
 
-SHmsDrawParams CSceneFxNod::GetCopyParams() const
+SHmsDrawParams CSceneFxNod::GetDrawParams() const
 {
     SHmsDrawParams params;
     if (!m_Viewport) return params;

@@ -42,8 +42,8 @@ class CSceneFxNod : public CMwNod {
     void RenderInputTo(CHmsTextureTarget& target, CPlugBitmap* out, const SHmsDrawParams* params = nullptr);
     void RenderInput(CHmsTextureTarget& target, const SHmsDrawParams* params = nullptr); // draws into GetInputBitmap
     CPlugBitmap* GetInputBitmap(const CHmsTextureTarget& target) const;
-    // The usual parameters for copying the scene, with the viewport's clear colour.
-    SHmsDrawParams GetCopyParams() const;
+    // The usual parameters for drawing the scene, with the viewport's clear colour.
+    SHmsDrawParams GetDrawParams() const;
     void PassInputOn(CHmsTextureTarget& target) { RenderInputTo(target, target.Destination); }
 
 private:

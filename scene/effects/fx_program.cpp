@@ -25,8 +25,8 @@ CMwNodRef<CPlugFileGPU> SFxProgram::Build() const
     add(Builder::kDeclarations, Functions, true);
     add(Builder::kBody, Body, HasOwnSemicolons);
     if (!IsPixel && Position) {
-        builder.AddSemantic(Builder::kInputStructure, EPlugVertexUsage::Position);
-        builder.AddSemantic(Builder::kOutputStructure, EPlugVertexUsage::Position, Position);
+        builder.AddSemantic(Builder::kInputTable, EPlugVertexUsage::Position);
+        builder.AddSemantic(Builder::kOutputTable, EPlugVertexUsage::Position, Position);
     }
     builder.Build();
     return program;

@@ -79,7 +79,7 @@ struct CSceneMobilSnow::SKindSettings {
     u32 GetLife() const { return std::max(LifeSpan, 1u); }
 };
 
-CSceneMobilSnow::SKindSettings CSceneMobilSnow::s_Kinds[] = {
+CSceneMobilSnow::SKindSettings CSceneMobilSnow::s_KindSettings[] = {
     { 50, 3500, 0.3f, 0.9f, false, MoveSnow },
     { 10, 200, 2.5f, 0.005f, true,
       [](u32, const GmVec3& start, float age, float life) {
@@ -91,7 +91,7 @@ CSceneMobilSnow::SKindSettings CSceneMobilSnow::s_Kinds[] = {
       [](u32 i, const GmVec3& start, float age, float) {
           // In its life, a particle of this kind falls as far as one of ESceneSnowKind::Snow, however long its own
           // life is.
-          return MoveSnow(i, start, age, float(s_Kinds[u32(ESceneSnowKind::Snow)].LifeSpan));
+          return MoveSnow(i, start, age, float(s_KindSettings[u32(ESceneSnowKind::Snow)].LifeSpan));
       } },
     { 40, 4000, 0.3f, 0.9f, true, MovePollen },
     { 650, 6000, 7, 1, false, MoveStars },
@@ -99,7 +99,7 @@ CSceneMobilSnow::SKindSettings CSceneMobilSnow::s_Kinds[] = {
 
 CSceneMobilSnow::SKindSettings* CSceneMobilSnow::GetSettings() const
 {
-    return Kind < ESceneSnowKind::None ? &s_Kinds[u32(Kind)] : nullptr;
+    return Kind < ESceneSnowKind::None ? &s_KindSettings[u32(Kind)] : nullptr;
 }
 
 #define OF_KIND(type, name)                                                                                            \
@@ -184,20 +184,20 @@ GmVec3 CSceneMobilSnow::GetRainAxis(const GmVec3& eye, u32 now) const
 
 void CSceneMobilSnow::Respawn(SParticle& particle, const SPlugTreeView& view, u32 now) const
 {
-    const SKindSettings& kind = *GetSettings();
+    const SKindSettings& settings = *GetSettings();
     if (Kind == ESceneSnowKind::Stars) { // stars lie on a sphere
         const float theta = GmRandReal(0, 2 * kPi);
         const float phi = std::sqrt(GmRandReal(0, 2)) * (GmRandInt(0, 1) ? -1.f : 1.f);
         particle.Start =
-            GmVec3{ std::cos(theta) * std::sin(phi), std::cos(phi), std::sin(theta) * std::sin(phi) } * kind.FarZ;
+            GmVec3{ std::cos(theta) * std::sin(phi), std::cos(phi), std::sin(theta) * std::sin(phi) } * settings.FarZ;
     } else {
-        const GmRect far = view.Frustum.GetWindowAtDepth(kind.FarZ);
+        const GmRect far = view.Frustum.GetWindowAtDepth(settings.FarZ);
         const float x = GmRandReal(-far.XMax, far.XMax), y = GmRandReal(-far.YMax, far.YMax);
-        particle.Start = GmVec3{ x, y, kind.FarZ }.MultIso4(view.Camera);
+        particle.Start = GmVec3{ x, y, settings.FarZ }.MultIso4(view.Camera);
     }
     // A particle whose life has just ended begins the next one at that very moment, even if this is noticed later. Any
     // other particle, such as a new one or one that left the view, begins somewhere in the middle of a life.
-    const u32 life = kind.GetLife();
+    const u32 life = settings.GetLife();
     const bool keepsRhythm = particle.End != 0 && particle.End < now && u64(particle.End) + life > now;
     particle.End = keepsRhythm ? particle.End + life : now + u32(GmRandInt(1, s32(std::min(life, 0x7FFFFFFFu))));
 }
@@ -205,14 +205,14 @@ void CSceneMobilSnow::Respawn(SParticle& particle, const SPlugTreeView& view, u3
 void CSceneMobilSnow::UpdateParticles(SPlugTreeView& view)
 {
     CPlugVisualSprite* const sprites = GetSprites();
-    const SKindSettings* const kind = GetSettings();
-    view.IsShown = sprites && kind;
+    const SKindSettings* const settings = GetSettings();
+    view.IsShown = sprites && settings;
     if (!view.IsShown) return;
-    const u32 now = MwGetTime(EMwClock::Game), life = kind->GetLife();
+    const u32 now = MwGetTime(EMwClock::Game), life = settings->GetLife();
     CPlugVisualSprite::SSprite sprite;
-    sprite.Size = kind->Diam;
-    sprite.XYRatio = kind->XYRatio;
-    if (kind->WindRotate) {
+    sprite.Size = settings->Diam;
+    sprite.XYRatio = settings->XYRatio;
+    if (settings->WindRotate) {
         const float t = float(now) * 0.001f, gust = (std::sin(t * 0.5f + 2) + std::sin(t * 0.8f)) * 0.5f;
         sprite.Rotation = gust * std::fabs(gust) * 0.25f;
     }
@@ -220,9 +220,9 @@ void CSceneMobilSnow::UpdateParticles(SPlugTreeView& view)
 
     // Particles begin on the far side of this box. Without the slack, rounding could put them out of it.
     constexpr float kSlack = 1.001f;
-    const GmRect far = view.Frustum.GetWindowAtDepth(kind->FarZ);
+    const GmRect far = view.Frustum.GetWindowAtDepth(settings->FarZ);
     GmBoxAligned box;
-    box.SetMinMax({ -far.XMax, -far.YMax, 0 }, GmVec3{ far.XMax, far.YMax, kind->FarZ } * kSlack);
+    box.SetMinMax({ -far.XMax, -far.YMax, 0 }, GmVec3{ far.XMax, far.YMax, settings->FarZ } * kSlack);
     for (u32 i = 0; i < m_Particles.size(); ++i) {
         SParticle& particle = m_Particles[i];
         const bool isOut =
@@ -230,7 +230,7 @@ void CSceneMobilSnow::UpdateParticles(SPlugTreeView& view)
         if (isOut || particle.End == 0 || particle.End < now || particle.End > u64(now) + life)
             Respawn(particle, view, now);
         const float age = 1 - float(particle.End - now) / float(life);
-        const SDrawn drawn = kind->Move(i, particle.Start, age, float(life));
+        const SDrawn drawn = settings->Move(i, particle.Start, age, float(life));
         const bool isShown = float(i) <= float(m_Particles.size()) * Intensity;
         sprite.Position = drawn.Position;
         sprite.Color = { 1, 1, 1, isShown ? drawn.Alpha : 0 };

@@ -18,10 +18,10 @@ class CSceneMobilSnow : public CSceneMobil, private CHmsItem::CCallback {
     void OnArchiveRead() override;
 
     void Init(ESceneSnowKind kind, CPlugBitmap* bitmap, u32 count);
-    void SetRainSlant(const GmVec3& wind)
+    void SetRainSlant(const GmVec3& slant)
     {
-        m_RainSlant = wind;
-    } // slants the streaks of rain; has no effect on other kinds
+        m_RainSlant = slant;
+    } // [above the declaration] slants the streaks of rain; has no effect on other kinds
     void UpdateParticles(SPlugTreeView& view);
 
 private:
@@ -30,7 +30,7 @@ private:
         GmVec3 Start;
     };
     struct SKindSettings;
-    static SKindSettings s_Kinds[];
+    static SKindSettings s_KindSettings[];
     static inline float s_RainSpeed = 120;
 
     u32 GetIndex() const override { return 0; }

@@ -51,9 +51,9 @@ void CSceneSky::SetRain(CPlugBitmap* drop)
     m_Scene.AddManagerObject(*m_Rain);
 }
 
-void CSceneSky::SetRainWind(const GmVec3& wind)
+void CSceneSky::SetRainSlant(const GmVec3& slant)
 {
-    if (m_Rain) m_Rain->SetRainSlant(wind);
+    if (m_Rain) m_Rain->SetRainSlant(slant);
 }
 
 void CSceneSky::SetFx(CMwNod* effect)

@@ -13,7 +13,7 @@ public:
     void SetClearColor(const GmColor& color) override;
     void SetClouds(const SMotionClouds* clouds) override;
     void SetRain(CPlugBitmap* drop) override;
-    void SetRainWind(const GmVec3& wind) override;
+    void SetRainSlant(const GmVec3& slant) override;
     void SetFx(CMwNod* effect) override;
     void RefreshFx() override {} // does nothing, because effects read the state of the zone when they draw
 

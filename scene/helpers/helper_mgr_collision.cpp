@@ -203,7 +203,7 @@ void DrawStatistics(const CHmsCollZone& zone, const SSceneHelperDrawSet& overlay
     const auto number = [](size_t value) { return Format("%.2d", s32(value)); };
     printRow({ "Name", "Count", "UsedMem", "AllocMem" });
     size_t used = 0, reserved = 0;
-    for (const SHmsCollZonePartSize& list : zone.GetStatistics()) {
+    for (const SHmsCollZonePartSize& list : zone.GetPartSizes()) {
         printRow({ list.Name, number(list.Count), number(list.UsedBytes), number(list.ReservedBytes) });
         used += list.UsedBytes;
         reserved += list.ReservedBytes;

@@ -81,7 +81,7 @@ public:
     void Update(u32 time, std::span<const SHmsCameraLodInfo> views);
 
 private:
-    struct SDrawnBeam; // a beam that is drawn
+    struct SDrawnBeam;
     void MakeVisuals();
     void DrawLines(std::span<const SDrawnBeam> beams);
     void DrawTexturedCylinder(const SDrawnBeam& beam, u32 time);

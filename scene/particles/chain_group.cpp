@@ -85,7 +85,7 @@ void SSceneParticleChains::WriteTip(const SSceneParticleLink& link, u32 time)
 
 // Collects the parts of a chain from the tip to the first dead part, which closes the chain. Returns false if there is
 // nothing to draw.
-bool SSceneParticleChains::Visit(size_t index, u32 time)
+bool SSceneParticleChains::CollectDrawnParts(size_t index, u32 time)
 {
     constexpr float kBehindTip = 0.08f;
     const u32 life = ParticleToMs(m_Model->Life);
@@ -121,39 +121,39 @@ bool SSceneParticleChains::Visit(size_t index, u32 time)
     return m_DrawnParts.size() > 1;
 }
 
-void SSceneParticleChains::DrawVisits()
+void SSceneParticleChains::DrawCollectedParts()
 {
     const u32 sides = m_Mesh.GetSideCount(), count = u32(m_DrawnParts.size());
     const u64 sideCount = u64(sides) * (count + 1);
     if (!m_Mesh.HasRoom(sideCount + 2, 6 * sideCount)) return;
     const float cos15 = std::cos(kPi / 12), sin15 = std::sin(kPi / 12), half = std::sqrt(0.5f); // half: sin 45 degrees
-    const auto addRing = [this, sides](const SDrawnPart& visit, const GmVec3& center, float radius, GmVec2 normal,
+    const auto addRing = [this, sides](const SDrawnPart& drawn, const GmVec3& center, float radius, GmVec2 normal,
                                        bool isFirst) {
-        m_Mesh.AddRing({ center, visit.Part.AxisX, visit.Part.AxisY, radius, visit.Color, normal }, !isFirst);
+        m_Mesh.AddRing({ center, drawn.Part.AxisX, drawn.Part.AxisY, radius, drawn.Color, normal }, !isFirst);
         for (const SPlugVisual3DVertex& vertex : m_Mesh.GetLast(sides)) GrowBox(vertex.Pos);
     };
     for (u32 k = 0; k < count; ++k) {
-        const SDrawnPart& visit = m_DrawnParts[k];
-        const GmVec3 &position = visit.Part.Position, axis = Cross(visit.Part.AxisX, visit.Part.AxisY);
+        const SDrawnPart& drawn = m_DrawnParts[k];
+        const GmVec3 &position = drawn.Part.Position, axis = Cross(drawn.Part.AxisX, drawn.Part.AxisY);
         if (k == 0) {
             GrowBox(position);
             m_Mesh.AddFrontFan(m_Mesh.GetVertexCount());
-            m_Mesh.AddTip(position + axis * visit.Radius, axis, visit.Color);
-            addRing(visit, position + axis * (visit.Radius * half), visit.Radius * half, { half, half }, true);
-            addRing(visit, position, visit.Radius, { cos15, sin15 }, false);
-        } else if (visit.IsAlive) {
+            m_Mesh.AddTip(position + axis * drawn.Radius, axis, drawn.Color);
+            addRing(drawn, position + axis * (drawn.Radius * half), drawn.Radius * half, { half, half }, true);
+            addRing(drawn, position, drawn.Radius, { cos15, sin15 }, false);
+        } else if (drawn.IsAlive) {
             GmVec2 normal{ 1, 0 };
             if (k + 1 < count) {
-                normal = visit.Slope + m_DrawnParts[k + 1].Slope;
+                normal = drawn.Slope + m_DrawnParts[k + 1].Slope;
                 if (const float squared = Dot(normal, normal); squared > 1e-10f)
                     normal = normal * (1 / std::sqrt(squared));
             }
-            addRing(visit, position, visit.Radius, normal, false);
+            addRing(drawn, position, drawn.Radius, normal, false);
         } else {
             GrowBox(position);
-            addRing(visit, position, visit.Radius, { half, -half }, false);
+            addRing(drawn, position, drawn.Radius, { half, -half }, false);
             m_Mesh.AddBackFan(m_Mesh.GetVertexCount() - sides);
-            m_Mesh.AddTip(position - axis * visit.Radius, -axis, visit.Color);
+            m_Mesh.AddTip(position - axis * drawn.Radius, -axis, drawn.Color);
         }
     }
 }
@@ -163,8 +163,8 @@ u32 SSceneParticleChains::Evaluate(u32 time)
     m_Mesh.Clear();
     u32 count = 0;
     for (size_t chain = 0; chain < m_Chains.size(); ++chain)
-        if (m_Chains[chain].Count && Visit(chain, time)) {
-            DrawVisits();
+        if (m_Chains[chain].Count && CollectDrawnParts(chain, time)) {
+            DrawCollectedParts();
             count += u32(m_DrawnParts.size());
         }
     m_Mesh.WriteTo(static_cast<CPlugVisualIndexedTriangles&>(*GetVisual()), m_Model->Shader.Get());

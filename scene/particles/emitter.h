@@ -56,8 +56,8 @@ struct SSceneParticleEmitter : SSceneParticleEmitterState {
     CMwNodRef<CPlugParticleEmitterModel> Model;
     u32 StartTime = kNoTime; // kNoTime while the emitter is not active
     u32 Seed = 0;
-    u32 KeepUntil = kNoTime;  // when the last particle that follows the emitter dies
-    bool IsDestroyed = false; // destroyed, but kept for the particles that follow it
+    u32 KeepUntil = kNoTime; // when the last particle that follows the emitter dies
+    bool IsEnding = false;   // destroyed, but kept for the particles that follow it
     // True if the emitter gives off one burst for each event. If the clock is set back, it must not repeat the burst.
     bool IsPulsed = false;
     std::vector<SSceneParticleLink*> Links;

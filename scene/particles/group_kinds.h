@@ -35,7 +35,10 @@ protected:
     u32 WriteParticle(u32 slot, u32 time, const SSceneParticleEmitterState& state, u32* seed) override;
     void JoinParticle(u32 slot, SSceneParticleLink& link) override;
     u32 Evaluate(u32 time) override;
-    std::span<const SSceneParticle> GetWrittenNow() const { return std::span(m_Particles).first(m_FrameParticleCount); }
+    std::span<const SSceneParticle> GetFrameParticles() const
+    {
+        return std::span(m_Particles).first(m_FrameParticleCount);
+    }
 
 private:
     GmColor GetRandomColor(const SSceneParticleEmitterState& state, u32* seed) const;
@@ -113,8 +116,8 @@ struct SSceneParticleNeighbours {
     SSceneParticleLink* Owner = nullptr;
 };
 struct SSceneParticleStripPart : SSceneParticleNeighbours {
-    bool StartsStrip = false; // a strip starts at this part
-    float U = 0;              // the texture coordinate along the strip
+    bool StartsStrip = false;
+    float U = 0; // the texture coordinate along the strip
     GmVec3 AxisX, Position;
     GmColor Color;
 };
@@ -236,10 +239,10 @@ private:
     }
     void StartChain(SSceneParticleLink& link);
     std::span<SSceneParticleChainPart> GetParts(size_t chain);
-    bool Visit(size_t chain, u32 time);
-    void DrawVisits();
+    bool CollectDrawnParts(size_t chain, u32 time);
+    void DrawCollectedParts();
 
-    const u32 m_MaxPartsPerChain; // how many parts each chain can have
+    const u32 m_MaxPartsPerChain;
     std::vector<SSceneParticleChainPart> m_Parts;
     std::vector<SSceneParticleChain> m_Chains;
     std::vector<SDrawnPart> m_DrawnParts;

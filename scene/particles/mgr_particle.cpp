@@ -145,10 +145,10 @@ void CSceneMgrParticle::UnlinkEmitter(SSceneParticleEmitter& emitter)
 void CSceneMgrParticle::DestroyEmitterInstance(SSceneParticleEmitter& emitter)
 {
     const auto found = m_Emitters.find(&emitter);
-    if (found == m_Emitters.end() || emitter.IsDestroyed) return;
+    if (found == m_Emitters.end() || emitter.IsEnding) return;
     UnlinkEmitter(emitter);
-    emitter.IsDestroyed = emitter.KeepUntil != kNoTime;
-    if (emitter.IsDestroyed)
+    emitter.IsEnding = emitter.KeepUntil != kNoTime;
+    if (emitter.IsEnding)
         m_EndingEmitters.push_back(&emitter);
     else
         m_Emitters.erase(found);
@@ -231,7 +231,7 @@ void CSceneMgrParticle::UpdateVis()
 void CSceneMgrParticle::Update(u32 time)
 {
     // these emitters only wait for their last particles, and without groups there are none
-    if (m_Groups.empty()) FreePendingEmitters(kNoTime);
+    if (m_Groups.empty()) FreeEndingEmitters(kNoTime);
     if (m_Groups.empty() && m_Beams.Get().empty() && m_Shields.Get().empty()) return;
     if (time < m_LastTime) OnTimeReset(time);
     const u32 previousTime = std::exchange(m_LastTime, time);
@@ -246,14 +246,14 @@ void CSceneMgrParticle::Update(u32 time)
     }
     u32 shownCount = 0;
     for (const auto& group : m_Groups) shownCount += group->Update(time);
-    FreePendingEmitters(time);
+    FreeEndingEmitters(time);
     for (const auto& group : m_Beams.Get()) group->Update(time, m_Views);
     for (const auto& group : m_Shields.Get()) group->Update(time);
     const bool hasShapes = !m_Beams.Get().empty() || !m_Shields.Get().empty();
     ItemParticles->GetTree()->Flags.IsVisible = shownCount > 0 || hasShapes;
 }
 
-void CSceneMgrParticle::FreePendingEmitters(u32 time)
+void CSceneMgrParticle::FreeEndingEmitters(u32 time)
 {
     std::erase_if(m_EndingEmitters, [this, time](const SSceneParticleEmitter* emitter) {
         return emitter->KeepUntil <= time && m_Emitters.erase(emitter);

@@ -92,7 +92,7 @@ class CSceneMgrParticle : public CSceneManager, private SMotionParticles {
 
     SMotionParticles& GetMotionParticles() { return *this; }
     std::span<const std::unique_ptr<SSceneParticleGroup>> GetGroups() const { return m_Groups; }
-    size_t GetEmitterCount() const { return m_Emitters.size(); } // including the pending ones
+    size_t GetEmitterCount() const { return m_Emitters.size(); } // including the ending ones
     size_t GetEndingEmitterCount() const { return m_EndingEmitters.size(); }
 
     CMwNodRef<CHmsItem> ItemParticles; // its tree holds the trees of the groups
@@ -109,7 +109,7 @@ private:
     void DestroyUnusedGroup(SSceneParticleGroup& group);
     void LinkEmitter(SSceneParticleEmitter& emitter);
     void UnlinkEmitter(SSceneParticleEmitter& emitter);
-    void FreePendingEmitters(u32 time);
+    void FreeEndingEmitters(u32 time);
     void OnTimeReset(u32 time);
     CHmsParticleNode* GetGpuSystem() const;
 

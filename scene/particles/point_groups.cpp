@@ -105,7 +105,7 @@ u32 SSceneParticlePoints::Evaluate(u32 time)
     if (IsOneParticle()) {
         const u32 period = m_Model->LifePeriodMs_OnePart, age = period ? time % period : 0;
         const float ratio = period ? float(age) / float(period) : 0;
-        for (const SSceneParticle& particle : GetWrittenNow())
+        for (const SSceneParticle& particle : GetFrameParticles())
             ShowAndLight(particle, period ? GetLook(particle, age, ratio) : GetLookAtBirth(particle), ratio);
         return m_FrameParticleCount;
     }
@@ -170,7 +170,7 @@ u32 SSceneParticleBeams::Evaluate(u32)
     m_Lines.GetIndices().clear();
     u32 count = 0;
     if (IsOneParticle() && !m_Model->LifePeriodMs_OnePart)
-        for (const SSceneParticle& particle : GetWrittenNow()) {
+        for (const SSceneParticle& particle : GetFrameParticles()) {
             GmVec3 direction = particle.Motion.Velocity;
             if (!direction.Normalize()) continue;
             direction *= m_Model->BeamLengthMax;

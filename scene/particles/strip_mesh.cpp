@@ -64,7 +64,7 @@ void SSceneParticleMesh::AddRows(std::span<const SPlugVisual3DVertex> vertices, 
         }
 }
 
-bool SSceneParticleMesh::AddRing(const STubeRing& tube, bool isConnected)
+bool SSceneParticleMesh::AddRing(const STubeRing& ring, bool isConnected)
 {
     const u32 sides = u32(m_Ring.size()), first = GetVertexCount();
     if (!HasRoom(sides, isConnected ? 6 * sides : 0)) return false;
@@ -73,10 +73,10 @@ bool SSceneParticleMesh::AddRing(const STubeRing& tube, bool isConnected)
             const u32 j = (i + 1) % sides;
             AddIndices({ i, sides + i, sides + j, i, sides + j, j }, first - sides);
         }
-    const GmVec3 along = Cross(tube.AxisX, tube.AxisY);
+    const GmVec3 along = Cross(ring.AxisX, ring.AxisY);
     for (GmVec2 side : m_Ring) {
-        const GmVec3 out = tube.AxisX * side.x + tube.AxisY * side.y;
-        AddVertex({ tube.Center + out * tube.Radius, out * tube.Normal.x + along * tube.Normal.y, tube.Color },
+        const GmVec3 out = ring.AxisX * side.x + ring.AxisY * side.y;
+        AddVertex({ ring.Center + out * ring.Radius, out * ring.Normal.x + along * ring.Normal.y, ring.Color },
                   GetUvAcross());
         m_Tangents.push_back(along);
     }

@@ -21,10 +21,7 @@ public:
 
     void Clear();
     bool HasRoom(u64 vertexCount, u64 indexCount) const;
-    static bool CanIndexVertices(u64 vertexCount)
-    {
-        return vertexCount <= 0x10000;
-    } // whether indices can name so many vertices
+    static bool CanIndexVertices(u64 vertexCount) { return vertexCount <= 0x10000; }
     u32 GetSideCount() const { return u32(m_Ring.size()); }
     u32 GetVertexCount() const { return u32(m_Vertices.size()); }
     std::span<const SPlugVisual3DVertex> GetLast(u32 count) const { return std::span(m_Vertices).last(count); }
@@ -38,7 +35,7 @@ public:
 
     // Adds a ring to a tube with GetSideCount() sides. If `isConnected`, joins it to the ring before. Returns false if
     // the ring does not fit.
-    bool AddRing(const STubeRing& tube, bool isConnected);
+    bool AddRing(const STubeRing& ring, bool isConnected);
     void AddTip(const GmVec3& position, const GmVec3& axis, const GmVec4& color);
     void AddFrontFan(u32 tip); // adds the triangles from the tip, which is vertex `tip`, to the ring after it
     void AddBackFan(u32 ring); // adds the triangles from the ring that begins at vertex `ring` to the tip after it

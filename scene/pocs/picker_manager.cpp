@@ -37,19 +37,19 @@ static CSceneMobil* FindMobil(const CHmsPicker::SPick& pick)
     return corpus && corpus->Item && pick.Tree ? corpus->Item->SceneMobil : nullptr;
 }
 
-void CScenePickerManager::TellFormer()
+void CScenePickerManager::RepeatLeave()
 {
-    const CMwNodRef<CSceneMobil> former = m_LeftWithoutMove.Get();
-    const bool isBack = former && FindMobil(Picker->Result) == former.Get();
-    if (!former || !(m_HasPointerMoved || isBack)) return;
+    const CMwNodRef<CSceneMobil> left = m_LeftWithoutMove.Get();
+    const bool isBack = left && FindMobil(Picker->Result) == left.Get();
+    if (!left || !(m_HasPointerMoved || isBack)) return;
     m_LeftWithoutMove = nullptr;
     if (!isBack)
-        former->OnPickLeave({ .Pick = Picker->Result, .Sector = {}, .Extras = m_Extras, .HasPointerMoved = true });
+        left->OnPickLeave({ .Pick = Picker->Result, .Sector = {}, .Extras = m_Extras, .HasPointerMoved = true });
 }
 
 void CScenePickerManager::ProcessHover()
 {
-    TellFormer();
+    RepeatLeave();
     const CHmsPicker::SPick& pick = Picker->Result;
     const CHmsCorpus* const corpus = pick.Corpus.Get();
     const CMwNodRef<CSceneMobil> mobil = FindMobil(pick);

@@ -140,7 +140,7 @@ TEST_F(VehicleCar, AllRaiseTheSameDust)
     ASSERT_TRUE(Look->VisModelShared);
     const CMwNodRef<CSceneVehicleCar> cars[] = { AddCar(), AddCar(), AddCar() };
     cars[2]->RemoveFromScene();
-    cars[2]->VisParams.UsesAlternativeEmitters = true;
+    cars[2]->VisParams.UsesVideoParticles = true;
     Scene->AddObject(*cars[2]);
     Scene->Update(10, 0.01f);
     for (const auto& car : cars) {

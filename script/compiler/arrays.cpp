@@ -70,7 +70,7 @@ CScriptCompiler::SValue CScriptCompiler::ReadArray(const SNode* node, u32 into)
         return None();
     }
     if (isEngines || array.Type->IsList()) return find(into);
-    SValue key = Passing(array.Type->Key, into);
+    SValue key = NewTemporary(array.Type->Key, into);
     Emit(EOp::KeyOf, key.Slot, array.Slot, argument.Slot);
     return key;
 }
@@ -85,7 +85,7 @@ CScriptCompiler::SValue CScriptCompiler::SortArray(const SNode* node)
         AddError(receiver, "Can only sort a script array");
     else if (std::ranges::count(kSortable, (isByKey ? array.Type->Key : array.Type->Value)->Kind) == 0)
         AddError(receiver, "Can only get sort arrays with Boolean, Integer, Real, or Text values");
-    SValue sorted = Passing(array.Type);
+    SValue sorted = NewTemporary(array.Type);
     Emit(EOp::Sort, sorted.Slot, array.Slot, 0, isByKey);
     return sorted;
 }
@@ -158,7 +158,7 @@ CScriptCompiler::SValue CScriptCompiler::ChangeArray(const SNode* node, u32 into
         else
             checkRemoval();
         if (isScripts) {
-            const SValue empty = Passing(array.Type);
+            const SValue empty = NewTemporary(array.Type);
             SetDefault(array.Type, empty.Slot);
             Store(array, empty);
         } else
@@ -166,7 +166,7 @@ CScriptCompiler::SValue CScriptCompiler::ChangeArray(const SNode* node, u32 into
         return None();
     }
     SValue done = None();
-    if (result->Kind != Type::Void) done = Passing(result, into);
+    if (result->Kind != Type::Void) done = NewTemporary(result, into);
     if (isScripts) {
         SValue borrowed = Borrow(array);
         if (node->Kind == Node::ArrayAdd)

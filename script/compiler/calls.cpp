@@ -87,11 +87,11 @@ CScriptCompiler::SValue CScriptCompiler::Call(const SNode* node, u32 into)
 
     bool isKnown = false;
     if (const u32 index = object.Slot == kThis ? FindFunction(node, values, &isKnown) : 0) {
-        SValue result = Passing(m_Script.Functions[index].Type, into);
+        SValue result = NewTemporary(m_Script.Functions[index].Type, into);
         const bool isNative = m_Script.Functions[index].Native;
         Emit(isNative ? EOp::CallLibrary : EOp::Call, result.Slot, index, m_Level);
         for (const SValue& value : values)
-            Emit(EOp::Argument, 0, value.Slot, 0, Fitting(value.Type, kWord, kVector, kHeld));
+            Emit(EOp::Argument, 0, value.Slot, 0, Fitting(value.Type, kWord, kVector, kPayload));
         if (!isNative) m_Place = 0;
         return result;
     }
@@ -114,7 +114,7 @@ CScriptCompiler::SValue CScriptCompiler::Call(const SNode* node, u32 into)
                            : "Function " + name + " not found");
         return None();
     }
-    SValue result = Passing(type, into);
+    SValue result = NewTemporary(type, into);
     Emit(EOp::CallMethod, result.Slot, object.Slot, MemberIndex(*method));
     if (hasResult) Emit(EOp::Argument, 0, result.Slot, 0, type);
     for (size_t i = 0; i < values.size(); ++i) Emit(EOp::Argument, 0, values[i].Slot, 0, values[i].Type);

@@ -15,7 +15,7 @@ void CScriptCompiler::BeginFunction(u32 index)
     CurrentFunction().Begin = Here();
     CurrentFunction().FrameSize = 1; // every function has the slot 0, because None() refers to it
     m_FreePlain.clear();
-    m_FreeHeld.clear();
+    m_FreePayload.clear();
     m_FreePairs.clear();
     m_Place = 0;
     m_Weighed = Here();
@@ -37,7 +37,7 @@ void CScriptCompiler::Function(const SNode* node)
             const SScriptType* const one = ReadType((*parameter)[0]);
             const u32 slot = u32(parameters.size());
             CurrentFunction().Parameters.push_back(one);
-            if (one->HasPayload()) CurrentFunction().HeldSlots.push_back(slot);
+            if (one->HasPayload()) CurrentFunction().PayloadSlots.push_back(slot);
             parameters.push_back({ (*parameter)[1], one, slot });
         }
     // A function with the name and the parameters of an earlier one is never called.
@@ -47,9 +47,9 @@ void CScriptCompiler::Function(const SNode* node)
     Body((*node)[3], parameters);
     if (type->Kind != EScriptType::Void && !m_HasReturn)
         AddError(node, "The function " + name + " must return a value");
-    const SValue value = Passing(type);
+    const SValue value = NewTemporary(type);
     SetDefault(type, value.Slot);
-    Emit(EOp::Return, 0, value.Slot, 0, Fitting(type, kWord, kVector, kHeld));
+    Emit(EOp::Return, 0, value.Slot, 0, Fitting(type, kWord, kVector, kPayload));
 }
 
 void CScriptCompiler::AddMessage(const SNode* node, CFastString text, bool isError)
@@ -166,7 +166,7 @@ CScriptCompiler::SValue CScriptCompiler::NewSlot(const SScriptType* type, std::v
     u32 slot = function.FrameSize;
     if (free.empty()) {
         function.FrameSize += size;
-        if (type->HasPayload()) function.HeldSlots.push_back(slot);
+        if (type->HasPayload()) function.PayloadSlots.push_back(slot);
     } else {
         slot = free.back();
         free.pop_back();
@@ -176,14 +176,14 @@ CScriptCompiler::SValue CScriptCompiler::NewSlot(const SScriptType* type, std::v
 
 void CScriptCompiler::FreeSlot(u32 slot, std::vector<u32>& free)
 {
-    if (&free == &m_FreeHeld) Emit(EOp::Drop, slot);
+    if (&free == &m_FreePayload) Emit(EOp::Drop, slot);
     free.push_back(slot);
 }
 
-CScriptCompiler::SValue CScriptCompiler::Passing(const SScriptType* type, u32 into)
+CScriptCompiler::SValue CScriptCompiler::NewTemporary(const SScriptType* type, u32 into)
 {
     if (into != kNone) return { type, into };
-    return NewSlot(type, type->HasPayload() ? m_FreeHeld : m_FreePlain);
+    return NewSlot(type, type->HasPayload() ? m_FreePayload : m_FreePlain);
 }
 
 void CScriptCompiler::MoveTo(const SScriptType* type, u32 slot, const SValue& value)

@@ -139,9 +139,9 @@ private:
     u32 Emit(EOp code, u32 to, u32 a, u32 b, const SScriptType* type) { return Emit(code, to, a, b, Detail(type)); }
     // Chooses an operation, or its Detail, by the type of the value. Numbers have operations of their own, because the
     // processor waits when it reads more than was just written.
-    template <class T> static T Fitting(const SScriptType* type, T word, T vector, T held)
+    template <class T> static T Fitting(const SScriptType* type, T word, T vector, T payload)
     {
-        return type->HasPayload() ? held : type->IsVector() ? vector : word;
+        return type->HasPayload() ? payload : type->IsVector() ? vector : word;
     }
     u32 Detail(const SScriptType* type);
     u32 MemberIndex(const SMwMemberInfo& member);
@@ -155,7 +155,7 @@ private:
     SValue NewSlot(const SScriptType* type, std::vector<u32>& free, u32 size = 1);
     SValue NewPair() { return NewSlot(TypeOf(EScriptType::Integer), m_FreePairs, 2); }
     void FreeSlot(u32 slot, std::vector<u32>& free);
-    SValue Passing(const SScriptType* type, u32 into = kNone);
+    SValue NewTemporary(const SScriptType* type, u32 into = kNone);
     void MoveTo(const SScriptType* type, u32 slot, const SValue& value);
 
     const SVariable* FindVariable(std::string_view name) const;
@@ -236,7 +236,7 @@ private:
     const SScriptType* FindItem(const SNode* node, const SScriptType* array, const SScriptType* index);
     SValue ReadMember(u32 object, u32 member, const SScriptType* type, u32 into);
     SValue ReadItem(const SValue& array, const SValue& index, const SScriptType* type, u32 into);
-    // Returns the place of an item in the array of a slot: the index itself, or what the operation `find` finds.
+    // Returns the index of an item in the array of a slot: `index` itself, or what the operation `find` finds.
     SValue FindItemIndex(const SValue& index, const SScriptType* array, u32 slot, EOp find);
     // `isSafe`: what is evaluated between an index of the target and the change has no effects, so the index need not
     // be copied.
@@ -288,7 +288,7 @@ private:
     std::vector<SLoop> m_Loops;
     u32 m_LoopDepth = 0; // "meanwhile" does not count: on its own, it allows no "break" or "continue"
 
-    std::vector<u32> m_FreePlain, m_FreeHeld, m_FreePairs;
+    std::vector<u32> m_FreePlain, m_FreePayload, m_FreePairs;
     u32 m_Level = 0;
     u32 m_JumpEnd = kNone; // the operation to which the jump leads that SetJump has set last
     u32 m_Weighed = 0;     // Here() minus this: how many operations of this statement no EOp::CountWork has counted yet

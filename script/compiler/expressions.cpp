@@ -45,7 +45,7 @@ CScriptCompiler::SValue CScriptCompiler::Evaluate(const SNode* node, u32 into)
     case Node::This:
         return Constant(m_Script.Types.Class(m_Script.Params.ContextClassId), new SScriptPath({}), into);
     case Node::Null: {
-        SValue null = Passing(m_Script.Types.Class(0), into);
+        SValue null = NewTemporary(m_Script.Types.Class(0), into);
         SetDefault(null.Type, null.Slot);
         return null;
     }
@@ -115,7 +115,7 @@ CScriptCompiler::SValue CScriptCompiler::Evaluate(const SNode* node, u32 into)
                                                 : "You can not create an Enum from a type.");
         return None();
     }
-    SValue value = Passing(type, into);
+    SValue value = NewTemporary(type, into);
     SetDefault(type, value.Slot);
     return value;
 }
@@ -148,7 +148,7 @@ void CScriptCompiler::SetDefault(const SScriptType* type, u32 slot)
 CScriptCompiler::SValue CScriptCompiler::Own(SValue value)
 {
     if (value.OwnsSlot()) return value;
-    SValue copy = Passing(value.Type);
+    SValue copy = NewTemporary(value.Type);
     MoveTo(value.Type, copy.Slot, value);
     return copy;
 }
@@ -161,7 +161,7 @@ CScriptCompiler::SValue CScriptCompiler::Protected(const SNode* node, const SNod
 
 CScriptCompiler::SValue CScriptCompiler::Word(Type kind, u32 word, u32 into)
 {
-    SValue value = Passing(TypeOf(kind), into);
+    SValue value = NewTemporary(TypeOf(kind), into);
     Emit(EOp::SetWord, value.Slot, word);
     return value;
 }
@@ -175,7 +175,7 @@ SScriptPayload* CScriptCompiler::Keep(SScriptPayload* payload)
 CScriptCompiler::SValue CScriptCompiler::Constant(const SScriptType* type, SScriptPayload* payload, u32 into)
 {
     Keep(payload);
-    SValue value = Passing(type, into);
+    SValue value = NewTemporary(type, into);
     Emit(EOp::Constant, value.Slot, u32(m_Script.Constants.size() - 1));
     return value;
 }
@@ -194,7 +194,7 @@ bool CScriptCompiler::TakeNumber(SValue& value, u32* number)
 CScriptCompiler::SValue CScriptCompiler::Binary(EOp code, Type type, const SValue& a, const SValue& b, u32 into,
                                                 u32 detail)
 {
-    SValue to = Passing(TypeOf(type), into);
+    SValue to = NewTemporary(TypeOf(type), into);
     Emit(code, to.Slot, a.Slot, b.Slot, detail);
     return to;
 }
@@ -212,7 +212,7 @@ CScriptCompiler::SValue CScriptCompiler::Enumeration(const SNode* node, u32 into
         const auto at =
             std::ranges::find(found->Values, value, [](const char* text) { return std::string_view(text); });
         if (at != found->Values.end()) {
-            SValue index = Passing(m_Script.Types.Get({ .Kind = Type::Enum, .Enum = found }), into);
+            SValue index = NewTemporary(m_Script.Types.Get({ .Kind = Type::Enum, .Enum = found }), into);
             Emit(EOp::SetWord, index.Slot, u32(at - found->Values.begin()));
             return index;
         }
@@ -238,7 +238,7 @@ CScriptCompiler::SValue CScriptCompiler::Vector(const SNode* node, u32 into)
         if (parts[1].Type->Kind != Type::Real) AddError(y, "The second component of a Vec2 must be a Real number");
     } else if (!areAll(Type::Real) && !areAll(Type::Integer))
         AddError(x, "Incorrect vector component types. Must be Real or Integer.");
-    SValue vector = Passing(TypeOf(isFlat ? Type::Vec2 : areAll(Type::Real) ? Type::Vec3 : Type::Int3), into);
+    SValue vector = NewTemporary(TypeOf(isFlat ? Type::Vec2 : areAll(Type::Real) ? Type::Vec3 : Type::Int3), into);
     for (u32 i = 0; i < count; ++i) Emit(EOp::SetComponent, vector.Slot, parts[i].Slot, i);
     return vector;
 }
@@ -253,7 +253,7 @@ CScriptCompiler::SValue CScriptCompiler::Array(const SNode* node)
     };
     const std::vector<SNode*>& written = (*node)[0]->Items;
     const bool hasKeys = written[0]->Kind == Node::KeyValue;
-    SValue array = Passing(TypeOf(Type::Text));
+    SValue array = NewTemporary(TypeOf(Type::Text));
     const u32 create = Emit(EOp::NewArray, array.Slot);
     std::vector<SItem> items(written.size());
     for (size_t i = written.size(); i-- > 0;) {
@@ -377,7 +377,7 @@ CScriptCompiler::SValue CScriptCompiler::Negation(const SNode* node, u32 into)
 
 CScriptCompiler::SValue CScriptCompiler::Logic(const SNode* node)
 {
-    SValue result = Passing(TypeOf(Type::Boolean));
+    SValue result = NewTemporary(TypeOf(Type::Boolean));
     const auto compute = [&](const SNode* written) {
         const SValue value = Expression(written, result.Slot);
         MoveTo(result.Type, result.Slot, value);
@@ -446,7 +446,7 @@ CScriptCompiler::SValue CScriptCompiler::Comparison(const SNode* node, u32 into)
 CScriptCompiler::SValue CScriptCompiler::AsText(SValue value)
 {
     if (value.Type->Kind == Type::Text) return value;
-    SValue text = Passing(TypeOf(Type::Text));
+    SValue text = NewTemporary(TypeOf(Type::Text));
     Emit(EOp::ToText, text.Slot, value.Slot, 0, value.Type);
     return text;
 }

@@ -209,7 +209,7 @@ void CScriptCompiler::Declare(const SNode* node)
     const EScriptTraitKind kind{ u8(node->Integer) };
     if (kind != EScriptTraitKind::Local && type->Kind == EScriptType::Class)
         return AddError(node, "You cannot declare classes with persitence or network");
-    value = initial ? Own(std::move(value)) : Passing(type);
+    value = initial ? Own(std::move(value)) : NewTemporary(type);
     value.Type = type;
     if (!initial) SetDefault(type, value.Slot);
     if (!owner) return AddVariable(name->Name, std::move(value), false);
@@ -297,8 +297,8 @@ void CScriptCompiler::Assert(const SNode* node)
     // counts as false.
     SValue holds = condition.WithoutOwner();
     if (kind != EScriptType::Boolean && kind != EScriptType::Integer) {
-        holds = Passing(TypeOf(EScriptType::Boolean));
-        const SValue none = Passing(condition.Type);
+        holds = NewTemporary(TypeOf(EScriptType::Boolean));
+        const SValue none = NewTemporary(condition.Type);
         const bool canHold = kind == EScriptType::Real || kind == EScriptType::Class;
         SetDefault(condition.Type, none.Slot);
         if (canHold) Emit(EOp::Equal, holds.Slot, condition.Slot, none.Slot, condition.Type);
@@ -321,7 +321,7 @@ void CScriptCompiler::Return(const SNode* node)
         const SValue value = Expression((*node)[0]);
         if (!value.Type->IsAssignableTo(*type)) AddError(node, "Return is not matching the function type");
         m_HasReturn = true;
-        Emit(EOp::Return, 0, value.Slot, 0, Fitting(type, kWord, kVector, kHeld));
+        Emit(EOp::Return, 0, value.Slot, 0, Fitting(type, kWord, kVector, kPayload));
     }
     m_Place = kNone;
 }
@@ -478,8 +478,8 @@ void CScriptCompiler::ForEach(const SNode* node)
     if (!type) return AddError(written, "Unable to loop on this kind of param array ");
     const bool isList = !isScripts || array.Type->IsList();
     const SScriptType* const keyType = isList ? integer : array.Type->Key;
-    const SValue pair = NewPair(), value = Passing(type), count = isScripts ? SValue{} : Passing(integer);
-    const SValue keyValue = key && !isList ? Passing(keyType) : pair.WithoutOwner();
+    const SValue pair = NewPair(), value = NewTemporary(type), count = isScripts ? SValue{} : NewTemporary(integer);
+    const SValue keyValue = key && !isList ? NewTemporary(keyType) : pair.WithoutOwner();
     Emit(EOp::SetWord, pair.Slot, 0);
     Emit(isScripts ? EOp::Count : EOp::CountList, pair.Slot + 1, array.Slot);
     Emit(EOp::AddIntegerBy, pair.Slot + 1, pair.Slot + 1, u32(-1));
@@ -509,7 +509,7 @@ void CScriptCompiler::Switch(const SNode* node)
 {
     const SNode& cases = *(*node)[1];
     const SValue value = Protected((*node)[0], &cases);
-    const SValue isIt = Passing(TypeOf(EScriptType::Boolean));
+    const SValue isIt = NewTemporary(TypeOf(EScriptType::Boolean));
     std::vector<u32> ends;
     for (const SNode* one : cases.Items) {
         {
@@ -539,7 +539,7 @@ void CScriptCompiler::SwitchType(const SNode* node)
         else
             Body(list);
     };
-    const SValue isIt = Passing(TypeOf(EScriptType::Boolean));
+    const SValue isIt = NewTemporary(TypeOf(EScriptType::Boolean));
     std::vector<u32> ends;
     const u32 decided = m_Place;
     for (const SNode* one : (*node)[1]->Items) {
@@ -561,7 +561,7 @@ void CScriptCompiler::Sleep(const SNode* node)
     const SValue duration = Expression((*node)[0]);
     if (!m_Script.Params.AllowSuspension) AddError(node, "'sleep' and 'wait' are not allowed in this script.");
     if (duration.Type->Kind != EScriptType::Integer) AddError(node, "sleep duration has to be integer");
-    const SValue alarm = Passing(TypeOf(EScriptType::Integer));
+    const SValue alarm = NewTemporary(TypeOf(EScriptType::Integer));
     Emit(EOp::SetAlarm, alarm.Slot, duration.Slot);
     const u32 pause = Emit(EOp::Pause, Here() + 1);
     Emit(EOp::JumpIfDue, Here() + 2, alarm.Slot);
@@ -573,7 +573,7 @@ void CScriptCompiler::Wait(const SNode* node)
     const SNode *awaited = (*node)[0], *limit = (*node)[1];
     // The time is evaluated only once, before the loop that tests the condition.
     const SScriptType *const integer = TypeOf(EScriptType::Integer), *timeType = integer;
-    const SValue alarm = Passing(integer);
+    const SValue alarm = NewTemporary(integer);
     const auto messages = CollectMessages([&] {
         if (!limit) return;
         const SValue time = Expression(limit);

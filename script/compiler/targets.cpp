@@ -25,32 +25,32 @@ CScriptCompiler::SValue CScriptCompiler::Identifier(const SNode* node, u32 into)
 
 CScriptCompiler::SValue CScriptCompiler::ReadGlobal(u32 index, u32 into)
 {
-    SValue value = Passing(m_Script.Globals[index], into);
+    SValue value = NewTemporary(m_Script.Globals[index], into);
     Emit(EOp::GetGlobal, value.Slot, index);
     return value;
 }
 
 CScriptCompiler::SValue CScriptCompiler::ReadTrait(u32 owner, u32 trait, u32 into)
 {
-    SValue value = Passing(m_Script.Traits[trait].Type, into);
+    SValue value = NewTemporary(m_Script.Traits[trait].Type, into);
     Emit(EOp::GetTrait, value.Slot, owner, trait);
     return value;
 }
 
 CScriptCompiler::SValue CScriptCompiler::ReadSetting(u32 index, u32 into)
 {
-    SValue value = Passing(TypeOf(m_Script.Settings[index]->Value.Type), into);
+    SValue value = NewTemporary(TypeOf(m_Script.Settings[index]->Value.Type), into);
     Emit(EOp::GetSetting, value.Slot, index);
     return value;
 }
 
 CScriptCompiler::SValue CScriptCompiler::ReadConstant(const SConstant& constant, u32 into)
 {
-    if (constant.Type->HasPayload()) return Constant(constant.Type, constant.Value.Held, into);
-    SValue value = Passing(constant.Type, into);
+    if (constant.Type->HasPayload()) return Constant(constant.Type, constant.Value.Payload, into);
+    SValue value = NewTemporary(constant.Type, into);
     Emit(EOp::SetWord, value.Slot, constant.Value.Word);
     if (!constant.Type->IsVector()) return value;
-    const SValue part = Passing(TypeOf(Type::Integer));
+    const SValue part = NewTemporary(TypeOf(Type::Integer));
     for (u32 i = 1; i < 3; ++i) {
         Emit(EOp::SetWord, part.Slot, u32(constant.Value.Integers[i]));
         Emit(EOp::SetComponent, value.Slot, part.Slot, i);
@@ -104,7 +104,7 @@ const SScriptType* CScriptCompiler::FindPart(const SNode* node, const SScriptTyp
 CScriptCompiler::SValue CScriptCompiler::ReadMember(u32 object, u32 member, const SScriptType* type, u32 into)
 {
     const bool isPath = type->Kind == Type::Class || type->Kind == Type::ParamArray;
-    SValue value = Passing(type, into);
+    SValue value = NewTemporary(type, into);
     Emit(isPath ? EOp::GetPath : EOp::GetMember, value.Slot, object, member);
     return value;
 }
@@ -154,7 +154,7 @@ CScriptCompiler::SValue CScriptCompiler::FindItemIndex(const SValue& index, cons
                                                        EOp find)
 {
     if (array->IsList() && index.Type->Kind == Type::Integer) return index.WithoutOwner();
-    SValue at = Passing(TypeOf(Type::Integer));
+    SValue at = NewTemporary(TypeOf(Type::Integer));
     Emit(find, at.Slot, slot, index.Slot, index.Type);
     return at;
 }
@@ -162,7 +162,7 @@ CScriptCompiler::SValue CScriptCompiler::FindItemIndex(const SValue& index, cons
 CScriptCompiler::SValue CScriptCompiler::ReadItem(const SValue& array, const SValue& index, const SScriptType* type,
                                                   u32 into)
 {
-    SValue value = Passing(type, into);
+    SValue value = NewTemporary(type, into);
     switch (array.Type->Kind) {
     case Type::Array: {
         const SValue at = FindItemIndex(index, array.Type, array.Slot, EOp::FindKey);
@@ -294,7 +294,7 @@ CScriptCompiler::SValue CScriptCompiler::Load(const STarget& target)
     const SValue whole = Load(*target.Whole);
     SValue value;
     if (target.Kind == STarget::Component) {
-        value = Passing(target.Type);
+        value = NewTemporary(target.Type);
         Emit(EOp::GetComponent, value.Slot, whole.Slot, target.Number);
     } else
         value = ReadItem(whole, target.Index, target.Type, kNone);
@@ -309,7 +309,7 @@ CScriptCompiler::SValue CScriptCompiler::Borrow(STarget& target)
         SValue at = FindItemIndex(target.Index, target.Whole->Type, target.Borrowed.Slot, EOp::FindKey);
         if (at.OwnsSlot()) target.Index = std::move(at);
     }
-    SValue value = Passing(target.Type);
+    SValue value = NewTemporary(target.Type);
     if (target.Kind == STarget::Global)
         Emit(EOp::TakeGlobal, value.Slot, target.Number);
     else

@@ -349,7 +349,7 @@ const SScriptType* CScriptCompiler::Literal(const SNode* node, SScriptSlot& valu
         for (u32 i = 0; i < (node->Kind == Node::Vec2 ? 2 : 3); ++i) value.Reals[i] = (*node)[i]->Real;
         return TypeOf(node->Kind == Node::Vec2 ? EScriptType::Vec2 : EScriptType::Vec3);
     case Node::Text:
-        value.Held = Keep(new SScriptText(*node->Text));
+        value.Payload = Keep(new SScriptText(*node->Text));
         return TypeOf(EScriptType::Text);
     case Node::Array:
         break;
@@ -362,7 +362,7 @@ const SScriptType* CScriptCompiler::Literal(const SNode* node, SScriptSlot& valu
         SScriptSlot one{ .Integers = {} }, key{ .Integers = {} };
         const SScriptType* const keyType = hasKey ? Literal((*item)[0], key) : TypeOf(EScriptType::Void);
         const SScriptType* const type = Literal(hasKey ? (*item)[1] : item, one);
-        if (!array) value.Held = Keep(array = new SScriptArray(*m_Script.Types.Array(type, keyType)));
+        if (!array) value.Payload = Keep(array = new SScriptArray(*m_Script.Types.Array(type, keyType)));
         if (keyType != array->Type.Key || type != array->Type.Value) {
             AddError(node, CFastString("Every ") + (keyType != array->Type.Key ? "key" : "value") +
                                " of a literal-array has to be of same type");

@@ -13,7 +13,7 @@
 
 namespace {
 
-const SMwMemberPath& PathOf(const SScriptSlot& slot) { return static_cast<const SScriptPath*>(slot.Held)->Path; }
+const SMwMemberPath& PathOf(const SScriptSlot& slot) { return static_cast<const SScriptPath*>(slot.Payload)->Path; }
 const SMwMemberInfo& ListOf(const SScriptSlot& slot) { return *PathOf(slot).Entries.back().Info; }
 
 void FailForPath(const SMwMemberPath& path)
@@ -41,7 +41,7 @@ struct SEngineValue {
     void* Set(EMwParam kind, const SScriptSlot& value, CMwNod* nod)
     {
         const auto fill = [&](auto& list, auto&& get) -> void* {
-            for (const SScriptSlot& item : static_cast<const SScriptArray*>(value.Held)->Values)
+            for (const SScriptSlot& item : static_cast<const SScriptArray*>(value.Payload)->Values)
                 list.push_back(get(item));
             return &list;
         };
@@ -129,8 +129,8 @@ CMwNod* CScriptExecutionContext::ChargeAndResolve(EMwParam kind, const SScriptSl
 {
     if (kind == EMwParam::Class) return Resolve(value);
     if (kind == EMwParam::String || kind == EMwParam::StringInt) ChargeWork(TextOf(value).size());
-    if (!IsList(kind) || !value.Held) return nullptr;
-    const auto& array = static_cast<const SScriptArray&>(*value.Held);
+    if (!IsList(kind) || !value.Payload) return nullptr;
+    const auto& array = static_cast<const SScriptArray&>(*value.Payload);
     ChargeWork(array.Count());
     if (array.Type.Value->Kind == EScriptType::Text)
         for (const SScriptSlot& text : array.Values) ChargeWork(TextOf(text).size());
@@ -140,7 +140,7 @@ CMwNod* CScriptExecutionContext::ChargeAndResolve(EMwParam kind, const SScriptSl
 // Returns the object, or null if it is gone.
 CMwNod* CScriptExecutionContext::Resolve(const SScriptSlot& object)
 {
-    if (!object.Held || !m_This) return nullptr;
+    if (!object.Payload || !m_This) return nullptr;
     const SMwMemberPath& path = PathOf(object);
     if (path.Entries.empty()) return m_This.Nod();
     ChargePath(path);
@@ -152,7 +152,7 @@ CMwNod* CScriptExecutionContext::Resolve(const SScriptSlot& object)
 CScriptExecutionContext::SIdentity CScriptExecutionContext::Identify(const SScriptSlot& object)
 {
     if (const CMwNod* const nod = Resolve(object)) return { nod };
-    const bool isElement = object.Held && !PathOf(object).Entries.empty() &&
+    const bool isElement = object.Payload && !PathOf(object).Entries.empty() &&
                            PathOf(object).Entries.back().Kind == SMwMemberPath::SEntry::IdKey;
     return { nullptr, isElement ? PathOf(object).Entries.back().Value : CMwId::kUnassigned };
 }
@@ -164,7 +164,7 @@ void CScriptExecutionContext::TakeValue(EMwParam kind, const void* value, u32 ta
         ChargeWork(text.size());
         CFastStringInt wide = widen(text);
         if (tags & kUserText) MakeSafeForPages(wide, (tags & kUserTextLines) == kUserTextLines);
-        SetHeld(to, new SScriptText(std::move(wide)));
+        SetPayload(to, new SScriptText(std::move(wide)));
     };
     if (kind == EMwParam::Bool)
         to.Word = *static_cast<const bool*>(value);
@@ -191,7 +191,7 @@ const SMwMemberPath& CScriptExecutionContext::MemberPath(u32 object, u32 member)
 {
     m_Path.Entries.clear();
     if (object != kThis) {
-        if (!m_Frame[object].Held) FailScript("Can not acces to member of Null value.");
+        if (!m_Frame[object].Payload) FailScript("Can not acces to member of Null value.");
         m_Path.Entries = PathOf(m_Frame[object]).Entries;
     }
     m_Path.Push(*m_Script.Members[member]);
@@ -203,7 +203,7 @@ void CScriptExecutionContext::GetPath(const SScriptOperation& op)
     const SMwMemberPath& path = MemberPath(op.A, op.B);
     SMwParamValue room;
     Read(path, room);
-    SetHeld(m_Frame[op.To], new SScriptPath(path));
+    SetPayload(m_Frame[op.To], new SScriptPath(path));
 }
 
 void CScriptExecutionContext::GetMember(const SScriptOperation& op)
@@ -284,14 +284,14 @@ void CScriptExecutionContext::GetItemPath(const SScriptOperation& op)
     if (nod && ListOf(m_Frame[op.A]).GetTags() & kOfLastCall) {
         SMwMemberPath owner;
         owner.Entries.assign(path.Entries.begin(), path.Entries.end() - 2);
-        if (SScriptPath* const lasting = FindPath(nod, owner)) return SetHeld(m_Frame[op.To], lasting);
+        if (SScriptPath* const lasting = FindPath(nod, owner)) return SetPayload(m_Frame[op.To], lasting);
     }
     const SMwMemberPath::SEntry item = path.Entries.back();
     if (nod && item.Kind == item.Index && nod->GetId().IsAssigned()) {
         path.Entries.pop_back();
         path.PushIdKey(nod->GetId(), item.Value);
     }
-    SetHeld(m_Frame[op.To], new SScriptPath(std::move(path)));
+    SetPayload(m_Frame[op.To], new SScriptPath(std::move(path)));
 }
 
 void CScriptExecutionContext::GetListItem(const SScriptOperation& op)
@@ -414,7 +414,7 @@ void CScriptExecutionContext::StoreMethodOutput(const SMwArgType& type, const vo
     const auto take = [&](const auto& list) {
         ChargeWork(list.size());
         auto* const array = new SScriptArray(scriptType);
-        SetHeld(to, array);
+        SetPayload(to, array);
         for (const auto& item : list) {
             SScriptSlot slot{ .Integers = {} };
             const CScriptSlotGuard guard(slot, *scriptType.Value);
@@ -424,7 +424,7 @@ void CScriptExecutionContext::StoreMethodOutput(const SMwArgType& type, const vo
     };
     switch (u32(type.Type)) {
     case u32(EMwParam::Class):
-        return SetHeld(to, FindPath(*static_cast<CMwNod* const*>(from), called));
+        return SetPayload(to, FindPath(*static_cast<CMwNod* const*>(from), called));
     case u32(ParamKind<CFastBuffer<s32>>):
         return take(*static_cast<const CFastBuffer<s32>*>(from));
     case u32(ParamKind<CFastBuffer<float>>):
@@ -448,7 +448,7 @@ void CScriptExecutionContext::CallMethod(const SScriptOperation& op)
         CMwNod* const nod = isResult ? nullptr : ChargeAndResolve(types[i].Type, slot);
         SScriptSlot value = isResult ? DefaultScriptValue(TypeOf((&op)[1])) : slot;
         values.push_back({ types[i].Type, arguments[i].Set(types[i].Type, value, nod) });
-        if (isResult && TypeOf((&op)[1]).HasPayload()) Release(value.Held);
+        if (isResult && TypeOf((&op)[1]).HasPayload()) Release(value.Payload);
     }
     SMwMemberPath path = MemberPath(op.A, op.B);
     path.Args = std::move(values);
@@ -476,7 +476,7 @@ void CScriptExecutionContext::ChargeCopy(const SScriptType& type, const SScriptS
     constexpr u32 kOfArray = 10; // the work of copying an array, beside that for its elements
     ForEachScriptValue(type, value, [this](const SScriptType& type, const SScriptSlot& value) {
         if (type.Kind == EScriptType::Array)
-            ChargeWork(kOfArray + static_cast<const SScriptArray&>(*value.Held).Count());
+            ChargeWork(kOfArray + static_cast<const SScriptArray&>(*value.Payload).Count());
     });
 }
 
@@ -486,7 +486,7 @@ void CScriptExecutionContext::DeclareTrait(const SScriptOperation& op)
     SScriptSlot& owner = m_Frame[op.To];
     CMwNod* const nod = Resolve(owner);
     if (!nod) FailScript("Null object does not support declaration of attribute " + trait.Name + ".");
-    if (SScriptPath* path = FindPath(nod, PathOf(owner))) SetHeld(owner, path);
+    if (SScriptPath* path = FindPath(nod, PathOf(owner))) SetPayload(owner, path);
     SScriptTraitsSet* const traits = nod->GetScriptTraits();
     CScriptTraitStorage* const storage = traits ? traits->Get(trait.Kind) : nullptr;
     if (traits && trait.Kind != EScriptTraitKind::Local && !IsPersistable(*trait.Type))
@@ -562,7 +562,7 @@ void CScriptExecutionContext::AppendListText(const SMwMemberInfo& member, const 
         SScriptSlot value{ .Integers = {} };
         const CScriptSlotGuard guard(value, *element);
         if (element->Kind == EScriptType::Class)
-            SetHeld(value, new SScriptPath(std::move(path)));
+            SetPayload(value, new SScriptPath(std::move(path)));
         else
             ReadValue(path, member, value);
         AppendText(*element, value, text);

@@ -49,10 +49,10 @@ u64 CScriptExecutionContext::GetStepsPerRun() const
 void CScriptExecutionContext::ReleaseAll()
 {
     for (const SCall& call : m_Calls)
-        for (const u32 slot : call.Function->HeldSlots) Release(m_Slots[call.Frame + slot].Held);
+        for (const u32 slot : call.Function->PayloadSlots) Release(m_Slots[call.Frame + slot].Payload);
     m_Calls.clear();
     for (size_t i = 0; i < m_Globals.size(); ++i)
-        if (m_Script.Globals[i]->HasPayload()) Release(m_Globals[i].Held);
+        if (m_Script.Globals[i]->HasPayload()) Release(m_Globals[i].Payload);
     m_Globals.clear();
     SScriptMemoryCounter::Free(m_Slots.size() * sizeof(SScriptSlot));
     m_Slots.clear();
@@ -69,7 +69,7 @@ bool CScriptExecutionContext::NeedsLevels() const
 void CScriptExecutionContext::Enter(u32 index, u32 level, const SScriptOperation* call)
 {
     const SScriptFunction& function = m_Script.Functions[index];
-    ChargeWork(function.HeldSlots.size());
+    ChargeWork(function.PayloadSlots.size());
     const u32 frame = m_Calls.empty() ? 0 : m_Calls.back().Frame + m_Calls.back().Function->FrameSize;
     if (frame + function.FrameSize > m_Slots.size()) {
         const size_t size = std::max<size_t>(frame + function.FrameSize, 2 * m_Slots.size());
@@ -78,14 +78,14 @@ void CScriptExecutionContext::Enter(u32 index, u32 level, const SScriptOperation
     }
     SScriptSlot* const caller = m_Calls.empty() ? nullptr : &m_Slots[m_Calls.back().Frame];
     m_Frame = &m_Slots[frame];
-    for (const u32 slot : function.HeldSlots) m_Frame[slot].Held = nullptr;
+    for (const u32 slot : function.PayloadSlots) m_Frame[slot].Payload = nullptr;
     for (size_t i = 0; call && i < function.Parameters.size(); ++i) {
         const SScriptSlot& value = caller[call[1 + i].A];
         if (call[1 + i].Detail == kWord)
             m_Frame[i].Word = value.Word;
         else
             m_Frame[i] = value;
-        if (call[1 + i].Detail == kHeld) Retain(value.Held);
+        if (call[1 + i].Detail == kPayload) Retain(value.Payload);
     }
     m_Calls.push_back({ &function, call, frame, level });
 }
@@ -102,8 +102,8 @@ const SScriptOperation& CScriptExecutionContext::Leave(const SScriptOperation& o
     else if (op.Detail == kVector)
         to = frame[op.A];
     else
-        SetHeld(to, frame[op.A].Held);
-    for (const u32 slot : call.Function->HeldSlots) Release(std::exchange(frame[slot].Held, nullptr));
+        SetPayload(to, frame[op.A].Payload);
+    for (const u32 slot : call.Function->PayloadSlots) Release(std::exchange(frame[slot].Payload, nullptr));
     return call.Operation[1 + call.Function->Parameters.size()];
 }
 
@@ -153,7 +153,7 @@ void CScriptExecutionContext::Begin()
     Enter(m_Function, 0, nullptr);
     for (size_t i = 0; i < m_StartValues.size(); ++i)
         if (m_StartValues[i].Type == EScriptType::Text)
-            SetHeld(m_Frame[i], new SScriptText(m_StartValues[i].Text));
+            SetPayload(m_Frame[i], new SScriptText(m_StartValues[i].Text));
         else
             m_Frame[i].Word = m_StartValues[i].Word;
     m_NextOperation = m_Script.Functions[m_Function].Begin;
@@ -403,13 +403,13 @@ template <bool ChecksLevels> bool CScriptExecutionContext::Run()
         to = a;
         NEXT;
     L_MoveHeld:
-        SetHeld(to, a.Held);
+        SetPayload(to, a.Payload);
         NEXT;
     L_Drop:
-        Release(std::exchange(to.Held, nullptr));
+        Release(std::exchange(to.Payload, nullptr));
         NEXT;
     L_Constant:
-        SetHeld(to, m_Script.Constants[op->A]);
+        SetPayload(to, m_Script.Constants[op->A]);
         NEXT;
     L_AddInteger:
         to.Word = a.Word + b.Word;
@@ -503,14 +503,14 @@ template <bool ChecksLevels> bool CScriptExecutionContext::Run()
         to.Word = a.Real == b.Real;
         NEXT;
     L_GetItem : {
-        const SScriptArray& list = static_cast<const SScriptArray&>(*a.Held);
+        const SScriptArray& list = static_cast<const SScriptArray&>(*a.Payload);
         const u32 index = b.Word;
         if (index >= list.Values.size()) FailScript(Format("Out of bounds access at [%d]", s32(index)));
         to.Word = list.Values[index].Word;
         NEXT;
     }
     L_SetItem : {
-        SScriptArray& list = to.Held->RefCount == 1 ? static_cast<SScriptArray&>(*to.Held) : OwnArrayAt(op->To);
+        SScriptArray& list = to.Payload->RefCount == 1 ? static_cast<SScriptArray&>(*to.Payload) : OwnArrayAt(op->To);
         const u32 index = b.Word;
         if (index >= list.Values.size())
             FailScript("Out of bounds access. To add a value to a list, use the \"add\" keyword.");

@@ -18,7 +18,7 @@ SScriptSlot DefaultScriptValue(const SScriptType& type)
 {
     SScriptSlot value{ .Integers = {} };
     if (type.Kind == EScriptType::Ident) value.Word = CMwId::kUnassigned;
-    if (type.Kind == EScriptType::Array) SetHeld(value, new SScriptArray(type));
+    if (type.Kind == EScriptType::Array) SetPayload(value, new SScriptArray(type));
     return value;
 }
 
@@ -88,17 +88,17 @@ SScriptArray::SScriptArray(const SScriptArray& other) : SScriptArray(other.Type)
     Values = other.Values;
     Keys = other.Keys;
     if (Type.Value->HasPayload())
-        for (const SScriptSlot& value : Values) Retain(value.Held);
+        for (const SScriptSlot& value : Values) Retain(value.Payload);
     if (Type.Key->HasPayload())
-        for (const SScriptSlot& key : Keys) Retain(key.Held);
+        for (const SScriptSlot& key : Keys) Retain(key.Payload);
 }
 
 SScriptArray::~SScriptArray()
 {
     if (Type.Value->HasPayload())
-        for (const SScriptSlot& value : Values) Release(value.Held);
+        for (const SScriptSlot& value : Values) Release(value.Payload);
     if (Type.Key->HasPayload())
-        for (const SScriptSlot& key : Keys) Release(key.Held);
+        for (const SScriptSlot& key : Keys) Release(key.Payload);
     SScriptMemoryCounter::Free(sizeof *this + m_Taken);
 }
 
@@ -115,18 +115,18 @@ void SScriptArray::Add(const SScriptSlot& value, const SScriptSlot& key)
 {
     if (Values.size() == Values.capacity()) Reserve(std::max<size_t>(4, 2 * Values.size()));
     Values.push_back(value);
-    if (Type.Value->HasPayload()) Retain(value.Held);
+    if (Type.Value->HasPayload()) Retain(value.Payload);
     if (Type.IsList()) return;
     Keys.push_back(key);
-    if (Type.Key->HasPayload()) Retain(key.Held);
+    if (Type.Key->HasPayload()) Retain(key.Payload);
 }
 
 void SScriptArray::RemoveAt(u32 index)
 {
-    if (Type.Value->HasPayload()) Release(Values[index].Held);
+    if (Type.Value->HasPayload()) Release(Values[index].Payload);
     Values.erase(Values.begin() + index);
     if (Type.IsList()) return;
-    if (Type.Key->HasPayload()) Release(Keys[index].Held);
+    if (Type.Key->HasPayload()) Release(Keys[index].Payload);
     Keys.erase(Keys.begin() + index);
     m_Buckets.clear();
 }
@@ -163,7 +163,7 @@ u32 Mixed(u32 value)
 
 u32 HashOf(const SScriptType& type, const SScriptSlot& key)
 {
-    if (type.Kind == EScriptType::Text) return key.Held ? static_cast<SScriptText*>(key.Held)->Hash() : 1;
+    if (type.Kind == EScriptType::Text) return key.Payload ? static_cast<SScriptText*>(key.Payload)->Hash() : 1;
     if (type.Kind == EScriptType::Real) return key.Real == 0 ? 0 : Mixed(key.Word); // 0 and -0 are equal
     if (type.Kind == EScriptType::Int3)
         return Mixed(Mixed(Mixed(u32(key.Integers[0])) + u32(key.Integers[1])) + u32(key.Integers[2]));
@@ -253,7 +253,7 @@ bool AreScriptValuesEqual(const SScriptType& type, const SScriptSlot& a, const S
     case EScriptType::Real:
         return a.Real == b.Real;
     case EScriptType::Text:
-        return a.Held == b.Held || TextOf(a) == TextOf(b);
+        return a.Payload == b.Payload || TextOf(a) == TextOf(b);
     case EScriptType::Vec2:
         return AreScriptRealsNear(a.Reals, b.Reals, 2);
     case EScriptType::Vec3:

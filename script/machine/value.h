@@ -59,7 +59,7 @@ union SScriptSlot {
     float Real;
     float Reals[3];
     s32 Integers[3];
-    SScriptPayload* Held;
+    SScriptPayload* Payload;
 };
 static_assert(sizeof(SScriptSlot) == 16);
 
@@ -82,16 +82,16 @@ inline void Release(SScriptPayload* payload)
 {
     if (payload && --payload->RefCount == 0) DestroyScriptPayload(payload);
 }
-inline void SetHeld(SScriptSlot& slot, SScriptPayload* payload)
+inline void SetPayload(SScriptSlot& slot, SScriptPayload* payload)
 {
     Retain(payload);
-    Release(std::exchange(slot.Held, payload));
+    Release(std::exchange(slot.Payload, payload));
 }
 
 inline void SetScriptValue(SScriptSlot& slot, const SScriptType& type, const SScriptSlot& value)
 {
     if (type.HasPayload())
-        SetHeld(slot, value.Held);
+        SetPayload(slot, value.Payload);
     else
         slot = value;
 }
@@ -102,7 +102,7 @@ public:
     CScriptSlotGuard(const CScriptSlotGuard&) = delete;
     ~CScriptSlotGuard()
     {
-        if (m_Slot) Release(m_Slot->Held);
+        if (m_Slot) Release(m_Slot->Payload);
     }
 
 private:
@@ -125,7 +125,7 @@ private:
 inline const CFastStringInt& TextOf(const SScriptSlot& slot)
 {
     static const CFastStringInt s_Empty;
-    return slot.Held ? static_cast<const SScriptText*>(slot.Held)->Get() : s_Empty;
+    return slot.Payload ? static_cast<const SScriptText*>(slot.Payload)->Get() : s_Empty;
 }
 
 // The path to an object, or to a list that an object holds, from the object that the script runs for. Null has no path.
@@ -174,7 +174,7 @@ template <class Visit> void ForEachScriptValue(const SScriptType& type, const SS
 {
     visit(type, value);
     if (type.Kind != EScriptType::Array) return;
-    const auto& array = static_cast<const SScriptArray&>(*value.Held);
+    const auto& array = static_cast<const SScriptArray&>(*value.Payload);
     for (const SScriptSlot& item : array.Values) ForEachScriptValue(*type.Value, item, visit);
     for (const SScriptSlot& key : array.Keys) ForEachScriptValue(*type.Key, key, visit);
 }

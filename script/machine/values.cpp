@@ -91,7 +91,7 @@ void CScriptExecutionContext::AppendText(const SScriptType& type, const SScriptS
         break;
     }
     case EScriptType::Array: {
-        const auto& array = static_cast<const SScriptArray&>(*value.Held);
+        const auto& array = static_cast<const SScriptArray&>(*value.Payload);
         text += u'[';
         for (u32 i = 0; i < array.Count(); ++i) {
             if (i != 0) text += u", ";
@@ -172,7 +172,7 @@ void CScriptExecutionContext::GetSetting(const SScriptOperation& op)
     const CScriptSetting::SValue& value = m_Script.Settings[op.A]->Value;
     ChargeWork(value.Text.size());
     if (value.Type == EScriptType::Text)
-        SetHeld(m_Frame[op.To], new SScriptText(value.Text));
+        SetPayload(m_Frame[op.To], new SScriptText(value.Text));
     else
         m_Frame[op.To].Word = value.Word;
     CheckScriptValue(value.Type, m_Frame[op.To]);
@@ -247,7 +247,7 @@ void CScriptExecutionContext::ToText(const SScriptOperation& op)
 {
     CFastStringInt text;
     AppendText(TypeOf(op), m_Frame[op.A], text);
-    SetHeld(m_Frame[op.To], new SScriptText(std::move(text)));
+    SetPayload(m_Frame[op.To], new SScriptText(std::move(text)));
 }
 
 // Joins two texts. If the result goes to the variable that alone holds the first text, that text grows in place.
@@ -255,9 +255,9 @@ void CScriptExecutionContext::Concat(const SScriptOperation& op)
 {
     SScriptSlot& to = m_Frame[op.To];
     const CFastStringInt &left = TextOf(m_Frame[op.A]), &right = TextOf(m_Frame[op.B]);
-    if (op.To == op.A && op.A != op.B && to.Held && to.Held->RefCount == 1) {
+    if (op.To == op.A && op.A != op.B && to.Payload && to.Payload->RefCount == 1) {
         ChargeWork(right.size());
-        static_cast<SScriptText*>(to.Held)->Append(right);
+        static_cast<SScriptText*>(to.Payload)->Append(right);
         return;
     }
     ChargeWork(left.size() + right.size());
@@ -265,7 +265,7 @@ void CScriptExecutionContext::Concat(const SScriptOperation& op)
     text.reserve(left.size() + right.size());
     text += left;
     text += right;
-    SetHeld(to, new SScriptText(std::move(text)));
+    SetPayload(to, new SScriptText(std::move(text)));
 }
 
 void CScriptExecutionContext::Assert(const SScriptOperation& op)
@@ -278,13 +278,13 @@ SScriptArray& CScriptExecutionContext::OwnArrayAt(u32 slot)
     SScriptArray& array = ArrayAt(slot);
     if (array.RefCount == 1) return array;
     ChargeWork(array.Count());
-    SetHeld(m_Frame[slot], new SScriptArray(array));
+    SetPayload(m_Frame[slot], new SScriptArray(array));
     return ArrayAt(slot);
 }
 
 void CScriptExecutionContext::NewArray(const SScriptOperation& op)
 {
-    SetHeld(m_Frame[op.To], new SScriptArray(TypeOf(op)));
+    SetPayload(m_Frame[op.To], new SScriptArray(TypeOf(op)));
 }
 
 void CScriptExecutionContext::Append(const SScriptOperation& op)
@@ -324,12 +324,12 @@ void CScriptExecutionContext::SetItemVector(const SScriptOperation& op)
 
 void CScriptExecutionContext::GetItemHeld(const SScriptOperation& op)
 {
-    SetHeld(m_Frame[op.To], ItemToRead(ArrayAt(op.A), m_Frame[op.B]).Held);
+    SetPayload(m_Frame[op.To], ItemToRead(ArrayAt(op.A), m_Frame[op.B]).Payload);
 }
 
 void CScriptExecutionContext::SetItemHeld(const SScriptOperation& op)
 {
-    SetHeld(ItemToSet(OwnArrayAt(op.To), m_Frame[op.B]), m_Frame[op.A].Held);
+    SetPayload(ItemToSet(OwnArrayAt(op.To), m_Frame[op.B]), m_Frame[op.A].Payload);
 }
 
 void CScriptExecutionContext::TakeItem(const SScriptOperation& op)
@@ -447,6 +447,6 @@ void CScriptExecutionContext::Sort(const SScriptOperation& op)
     const EScriptType kind = (op.Detail ? array.Type.Key : array.Type.Value)->Kind;
     if (kind == EScriptType::Text)
         for (const SScriptSlot& text : op.Detail ? array.Keys : array.Values) ChargeWork(rounds * TextOf(text).size());
-    SetHeld(m_Frame[op.To], new SScriptArray(array));
+    SetPayload(m_Frame[op.To], new SScriptArray(array));
     ArrayAt(op.To).Sort(op.Detail);
 }

@@ -37,13 +37,13 @@ SScriptSlot ImportScriptValue(const SScriptType& imported, const SScriptType& ty
 {
     SScriptSlot copy = value;
     if (type.Kind != Type::Array) {
-        if (type.HasPayload()) Retain(copy.Held);
+        if (type.HasPayload()) Retain(copy.Payload);
         return copy;
     }
-    copy.Held = nullptr;
+    copy.Payload = nullptr;
     auto* const array = new SScriptArray(imported);
-    SetHeld(copy, array);
-    const auto& source = static_cast<const SScriptArray&>(*value.Held);
+    SetPayload(copy, array);
+    const auto& source = static_cast<const SScriptArray&>(*value.Payload);
     try {
         for (u32 i = 0; i < source.Count(); ++i) {
             SScriptSlot item = ImportScriptValue(*imported.Value, *type.Value, source.Values[i]);
@@ -106,7 +106,7 @@ const SScriptType* ArchiveType(CClassicArchive& archive, CScriptTypes& types, co
     return types.Array(ArchiveType(archive, types, type ? type->Value : nullptr, depth + 1), key);
 }
 
-void ArchiveValue(CClassicArchive& archive, const SScriptType& type, SScriptSlot& value, bool isTyped)
+void ArchiveValue(CClassicArchive& archive, const SScriptType& type, SScriptSlot& value, bool makesTextsSafe)
 {
     switch (type.Kind) {
     case Type::Boolean: {
@@ -125,8 +125,8 @@ void ArchiveValue(CClassicArchive& archive, const SScriptType& type, SScriptSlot
         CFastStringInt text = TextOf(value);
         archive.DoStringInt(&text);
         if (archive.IsWriting) break;
-        if (isTyped) MakeSafeForPages(text);
-        SetHeld(value, new SScriptText(std::move(text)));
+        if (makesTextsSafe) MakeSafeForPages(text);
+        SetPayload(value, new SScriptText(std::move(text)));
         break;
     }
     case Type::Vec2:
@@ -137,23 +137,23 @@ void ArchiveValue(CClassicArchive& archive, const SScriptType& type, SScriptSlot
         for (s32& component : value.Integers) archive.DoInteger(&component);
         break;
     default: {
-        auto& array = static_cast<SScriptArray&>(*value.Held);
+        auto& array = static_cast<SScriptArray&>(*value.Payload);
         u32 count = array.Count();
         archive.DoNat32(&count);
         if (!archive.IsWriting) archive.CheckBytesLeft(4 * u64(count)); // no element takes fewer bytes
         for (u32 i = 0; i < count; ++i) {
             SScriptSlot key{ .Integers = {} }, item = key;
             if (archive.IsWriting) {
-                if (!type.IsList()) ArchiveValue(archive, *type.Key, array.Keys[i], isTyped);
-                ArchiveValue(archive, *type.Value, array.Values[i], isTyped);
+                if (!type.IsList()) ArchiveValue(archive, *type.Key, array.Keys[i], makesTextsSafe);
+                ArchiveValue(archive, *type.Value, array.Values[i], makesTextsSafe);
                 continue;
             }
             if (!type.IsList()) key = DefaultScriptValue(*type.Key);
             const CScriptSlotGuard ofKey(key, *type.Key);
-            if (!type.IsList()) ArchiveValue(archive, *type.Key, key, isTyped);
+            if (!type.IsList()) ArchiveValue(archive, *type.Key, key, makesTextsSafe);
             item = DefaultScriptValue(*type.Value);
             const CScriptSlotGuard ofItem(item, *type.Value);
-            ArchiveValue(archive, *type.Value, item, isTyped);
+            ArchiveValue(archive, *type.Value, item, makesTextsSafe);
             array.Add(item, key);
         }
     }
@@ -193,7 +193,7 @@ bool CScriptTraitStorage::Set(const CFastString& name, const SScriptType& type, 
     const SScriptSlot copy = ImportScriptValue(*own, type, value);
     SVariable& variable =
         known ? m_Variables[size_t(known - m_Variables.data())] : m_Variables.emplace_back(SVariable{ name, own, {} });
-    if (known && variable.Type->HasPayload()) Release(variable.Value.Held);
+    if (known && variable.Type->HasPayload()) Release(variable.Value.Payload);
     variable.Type = own;
     variable.Value = copy;
     variable.Size = ownSize;
@@ -217,7 +217,7 @@ bool CScriptTraitStorage::CopyFrom(const CScriptTraitStorage& other)
 void CScriptTraitStorage::Clear()
 {
     for (const SVariable& variable : m_Variables)
-        if (variable.Type->HasPayload()) Release(variable.Value.Held);
+        if (variable.Type->HasPayload()) Release(variable.Value.Payload);
     m_Variables.clear();
     m_Types = {};
     ++m_WriteCount;

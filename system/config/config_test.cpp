@@ -156,7 +156,7 @@ TEST(ConfigDisplay, ChoosesTheResolutionOfTheDesktopsShape)
     GraphicsAdapter = before;
 }
 
-TEST(GraphicsFigures, KeepTheirOrder)
+TEST(GraphicsSpeeds, KeepTheirOrder)
 {
     CInstallation files;
     const SGraphicsAdapter before = GraphicsAdapter;

@@ -20,8 +20,9 @@ public:
     // false if no block follows the vector, or if the last one is incomplete. With another key they return true, and a
     // wrong text.
     bool DecryptString(std::string_view cipher, CFastString* plain) const;
-    bool DecryptKeepingPadding(std::string_view cipher,
-                               CFastString* plain) const; // keeps the zeros that fill the last block
+    bool
+    DecryptKeepingPadding(std::string_view cipher,
+                          CFastString* plain) const; // [above the declaration] keeps the zeros that fill the last block
 
 private:
     std::unique_ptr<bf_key_st> m_Key;

@@ -31,7 +31,7 @@ std::vector<CFastString> ReadTable()
 
 struct SRow {
     u32 Vendor = 0, Device = 0;
-    float Figures[SGraphicsAdapter::kSpeedCount] = {};
+    float Speeds[SGraphicsAdapter::kSpeedCount] = {};
     auto operator<=>(const SRow& other) const
     {
         return std::pair(Vendor, Device) <=> std::pair(other.Vendor, other.Device);
@@ -40,11 +40,11 @@ struct SRow {
     bool Parse(std::string_view line)
     {
         const std::vector<CFastString> words = Split(line, " \t", true);
-        if (words.size() < 2 + std::size(Figures) || !ParseNatural(words[0], &Vendor, 16) ||
+        if (words.size() < 2 + std::size(Speeds) || !ParseNatural(words[0], &Vendor, 16) ||
             !ParseNatural(words[1], &Device, 16))
             return false;
-        for (size_t i = 0; i < std::size(Figures); ++i)
-            if (!ParseReal(words[2 + i], &Figures[i])) return false;
+        for (size_t i = 0; i < std::size(Speeds); ++i)
+            if (!ParseReal(words[2 + i], &Speeds[i])) return false;
         return true;
     }
 };
@@ -52,7 +52,7 @@ struct SRow {
 SRow OfThisMachine()
 {
     SRow row = { GraphicsAdapter.VendorId, GraphicsAdapter.DeviceId };
-    std::ranges::copy(GraphicsAdapter.Speeds, row.Figures);
+    std::ranges::copy(GraphicsAdapter.Speeds, row.Speeds);
     return row;
 }
 
@@ -74,9 +74,9 @@ bool LoadGfxDevicePerfs()
         const std::vector<CFastString> lines = ReadTable();
         const auto isOwn = [&](const CFastString& line) { return row.Parse(line) && (row <=> own) == 0; };
         if (std::ranges::none_of(lines, isOwn)) return false;
-        if (GraphicsAdapter.VertexShaderVersion == 0) row.Figures[0] = EstimateGpuFigureFromCpu();
+        if (GraphicsAdapter.VertexShaderVersion == 0) row.Speeds[0] = EstimateGpuFigureFromCpu();
     }
-    std::ranges::copy(row.Figures, GraphicsAdapter.Speeds);
+    std::ranges::copy(row.Speeds, GraphicsAdapter.Speeds);
     GraphicsAdapter.HasSpeeds = true;
     return true;
 }
@@ -86,7 +86,7 @@ bool WriteGfxDevicePerfsFile()
     const SRow own = OfThisMachine();
     if (!GraphicsAdapter.HasSpeeds || own.Vendor == 0 || own.Device == 0) return false;
     CFastString line = Format("%04X %04X", own.Vendor, own.Device);
-    for (float figure : own.Figures) line += Format(" %.2f", double(figure));
+    for (float speed : own.Speeds) line += Format(" %.2f", double(speed));
     line += " \"" + GraphicsAdapter.Description + "\"";
 
     std::vector<CFastString> lines = ReadTable();

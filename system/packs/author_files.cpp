@@ -27,13 +27,13 @@ static bool AreTogether(CSystemFid& a, CSystemFid& b)
 }
 
 static CSystemPackDesc* FindHere(const SSystemStdFolders& folders, std::u16string_view name, CSystemFid* user,
-                                 CAuthorFiles::ESearchStep use)
+                                 CAuthorFiles::ESearchStep step)
 {
     CSystemFid* const file = folders.IsOpenToOthers(name) ? folders.FindFid(folders.kRoots, name) : nullptr;
     if (!file || !file->Exists() || GetSharingIgnoringLinks(*file) != ESharing::ByName) return nullptr;
     // A map on the disk may use a file of a title. A newer version of the title may have changed that file, so that the
     // checksum in the map does not lead to it any more.
-    const bool mayBeElsewhere = !user || (use == CAuthorFiles::AfterChecksums && !user->IsInContainer());
+    const bool mayBeElsewhere = !user || (step == CAuthorFiles::AfterChecksums && !user->IsInContainer());
     if (!mayBeElsewhere && !AreTogether(*user, *file)) return nullptr;
     CSystemPackDesc& content = CSystemPackManager::s_Instance->GetPackDescForFid(*file);
     return content.Url.empty() ? &content : nullptr; // a file with an address is somebody else's
@@ -51,27 +51,27 @@ static CSystemFid* GetSharedFileBeingRead(const SSystemStdFolders& folders)
 }
 
 CSystemPackDesc* CAuthorFiles::Find(const SSystemStdFolders& folders, const SSha256& checksum, std::u16string_view name,
-                                    ESearchStep use)
+                                    ESearchStep step)
 {
     const CAuthorFiles* const files = s_Current;
     if (!files) {
-        CSystemFid* const file = use == AfterChecksums ? GetSharedFileBeingRead(folders) : nullptr;
-        return file ? FindHere(folders, name, file, use) : nullptr;
+        CSystemFid* const file = step == AfterChecksums ? GetSharedFileBeingRead(folders) : nullptr;
+        return file ? FindHere(folders, name, file, step) : nullptr;
     }
     CSystemPackDesc* const known = FindAmong(files->m_Contents, checksum, name);
-    if (files->m_AreFromHost) return use == BeforeChecksums ? known : nullptr;
-    if (use == BeforeChecksums && files->m_IsByOwner)
+    if (files->m_AreFromHost) return step == BeforeChecksums ? known : nullptr;
+    if (step == BeforeChecksums && files->m_IsByOwner)
         return known && known->GetOrComputeChecksum() == checksum ? known
-                                                                  : FindHere(folders, name, files->m_File.Get(), use);
-    if (use == BeforeChecksums) {
+                                                                  : FindHere(folders, name, files->m_File.Get(), step);
+    if (step == BeforeChecksums) {
         // The author may have changed the file since. So it counts only if it still has the checksum.
         CSystemPackDesc* const here = known ? FindHere(folders, name, files->m_File.Get(), AfterChecksums) : nullptr;
         return here && here->GetOrComputeChecksum() == checksum ? here : known;
     }
-    return known ? known : FindHere(folders, name, files->m_File.Get(), use);
+    return known ? known : FindHere(folders, name, files->m_File.Get(), step);
 }
 
-CAuthorFiles::FContents CAuthorFiles::GetContents()
+CAuthorFiles::FContents CAuthorFiles::GetUsedFiles()
 {
     if (s_Current) return s_Current->m_Contents;
     CSystemPackManager* const packs = CSystemPackManager::s_Instance;

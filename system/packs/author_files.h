@@ -25,8 +25,8 @@ public:
     ~CAuthorFiles() { s_Current = m_Former; }
 
     static CSystemPackDesc* Find(const SSystemStdFolders& folders, const SSha256& checksum, std::u16string_view name,
-                                 ESearchStep use);
-    static FContents GetContents(); // the shared files with which the file that is being read was made
+                                 ESearchStep step);
+    static FContents GetUsedFiles(); // the shared files with which the file that is being read was made
 
 private:
     const bool m_IsByOwner = false, m_AreFromHost = false;

@@ -5,8 +5,8 @@
 #include "system/file_operations.h"
 #include "system/packs/author_files.h"
 #include "system/packs/copied_contents.h"
-#include "system/packs/map_contents.h"
 #include "system/packs/sharing.h"
+#include "system/packs/used_files.h"
 #include "system/paths.h"
 
 #include <algorithm>
@@ -373,8 +373,8 @@ CSystemPackDesc* CSystemPackManager::ResolvePackDescRef(const SSha256& checksum,
     // True if CAuthorFiles has found the file by its name. Then the file may also lie behind a link, which only keeps
     // it from other players.
     bool isForFile = false;
-    const auto findByName = [&](CAuthorFiles::ESearchStep use) {
-        CSystemPackDesc* const found = url.empty() ? CAuthorFiles::Find(*m_StdFolders, checksum, name, use) : nullptr;
+    const auto findByName = [&](CAuthorFiles::ESearchStep step) {
+        CSystemPackDesc* const found = url.empty() ? CAuthorFiles::Find(*m_StdFolders, checksum, name, step) : nullptr;
         isForFile = found;
         return found;
     };

@@ -90,7 +90,7 @@ class CSystemPackManager : public CMwNod {
     u64 GetCacheSize();         // in bytes; files that were deleted since may still count
     // Returns the size of the cached files that no other file here needs. Only these count for the limit of the cache.
     u64 MeasureSpareFiles();
-    u64 GetFreeBytesOfCacheDisk() const;        // the free bytes on the disk of the cache
+    u64 GetFreeBytesOfCacheDisk() const;
     void NoteCacheFile(const CSystemFid& file); // counts the size of a new file, if it lies in the cache
     void LoadCache();
     void SaveCache();

@@ -5,8 +5,8 @@
 #include "system/file_operations.h"
 #include "system/packs/author_files.h"
 #include "system/packs/copied_contents.h"
-#include "system/packs/map_contents.h"
 #include "system/packs/shown_content.h"
+#include "system/packs/used_files.h"
 #include "tests/fixtures.h"
 #include "tests/installation.h"
 
@@ -125,7 +125,7 @@ TEST_F(PackManager, WhatTheUserHasMadeIsNotReplaced)
     EXPECT_TRUE(Manager->LoadLocatorList());
     EXPECT_FALSE(std::filesystem::exists(Files.Disk.Host / "user/Maps/own.tga.loc"));
     const CSystemPackDesc& painted =
-        DetachSavedFidFromUrl(*Manager, *Files->GetFidByPath(u":user:\\Maps\\painted.tga"));
+        GetPackDescWithoutUrl(*Manager, *Files->GetFidByPath(u":user:\\Maps\\painted.tga"));
     EXPECT_FALSE(painted.AutoUpdate || painted.LocatorFid);
     EXPECT_FALSE(std::filesystem::exists(Files.Disk.Host / "user/Maps/painted.tga.loc"));
 }

@@ -30,14 +30,14 @@ static bool IsAmongSettings(const CFastStringInt& path)
 // Files from the web can bring symbolic links with them. So a file that is itself a link to elsewhere is never shared.
 // A whole folder that its owner keeps elsewhere may be shared.
 static ESharing GetSharingOfPlace(const CSystemFid& file, const CFastStringInt& root, std::u16string_view folder,
-                                  bool followsLinks)
+                                  bool ignoresLinks)
 {
     using enum ESharing;
     const auto isPrivate = [&](std::u16string_view each) { return EqualsNoCase(each, folder); };
     if (std::ranges::any_of(kPrivateFolders, isPrivate)) return Never;
     const CFastStringInt name = file.GetFullFileName();
     const auto leadsTo = [&](std::u16string_view each) { return IsInFolder(name, root + CFastStringInt(each)); };
-    if (followsLinks || file.IsInContainer()) return ByName;
+    if (ignoresLinks || file.IsInContainer()) return ByName;
     if (IsAmongSettings(name)) return Never;
     if (leadsTo(folder)) return ByName;
     const bool isItselfLink = !IsInFolder(name, file.Folder->GetFullDirName());
@@ -57,7 +57,7 @@ static ESharing GetSharingOfKind(u32 kind)
     return kind == kUnknown || isText || isWork ? IfChosen : kind >> 24 == kMedia ? ByName : WithItems;
 }
 
-static ESharing FindSharing(CSystemFid& file, bool followsLinks)
+static ESharing FindSharing(CSystemFid& file, bool ignoresLinks)
 {
     using enum ESharing;
     CSystemFid& master = file.GetMaster();
@@ -71,7 +71,7 @@ static ESharing FindSharing(CSystemFid& file, bool followsLinks)
     const ESharing ofFolder = isIn(u"Skins\\") || isIn(u"Media\\")                                   ? ByName
                               : isIn(u"Blocks\\") || isIn(u"WorkBlocks\\") || master.IsInContainer() ? WithItems
                                                                                                      : IfChosen;
-    return std::min({ ofFolder, GetSharingOfPlace(master, root->GetFullDirName(), folder, followsLinks),
+    return std::min({ ofFolder, GetSharingOfPlace(master, root->GetFullDirName(), folder, ignoresLinks),
                       GetSharingOfKind(master.GetContentClassId()) });
 }
 

@@ -60,7 +60,7 @@ CMapItems::CMapItems(const CGameCtnApp& app, const CGameCtnChallenge& map) : m_C
     for (const SFile& file : m_Files) Offer(file);
 }
 
-void CMapItems::Place(const CMwNodRef<CSystemPackDesc>& content, bool isForGaps)
+void CMapItems::Place(const CMwNodRef<CSystemPackDesc>& content, bool isFromMacroblock)
 {
     CSystemFids* const folder = CSystemEngine::s_Instance->CreateFolderByPath(kFolderOfMapItems);
     CSystemFid* const source = content->GetFid();
@@ -70,7 +70,7 @@ void CMapItems::Place(const CMwNodRef<CSystemPackDesc>& content, bool isForGaps)
     if (!isFree && (FindContent(*place) || &place->GetFidOnDisk() != &source->GetFidOnDisk())) return;
     if (isFree) place->SetLoader(std::make_unique<CFileElsewhere>(*source));
     const CSystemFid* const own = UserFolders().FindFid(SSystemStdFolders::kRoots, content->Name);
-    m_Files.push_back({ place, content, own && &own->GetMaster() == &source->GetMaster(), isForGaps, isFree });
+    m_Files.push_back({ place, content, own && &own->GetMaster() == &source->GetMaster(), isFromMacroblock, isFree });
 }
 
 bool CMapItems::Add(const std::vector<CMwNodRef<CSystemPackDesc>>& contents)
@@ -132,8 +132,8 @@ bool CMapItems::Offer(const SFile& file)
 CMapItems::~CMapItems()
 {
     if (m_Catalog)
-        for (const auto& [guest, own] : std::views::reverse(m_Exchanges)) {
-            Remove(*m_Catalog, *guest);
+        for (const auto& [incoming, own] : std::views::reverse(m_Exchanges)) {
+            Remove(*m_Catalog, *incoming);
             if (own) m_Catalog->AddArticle(*own);
         }
     m_Exchanges.clear();

@@ -28,10 +28,10 @@ public:
     // Returns the description with which a file came. Returns null if it came neither with the map nor with a
     // macroblock.
     CSystemPackDesc* FindContent(const CSystemFid& file) const;
-    static bool
-    IsOfBlockOrItem(const CSystemPackDesc& file); // true: by its path, it is a block or an item, or a part of one
+    static bool IsOfBlockOrItem(
+        const CSystemPackDesc& file); // Returns whether the file, by its path, is a block or an item, or a part of one.
     // The files that the map was made with. When the map is saved, the cache keeps a note of them:
-    // system/packs/map_contents.h
+    // system/packs/used_files.h
     const std::vector<CMwNodRef<CSystemPackDesc>>& GetContents() const { return m_Contents; }
 
 private:
@@ -44,10 +44,10 @@ private:
         CMwNodRef<CSystemFid> Place;
         CMwNodRef<CSystemPackDesc> Content;
         bool IsOfUser;         // the user has this very file under the same path
-        bool IsFromMacroblock; // came with a macroblock: ignored if the catalogue has a block or item of this name
+        bool IsFromMacroblock; // ignored if the catalogue has a block or item of this name
         bool IsPlacedHere;     // false: another CMapItems has placed the file there
     };
-    void Place(const CMwNodRef<CSystemPackDesc>& content, bool isForGaps);
+    void Place(const CMwNodRef<CSystemPackDesc>& content, bool isFromMacroblock);
     bool IsSame(const SFile& file, const CGameCtnArticle& own) const;
     bool Offer(const SFile& file); // puts a block or item into the catalogue; false: the map does not use this file
 

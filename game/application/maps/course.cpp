@@ -37,17 +37,17 @@ void CCourseResults::Keep(const CGameCtnChallenge& map, const SCourseRules& rule
 
 void CCourseResults::RestoreTo(CGameCtnChallenge& map) const
 {
-    const auto reached = std::ranges::find(m_KeptResults, SCourseRules(map), &SKeptResults::Rules);
-    if (reached == m_KeptResults.end()) return;
+    const auto kept = std::ranges::find(m_KeptResults, SCourseRules(map), &SKeptResults::Rules);
+    if (kept == m_KeptResults.end()) return;
     CGameCtnChallengeParameters& parameters = *map.ChallengeParameters;
-    static_cast<SMedalTimes&>(parameters) = reached->Times;
-    parameters.AuthorScore = reached->AuthorScore;
-    parameters.IsValidatedForScriptModes = reached->IsValidatedForScriptModes;
-    parameters.RaceValidateGhost = reached->Run;
-    map.TargetTime = reached->TargetTime;
+    static_cast<SMedalTimes&>(parameters) = kept->Times;
+    parameters.AuthorScore = kept->AuthorScore;
+    parameters.IsValidatedForScriptModes = kept->IsValidatedForScriptModes;
+    parameters.RaceValidateGhost = kept->Run;
+    map.TargetTime = kept->TargetTime;
     // the former identity only fits a course that was saved, and only in the same file
-    if (reached->IsModified || reached->File.Get() != map.Fid) return;
-    reached->Identity.ApplyTo(map);
-    map.Copies = reached->Copies;
+    if (kept->IsModified || kept->File.Get() != map.Fid) return;
+    kept->Identity.ApplyTo(map);
+    map.Copies = kept->Copies;
     map.IsCourseModified = false;
 }

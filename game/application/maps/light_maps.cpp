@@ -33,21 +33,21 @@ class CWhileComputing {
 public:
     CWhileComputing(CGameDialogs& dialogs, CScene3d* scene)
         : m_Dialogs(&dialogs), m_Scene(scene), m_HadFx(scene && scene->GetFxEnabled()),
-          m_WasHideLocked(std::exchange(dialogs.KeepsWaitMessages, true))
+          m_KeptWaitMessages(std::exchange(dialogs.KeepsWaitMessages, true))
     {
         if (scene) scene->SetFxEnabled(false);
     }
     CWhileComputing(const CWhileComputing&) = delete;
     ~CWhileComputing()
     {
-        m_Dialogs->KeepsWaitMessages = m_WasHideLocked;
+        m_Dialogs->KeepsWaitMessages = m_KeptWaitMessages;
         if (m_Scene) m_Scene->SetFxEnabled(m_HadFx);
     }
 
 private:
     const CMwNodRef<CGameDialogs> m_Dialogs;
     const CMwNodRef<CScene3d> m_Scene;
-    const bool m_HadFx, m_WasHideLocked;
+    const bool m_HadFx, m_KeptWaitMessages;
 };
 
 CFastStringInt GetQualityName(EHmsLightMapQuality quality)

@@ -68,7 +68,7 @@ static CMwNodRef<CGameCamera> AddCamera(CScene3d& scene, const CGameCtnChallenge
     if (port) port->AddHmsListener(&listener->GetHmsListener());
     view.Listener = listener;
 
-    const SGameCtnGrid& cells = map.Grid->GetCellGeometry();
+    const SCellGeometry& cells = map.Grid->GetCellGeometry();
     const GmVec3 size = { float(map.Size.x) * cells.SquareSize, float(map.Size.y) * cells.SquareHeight,
                           float(map.Size.z) * cells.SquareSize };
     GmIso4 start;

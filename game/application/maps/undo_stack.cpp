@@ -60,11 +60,11 @@ void SGameCtnChallengeUndoStack::Clear()
     ResetCounts();
 }
 
-bool SGameCtnChallengeUndoStack::PushState(FExtrasChanges changes)
+bool SGameCtnChallengeUndoStack::PushState(FMapExtrasChanges changes)
 {
     if (m_App.GetChallenge() != m_Map.Get()) Reset();
     if (!m_Map) return false;
-    KeepCourse();
+    StoreResults();
     const auto course = m_Place == EPlace::Here ? GetCurrentState()->Course : std::make_shared<CCourseResults>();
     m_States.resize(m_Position - m_DroppedCount);
     CClassicBufferMemory state;
@@ -87,11 +87,11 @@ bool SGameCtnChallengeUndoStack::PushState(FExtrasChanges changes)
     return true;
 }
 
-const SGameCtnChallengeUndoStack::FExtrasChanges& SGameCtnChallengeUndoStack::GetExtrasChanges(bool back) const
+const SGameCtnChallengeUndoStack::FMapExtrasChanges& SGameCtnChallengeUndoStack::GetMapExtrasChanges(bool back) const
 {
-    static const FExtrasChanges s_None;
+    static const FMapExtrasChanges s_None;
     if (back ? !CanUndo() : !CanRedo()) return s_None;
-    return m_States[m_Position - m_DroppedCount - (back ? 1 : 0)].Changes;
+    return m_States[m_Position - m_DroppedCount - (back ? 1 : 0)].MapExtrasChanges;
 }
 
 CMwNodRef<CGameCtnChallenge> SGameCtnChallengeUndoStack::LoadState(size_t index) const
@@ -117,7 +117,7 @@ CMwNodRef<CGameCtnChallenge> SGameCtnChallengeUndoStack::RestoreState(bool back)
     const size_t position = back ? m_Position - 1 : m_Position + 1;
     const CMwNodRef<CGameCtnChallenge> map = LoadState(position - m_DroppedCount - 1);
     if (!map) return nullptr;
-    KeepCourse();
+    StoreResults();
     m_Position = position;
     m_Place = EPlace::Returning;
     return map;
@@ -128,7 +128,7 @@ SGameCtnChallengeUndoStack::SState* SGameCtnChallengeUndoStack::GetCurrentState(
     return m_Position > m_DroppedCount ? &m_States[m_Position - m_DroppedCount - 1] : nullptr;
 }
 
-void SGameCtnChallengeUndoStack::KeepCourse()
+void SGameCtnChallengeUndoStack::StoreResults()
 {
     if (m_Map && m_Place == EPlace::Here) GetCurrentState()->Course->Keep(*m_Map, m_Rules);
 }
@@ -137,7 +137,7 @@ void SGameCtnChallengeUndoStack::KeepCourseResults()
 {
     if (!m_Map || m_App.GetChallenge() != m_Map.Get()) return;
     SCourseRules rules(*m_Map);
-    if (rules == m_Rules) KeepCourse(); // otherwise it is unknown by which rules the results were reached
+    if (rules == m_Rules) StoreResults(); // otherwise it is unknown by which rules the results were reached
     m_Rules = std::move(rules);
     if (m_Place == EPlace::Here) m_Place = EPlace::Away;
 }
@@ -145,7 +145,7 @@ void SGameCtnChallengeUndoStack::KeepCourseResults()
 void SGameCtnChallengeUndoStack::OnRulesChanged()
 {
     if (!m_Map || m_App.GetChallenge() != m_Map.Get()) return;
-    KeepCourse();
+    StoreResults();
     m_Rules = SCourseRules(*m_Map);
     if (m_Place == EPlace::Here) m_Place = EPlace::Returning;
 }

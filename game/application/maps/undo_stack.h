@@ -21,19 +21,19 @@ public:
     void Clear();
 
     // What one step has changed of the decals, lanes and other SMapExtras, in the order of the changes.
-    using FExtrasChanges = std::vector<std::shared_ptr<const SMapExtrasChange>>;
+    using FMapExtrasChanges = std::vector<std::shared_ptr<const SMapExtrasChange>>;
     // Adds the present state of the map, in place of all states that could be redone. Returns false if there is no map,
     // or if its state cannot be written.
-    bool PushState(FExtrasChanges changes = {});
+    bool PushState(FMapExtrasChanges changes = {});
     // Returns the changes that the next undo takes back, or that the next redo makes again, in the order in which they
     // were first made.
-    const FExtrasChanges& GetExtrasChanges(bool back) const;
+    const FMapExtrasChanges& GetMapExtrasChanges(bool back) const;
     // Returns null, and changes nothing, if there is no such state, or if it cannot be read.
     CMwNodRef<CGameCtnChallenge> RestoreState(bool back);
     void OnRestored(); // to be called when the map has taken over the restored state
 
     // The results on a course, such as medals, are kept with its state, and restored with it.
-    void KeepCourseResults(); // keeps the results; call it before the map forgets them
+    void KeepCourseResults(); // call it before the map forgets its results
     // Call it when only the rules of the map have changed, before the map forgets its results. They come back
     // with the former rules. A call of OnRestored has to follow.
     void OnRulesChanged();
@@ -55,11 +55,11 @@ private:
     struct SState {
         std::vector<u8> Bytes;
         std::vector<CMwNodRef<CSystemPackDesc>> Contents; // the shared files that the map in `Bytes` refers to
-        FExtrasChanges Changes;                           // the changes that led to the state
+        FMapExtrasChanges MapExtrasChanges;               // the changes that led to the state
         std::shared_ptr<CCourseResults> Course;           // the results; shared by states with the same course
     };
     SState* GetCurrentState();
-    void KeepCourse();
+    void StoreResults();
 
     std::deque<SState> m_States;
     // Numbers of states since the last reset: those up to the present state, and those that were dropped because there

@@ -30,8 +30,8 @@ CMwRoutineOf<SChosenProfile> ChooseOrCreateProfileDialog(CGameCtnApp& app, CGame
         case SAnswer::Add:
             co_return { .WantsNewOne = true };
         case SAnswer::Select:
-        case SAnswer::Reconnect:
-            co_return { .Profile = answer.Profile, .WantsOtherAccount = answer.Kind == SAnswer::Reconnect };
+        case SAnswer::TakeOtherAccount:
+            co_return { .Profile = answer.Profile, .WantsOtherAccount = answer.Kind == SAnswer::TakeOtherAccount };
         case SAnswer::Create:
             CreateAndSave(app, answer);
             break;
@@ -65,7 +65,7 @@ CMwRoutineOf<bool> ChooseOrCreateCurrentProfile(CGameCtnApp& app, bool chooses)
     SChosenProfile chosen;
     if (chooses)
         chosen = co_await ChooseOrCreateProfileDialog(
-            app, { .CanCancel = false, .CanReconnect = true, .CanDelete = true, .CanAdd = true });
+            app, { .CanCancel = false, .CanTakeOtherAccount = true, .CanDelete = true, .CanAdd = true });
     else
         chosen.Profile = co_await CreateProfileDialog(app);
     if (chosen.Profile && chosen.WantsOtherAccount) RemoveAccountFromProfile(*chosen.Profile);

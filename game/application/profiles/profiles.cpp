@@ -371,7 +371,8 @@ void CreateDefaultCurrentProfile(CGameCtnApp& app)
     profile->NoSave = true;
     // A name that the player has not chosen is not sent to the account.
     profile->AccountSettings->Logins->Unsent.NickName = !wished.empty();
-    if (app.Game.IsDedicatedServer) profile->AccountSettings->MakeLogin(false); // tools know the server by this login
+    if (app.Game.IsDedicatedServer)
+        profile->AccountSettings->MakeLocalLogin(false); // tools know the server by this login
     SetAndRememberProfile(app, *profile);
 }
 

@@ -29,7 +29,7 @@ void SetCurrentProfile(CGameCtnApp& app, CGamePlayerProfile* profile);
 // changed: by a sign-in, a title, or what the player has done at another computer.
 void ApplyCurrentProfile(CGameCtnApp& app);
 void SetAndRememberProfile(CGameCtnApp& app,
-                           CGamePlayerProfile& profile); // makes it the current one, also in the settings
+                           CGamePlayerProfile& profile); // also for the next start
 // Makes the profile current that the command line names. If there is none, creates one with `NoSave`.
 void CreateDefaultCurrentProfile(CGameCtnApp& app);
 CFastStringInt GetWishedNickName(const CGameCtnApp& app); // from the command line; empty: none

@@ -322,7 +322,7 @@ TEST_F(Profiles, AreChosen)
     EXPECT_FALSE(selection.Resume());
     EXPECT_EQ(ListProfiles(), "[ann]");
     ann->AccountSettings->OnlineLogin = "former";
-    App->Answers = { { .Kind = SAnswer::Reconnect, .Profile = ann } };
+    App->Answers = { { .Kind = SAnswer::TakeOtherAccount, .Profile = ann } };
     EXPECT_FALSE(ChooseOrCreateCurrentProfile(*App, true).Resume());
     EXPECT_FALSE(ann->HasOnlineAccount()) << "the player signs in with another one";
     for (const char16_t* const file : { u"bob.Profile.Kvz", u"bob.ScriptCache.Kvz" })

@@ -90,7 +90,7 @@ struct SAnimCommands {
         { "SpotRemove", u"Remove spot", kOwnFile, kClip, [](Editor& e) { e.PostTask(SAnimTasks::RemoveSpot); } },
         { "SpotCopy", u"Copy spot", kNever, 0, nullptr },
         { "SpotPreviewStart", u"Start spot preview", kClip | kSpot, 0, [](Editor& e) { e.StartSpotPreview(); } },
-        { "SpotPhaseClipSynchronize", u"Synchronize spot phase clip with previous phase clip", kClip | kSpot, 0, [](Editor& e) { e.JoinSelectedPhase(); } },
+        { "SpotPhaseClipSynchronize", u"Synchronize spot phase clip with previous phase clip", kClip | kSpot, 0, [](Editor& e) { e.CopyPosesToSelectedPhase(); } },
         { "SpotSwitchType", u"Switch spot type", kClip | kItem, kFile | kSpot, [](Editor& e) { e.SwitchSpotType(); } },
         { "ConcatClips", u"Concat 3 clips into 1", kClip | kItem, kFile | kSpot, [](Editor& e) { e.PostTask(SAnimTasks::ConcatClips); } },
         { "TriggerAdd", u"Add new trigger", kOwnFile, kClip | kTriggers, [](Editor& e) { e.AddTrigger(); } },

@@ -66,7 +66,7 @@ void CGameEditorAnim::SwitchSpotType()
     ChangeSpot([](CPlugAnimFile& file, u32 spot) { SetSingleClip(file, spot, false); });
 }
 
-void CGameEditorAnim::JoinSelectedPhase()
+void CGameEditorAnim::CopyPosesToSelectedPhase()
 {
     ClipEditor->TakeUndoState();
     CopyAdjoiningPoses(*AnimFile, m_Spot, m_Phase, m_Character.Animations.Get());

@@ -55,11 +55,11 @@ FEnd SAnimTasks::ReturnToMenu(FEditor editor)
 static const char16_t* GetReturnQuestion(CGameEditorAnim& editor)
 {
     CPlugAnimFile* const file = editor.AnimFile.Get();
-    const bool hasSpot = editor.IsSpotSelected();
-    const u32 count = hasSpot ? GetPhaseCount(file->PhasedClips[editor.GetSpot()]) : 1;
+    const bool isSpotSelected = editor.IsSpotSelected();
+    const u32 count = isSpotSelected ? GetPhaseCount(file->PhasedClips[editor.GetSpot()]) : 1;
     const auto isEmpty = [&](ELayer layer) {
         for (u32 phase = 0; phase < count; ++phase) {
-            const SPlugAnimEditionClip* const clip = hasSpot             ? FindPhaseClip(*file, editor.GetSpot(), phase)
+            const SPlugAnimEditionClip* const clip = isSpotSelected      ? FindPhaseClip(*file, editor.GetSpot(), phase)
                                                      : editor.ClipEditor ? editor.ClipEditor->GetClip()
                                                                          : nullptr;
             if (clip && clip->GetKeyTimes(layer).empty()) return true;
@@ -95,7 +95,7 @@ CMwRoutineOf<CMwNodRef<CSystemFid>> SAnimTasks::ChooseFile(FEditor editor, s32 k
 
 CMwRoutineOf<bool> SAnimTasks::ConfirmDiscardAnimations(FEditor editor)
 {
-    if (editor->ComputeDigest() == editor->m_StoredDigest) co_return true;
+    if (editor->ComputeDigest() == editor->m_SavedDigest) co_return true;
     co_return co_await AskIfSure(
         editor, u"You have modified these animations.\nDo you really want to open others without saving?");
 }

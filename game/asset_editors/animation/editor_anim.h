@@ -105,7 +105,7 @@ private:
     void RemoveSelectedSpot();
     void ChangeSpot(void (*change)(CPlugAnimFile& file, u32 spot)); // calls `change` for the selected spot
     void SwitchSpotType();
-    void JoinSelectedPhase();
+    void CopyPosesToSelectedPhase();
     void StartSpotPreview();
     void UpdateSpotPreview();
     void ToggleTriggerEditing();
@@ -125,7 +125,7 @@ private:
 
     // Returns a number that changes with the animations and the item, to find unsaved changes.
     u64 ComputeDigest() const;
-    void MarkAsSaved() { m_StoredDigest = ComputeDigest(); }
+    void MarkAsSaved() { m_SavedDigest = ComputeDigest(); }
 
     const SStart m_Start;
     bool m_HasOwnFile = false;
@@ -152,7 +152,7 @@ private:
 
     CMwNodRef<CGameCtnObjectInfo> m_Item;
     CMwNodRef<CSystemFid> m_ItemFile;
-    u64 m_StoredDigest = 0;
+    u64 m_SavedDigest = 0;
     u64 m_ItemTime = 0;        // when m_ItemFile was written, as known at the last import or save
     CFastStringInt m_ItemName; // the name of the item, or of the animation file
     std::unique_ptr<CShownItem> m_ShownItem;

@@ -136,7 +136,7 @@ void CGameEditorAnimClip::Setup(const SHost& host, const SScreen& screen, const 
     m_CameraHandle->Length = 0.6f;
 
     const GmVec3& place = character.Location.Transl;
-    const float margin = 3 * g_GameCtnGrid.SquareSize;
+    const float margin = 3 * g_CellGeometry.SquareSize;
     auto limits = CGameControlCameraEditorOrbital::GetLimitsAroundObject(32, 3);
     limits.TargetMinX = place.x - margin, limits.TargetMaxX = place.x + margin;
     limits.TargetMinZ = place.z - margin, limits.TargetMaxZ = place.z + margin;

@@ -35,7 +35,7 @@ public:
 
     const SPlugAnimPose& GetPose() const { return m_Pose; }
     const SPlugAnimPose& GetStart() const { return m_Start; }
-    bool WallsHoldLimbs = true; // limbs that touch a wall are held there
+    bool WallsHoldLimbs = true;
 
 private:
     void Begin(CPlugSkel& skel, const SPlugAnimPose& pose, std::vector<u32> joints, FFindContact findContact);

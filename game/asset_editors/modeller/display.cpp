@@ -41,10 +41,10 @@ CMwNodRef<CPlugMaterial> NewMeshMaterial()
     const CMwNodRef<CPlugFileVHlsl> program = new CPlugFileVHlsl;
     Builder builder;
     builder.Begin(*program, "1_1");
-    builder.AddSemantic(Builder::kInputStructure, EPlugVertexUsage::Position);
-    builder.AddSemantic(Builder::kInputStructure, EPlugVertexUsage::Normal);
-    builder.AddSemantic(Builder::kOutputStructure, EPlugVertexUsage::Position);
-    builder.AddSemantic(Builder::kOutputStructure, EPlugVertexUsage::Color0);
+    builder.AddSemantic(Builder::kInputTable, EPlugVertexUsage::Position);
+    builder.AddSemantic(Builder::kInputTable, EPlugVertexUsage::Normal);
+    builder.AddSemantic(Builder::kOutputTable, EPlugVertexUsage::Position);
+    builder.AddSemantic(Builder::kOutputTable, EPlugVertexUsage::Color0);
     builder.AutoSemicolon = true;
     builder.CurrentSection = Builder::kDeclarations;
     builder.AddLine("const float4x4 KvzVisualPrCamera");
@@ -145,7 +145,7 @@ CModellerDisplay::CModellerDisplay(CScene& scene, CPlugBitmap* pointBitmap)
     m_Faces = { AddVisual<CPlugVisualIndexedTriangles>(lineShader.Get()) };
     m_Axes->SetIndexMode(2);
     for (const auto& [tree, name] :
-         { std::pair(&m_EditionTree, "EditionCrystal"), { &m_EditedTree, "EditedCrystal" } }) {
+         { std::pair(&m_EditionTree, "EditionCrystal"), { &m_SavedFormTree, "EditedCrystal" } }) {
         m_Root->AddChild(*tree = new CPlugTree);
         (*tree)->Name = CMwId(name);
         (*tree)->Flags.TestBBoxVisibility = false;
@@ -324,8 +324,8 @@ void CModellerDisplay::DrawMarks(const SFrame& frame)
 
 void CModellerDisplay::ShowMesh(CGameEditorModel& model)
 {
-    m_EditedTree->Flags.IsVisible = model.DisplayEditedCrystal;
-    m_EditedTree->SetLocation(model.GetLocation());
+    m_SavedFormTree->Flags.IsVisible = model.DisplayEditedCrystal;
+    m_SavedFormTree->SetLocation(model.GetLocation());
     if (model.DisplayEditionCrystal && (!m_IsMeshUpToDate || m_ShownLevel != model.LodLevel)) {
         model.Crystal->RebuildDisplay(*m_EditionTree, model.LodLevel, m_MeshMaterial.Get(), m_PortalMaterial.Get());
         m_IsMeshUpToDate = true;
@@ -337,6 +337,6 @@ void CModellerDisplay::ShowMesh(CGameEditorModel& model)
 
 void CModellerDisplay::ShowSavedForm(CPlugTree& generated)
 {
-    m_EditedTree->DeleteChilds();
-    m_EditedTree->AddChild(&generated);
+    m_SavedFormTree->DeleteChilds();
+    m_SavedFormTree->AddChild(&generated);
 }

@@ -47,5 +47,5 @@ private:
     std::vector<CPlugVisualIndexedTriangles*> m_Faces;
     CPlugVisualIndexedLines* m_Axes = nullptr;
     CPlugVisualSprite* m_Sprites = nullptr;
-    CPlugTree *m_EditionTree = nullptr, *m_EditedTree = nullptr;
+    CPlugTree *m_EditionTree = nullptr, *m_SavedFormTree = nullptr;
 };

@@ -105,7 +105,7 @@ void CGameEditPos3D::Start(const SHost& host)
     VisualGround = new CPlugTree;
     VisualGround->AddChild(m_GroundPlane = new CPlugTreeVisualPlane);
 
-    const float half = g_GameCtnGrid.SquareSize / 2;
+    const float half = g_CellGeometry.SquareSize / 2;
     const GmIso4 ground{ {}, { half, 0.005f, half } };
     const auto show = [&](CPlugTree& tree, const GmIso4& place) {
         const CMwNodRef<CSceneToy> toy = new CSceneToy;
@@ -368,7 +368,7 @@ void CGameEditPos3D::Rebuild()
     BuildGridPlane(lift);
     VisualCursor->UpdateBBox();
 
-    const float blockSize = g_GameCtnGrid.SquareSize;
+    const float blockSize = g_CellGeometry.SquareSize;
     m_GroundPlane->SetQuadColor(ColorGroundPlane);
     m_GroundPlane->SetQuadShaderColor(ColorGroundPlane);
     m_GroundPlane->SetLineColor(ColorGroundLines);

@@ -48,7 +48,7 @@ static GmVec3 GetInnerSize(const CGameCtnBlock& block)
 {
     const CGameCtnBlockInfoVariant* const variant = block.GetVariant();
     const GmNat3 cells = variant ? variant->Size : GmNat3{ 1, 1, 1 };
-    const SGameCtnGrid& grid = g_GameCtnGrid;
+    const SCellGeometry& grid = g_CellGeometry;
     return { float(cells.x) * grid.SquareSize, float(cells.y) * grid.SquareHeight, float(cells.z) * grid.SquareSize };
 }
 

@@ -39,7 +39,7 @@ void CGameEditorModel::Init(const SHost& host)
     if (host.PointBitmapFid) m_PointBitmap = LoadNodRefFromFid<CPlugBitmap>(*host.PointBitmapFid);
     if (host.FaceMaterialFid) m_FaceMaterial = LoadNodRefFromFid<CPlugMaterial>(*host.FaceMaterialFid);
 
-    const float blockSize = g_GameCtnGrid.SquareSize;
+    const float blockSize = g_CellGeometry.SquareSize;
     auto limits = CGameControlCameraEditorOrbital::GetLimitsAroundObject(blockSize * 150 / 32, blockSize * 50 / 32);
     limits.TargetMinX = limits.TargetMinZ = 0;
     limits.TargetMaxX = limits.TargetMaxZ = 1000;
@@ -60,7 +60,7 @@ void CGameEditorModel::InitFromSolid(CPlugSolid& solid, const SPlace& place, con
     m_Display = std::make_unique<CModellerDisplay>(*Scene, m_PointBitmap.Get());
 
     if (view) {
-        const float margin = 3 * g_GameCtnGrid.SquareSize;
+        const float margin = 3 * g_CellGeometry.SquareSize;
         const GmVec3 a = GmVec3{ -margin, 0, -margin }.MultIso4(place.Location);
         const GmVec3 b = (place.BlockSize + GmVec3{ margin, 0, margin }).MultIso4(place.Location);
         auto limits = ControlCameraOrbital->GetLimits();
@@ -229,9 +229,9 @@ void CGameEditorModel::FinishTool()
 void CGameEditorModel::CancelTool()
 {
     SetOperation(EOperation::None);
-    auto start = std::move(m_MeshBeforeTool);
+    auto before = std::move(m_MeshBeforeTool);
     if (!IsUndoEnabled)
-        Restore(start->Restore());
-    else if (EndEdit(m_Undo, std::move(start)))
+        Restore(before->Restore());
+    else if (EndEdit(m_Undo, std::move(before)))
         Undo(m_Undo);
 }

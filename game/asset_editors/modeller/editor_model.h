@@ -248,8 +248,7 @@ private:
     bool m_IsExitRequested = false;
 
     CMeshUndo m_Undo, m_UvUndo;
-    std::unique_ptr<CCrystalState> m_MeshBeforeTool,
-        m_MeshBeforeUvDrag; // the mesh before the tool, and before the drag
+    std::unique_ptr<CCrystalState> m_MeshBeforeTool, m_MeshBeforeUvDrag;
     GmVec3 m_ObjectPivot, m_UserPivot, m_ToolCentre;
     GmVec3 m_MoveReference;           // where the cursor was at the last step of a move
     std::array<s32, 3> m_Angles = {}; // how far the rotation has come about x, y and z, in degrees

@@ -252,11 +252,11 @@ CMwRoutine CGameEditorPacks::Preview()
 
 // Choosing the files and folders that the descriptor names.
 
-void CGameEditorPacks::AskForPath(FPath path, s32 kind, u32 classId)
+void CGameEditorPacks::AskForPath(FPath field, s32 kind, u32 classId)
 {
-    m_PathField = path;
+    m_PathField = field;
     const CGameDialogs::SFiles files{ .Kind = kind, .ClassId = classId };
-    if (path == &SDrovaTitleDesc::MusicFolder || path == &SDrovaTitleDesc::SoloCampaignFolder)
+    if (field == &SDrovaTitleDesc::MusicFolder || field == &SDrovaTitleDesc::SoloCampaignFolder)
         m_Question.emplace(*m_Dialogs, m_Dialogs->DoDialogChooseFolder(
                                            files, { .Message = Translated(u"Select folder"),
                                                     .OnValidate = { *this, &Self::OpenDialogChooseFolder_Yes } }));

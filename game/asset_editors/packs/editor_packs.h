@@ -63,7 +63,7 @@ private:
     using FPath = CFastStringInt SDrovaTitleDesc::*;
     template <FPath Path, s32 Kind, u32 ClassId> void Choose() { AskForPath(Path, Kind, ClassId); }
     template <auto Path> void ClearPath() { (m_Contents.Desc.*Path).clear(); }
-    void AskForPath(FPath path, s32 kind, u32 classId);
+    void AskForPath(FPath field, s32 kind, u32 classId);
     void OpenDialogChooseName_Yes();
     void OpenDialogChooseFolder_Yes();
     void TitleMenu_ChooseDrovalinkName() {} // does nothing, because the player types the address

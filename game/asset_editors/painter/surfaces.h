@@ -49,5 +49,5 @@ private:
     std::vector<SPaintPicture> m_UndoRing;
     u32 m_UndoSlot = 0; // the slot in `m_UndoRing` that the next undo brings back
     u32 m_UndoCount = 0, m_RedoCount = 0;
-    bool m_IsToolHidden = false; // the output shows only the target, without the drawing of a tool
+    bool m_IsToolHidden = false; // the output shows only the target
 };

@@ -78,20 +78,20 @@ bool CGameMenuSkinChooser::OnInputEvent(const SInputValue& event)
     const CInputPort* const port = CInputEngine::GetPort();
     const bool isCtrl = port && port->IsKeyDown(SInputKey("LCONTROL"));
     const bool isShift = port && port->IsKeyDown(SInputKey("LSHIFT"));
-    const size_t before = m_Pending.size();
+    const size_t before = m_PressedShortcuts.size();
     if (event.Input == Input("_TextChar"))
         for (const SShortcut& shortcut : GetShortcuts()) {
             const bool isHeld =
                 shortcut.With == SShortcut::Shift ? isShift : (shortcut.With == SShortcut::Ctrl) == isCtrl;
             if (event.Value >> 16 == shortcut.Key && isHeld && IsForShownModel(shortcut))
-                m_Pending.push_back(&shortcut);
+                m_PressedShortcuts.push_back(&shortcut);
         }
-    return m_Pending.size() > before || Preview.OnInputEvent(event);
+    return m_PressedShortcuts.size() > before || Preview.OnInputEvent(event);
 }
 
 void CGameMenuSkinChooser::RunPressedShortcuts()
 {
-    for (const SShortcut* const shortcut : std::exchange(m_Pending, {})) (this->*shortcut->Run)();
+    for (const SShortcut* const shortcut : std::exchange(m_PressedShortcuts, {})) (this->*shortcut->Run)();
 }
 
 CFastStringInt CGameMenuSkinChooser::GetHelp() const
@@ -135,7 +135,7 @@ void CGameMenuSkinChooser::ExportSkinAsDds()
         m_Message = Translated(u"Could not save file.");
     else if (packs) {
         OnSkinReplaced(*copy);
-        GetArticle()->AddSkin(DetachSavedFidFromUrl(*packs, *copy));
+        GetArticle()->AddSkin(GetPackDescWithoutUrl(*packs, *copy));
         SelectVehicle(m_CurrentVehicle);
     }
 }

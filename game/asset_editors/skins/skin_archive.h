@@ -5,7 +5,7 @@
 // A skin that an artist still works on: a ZIP archive whose name begins with '#'. It contains the pictures as the
 // artist's program saves them. For players, ExportSkinAsDds writes a copy, which the game loads faster.
 bool IsSkinDraft(CSystemFid& skin);
-bool HasTgaPictures(CSystemFid& draft); // whether the archive contains a TGA picture
+bool HasTgaPictures(CSystemFid& draft);
 
 // Writes "Red.zip" beside "#Red.zip", with textures instead of the pictures. What cannot become a texture is copied as
 // it is. `shading` is multiplied into those textures that have its size and an alpha channel. Returns null if nothing

@@ -28,16 +28,16 @@ MW_CLASS_TABLE(CGameMenuSkinChooser) = {
 // clang-format on
 
 CGameMenuSkinChooser::CGameMenuSkinChooser(CGameCtnApp& app, const SMenuSceneContext& context, CControlContainer* card,
-                                           const SOptions& question)
-    : Preview(*app.Mobils, context, card), m_App(&app), m_Card(card), m_AnySkin(question.AnySkin)
+                                           const SOptions& options)
+    : Preview(*app.Mobils, context, card), m_App(&app), m_Card(card), m_AnySkin(options.AnySkin)
 {
     const CGameCtnCatalog* const catalog = CurrentGame().Catalog.Get();
-    for (const SGameVehicleSkin& choice : question.Choices) {
+    for (const SGameVehicleSkin& choice : options.Choices) {
         CGameCtnArticle* const article = catalog ? catalog->FindArticle(choice.Vehicle) : nullptr;
         const auto info = article ? app.Mobils->GetVehicleObjectInfo(article->Ident) : nullptr;
         if (!info) continue;
         const bool isCurrent =
-            info->Ident.Id == question.Current.Id && info->Ident.Collection == question.Current.Collection;
+            info->Ident.Id == options.Current.Id && info->Ident.Collection == options.Current.Collection;
         if (isCurrent) m_CurrentVehicle = u32(m_Vehicles.size());
         m_Vehicles.push_back({ article, info, choice.Skin });
     }

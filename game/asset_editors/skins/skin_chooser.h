@@ -24,7 +24,7 @@ class CGameMenuSkinChooser : public CMwNod {
     // `card` needs a grid of cards, "GridCards", in each of its frames "FrameVehicles" and "FrameSkins". The caller
     // must have set up both grids with GetCardStyle.
     CGameMenuSkinChooser(CGameCtnApp& app, const SMenuSceneContext& context, CControlContainer* card,
-                         const SOptions& question);
+                         const SOptions& options);
     ~CGameMenuSkinChooser() override;
     static CFastString GetCardStyle(CMwNod* nod);
     CGameControlGridCard* GetVehicleGrid() const; // null unless there are several vehicles
@@ -57,8 +57,7 @@ private:
     };
     struct SShortcut;
     static std::span<const SShortcut> GetShortcuts();
-    bool
-    IsForShownModel(const SShortcut& shortcut) const; // whether the shortcut is for the kind of model that is shown
+    bool IsForShownModel(const SShortcut& shortcut) const;
 
     CScene3d* GetScene() const { return Preview.GetScene(); }
     CGameControlGridCard* FindGrid(const char* frame) const;
@@ -89,6 +88,6 @@ private:
     u32 m_CurrentVehicle = 0;
     std::vector<CMwNodRef<CControlListItem>> m_SkinItems; // Nod1 of each item is its skin
     CMwNodRef<CSystemPackDesc> m_Skin;
-    std::vector<const SShortcut*> m_Pending;
+    std::vector<const SShortcut*> m_PressedShortcuts;
     CFastStringInt m_Message; // an error for the player, until TakeMessage fetches it
 };

@@ -26,9 +26,9 @@ struct SkinChoosers : testing::Test, SGameMenus {
     }
     CGameMenuSkinChooser& Open(std::vector<const char*> vehicles, bool anySkin = true)
     {
-        CGameMenuSkinChooser::SOptions question{ .AnySkin = anySkin };
-        for (const char* name : vehicles) question.Choices.push_back({ Cars.GetIdent(name) });
-        Chooser = new CGameMenuSkinChooser(*Game, {}, Card.Get(), question);
+        CGameMenuSkinChooser::SOptions options{ .AnySkin = anySkin };
+        for (const char* name : vehicles) options.Choices.push_back({ Cars.GetIdent(name) });
+        Chooser = new CGameMenuSkinChooser(*Game, {}, Card.Get(), options);
         return *Chooser;
     }
     void Press(SInputKey key, SDL_Scancode with = SDL_SCANCODE_LCTRL)

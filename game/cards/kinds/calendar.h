@@ -15,7 +15,7 @@ class CGameControlCardCalendar : public CGameCardOf<CGameCalendar> {
     void BindActions(CMwNod* nod) override;
 
 protected:
-    virtual SPackedDateTime GetToday() const; // today, in local time
+    virtual SPackedDateTime GetToday() const; // in local time
 
 private:
     struct SMonth {

@@ -79,7 +79,7 @@ constexpr SGameCardChild CGameControlCardCtnChallengeInfo::kChilds[] = {
     { "EntryAuthorTime", "StrAuthorScore" },
     { "EntryLeagueName", "StrLeagueName" },
     { "EntryCopperString", "StrCopperString" },
-    SHOWN_IF("QuadIconChallengePerf", nullptr, HasHighPrice),
+    SHOWN_IF("QuadIconChallengePerf", nullptr, HasPriceAboveOne),
     { "EnumMedals", "Medals" },
     { "EnumTrainingMedal", "TrainingMedal" },
     { "EnumOfficialMedal", "OfficialMedal" },
@@ -106,7 +106,7 @@ constexpr SGameCardChild CGameControlCardCtnChallengeInfo::kChilds[] = {
     SHOWN_IF("ContainerPlayModeTime", nullptr, IsTimed),
     // always hidden: it was for a kind of maps that no longer exists
     { "ContainerPlayModeScore", nullptr, SChild::Hidden },
-    SHOWN_IF("ContainerSkillScore", nullptr, HasSkill),
+    SHOWN_IF("ContainerSkillScore", nullptr, HasSkillScore),
     { "ContainerGroups1234" },
     { "EnumMedal1", nullptr, SChild::Hidden },
     { "EnumMedal2", nullptr, SChild::Hidden },

@@ -67,7 +67,7 @@ private:
 
     template <EMedal Medal> bool HasMedal() const { return GetDisplayed() && GetDisplayed()->Medal == Medal; }
     bool HasNoMedal() const { return !GetDisplayed() || GetDisplayed()->Medal < EMedal::Bronze; }
-    bool HasHighPrice() const { return !GetPriceAboveOne().empty(); }
+    bool HasPriceAboveOne() const { return !GetPriceAboveOne().empty(); }
     bool HasLeagueLogo() const { return GetLeagueLogo(); }
     bool HasMood() const { return bool(BmpMood); }
     bool HasMod() const { return bool(BmpMod); }
@@ -75,8 +75,8 @@ private:
     bool IsTimed() const { return !GetDisplayed() || GetDisplayed()->IsRaceMapType(); }
     bool IsRanked() const { return KnownScore(GetRankingOrNone()).has_value(); }
     bool ShowsRanking() const { return !GetDisplayed() || IsRanked(); }
-    bool ShowsSkillScore() const { return !GetDisplayed() || HasSkill(); }
-    bool HasSkill() const { return GetDisplayed() && GetSkillScore() != kNoScore; }
+    bool ShowsSkillScore() const { return !GetDisplayed() || HasSkillScore(); }
+    bool HasSkillScore() const { return GetDisplayed() && GetSkillScore() != kNoScore; }
     bool CanBeRemoved() const;
     bool ShowsInfo() const { return ShowInfo; }
     bool HasNoRecordSelected() const;

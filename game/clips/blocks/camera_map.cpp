@@ -79,7 +79,7 @@ bool CGameCtnMediaBlockFxCameraMap::StorePicture(const CPlugFileImg& picture, co
     if (!fid || !fid->WriteContent(bytes)) return false;
     Camera = camera;
     CSystemPackManager* const packs = CSystemPackManager::s_Instance;
-    ImageFile = m_TakenPicture = packs ? &DetachSavedFidFromUrl(*packs, *fid) : nullptr;
+    ImageFile = m_TakenPicture = packs ? &GetPackDescWithoutUrl(*packs, *fid) : nullptr;
     return true;
 }
 

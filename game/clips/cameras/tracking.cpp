@@ -89,9 +89,9 @@ void CTrackingState::Reset(float now, const GmIso4& camera, const GmVec3& target
     m_Yaw = { angles.x };
     m_Pitch = { angles.y };
     m_Roll = angles.z;
-    for (SHeldAngle* const lock : { &m_PitchLock, &m_YawLock }) {
-        lock->IsLocked = false;
-        lock->Time = -1000; // long ago, so that it may lock at once
+    for (SHeldAngle* const held : { &m_HeldPitch, &m_HeldYaw }) {
+        held->IsLocked = false;
+        held->Time = -1000; // long ago, so that it may lock at once
     }
 }
 
@@ -106,10 +106,10 @@ void CTrackingState::Step(const STrackingParams& params, float now, float second
 
     const GmVec3 angles = GmQuat().SetFromMat3(GmMat3().SetFromDir(target - camera)).GetEuler(); // yaw, pitch, roll
     const float height = fov * kDegree * params.DeadZoneFactor, width = height * 4 / 3;
-    m_YawLock.Update(params, now, width, angles.x, m_Yaw.Velocity);
-    m_PitchLock.Update(params, now, height, angles.y, m_Pitch.Velocity);
-    m_Pitch.StepAngle(params.Spring, m_PitchLock.Reference, seconds);
-    m_Yaw.StepAngle(params.Spring, m_YawLock.Reference, seconds);
+    m_HeldYaw.Update(params, now, width, angles.x, m_Yaw.Velocity);
+    m_HeldPitch.Update(params, now, height, angles.y, m_Pitch.Velocity);
+    m_Pitch.StepAngle(params.Spring, m_HeldPitch.Reference, seconds);
+    m_Yaw.StepAngle(params.Spring, m_HeldYaw.Reference, seconds);
     m_Roll = angles.z;
 }
 

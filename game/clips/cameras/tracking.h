@@ -71,5 +71,5 @@ private:
     CTrackedPlaces m_Places;
     SSpringState m_Pitch, m_Yaw;
     float m_Roll = 0;
-    SHeldAngle m_PitchLock, m_YawLock;
+    SHeldAngle m_HeldPitch, m_HeldYaw;
 };

@@ -64,7 +64,7 @@ CGameControlFrameInventory* CCardDecks::FindInventory(const char* name) const
 // change how the map is driven.
 static void MarkMapAsModified() { CurrentGame().Map->IsModified = true; }
 
-u32 CCardDecks::GetPicked(const char* name) const
+u32 CCardDecks::GetSelectedIndex(const char* name) const
 {
     const CGameControlFrameInventory* const inventory = FindInventory(name);
     const CGameControlGridCard* const grid = inventory ? inventory->GetGrid() : nullptr;
@@ -108,7 +108,7 @@ SGameCtnDeck* CCardDecks::GetSelected() const
     return decks && m_SelectedDeck < decks->size() ? &(*decks)[m_SelectedDeck] : nullptr;
 }
 
-void CCardDecks::DialogSelectCardEventsDeck_OnDeckSelected() { m_SelectedDeck = GetPicked(kDecks); }
+void CCardDecks::DialogSelectCardEventsDeck_OnDeckSelected() { m_SelectedDeck = GetSelectedIndex(kDecks); }
 
 void CCardDecks::AskName(const char16_t* message, const CMwNodCall<>& onOk)
 {
@@ -241,19 +241,25 @@ void CCardDecks::Preview(const CCards& cards, u32 index)
 {
     if (index < cards.size()) ShowEvents(FindInventory(kPreview), { cards[index] });
 }
-void CCardDecks::DialogEditCardEventsDeck_OnAvailableCardEventSelect() { Preview(m_Available, GetPicked(kAvailable)); }
-void CCardDecks::DialogEditCardEventsDeck_OnCurrentCardEventSelect() { Preview(m_DeckCards, GetPicked(kCurrent)); }
+void CCardDecks::DialogEditCardEventsDeck_OnAvailableCardEventSelect()
+{
+    Preview(m_Available, GetSelectedIndex(kAvailable));
+}
+void CCardDecks::DialogEditCardEventsDeck_OnCurrentCardEventSelect()
+{
+    Preview(m_DeckCards, GetSelectedIndex(kCurrent));
+}
 
 void CCardDecks::DialogEditCardEventsDeck_OnAdd()
 {
-    const u32 index = GetPicked(kAvailable);
+    const u32 index = GetSelectedIndex(kAvailable);
     if (index >= m_Available.size()) return;
     m_DeckCards.push_back(m_Available[index]);
     ShowEvents(FindInventory(kCurrent), m_DeckCards);
 }
 void CCardDecks::DialogEditCardEventsDeck_OnRemove()
 {
-    const u32 index = GetPicked(kCurrent);
+    const u32 index = GetSelectedIndex(kCurrent);
     if (index >= m_DeckCards.size()) return;
     m_DeckCards.erase(m_DeckCards.begin() + index);
     ShowEvents(FindInventory(kCurrent), m_DeckCards);

@@ -43,7 +43,7 @@ private:
     CGameMenuFrame* FillCardLists(const SGameCtnDeck& deck);
     void Preview(const CCards& cards, u32 index);
     CGameControlFrameInventory* FindInventory(const char* name) const;
-    u32 GetPicked(const char* inventory) const;
+    u32 GetSelectedIndex(const char* inventory) const;
 
     CFastString DialogSelectCardEventsDeck_DeckName, DialogEditCardEventsDeck_DeckIdName;
     FStore m_Store;

@@ -271,7 +271,7 @@ void CMapBrowser::EnterFolder(const CGameFid& folder) { GoTo(folder.Path + folde
 
 void CMapBrowser::MenuChooseChallenge_EnterFolder()
 {
-    if (const CGameCtnChallengeInfo* const folder = GetPicked(kFolderGrid)) EnterFolder(*folder);
+    if (const CGameCtnChallengeInfo* const folder = GetFocusedInfo(kFolderGrid)) EnterFolder(*folder);
 }
 
 void CMapBrowser::MenuChooseChallenge_OnPathUp()
@@ -291,14 +291,14 @@ void CMapBrowser::MenuChooseChallenge_OnOpenInExplorer()
 
 // The selection.
 
-CGameCtnChallengeInfo* CMapBrowser::GetPicked(const char* name) const
+CGameCtnChallengeInfo* CMapBrowser::GetFocusedInfo(const char* name) const
 {
     return NodAs<CGameCtnChallengeInfo>(::GetFocusedNod(FindGrid(name)));
 }
 
 void CMapBrowser::MenuChooseChallenge_OnSelect()
 {
-    const CMwNodRef<CGameCtnChallengeInfo> map = GetPicked(kMapGrid);
+    const CMwNodRef<CGameCtnChallengeInfo> map = GetFocusedInfo(kMapGrid);
     if (!map) return;
     if (map->IsFolder()) return EnterFolder(*map);
     if (!Select(*map)) return;
@@ -459,7 +459,7 @@ void CMapBrowser::LoadingChallenge_Hide()
 
 void CMapBrowser::MenuChooseChallenge_OnChallengeRemoved()
 {
-    CGameCtnChallengeInfo* const map = GetPicked(kMapGrid);
+    CGameCtnChallengeInfo* const map = GetFocusedInfo(kMapGrid);
     if (!map || map->IsFolder()) return;
     m_MapToDelete = map;
     DoAskConsent(*Menus.BasicDialogs,

@@ -66,7 +66,7 @@ private:
 
     CGameMenuFrame* GetFrame() const { return Menus.FindPage("FramePlayChallenge2"); }
     CGameControlGridCard* FindGrid(const char* name) const;
-    CGameCtnChallengeInfo* GetPicked(const char* grid) const;
+    CGameCtnChallengeInfo* GetFocusedInfo(const char* grid) const;
     void ShowMessage(std::u16string_view text) const;
 
     u32 MenuChooseChallenge_ChallengesCount = 0;

@@ -8,7 +8,7 @@
 
 namespace {
 
-using CSettings = CGameCtnApp::FModeSettings;
+using FModeSettings = CGameCtnApp::FModeSettings;
 
 // The dialog in which a player changes the settings of a game mode's script.
 class CScriptSettingsDialog : public CGameMenusPart {
@@ -16,7 +16,7 @@ class CScriptSettingsDialog : public CGameMenusPart {
     using CGameMenusPart::CGameMenusPart;
     void Clean() override { m_Edited.clear(); }
 
-    static CMwRoutineOf<bool> DialogSetScriptConstants(CMwNodRef<CGameCtnMenus> menus, CSettings settings);
+    static CMwRoutineOf<bool> DialogSetScriptConstants(CMwNodRef<CGameCtnMenus> menus, FModeSettings settings);
 
 private:
     template <u32 Code> void AnswerAndClose()
@@ -27,7 +27,7 @@ private:
     void DialogSetScriptConstants_OnDefaults();
     void AddRows(CControlGrid& grid) const;
 
-    CSettings m_Edited; // copies of the settings; the player edits them
+    FModeSettings m_Edited; // copies of the settings; the player edits them
 };
 
 // clang-format off
@@ -66,9 +66,10 @@ void CScriptSettingsDialog::DialogSetScriptConstants_OnDefaults()
     for (const CMwNodRef<CScriptSetting>& setting : m_Edited) setting->Value = setting->DefaultValue;
 }
 
-CMwRoutineOf<bool> CScriptSettingsDialog::DialogSetScriptConstants(CMwNodRef<CGameCtnMenus> menus, CSettings settings)
+CMwRoutineOf<bool> CScriptSettingsDialog::DialogSetScriptConstants(CMwNodRef<CGameCtnMenus> menus,
+                                                                   FModeSettings settings)
 {
-    CSettings edited;
+    FModeSettings edited;
     for (const CMwNodRef<CScriptSetting>& setting : settings) edited.push_back(setting->Copy());
     auto& self = menus->Part<CScriptSettingsDialog>();
     self.m_Edited = edited;

@@ -25,7 +25,16 @@ class CProfileDialogs : public CGameMenusPart {
     MW_PART(CProfileDialogs, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
 
-    enum EAnswer : u32 { kAdd = 8, kCreate, kLeaveCreation = 12, kSelect, kLeave, kRemove, kReconnect, kPickAvatar };
+    enum EAnswer : u32 {
+        kAdd = 8,
+        kCreate,
+        kLeaveCreation = 12,
+        kSelect,
+        kLeave,
+        kRemove,
+        kTakeOtherAccount,
+        kPickAvatar
+    };
     CGameMenuFrame* SetUpChooser(const CGameCtnApp& app, const CGameCtnApp::SProfileQuestion& question);
     CGameMenuFrame* SetUpCreation();
 
@@ -36,11 +45,11 @@ private:
     void Pick(EAnswer answer);
     void DialogChooseProfile_OnSelect() { Pick(kSelect); }
     void OnRemove();
-    void OnReconnect();
+    void OnTakeOtherAccount();
     void DialogCreateProfile_OnOk();
     void Tell(std::u16string_view message) { Menus.BasicDialogs->DoMessage(Translated(message), u"OK"); }
 
-    bool m_CanRemove = false, m_CanReconnect = false;
+    bool m_CanRemove = false, m_CanTakeOtherAccount = false;
 };
 
 // clang-format off
@@ -60,7 +69,7 @@ MW_PART_TABLE(CProfileDialogs, MenusPart<CProfileDialogs>) = { 0x300, {
 CGameMenuFrame* CProfileDialogs::SetUpChooser(const CGameCtnApp& app, const CGameCtnApp::SProfileQuestion& question)
 {
     m_CanRemove = question.CanDelete;
-    m_CanReconnect = question.CanReconnect;
+    m_CanTakeOtherAccount = question.CanTakeOtherAccount;
     CGameMenuFrame* const frame = Menus.FindDialog("FrameDialogChooseProfile");
     BindMenuControls(Menus, frame,
                      { { "ButtonAddProfile", "DialogChooseProfile_OnAdd", { .IsHidden = !question.CanAdd } },
@@ -79,7 +88,7 @@ void CProfileDialogs::OnCardCreated(CControlBase* card)
     auto* const profile = NodAs<CGameControlCardProfile>(card);
     if (!profile) return;
     profile->RemoveCallback = { *this, &CProfileDialogs::OnRemove };
-    profile->ConnectCallback = { *this, &CProfileDialogs::OnReconnect };
+    profile->ConnectCallback = { *this, &CProfileDialogs::OnTakeOtherAccount };
 }
 
 void CProfileDialogs::Pick(EAnswer answer)
@@ -92,9 +101,9 @@ void CProfileDialogs::Pick(EAnswer answer)
 }
 
 void CProfileDialogs::OnRemove() { m_CanRemove ? Pick(kRemove) : Tell(u"You cannot remove a profile from here."); }
-void CProfileDialogs::OnReconnect()
+void CProfileDialogs::OnTakeOtherAccount()
 {
-    m_CanReconnect ? Pick(kReconnect) : Tell(u"You cannot reconnect a profile from here.");
+    m_CanTakeOtherAccount ? Pick(kTakeOtherAccount) : Tell(u"You cannot reconnect a profile from here.");
 }
 
 // Creating a player.
@@ -176,15 +185,15 @@ CMwRoutineOf<SAnswer> CGameCtnApp::DialogChooseProfile(SProfileQuestion question
         while (dialog.GetAnswer() == CDialogLayer::kNoAnswer) co_await NextFrame();
         const u32 answer = dialog.GetAnswer();
         if (answer == CProfileDialogs::kAdd) co_return co_await AddProfile(*this, question);
-        const bool isAsked = answer == CProfileDialogs::kRemove || answer == CProfileDialogs::kReconnect;
+        const bool isAsked = answer == CProfileDialogs::kRemove || answer == CProfileDialogs::kTakeOtherAccount;
         if (!isAsked && answer != CProfileDialogs::kSelect) co_return {};
         const CFastString name = menus->SelectedName;
         if (isAsked && !co_await IsProfileActionMeant(*this, answer, name)) continue;
         CGamePlayerProfile* const profile = FindPlayerProfile(*this, name);
         if (!profile) co_return { .Kind = SAnswer::GoOn }; // the profile was removed meanwhile
-        co_return { .Kind = answer == CProfileDialogs::kRemove      ? SAnswer::Delete
-                            : answer == CProfileDialogs::kReconnect ? SAnswer::Reconnect
-                                                                    : SAnswer::Select,
+        co_return { .Kind = answer == CProfileDialogs::kRemove             ? SAnswer::Delete
+                            : answer == CProfileDialogs::kTakeOtherAccount ? SAnswer::TakeOtherAccount
+                                                                           : SAnswer::Select,
                     .Profile = profile };
     }
 }

@@ -64,11 +64,11 @@ TEST_F(PlayerDialogs, ProfilesAreChosenWithTheirCards)
     } cases[] = {
         { "ButtonSelection", nullptr, SAnswer::Select },
         { "ButtonRemove", "ButtonYes", SAnswer::Delete, u"You cannot remove a profile from here." },
-        { "ButtonConnect", "ButtonYes", SAnswer::Reconnect, u"You cannot reconnect a profile from here." },
+        { "ButtonConnect", "ButtonYes", SAnswer::TakeOtherAccount, u"You cannot reconnect a profile from here." },
     };
     for (const auto& [button, answer, kind, refusal] : cases) {
         SCOPED_TRACE(button);
-        auto dialog = Game->DialogChooseProfile({ .CanReconnect = true, .CanDelete = true });
+        auto dialog = Game->DialogChooseProfile({ .CanTakeOtherAccount = true, .CanDelete = true });
         ASSERT_TRUE(dialog.Resume());
         for (const char* reply : { "ButtonNo", answer }) {
             if (!answer) reply = nullptr;
@@ -126,16 +126,16 @@ TEST_F(PlayerDialogs, NamesTypedOnCardsAreKept)
 TEST_F(PlayerDialogs, NewProfilesAreMadeInsideOrByTheCaller)
 {
     const struct {
-        bool CreatesInside;
+        bool CreatesInDialog;
         const char* Button; // the button to press in the dialog that follows
         SAnswer::EKind Kind;
     } cases[] = { { false, nullptr, SAnswer::Add },
                   { true, "ButtonOk", SAnswer::Create },
                   { true, "ButtonCancel", SAnswer::GoOn } };
-    for (const auto& [createsInside, button, kind] : cases)
+    for (const auto& [createsInDialog, button, kind] : cases)
         for (const char16_t* name : { u"", u"Eve" }) {
             auto dialog =
-                Game->DialogChooseProfile({ .NickName = name, .CanAdd = true, .CreatesInDialog = createsInside });
+                Game->DialogChooseProfile({ .NickName = name, .CanAdd = true, .CreatesInDialog = createsInDialog });
             if (!*name) {
                 ASSERT_TRUE(dialog.Resume());
                 Press(Menus->Dialogs, "ButtonAddProfile");

@@ -78,7 +78,7 @@ std::vector<CMwNodRef<CControlListItem>> FindZones(const CGameCtnApp& app, const
     const auto* const record = campaign ? own->FindPlayerScores(campaign->CampaignId, kind) : nullptr;
     CGameCampaignScores* const ranked = campaign ? scores->FindCampaign(campaign->CampaignId) : nullptr;
     if (!record || !ranked) return {};
-    const s64 medals = KnownScore(record->Value.Current).value_or(0), gain = ranked->IsFixed ? 0 : reward.Gain;
+    const s64 medals = KnownScore(record->Value.Current).value_or(0), gain = ranked->HasCampaignEnded ? 0 : reward.Gain;
     return BuildZoneRankingRows(*record, ranked->List, kind, u32(std::max<s64>(medals - gain, 0)));
 }
 

@@ -108,12 +108,12 @@ std::vector<CPlayerCell::SRow> CGameDrovalinkPlayerList::CollectRows() const
     std::erase_if(players, [](const SDrovalinkPlayer& player) { return !player.Player; });
     if (!m_IsStatic)
         for (const SDrovalinkPlayer& player : players) rows.emplace_back(player);
-    for (const CPlayerCell::SRow& listed : m_NamedPlayers) {
+    for (const CPlayerCell::SRow& named : m_NamedPlayers) {
         if (rows.size() >= m_Cells.size()) break; // there is no room for more
         const auto player =
-            std::ranges::find(players, listed.Login, [](const auto& each) { return each.Player->GetLogin(); });
-        rows.push_back(player != players.end() ? CPlayerCell::SRow(*player) : listed);
-        rows.back().Status = listed.Status;
+            std::ranges::find(players, named.Login, [](const auto& each) { return each.Player->GetLogin(); });
+        rows.push_back(player != players.end() ? CPlayerCell::SRow(*player) : named);
+        rows.back().Status = named.Status;
     }
     return rows;
 }
@@ -131,14 +131,14 @@ namespace {
 class CPlayerCommand : public CMwCmd {
 public:
     using FMethod = void (SGameDrovalinkPlayerClicks::*)(CGamePlayerInfo&);
-    CPlayerCommand(SGameDrovalinkPlayerClicks& playground, FMethod method, CGamePlayerInfo& player)
-        : m_Playground(playground), m_Method(method), m_Player(&player)
+    CPlayerCommand(SGameDrovalinkPlayerClicks& clicks, FMethod method, CGamePlayerInfo& player)
+        : m_Clicks(clicks), m_Method(method), m_Player(&player)
     {
     }
-    void Run() override { (m_Playground.*m_Method)(*CMwNodRef<CGamePlayerInfo>(m_Player)); }
+    void Run() override { (m_Clicks.*m_Method)(*CMwNodRef<CGamePlayerInfo>(m_Player)); }
 
 private:
-    SGameDrovalinkPlayerClicks& m_Playground;
+    SGameDrovalinkPlayerClicks& m_Clicks;
     const FMethod m_Method;
     const CMwNodRef<CGamePlayerInfo> m_Player;
 };
@@ -151,12 +151,12 @@ void CGameDrovalinkPlayerList::BindButton(const CPlayerCell& cell, CGamePlayerIn
     if (!button) return;
     button->ClearCommand(kCommandAction);
     button->ClearCommand(kCommandRightButton);
-    SGameDrovalinkPlayerClicks* const playground = Page().GetParams().PlaygroundInterface;
-    if (player && playground) {
+    SGameDrovalinkPlayerClicks* const clicks = Page().GetParams().PlaygroundInterface;
+    if (player && clicks) {
         button->SetCommand(kCommandAction,
-                           new CPlayerCommand(*playground, &SGameDrovalinkPlayerClicks::OnPlayerSelected, *player));
+                           new CPlayerCommand(*clicks, &SGameDrovalinkPlayerClicks::OnPlayerSelected, *player));
         button->SetCommand(kCommandRightButton,
-                           new CPlayerCommand(*playground, &SGameDrovalinkPlayerClicks::OnPlayerRightClick, *player));
+                           new CPlayerCommand(*clicks, &SGameDrovalinkPlayerClicks::OnPlayerRightClick, *player));
     }
     SetControlVisible(button, player);
 }

@@ -56,7 +56,7 @@ struct Account : CWebGame {
     {
         Server.Answers["Connect"] = std::string("<c><l>bob</l><s>S1</s><nv>") + features + "</nv></c>";
         Run(AskMasterServer(Client->Connect("")));
-        Server.TakeAsked();
+        Server.TakeRequests();
         Messages.clear();
     }
 
@@ -155,7 +155,7 @@ TEST_F(Account, ItsPageIsSent)
 {
     SGameAccountPage page = { .NickName = u"Anna", .NewPassword = "abc", .HasChanged = true };
     Run(CommitMenuProfileRemoteData(*Player, page));
-    auto asked = Server.TakeAsked();
+    auto asked = Server.TakeRequests();
     ASSERT_EQ(asked.size(), 1u);
     EXPECT_NE(asked[0].Body.find("<pw>abc__</pw>"), std::string::npos);
     EXPECT_EQ(Settings.NickName, u"Anna");
@@ -167,7 +167,7 @@ TEST_F(Account, ItsPageIsSent)
     Settings.OnlineRemainingNickNamesChangesCount = 1;
     Run(CommitMenuProfileRemoteData(*Player, page), { "ButtonNo" });
     EXPECT_EQ(Settings.NickName, u"Anna");
-    asked = Server.TakeAsked();
+    asked = Server.TakeRequests();
     ASSERT_EQ(asked.size(), 1u);
     EXPECT_EQ(asked[0].Body.find("<pw>"), std::string::npos);
     EXPECT_TRUE(Settings.MatchesPassword("abc"));
@@ -281,7 +281,7 @@ TEST_F(Account, GroupsAskFirst)
     Server.Answers["UnsubscribeFromGroup"] = "<c/>";
     Server.Answers["CreateGroup"] = "<c><a>1</a><c>100</c></c>";
     EXPECT_FALSE(Run(DoCreateAGroup(*Player, u"Rocks", "rocks", "pw"))) << "nobody agrees to the price";
-    const auto asked = Server.TakeAsked();
+    const auto asked = Server.TakeRequests();
     ASSERT_EQ(asked.size(), 1u);
     EXPECT_NE(asked[0].Body.find("<check>1</check>"), std::string::npos) << asked[0].Body;
     Server.Answers["CreateGroup"] = "<c><a>1</a></c>";
@@ -408,10 +408,10 @@ TEST_F(SignIn, ThePageKeepsWhatWasRefused)
         Server.Answers["UpdateOnlineProfile"] = answer;
         Press(Menus->Menus, "CardBack");
         EXPECT_EQ(Menus->MenuResult, EMenuResult::SaveProfile);
-        Server.TakeAsked();
+        Server.TakeRequests();
         run(EMenuResult::SaveProfile, reply);
         EXPECT_EQ(Menus->CurrentPage, nextPage);
-        const auto asked = Server.TakeAsked();
+        const auto asked = Server.TakeRequests();
         ASSERT_FALSE(asked.empty());
         EXPECT_NE(asked[0].Body.find("<em>new@home</em>"), std::string::npos) << asked[0].Body;
         EXPECT_EQ(asked.back().Name == "MoveFromLeague", answer[1] == 'c') << "all or nothing";

@@ -52,10 +52,10 @@ struct Evenings : COnlineGame {
         Start(player);
         Server.Answers["GetOnlineProfile"] = profile;
         LogIn("<c><l>ann</l><s>S1</s><nv><i><n>OnlineProfileChunks</n><v>1</v></i></nv></c>");
-        Server.TakeAsked();
+        Server.TakeRequests();
         Run(App->Flow->GetOnlineProfileFromInternet(), { "ButtonYes", "ButtonOk" });
         std::string sent;
-        for (const CStandInMasterServer::SReceivedRequest& asked : Server.TakeAsked())
+        for (const CStandInMasterServer::SReceivedRequest& asked : Server.TakeRequests())
             if (asked.Name.starts_with("Update")) sent += asked.Body;
         return sent;
     }
@@ -131,7 +131,7 @@ TEST_F(Evenings, WithoutAnAnswerChangeNothing)
         EXPECT_EQ(account.GetBuddies().size(), 2u);
         EXPECT_EQ(account.OnlineRemainingNickNamesChangesCount, 1);
         EXPECT_EQ(GetTime(profile, "T1"), time);
-        for (const CStandInMasterServer::SReceivedRequest& asked : Server.TakeAsked()) {
+        for (const CStandInMasterServer::SReceivedRequest& asked : Server.TakeRequests()) {
             if (asked.Name != "UpdateOnlineProfile") continue;
             for (const char* const own : { "<nn>Ann</nn>", "<em>ann@home</em>", "<rn>1</rn>" })
                 EXPECT_TRUE(asked.Body.find(std::string(own).substr(0, 4)) == std::string::npos ||
@@ -169,10 +169,10 @@ TEST_F(Evenings, SendNothingOverWhatTheyDoNotKnow)
     for (const char* const answer : { "<e><v>20</v></e>", "<c/>", kNoneYet }) {
         Server.Answers["GetTitlePlayerInfos"] = answer;
         Play(profile, "T1", 5000);
-        Server.TakeAsked();
+        Server.TakeRequests();
         Run(DisconnectFromTitle(*App, "T1", 4));
         bool isSent = false;
-        for (const CStandInMasterServer::SReceivedRequest& asked : Server.TakeAsked())
+        for (const CStandInMasterServer::SReceivedRequest& asked : Server.TakeRequests())
             isSent |= asked.Body.find("<g>T1</g>") != std::string::npos;
         EXPECT_EQ(isSent, answer == kNoneYet) << answer;
     }
@@ -186,7 +186,7 @@ TEST_F(Evenings, TheAccountIsWhatHeHasLastSaid)
         int Changes = 9; // how many times the name can still be changed
     } online;
     const auto take = [&] { // the master server stores the changes even if its answer gets lost
-        for (const CStandInMasterServer::SReceivedRequest& asked : Server.TakeAsked()) {
+        for (const CStandInMasterServer::SReceivedRequest& asked : Server.TakeRequests()) {
             if (asked.Name != "UpdateOnlineProfile") continue;
             const std::string former = online.Name;
             for (const auto& [key, value] : { std::pair("<nn>", &online.Name),
@@ -323,10 +323,10 @@ TEST_F(Evenings, WhatWasSentInVainIsSentAgain)
     Run(CommitMenuProfileRemoteData(*App, { .NickName = u"Anna", .EMail = "ann@hom", .HasChanged = true }),
         { "ButtonYes" });
     Server.Mischief.clear();
-    Server.TakeAsked();
+    Server.TakeRequests();
     EXPECT_TRUE(Run(CommitMenuProfileRemoteData(
         *App, { .NickName = u"Ann", .EMail = "ann@home", .AcceptsNews = true, .HasChanged = true })));
-    const std::string sent = Server.TakeAsked()[0].Body;
+    const std::string sent = Server.TakeRequests()[0].Body;
     for (const char* const own : { "<nn>Ann</nn>", "<em>ann@home</em>", "<rn>1</rn>" })
         EXPECT_NE(sent.find(own), sent.npos) << own << sent;
 }

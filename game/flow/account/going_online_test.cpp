@@ -130,7 +130,7 @@ TEST_F(GoesOnline, OneQuestionForEachWhoInvites)
 {
     LogIn(
         "<c><l>bob</l><bi><i><l>eve</l></i></bi><gi><i><l>eve</l><n>Club</n></i><i><l>ann</l><n>Team</n></i></gi></c>");
-    Server.TakeAsked();
+    Server.TakeRequests();
     Run(App->Flow->GetInfosOnConnection(), { "ButtonYes" });
     const auto messages = TakeMessages();
     ASSERT_EQ(messages.size(), 2u);
@@ -138,7 +138,7 @@ TEST_F(GoesOnline, OneQuestionForEachWhoInvites)
         messages[0],
         "$<eve$> has invited you to be his buddy and to join the group '$<Club$>'.\nDo you accept his invitation?");
     EXPECT_EQ(messages[1], "$<ann$> has invited you to join the group '$<Team$>'.\nDo you accept his invitation?");
-    const auto asked = Server.TakeAsked();
+    const auto asked = Server.TakeRequests();
     ASSERT_EQ(asked.size(), 1u);
     EXPECT_NE(asked[0].Body.find("<l>eve</l><n>Club</n><a>1</a>"), std::string::npos) << asked[0].Body;
     ASSERT_TRUE(Settings.FindBuddy("eve"));
@@ -166,12 +166,12 @@ TEST_F(GoesOnline, NickNamesCostAChange)
         TakeMessages();
         Server.Answers["GetOnlineProfile"] =
             std::string("<c><nn>Old</nn><up>20100101000000</up><rc>") + changesLeft + "</rc></c>";
-        Server.TakeAsked();
+        Server.TakeRequests();
         Run(App->Flow->GetOnlineProfileFromInternet(), { button, "ButtonOk" });
         const auto messages = TakeMessages();
         ASSERT_EQ(messages.size(), question ? 1u : 0u);
         if (question) EXPECT_NE(messages[0].find(question), std::string::npos) << messages[0];
-        const auto asked = Server.TakeAsked();
+        const auto asked = Server.TakeRequests();
         ASSERT_EQ(asked.back().Name, "UpdateOnlineProfile");
         EXPECT_EQ(asked.back().Body.find("<nn>" + name + "</nn>") != std::string::npos, isSent) << asked.back().Body;
         EXPECT_EQ(asked.back().Body.find("<nn>") != std::string::npos, isSent)
@@ -189,10 +189,10 @@ TEST_F(GoesOnline, OfflineChangesAreSentOnce)
     Settings.ReceiveNews = true;
     Settings.SetUnsent(true, true);
     const auto logIn = [&](const std::string& online) {
-        Server.TakeAsked();
+        Server.TakeRequests();
         Server.Answers["GetOnlineProfile"] = "<c>" + online + "</c>";
         Run(App->Flow->GetOnlineProfileFromInternet());
-        const auto asked = Server.TakeAsked().back();
+        const auto asked = Server.TakeRequests().back();
         return asked.Name == "UpdateOnlineProfile" ? asked.Body : "";
     };
     Server.Answers["UpdateOnlineProfile"] = "<e><v>20</v></e>";
@@ -561,7 +561,7 @@ struct SSecondPlayer : SOnlineProgram {
             Run(CommitMenuProfileRemoteData(*Game, { .NewPassword = "tulips", .HasChanged = true }));
         }
         Game->Game.Profile->EnsureAccountSettings().SetNickName(u"Changed since");
-        Server.TakeAsked();
+        Server.TakeRequests();
         Site.TakeRequests();
         Messages.clear();
         Server.Answers["GetSubscribedGroups"] = "<c/>";
@@ -605,7 +605,7 @@ struct SSecondPlayer : SOnlineProgram {
         text += "\nAsked:";
         const std::set<std::string> ofNobody{ "GetConnectionAndGameParams", "GetLeagues", "LiveUpdate", "Disconnect" };
         std::set<std::string> asked;
-        for (const CStandInMasterServer::SReceivedRequest& each : Server.TakeAsked())
+        for (const CStandInMasterServer::SReceivedRequest& each : Server.TakeRequests())
             if (!ofNobody.contains(each.Name))
                 asked.insert(each.Name + (each.Body.find("<pw") != each.Body.npos ? " with a password" : ""));
         for (const std::string& each : asked) text += "\n  " + each;

@@ -18,7 +18,7 @@ struct LongHosting : COnlineGame {
         EXPECT_TRUE(EnableNetwork(*Host, true));
         HostGame(*Host);
         Pass(1);
-        Asked.clear();
+        Requests.clear();
     }
     ~LongHosting() override { Host->ShutdownNetwork(); }
 
@@ -30,21 +30,21 @@ struct LongHosting : COnlineGame {
             Core->SetFixedStep(true, 10);
             for (int i = 0; i < 20; ++i) Frame();
         }
-        for (auto& each : Server.TakeAsked()) Asked.push_back(std::move(each));
+        for (auto& each : Server.TakeRequests()) Requests.push_back(std::move(each));
     }
     size_t Count(const char* name) const
     {
-        return size_t(std::ranges::count(Asked, name, &CStandInMasterServer::SReceivedRequest::Name));
+        return size_t(std::ranges::count(Requests, name, &CStandInMasterServer::SReceivedRequest::Name));
     }
     bool IsTold(const std::string& text) const // whether the host's last "LiveUpdate" contained `text`
     {
-        const auto last = std::ranges::find(Asked.rbegin(), Asked.rend(), "LiveUpdate",
+        const auto last = std::ranges::find(Requests.rbegin(), Requests.rend(), "LiveUpdate",
                                             &CStandInMasterServer::SReceivedRequest::Name);
-        return last != Asked.rend() && last->Body.find(text) != std::string::npos;
+        return last != Requests.rend() && last->Body.find(text) != std::string::npos;
     }
 
     const CMwNodRef<CGameCtnNetwork> Host = new CGameCtnNetwork(Client.get(), App.Get());
-    std::vector<CStandInMasterServer::SReceivedRequest> Asked;
+    std::vector<CStandInMasterServer::SReceivedRequest> Requests;
 };
 
 } // namespace
@@ -72,7 +72,7 @@ TEST_F(LongHosting, AServerRenewsItsSession)
     EXPECT_EQ(Count("OpenSession"), Count("Connect"));
     EXPECT_EQ(Client->Session, "S2");
     Server.Answers["LiveUpdate"] = "<c/>";
-    Asked.clear();
+    Requests.clear();
     Pass(1);
     EXPECT_EQ(Count("LiveUpdate"), 1u);
 }

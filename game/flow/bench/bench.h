@@ -48,7 +48,7 @@ private:
 
 CMwNodRef<CSystemConfigDisplay> GetDisplaySettings(const CGameCtnApp& app); // the settings in use; never null
 CFastString GetSettingText(CSystemConfigDisplay& display,
-                           const char* member); // the name of the value that `member` has
+                           const char* member); // the name of the value of `member`
 
 // Measures what the application was started for: a replay, a list of them, the loading of maps, or the graphics device.
 CMwRoutine RunBench(CGameCtnApp& app);

@@ -31,7 +31,7 @@ SBenchFigures ComputeBenchFigures(std::span<const float> framesPerSecond, float 
             figures.FramePercents[i] += each <= float(figures.kThresholds[i]);
     }
     figures.Deviation = std::sqrt(squares / count);
-    for (float& share : figures.FramePercents) share = share * 100 / count;
+    for (float& percent : figures.FramePercents) percent = percent * 100 / count;
     return figures;
 }
 

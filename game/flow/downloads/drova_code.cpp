@@ -171,7 +171,7 @@ CMwRoutineOf<bool> JoinServer(SRun& run, const SDrovaCodeAction& action)
                                  .Server = server,
                                  .Password = action.Password,
                                  .Role = EGameRole(action.Kind - EKind::JoinServer + u32(EGameRole::Player)),
-                                 .IsSilent = false } });
+                                 .SkipsRoleQuestion = false } });
     co_return true;
 }
 

@@ -116,10 +116,10 @@ template <CMwRoutine (*edit)(CGameCtnEditorCommon&)> FEditorTask EditEditorScrip
 
 // What follows when the editor ends with one of these statuses. Any other status that does not open another editor
 // leads straight back to the editor.
-constexpr struct SEditorTask {
+constexpr struct SStatusTask {
     EEditorStatus Status;
     FEditorTask (*Run)(CGameCtnApp&);
-} kEditorTasks[] = {
+} kStatusTasks[] = {
     { EEditorStatus::Test, TestMap },
     { EEditorStatus::TestWithParameter, ValidateMap },
     { EEditorStatus::Save, SaveMap },
@@ -140,7 +140,7 @@ constexpr struct SEditorTask {
     { EEditorStatus::ChooseMapType, ChooseMapType },
 };
 
-CMwRoutine RunTask(CGameCtnApp& app, const SEditorTask& task, EAfterTask& next) { next = co_await task.Run(app); }
+CMwRoutine RunTask(CGameCtnApp& app, const SStatusTask& task, EAfterTask& next) { next = co_await task.Run(app); }
 
 } // namespace
 
@@ -155,8 +155,8 @@ CMwRoutineOf<EGameState> GameState_LocalLoopEditor(CGameCtnApp& app)
         // If the player has opened a link meanwhile, for example during a test drive, the editor is told to quit.
         EEditorStatus status = HasPendingWork(app) ? EEditorStatus::Quit : co_await editor->RunEditor();
         if (HasPendingWork(app)) status = EEditorStatus::Quit;
-        const SEditorTask* const task = std::ranges::find(kEditorTasks, status, &SEditorTask::Status);
-        if (task == std::end(kEditorTasks)) {
+        const SStatusTask* const task = std::ranges::find(kStatusTasks, status, &SStatusTask::Status);
+        if (task == std::end(kStatusTasks)) {
             OpenNextEditor(app, status);
             continue;
         }

@@ -64,7 +64,7 @@ void CGameOnlineScores::RefreshCampaignPlayerScores(CGameCtnCampaign& campaign)
         if (!record) continue;
         RefreshPlayerScoresIdentity(*record);
         const u32 medals = CountRankedMedals(campaign, kind);
-        if (!scores->IsFixed && medals != record->Value.Current) {
+        if (!scores->HasCampaignEnded && medals != record->Value.Current) {
             record->Value.Set(medals);
             record->Value.Commit();
         }
@@ -108,7 +108,7 @@ void CGameOnlineScores::RequestCampaignScores(CMwId id)
 {
     if (!IsConnected() || !CampaignsScoresManager) return;
     CGameCampaignScores& scores = CampaignsScoresManager->GetCampaign(id);
-    if (scores.IsFixed && HasOwnZone(scores.List)) return;
+    if (scores.HasCampaignEnded && HasOwnZone(scores.List)) return;
     if (std::ranges::find(*m_Campaigns, id, &SCampaignUpdate::Campaign) != m_Campaigns->end()) return;
     if (CGameCtnCampaign* const campaign = FindCampaign(m_App, id, true)) RefreshCampaignPlayerScores(*campaign);
     m_Campaigns->push_back({ id, UpdateCampaign(id) });
@@ -145,7 +145,7 @@ CMwRoutine CGameOnlineScores::UpdateCampaign(CMwId id)
     const SGameScoreRequest what = GetSoloRequest();
     if (!co_await UpdateZoneScores(Downloads, scores.Get(), scores->List,
                                    { "GetCampaignScores", CGameZoneScoresList::EFile::Campaign, what,
-                                     GetZonesForScores(), id.GetText(), &scores->IsFixed }))
+                                     GetZonesForScores(), id.GetText(), &scores->HasCampaignEnded }))
         co_return;
     co_await WaitForOwnTurn();
     if (CGameCtnCampaign* const campaign = FindCampaign(m_App, id, true)) {

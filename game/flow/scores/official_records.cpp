@@ -171,7 +171,7 @@ CMwRoutine ShowPlaygroundResult(CGameCtnApp& app, SPlaygroundResult result)
 static void ForgetZoneScores(const CGameCtnApp& app)
 {
     for (const auto& campaign : app.Scores->CollectCampaigns())
-        if (CGameCampaignScores* const scores = campaign->CampaignScores.Get(); scores && scores->IsFixed)
+        if (CGameCampaignScores* const scores = campaign->CampaignScores.Get(); scores && scores->HasCampaignEnded)
             for (SGameZoneScores& zone : scores->List.Zones) zone.Fetch = {};
     if (CGamePlayerProfileChunk_GameScores* const own = GetSignedInOrCurrentScores()) own->ClearZoneEntries();
 }

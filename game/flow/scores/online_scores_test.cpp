@@ -54,7 +54,7 @@ struct OnlineScores : CWebGame {
             "<c><l>ann</l><s>S1</s><nv>" + values + "</nv><dates><so>20121227100509</so></dates></c>";
         Run(AskMasterServer(Client->Connect("")));
         Client->IsConnected = true;
-        Server.TakeAsked();
+        Server.TakeRequests();
     }
     // Gives the title skill points, which `script` computes, and rankings of the players of France.
     void OfferSkill(const char* script)
@@ -82,10 +82,10 @@ struct OnlineScores : CWebGame {
         return "<c><d><i><u>" + GetUrl("/" + name) + "</u><h>" + hex + "</h></i></d></c>";
     }
     // Returns a file of scores in which the zone "World" has 7 players.
-    static std::string ZoneFile(CGameZoneScoresList::EFile kind, bool isFixed = false)
+    static std::string ZoneFile(CGameZoneScoresList::EFile kind, bool hasCampaignEnded = false)
     {
         using namespace std::string_literals;
-        return std::string{ char(kind), char(isFixed) } + "\1\0\0\0\5\0\0\0World\7\0\0\0\0\0\0\0\0\0\0\0"s;
+        return std::string{ char(kind), char(hasCampaignEnded) } + "\1\0\0\0\5\0\0\0World\7\0\0\0\0\0\0\0\0\0\0\0"s;
     }
     void Frames(int count)
     {
@@ -120,7 +120,7 @@ TEST_F(OnlineScores, LieInFilesOfTheirTitle)
 {
     const std::filesystem::path user = Files.Disk.Host / "user",
                                 file = user / "CampaignsScores/T1.CampaignScoresManager.Manager.Kvz";
-    Scores.CampaignsScoresManager->GetCampaign(CMwId("C")).IsFixed = true;
+    Scores.CampaignsScoresManager->GetCampaign(CMwId("C")).HasCampaignEnded = true;
     EXPECT_TRUE(Scores.SaveCampaignScores() && Scores.SaveLadderScores() && Scores.SaveLeagues());
     EXPECT_TRUE(std::filesystem::exists(user / "LadderScores/T1.LadderScores.LadderScores.Kvz"));
     EXPECT_TRUE(std::filesystem::exists(user / "Leagues/LeaguesManager.Manager.Kvz"));
@@ -134,7 +134,7 @@ TEST_F(OnlineScores, LieInFilesOfTheirTitle)
     EXPECT_FALSE(Scores.LoadCampaignScores("T2"));
     EXPECT_FALSE(Scores.CampaignsScoresManager);
     Scores.SetUpTitle("T1");
-    EXPECT_TRUE(Scores.CampaignsScoresManager->GetCampaign(CMwId("C")).IsFixed);
+    EXPECT_TRUE(Scores.CampaignsScoresManager->GetCampaign(CMwId("C")).HasCampaignEnded);
 
     Scores.SetUpTitle("..\\x");
     EXPECT_TRUE(Scores.SaveCampaignScores());
@@ -212,7 +212,7 @@ TEST_F(OnlineScores, OfMapsComeAFewAtATime)
             for (CGameCtnChallengeInfo* const map : maps) Scores.AddMapRecordsRequest(*map);
         Frames(150); // 15 s
         std::vector<s64> counts;
-        for (const auto& asked : Server.TakeAsked()) counts.push_back(std::ranges::count(asked.Body, 'M'));
+        for (const auto& asked : Server.TakeRequests()) counts.push_back(std::ranges::count(asked.Body, 'M'));
         return counts;
     };
     EXPECT_EQ(ask(), (std::vector<s64>{ 4, 4, 2 }));
@@ -242,7 +242,7 @@ TEST_F(OnlineScores, CountEachMapOnce)
     for (const bool hasEnded : { false, true }) {
         SCOPED_TRACE(hasEnded);
         if (hasEnded) Offer("SoloSkillsScores OfficialRecords");
-        Campaign->CampaignScores->IsFixed = hasEnded;
+        Campaign->CampaignScores->HasCampaignEnded = hasEnded;
         Profile->GameScores->WantCampaignPlayerRecords(CMwId("C"));
         Campaign->CampaignPlayerScores->Skill = { .Current = 40, .Server = 40 };
         Profile->GameScores->SoloRecord = new CGamePlayerOfficialScores;
@@ -349,11 +349,11 @@ TEST_F(OnlineScores, OfCampaignsThatHaveEndedAreThoseOfHisZone)
         return Server.TakeRequestNames().size();
     };
     EXPECT_EQ(ask(), 1u);
-    ASSERT_TRUE(Campaign->CampaignScores->IsFixed);
+    ASSERT_TRUE(Campaign->CampaignScores->HasCampaignEnded);
     EXPECT_EQ(ask(), 0u) << "that of France has not come, and is not asked for again at once";
     Server.Answers["MoveFromLeague"] = "<c/>";
     EXPECT_TRUE(Run(LaunchMoveFromLeagueRequest(*App, Client->LeaguesManager->FindRootLeague())));
-    Server.TakeAsked();
+    Server.TakeRequests();
     EXPECT_EQ(ask(), 1u);
     EXPECT_EQ(ask(), 0u);
 }

@@ -35,7 +35,7 @@ bool UpdateCampaignMedalScores(CGameCampaignsScoresManager& scores, const CGameC
 {
     CGamePlayerProfileChunk_GameScores* const own = GetSignedInOrCurrentScores();
     if (!own || !campaign.CampaignScores || !campaign.CampaignPlayerScores) return false;
-    if (campaign.CampaignScores->IsFixed) return true;
+    if (campaign.CampaignScores->HasCampaignEnded) return true;
     const u32 kind = CampaignTypeToMapTypeCode(campaign.Type);
     const u32 medals = CountRankedMedals(campaign, kind);
     SGameScoreValue& value = campaign.CampaignPlayerScores->GetValue(kind);
@@ -58,7 +58,7 @@ static bool HasRankings(const CGameCtnCampaign& campaign)
 {
     constexpr u32 kSkills = 2;
     if (!GetSignedInOrCurrentScores() || !campaign.CampaignScores || !campaign.CampaignPlayerScores) return false;
-    if (campaign.CampaignScores->IsFixed) return true;
+    if (campaign.CampaignScores->HasCampaignEnded) return true;
     const auto* const account = GetSignedInOrCurrentAccount();
     const SGameZoneScores* const zone = account ? campaign.CampaignScores->List.Find(account->OnlinePath) : nullptr;
     return zone && (zone->Fetch.Kinds & kSkills) != 0 && !IsPackedTimeZero(zone->Fetch.ServerDate) &&
@@ -107,7 +107,7 @@ static void ApplySkillChange(CGameCampaignsScoresManager& scores, const CGameCtn
 bool UpdateCampaignSkillPoints(CGameCampaignsScoresManager& scores, const CGameCtnCampaign& campaign)
 {
     if (!HasRankings(campaign)) return false;
-    if (campaign.CampaignScores->IsFixed) return true;
+    if (campaign.CampaignScores->HasCampaignEnded) return true;
     s64 change = 0;
     for (const CMwNodRef<CGameCtnChallengeGroup>& group : campaign.ChallengeGroups)
         for (const CMwNodRef<CGameCtnChallengeInfo>& map : group->Maps) change += UpdateMapSkill(scores, *map);
@@ -122,7 +122,7 @@ bool UpdateMapSkillPoints(CGameCampaignsScoresManager& scores, std::span<const C
         std::ranges::find_if(campaigns, [&](const auto& each) { return each && each->GetMapGlobalIndex(&map) >= 0; });
     if (found == campaigns.end()) return false;
     const CGameCtnCampaign& campaign = **found;
-    const bool hasEnded = campaign.CampaignScores && campaign.CampaignScores->IsFixed;
+    const bool hasEnded = campaign.CampaignScores && campaign.CampaignScores->HasCampaignEnded;
     // After the campaign's sums, the master server may also tell the records of its maps.
     const bool areRecordsTold = IsOfferedOnline("OfficialRecords") && !hasEnded;
     const CGameCampaignPlayerScores* const sums = campaign.CampaignPlayerScores.Get();

@@ -88,7 +88,7 @@ TEST_F(Points, CountTheMedalsOfTheCampaignsKind)
     EXPECT_EQ(record->FindZone(u"World")->GetRank(), 21u);
     EXPECT_EQ(record->FindZone(u"World")->GetName(), u"Ann");
 
-    Campaign->CampaignScores->IsFixed = true;
+    Campaign->CampaignScores->HasCampaignEnded = true;
     AddMap("N", EMedal::Author);
     EXPECT_TRUE(UpdateCampaignMedalScores(*Scores, *Campaign));
     EXPECT_EQ(record->Value.Current, 8u) << "the campaign has ended";

@@ -38,7 +38,7 @@ void ReadValues(const CGameMasterAnswer& answer, FValues& values)
     }
 }
 
-void Adopt(SGameScoreValue& value)
+void CommitServerScore(SGameScoreValue& value)
 {
     value.AdoptServerScore();
     value.Commit();
@@ -59,12 +59,12 @@ void AdoptServerScores(CGameCampaignsScoresManager& scores, CGamePlayerProfileCh
     for (const auto& [id, kind, value] : values) {
         SGameScoreValue& score = own.GetCampaignPlayerScores(id).GetValue(kind);
         score.Server = value;
-        Adopt(score);
+        CommitServerScore(score);
         if (kind == CGameCampaignPlayerScores::kNoKind) continue;
         CGamePlayerOfficialScores& record = own.GetPlayerScores(id, kind);
         RefreshPlayerScoresIdentity(record);
         record.Value.Server = value;
-        Adopt(record.Value);
+        CommitServerScore(record.Value);
         scores.ApplyCampaignPlayerScores(id, kind, record, GetZonesForScores(), true);
     }
     u64 sum = 0;
@@ -77,7 +77,7 @@ void AdoptServerScores(CGameCampaignsScoresManager& scores, CGamePlayerProfileCh
     }
     CGamePlayerOfficialScores& record = GetSoloRecord(own);
     if (hasPoints) record.Value.Server = u32(std::min<u64>(sum, kNoScoreEither - 1));
-    Adopt(record.Value);
+    CommitServerScore(record.Value);
 }
 
 } // namespace

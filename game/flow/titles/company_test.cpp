@@ -1043,12 +1043,12 @@ void JoinOnline(u16 port, int host, const CRsaKey& masterKey)
     ASSERT_TRUE(game.Game->Links->SetCmdLineUrl("#qjoin=ann"));
     ASSERT_TRUE(game.Plays("ann")) << game.GetState();
     game.Own.Server.Answers["AddFavourite"] = "<c/>";
-    game.Own.Server.TakeAsked();
+    game.Own.Server.TakeRequests();
     game.OpenMenu();
     game.Game->Menus->RunAction("DialogInGameMenu_SwitchFavourite");
     const auto& server = static_cast<const CGameCtnNetwork&>(*game.Game->Network).GetCtnServerInfo();
     EXPECT_TRUE(game.RunUntil([&] { return server.IsFavourite; })) << game.GetState();
-    const auto asked = game.Own.Server.TakeAsked();
+    const auto asked = game.Own.Server.TakeRequests();
     ASSERT_EQ(asked.size(), 1u);
     EXPECT_NE(asked[0].Body.find("<name>AddFavourite</name><params><l>ann</l>"), std::string::npos) << asked[0].Body;
     // The master server answers that the guest's account has signed in elsewhere, too. The visit goes on, but

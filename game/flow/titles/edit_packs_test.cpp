@@ -90,7 +90,7 @@ struct PackEditor : CWebGame {
     {
         Editing = EditPacks(*Platform);
         FramesUntil([&] { return !Step() || EntryName->GetOwner(); });
-        Server.TakeAsked();
+        Server.TakeRequests();
     }
     CMwNod& GetEditor() const { return *EntryName->GetOwner(); }
     bool Step()
@@ -166,10 +166,10 @@ struct PackEditor : CWebGame {
         FindControlByName(GetCard(), "CardOk")->OnAction();
         FramesUntil([&] { return Step(), FindControlByName(Dialogs->Dialogs->GetCurrentFrame(), "ButtonNo"); });
         const std::string question = GetMessage();
-        Server.TakeAsked();
+        Server.TakeRequests();
         Press("ButtonNo");
         for (int i = 0; i < 100; ++i) Step();
-        EXPECT_TRUE(Server.TakeAsked().empty());
+        EXPECT_TRUE(Server.TakeRequests().empty());
         return question;
     }
     bool IsInstalled(const CFastStringInt& path)
@@ -227,7 +227,7 @@ TEST_F(PackEditor, MakesPacksOfSkinsBesideThem)
     AddFile(u"Skins\\Vehicles\\Car\\", u"Blue.zip");
     WriteMember(GetEditor(), "PackInfo_PackName", CFastStringInt(u"B"));
     EXPECT_EQ(Create(), "You need to chose a name for the pack.");
-    EXPECT_TRUE(Server.TakeAsked().empty());
+    EXPECT_TRUE(Server.TakeRequests().empty());
 
     WriteMember(GetEditor(), "PackInfo_PackName", CFastStringInt(u"$f00Blue"));
     EXPECT_EQ(Create(), "Pack successfully registered");
@@ -338,7 +338,7 @@ TEST_F(PackEditor, UpdatesPacksOfTheAccount)
     EXPECT_EQ(GiveUpCreation(),
               "The version of \"$<Old skins$>\" that you published last could not be found.\nReplace it?");
     EXPECT_EQ(Create(true), "Pack successfully registered");
-    const auto asked = Server.TakeAsked();
+    const auto asked = Server.TakeRequests();
     ASSERT_FALSE(asked.empty());
     EXPECT_NE(asked[0].Body.find("<i>7</i>"), std::string::npos) << asked[0].Body;
 
@@ -347,7 +347,7 @@ TEST_F(PackEditor, UpdatesPacksOfTheAccount)
     FindControlByName(GetCard(), "CardOk")->OnAction();
     FramesUntil([&] { return Step(), Press("ButtonAbort"); });
     for (int i = 0; i < 100; ++i) Step();
-    EXPECT_TRUE(Server.TakeAsked().empty()) << "the author has cancelled it";
+    EXPECT_TRUE(Server.TakeRequests().empty()) << "the author has cancelled it";
 }
 
 // The author adds a file to a published pack. The others stay in it, also those that are not on the disk any more.
@@ -415,9 +415,9 @@ TEST_F(PackEditor, MendsThePackThatWasPublishedAMomentAgo)
 {
     Files.Disk.Write("user/Maps/Cup.txt", "x");
     const auto publish = [&](bool isSureToReplace) {
-        Server.TakeAsked();
+        Server.TakeRequests();
         EXPECT_EQ(Create(isSureToReplace), "Pack successfully registered");
-        const auto asked = Server.TakeAsked();
+        const auto asked = Server.TakeRequests();
         return asked.empty() ? "nothing" : asked[0].Body.substr(0, asked[0].Body.find("<t"));
     };
     AddFile(u"Maps\\", u"Cup.txt");
@@ -435,9 +435,9 @@ TEST_F(PackEditor, MendsThePackThatWasPublishedAMomentAgo)
     EXPECT_EQ(Create(), "Unable to register pack: Busy.\n");
     Server.Answers["GetPackageRegistration"] = "<c/>";
     Server.Answers["GetCreditedPackages"] = "<c><p><i><i>9</i><n>Cup 2</n></i></p></c>";
-    Server.TakeAsked();
+    Server.TakeRequests();
     EXPECT_EQ(Create(true), "Pack successfully registered");
-    EXPECT_NE(Server.TakeAsked()[1].Body.find("<i>9</i>"), std::string::npos);
+    EXPECT_NE(Server.TakeRequests()[1].Body.find("<i>9</i>"), std::string::npos);
 
     // The author agrees to replace the pack "Cup 2", but the new one cannot be registered. Under another name, the new
     // one must not replace any pack.
@@ -447,9 +447,9 @@ TEST_F(PackEditor, MendsThePackThatWasPublishedAMomentAgo)
     EXPECT_EQ(Create(true), "Unable to register pack: Busy.\n");
     Server.Answers["GetPackageRegistration"] = "<c/>";
     WriteMember(GetEditor(), "PackInfo_PackName", CFastStringInt(u"Cup 3"));
-    Server.TakeAsked();
+    Server.TakeRequests();
     EXPECT_EQ(Create(), "Pack successfully registered");
-    EXPECT_EQ(Server.TakeAsked()[1].Body.find("<i>9</i>"), std::string::npos);
+    EXPECT_EQ(Server.TakeRequests()[1].Body.find("<i>9</i>"), std::string::npos);
 }
 
 TEST_F(PackEditor, AsksBeforeTheChosenFilesAreGivenUp)
@@ -681,7 +681,7 @@ TEST_F(PackEditor, MakesTitles)
     EXPECT_TRUE(Press("ButtonOk"));
     // succeeds, although the environment of the map is missing
     EXPECT_TRUE(Create().starts_with("Pack successfully registered\n"));
-    const auto asked = Server.TakeAsked();
+    const auto asked = Server.TakeRequests();
     ASSERT_EQ(asked.size(), 4u);
     EXPECT_EQ(asked[0].Attachments.size(), 1u) << "the small pack that shows the title to others";
     EXPECT_EQ(asked[2].Name, "RegisterCampaign");

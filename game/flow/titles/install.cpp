@@ -99,8 +99,8 @@ static CMwRoutineOf<bool> FindExpectedPack(CGameDrovaSphere& app, FTitle& title,
     if (!station || station->IsOwnedByPlatform()) co_return true;
     const std::shared_ptr<const SGameStationDesc> wanted = station->Desc;
     if (!title->Pack.IsWithoutContent) {
-        const bool prefersOwn = std::exchange(station->PlaysLocalPackNextTime, false) || !asksForNewer;
-        if (title->Pack.Checksum == wanted->TitleChecksum || prefersOwn) co_return true;
+        const bool playsLocalPack = std::exchange(station->PlaysLocalPackNextTime, false) || !asksForNewer;
+        if (title->Pack.Checksum == wanted->TitleChecksum || playsLocalPack) co_return true;
         const bool isTold = co_await ChangeTitleOfStation(app, station, title);
         // Unless the change has failed, or the master server knows a newer pack, the station now expects the one that
         // is on this computer.

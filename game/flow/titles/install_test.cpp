@@ -264,9 +264,9 @@ TEST_F(TitlePacks, BringTheRanksOfTheLadder)
     Profile->AccountSettings->OnlinePath = u"World";
     // The answer has a date for the ladder scores, so the program must ask for them.
     Server.Answers["GetTitlePlayerInfos"] = "<c><dates><la>20260101000000</la></dates></c>";
-    Server.TakeAsked();
+    Server.TakeRequests();
     Run(LoadAndSetupDrovaTitle(*Platform, Title));
-    const auto asked = Server.TakeAsked();
+    const auto asked = Server.TakeRequests();
     EXPECT_TRUE(std::ranges::any_of(asked, [](const auto& each) { return each.Name == "GetLadderScores"; }));
 }
 
@@ -483,7 +483,7 @@ TEST_F(TitlePacks, CountTheirMedalsWhenTheyGo)
     Profile->BindTitle("Desert");
     MakeTitleCurrent(*Platform, Title);
     Title->GeneratedCampaign->GetGroup(0)->AddChallenge(*map, false);
-    Server.TakeAsked();
+    Server.TakeRequests();
     Run(UnloadAndTeardownDrovaTitle(*Platform));
     const auto names = Server.TakeRequestNames();
     EXPECT_TRUE(std::ranges::count(names, "SendMedals")) << names.size();

@@ -468,7 +468,7 @@ TEST_F(MenuEvening, TheFormulaForPointsComesWithTheCampaign)
 {
     Ann.Server.Answers["GetTitlePlayerInfos"] = "<c><dates><sk>20121227100509</sk></dates></c>";
     Start();
-    Ann.Server.TakeAsked();
+    Ann.Server.TakeRequests();
     Do("MenuDrovaSphere_OnCardSolo");
     std::vector<std::string> asked;
     EXPECT_TRUE(RunUntil([&] {

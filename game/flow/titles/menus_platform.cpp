@@ -12,7 +12,7 @@
 FTitle CGameDrovaSphere::FindTitle(CMwId id)
 {
     const auto title = std::ranges::find_if(DrovaTitles, [id](const FTitle& each) { return each->Id == id; });
-    const bool isOther = OffersOneTitle() && id != StartupDrovaTitle;
+    const bool isOther = OffersOnlyOneTitle() && id != StartupDrovaTitle;
     return title == DrovaTitles.end() || isOther ? FTitle() : *title;
 }
 

@@ -88,7 +88,7 @@ TEST_F(Platform, AnOnlyTitleThatFailsLeadsToTheFirstPage)
     })) << Lines.Text;
     FindControlByName(getFrame(), "ButtonOk")->OnAction();
     ASSERT_TRUE(RunUntil([&] { return GetPage() == "FrameMain"; })) << Lines.Text;
-    EXPECT_FALSE(HasEnded->IsSet || Game->OffersOneTitle());
+    EXPECT_FALSE(HasEnded->IsSet || Game->OffersOnlyOneTitle());
 }
 
 TEST_F(Platform, EndsWithoutTheTitleThatWasAskedFor)

@@ -307,13 +307,13 @@ u32 CGameCtnBlock::GetEffectiveDir() const
     return (Dir + (mode == EMultiDir::OpposedOnly ? 2 : mode == EMultiDir::PerpendicularOnly ? 3 : 0)) % 4;
 }
 
-GmIso4 CGameCtnBlock::GetLocation(const SGameCtnGrid& grid) const
+GmIso4 CGameCtnBlock::GetLocation(const SCellGeometry& grid) const
 {
     const CGameCtnBlockInfoVariant* const variant = GetVariant();
     return grid.BlockLocation(Coord, Dir % 4, variant ? variant->Size : GmNat3{ 1, 1, 1 });
 }
 
-GmIso4 CGameCtnBlock::GetSpawnLocation(const SGameCtnGrid& grid) const
+GmIso4 CGameCtnBlock::GetSpawnLocation(const SCellGeometry& grid) const
 {
     const CGameCtnBlockInfoVariant* const variant = GetVariant();
     return GmIso4().SetMult(variant ? variant->SpawnLoc : GmIso4(), GetLocation(grid));

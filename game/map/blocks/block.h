@@ -58,8 +58,8 @@ class CGameCtnBlock : public CMwNod {
     // The place and direction of the block on the map, and what follows from them.
     u32 GetClipFace() const; // which side of the neighbouring cell a free clip closes; kNone if the block is no clip
     u32 GetEffectiveDir() const;
-    GmIso4 GetLocation(const SGameCtnGrid& grid = g_GameCtnGrid) const;
-    GmIso4 GetSpawnLocation(const SGameCtnGrid& grid = g_GameCtnGrid) const;
+    GmIso4 GetLocation(const SCellGeometry& grid = g_CellGeometry) const;
+    GmIso4 GetSpawnLocation(const SCellGeometry& grid = g_CellGeometry) const;
     SBlockBox GetPlacedBox() const;
     u32 GetBlockScriptId() const;
 

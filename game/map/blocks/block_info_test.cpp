@@ -160,7 +160,7 @@ TEST(BlockInfoVariant, TurnsItsCells)
     EXPECT_EQ(RotateUnitOffset({}, wide, kWest), (GmInt3{ 0, 0, 2 }));
 
     std::mt19937 random(1);
-    const SGameCtnGrid grid;
+    const SCellGeometry grid;
     for (u32 i = 0; i < 1000; ++i) {
         const GmNat3 size{ 1 + u32(random() % 5), 1, 1 + u32(random() % 5) };
         const GmNat3 cell{ u32(random() % size.x), 0, u32(random() % size.z) };

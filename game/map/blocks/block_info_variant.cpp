@@ -216,12 +216,12 @@ GmInt3 RotateUnitOffset(const GmInt3& offset, const GmNat3& blockSize, u32 dir)
 
 CGameCtnBlockInfoVariant::CGameCtnBlockInfoVariant()
 {
-    SpawnLoc.Transl = { 0.5f * g_GameCtnGrid.SquareSize, 1.7f, 0.35f * g_GameCtnGrid.SquareSize };
+    SpawnLoc.Transl = { 0.5f * g_CellGeometry.SquareSize, 1.7f, 0.35f * g_CellGeometry.SquareSize };
 }
 
 void CGameCtnBlockInfoVariant::ArchiveUnits(CClassicArchive& archive)
 {
-    DoNodRefsWithoutNulls(archive, BlockUnitInfos);
+    DoUnversionedNodListWithoutNulls(archive, BlockUnitInfos);
 }
 
 u32 CGameCtnBlockInfoVariant::SSymmetries::MirrorDir(u32 dir) const
@@ -242,7 +242,7 @@ void CGameCtnBlockInfoVariant::ArchiveMobils(CClassicArchive& archive)
 {
     if (!archive.IsWriting) MobilSlots.clear();
     archive.DoCount(&MobilSlots, sizeof(u32));
-    for (MobilSlot& slot : MobilSlots) DoNodRefsWithoutNulls(archive, slot);
+    for (MobilSlot& slot : MobilSlots) DoUnversionedNodListWithoutNulls(archive, slot);
 }
 
 void CGameCtnBlockInfoVariant::ArchiveTriggers(CClassicArchive& archive)

@@ -37,7 +37,7 @@ static bool LacksPiece(const CGameCtnZone& zone, u32 index)
 
 bool CGameCtnCollection::RebuildGenealogy(CGameCtnZoneGenealogy& column, s32 baseHeight, bool computeHeights) const
 {
-    CGameCtnZoneGenealogy::SIds ids = column.GetStoredIds();
+    CGameCtnZoneGenealogy::SIds ids = column.GetIdsToSave();
     column.SetHeights(-1, -1);
     column.ClearZones();
     column.BaseHeight = baseHeight;
@@ -91,7 +91,7 @@ void CGameCtnCollection::RebuildTransitionGenealogies(CGameCtnZoneTransition& tr
 {
     for (u32 side = 0; side < 4; ++side) {
         CGameCtnZoneGenealogy& column = *transition.Borders[side].Genealogy;
-        column.SetIds(column.GetStoredIds());
+        column.SetIds(column.GetIdsToSave());
         column.SetCurrentState(GetBorderZoneId(transition, side), 0, kNorth);
         RebuildGenealogy(column, 0, true);
     }

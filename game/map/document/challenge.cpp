@@ -31,8 +31,8 @@
 #include "system/config/config.h"
 #include "system/engine.h"
 #include "system/packs/data.h"
-#include "system/packs/map_contents.h"
 #include "system/packs/pack_manager.h"
+#include "system/packs/used_files.h"
 #include "system/paths.h"
 #include "system/read_header_chunk.h"
 
@@ -191,9 +191,9 @@ MW_CLASS_TABLE(CGameCtnChallenge) = {
         {0x020, kReadOnly, STORES(it.ClipIntro, OldNod(), OldNod(), it.ClipGroupInGame, it.ClipGroupEndRace)},
         {0x021, kReadOnly, STORES(it.ClipIntro, it.ClipGroupInGame, it.ClipGroupEndRace)},
         {0x022, kSaved, RUNS(
-            u32 isFixed = 1;
-            DoFields(archive, isFixed);
-            it.m_IsLevelCorrected = isFixed != 0)},
+            u32 isCorrected = 1;
+            DoFields(archive, isCorrected);
+            it.m_IsLevelCorrected = isCorrected != 0)},
         {0x023, kReadOnly, RUNS(
             DoFields(archive, it.MapCoordOrigin);
             it.MapCoordTarget = it.MapCoordOrigin)},
@@ -359,7 +359,7 @@ void CGameCtnChallenge::MoveOldMap()
     static const struct {
         CMwId Collection;
         GmNat3 Border;
-        SGameCtnGrid Grid;
+        SCellGeometry Grid;
     } kGrown[] = {
         { CMwId("Vorrit"), { 2, 1, 2 }, { 64, 8 } },
         { CMwId("Sennit"), { 2, 2, 2 }, { 32, 8 } },
@@ -379,7 +379,7 @@ void CGameCtnChallenge::MoveOldMap()
     m_IsLevelCorrected = true;
 }
 
-void CGameCtnChallenge::MoveContent(const GmNat3& cells, const SGameCtnGrid& grid)
+void CGameCtnChallenge::MoveContent(const GmNat3& cells, const SCellGeometry& grid)
 {
     const auto move = [&](GmNat3& cell) { cell = { cell.x + cells.x, cell.y + cells.y, cell.z + cells.z }; };
     for (const auto& block : Blocks) move(block->Coord);

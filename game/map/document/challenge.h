@@ -248,7 +248,7 @@ private:
     void TmpBlockOffsetMoulinette();
     void LoadFromHeader();
     void MoveOldMap();
-    void MoveContent(const GmNat3& cells, const SGameCtnGrid& grid);
+    void MoveContent(const GmNat3& cells, const SCellGeometry& grid);
     void UpdateBases();
     void SetIsBlockHelpers(bool isShown);
     void SetMapName(const CFastStringInt& name) // for tools and scripts

@@ -13,7 +13,7 @@ template <class List> void DropMissingNods(List& list)
 
 // Reads or writes a list without empty places. It is read into a list of its own, so that `list` has none even if the
 // file breaks off.
-template <class List> void DoNodRefsWithoutNulls(CClassicArchive& archive, List& list)
+template <class List> void DoUnversionedNodListWithoutNulls(CClassicArchive& archive, List& list)
 {
     List nods = archive.IsWriting ? list : List();
     archive.DoUnversionedNodList(&nods);
@@ -25,7 +25,7 @@ template <class List> void DoNodListWithoutNulls(CClassicArchive& archive, List&
 {
     u32 version = 10;
     archive.DoNat32(&version);
-    DoNodRefsWithoutNulls(archive, list);
+    DoUnversionedNodListWithoutNulls(archive, list);
 }
 
 // Reads or writes a list in which no object may be missing. Throws if one is.

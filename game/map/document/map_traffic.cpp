@@ -22,7 +22,7 @@ template <class List> s32 FindById(const List& list, CMwId id)
 
 template <class List, class T>
 void AddSquares(SGameCtnMapTraffic& traffic, List& list, T* squares, CGameCtnChallengeTrafficElemDesc& elem,
-                CGameCtnObjectInfo* item, const SGameCtnGrid& grid)
+                CGameCtnObjectInfo* item, const SCellGeometry& grid)
 {
     if (!squares || !item) return;
     std::vector<CMwId> taken;
@@ -56,13 +56,13 @@ void SGameCtnMapTraffic::AddTrafficPathSpline(CPlugSpline3D* spline, CGameCtnCha
 }
 
 void SGameCtnMapTraffic::AddTrafficPathSquares(CPlugTrafficPathSquares* squares, CGameCtnChallengeTrafficElemDesc& elem,
-                                               CGameCtnObjectInfo* item, const SGameCtnGrid& grid)
+                                               CGameCtnObjectInfo* item, const SCellGeometry& grid)
 {
     AddSquares(*this, PathSquares, squares, elem, item, grid);
 }
 
 void SGameCtnMapTraffic::AddTrafficZoneSquares(CPlugTrafficZoneSquares* squares, CGameCtnChallengeTrafficElemDesc& elem,
-                                               CGameCtnObjectInfo* item, const SGameCtnGrid& grid)
+                                               CGameCtnObjectInfo* item, const SCellGeometry& grid)
 {
     AddSquares(*this, ZoneSquares, squares, elem, item, grid);
 }

@@ -13,9 +13,9 @@ struct SGameCtnMapTraffic {
     // The first three functions do nothing if the path, the zone or the item is null.
     void AddTrafficPathSpline(CPlugSpline3D* spline, CGameCtnChallengeTrafficElemDesc& elem, CGameCtnObjectInfo* item);
     void AddTrafficPathSquares(CPlugTrafficPathSquares* squares, CGameCtnChallengeTrafficElemDesc& elem,
-                               CGameCtnObjectInfo* item, const SGameCtnGrid& grid);
+                               CGameCtnObjectInfo* item, const SCellGeometry& grid);
     void AddTrafficZoneSquares(CPlugTrafficZoneSquares* squares, CGameCtnChallengeTrafficElemDesc& elem,
-                               CGameCtnObjectInfo* item, const SGameCtnGrid& grid);
+                               CGameCtnObjectInfo* item, const SCellGeometry& grid);
     void AddTrafficElemDesc(CMwId path, CGameCtnChallengeTrafficElemDesc& elem, CGameCtnObjectInfo& item);
 
     void RemoveTrafficPathSquares(u32 index); // also removes all that moves on these squares

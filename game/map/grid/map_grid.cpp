@@ -9,9 +9,9 @@
 #include <algorithm>
 #include <bitset>
 
-static SGameCtnGrid GetCellsOf(const CGameCtnCollection& collection, const CGameCtnDecorationSize& size)
+static SCellGeometry MakeCellGeometry(const CGameCtnCollection& collection, const CGameCtnDecorationSize& size)
 {
-    SGameCtnGrid cells;
+    SCellGeometry cells;
     if (collection.SquareSize > 0) cells.SquareSize = collection.SquareSize;
     if (collection.SquareHeight > 0) cells.SquareHeight = collection.SquareHeight;
     if (size.OffsetBlockY) cells.GroundY = -cells.SquareHeight * (float(size.BaseHeight) + 1);
@@ -21,11 +21,11 @@ static SGameCtnGrid GetCellsOf(const CGameCtnCollection& collection, const CGame
 CMapGrid::CMapGrid(CGameCtnChallenge& map)
     : m_Map(map), m_Collection(map.Collection), m_Size(map.Size),
       m_GroundLevel(s32(map.Decoration->DecoSize->BaseHeight) + 1),
-      m_CellGeometry(GetCellsOf(*m_Collection, *map.Decoration->DecoSize)), m_Columns(m_Size), m_FreeClips(m_Size)
+      m_CellGeometry(MakeCellGeometry(*m_Collection, *map.Decoration->DecoSize)), m_Columns(m_Size), m_FreeClips(m_Size)
 {
     for (u32 type = 0; type < m_Pylons.size(); ++type)
         m_Pylons[type].resize(type % 2 ? size_t(m_Size.x + 1) * m_Size.z : size_t(m_Size.x) * (m_Size.z + 1));
-    g_GameCtnGrid = m_CellGeometry;
+    g_CellGeometry = m_CellGeometry;
 }
 
 // The collection may end before the ground does, so the ground forgets the zones and keeps only their ids.

@@ -73,7 +73,7 @@ public:
     std::vector<u32> GetNeighbourVariantExclusions(const CGameCtnBlock& block, bool forMobilVariant) const;
 
     // Conversions between cells and positions in the world.
-    const SGameCtnGrid& GetCellGeometry() const { return m_CellGeometry; }
+    const SCellGeometry& GetCellGeometry() const { return m_CellGeometry; }
     float GetGroundOffset() const { return m_CellGeometry.GroundY; }
     GmNat3 WorldToCoord(const GmVec3& position) const { return m_CellGeometry.WorldToCell(position, m_Size); }
     bool IsWorldPosInMap(const GmVec3& position) const { return m_CellGeometry.IsWorldInGrid(position, m_Size); }
@@ -263,7 +263,7 @@ private:
     const CMwNodRef<CGameCtnCollection> m_Collection; // held because the ground refers to its zones
     const GmNat3 m_Size;
     const s32 m_GroundLevel; // the level of the default ground
-    const SGameCtnGrid m_CellGeometry;
+    const SCellGeometry m_CellGeometry;
     CBlockColumns m_Columns;
     CFreeClips m_FreeClips;
     std::optional<std::unordered_set<const CGameCtnBlock*>> m_Removals; // removed blocks that are still on the list

@@ -11,7 +11,7 @@ namespace {
 struct MapClips : testing::Test, SMapEnvironment {
     u32 Random(u32 count) { return u32(m_Random() % count); }
 
-    static u32 CountShown(const CGameCtnChallenge& map, std::string_view name)
+    static u32 CountBlocksToAdd(const CGameCtnChallenge& map, std::string_view name)
     {
         u32 count = 0;
         for (const std::string& block : ListBlocksToAdd(map)) count += block.starts_with(name);
@@ -35,11 +35,11 @@ TEST_F(MapClips, BakedMapsShowTheSame)
     AddBlock(*Map, CMwId("Road"), { 6, 9, 6 }).Flags.IsGround = false;
     AddBlock(*Map, CMwId("Cliff"), { 7, 2, 7 });
     Map->InitChallenge({}, false);
-    EXPECT_EQ(CountShown(*Map, "Clip"), 3u);
-    EXPECT_EQ(CountShown(*Map, "FreeClip"), 4u);
-    EXPECT_GT(CountShown(*Map, "Pylon"), 0u);
-    EXPECT_EQ(CountShown(*Map, "Grass"), 8u * 8 - 3 - 3 - 1);
-    const auto shown = ListBlocksToAdd(*Map);
+    EXPECT_EQ(CountBlocksToAdd(*Map, "Clip"), 3u);
+    EXPECT_EQ(CountBlocksToAdd(*Map, "FreeClip"), 4u);
+    EXPECT_GT(CountBlocksToAdd(*Map, "Pylon"), 0u);
+    EXPECT_EQ(CountBlocksToAdd(*Map, "Grass"), 8u * 8 - 3 - 3 - 1);
+    const auto toAdd = ListBlocksToAdd(*Map);
     const u64 hash = Map->GetContentHash();
     const std::vector<u8> file = SaveFile(*Map);
     EmptySceneQueues(Map->Grid->Scene);
@@ -50,11 +50,11 @@ TEST_F(MapClips, BakedMapsShowTheSame)
             const auto loaded = LoadFile<CGameCtnChallenge>(isSceneUpdated ? SaveFile(*Map) : file);
             loaded->InitChallenge({}, useBaked);
             EXPECT_EQ(loaded->BakedMode == CGameCtnChallenge::EBaked::InUse, useBaked);
-            EXPECT_EQ(ListBlocksToAdd(*loaded), shown);
+            EXPECT_EQ(ListBlocksToAdd(*loaded), toAdd);
             EXPECT_EQ(loaded->GetContentHash(), hash);
             loaded->ClearBlocks(false); // the map must look the same after it was played
             loaded->InitChallenge({}, useBaked);
-            EXPECT_EQ(ListBlocksToAdd(*loaded), shown);
+            EXPECT_EQ(ListBlocksToAdd(*loaded), toAdd);
         }
 }
 
@@ -249,14 +249,14 @@ TEST_F(MapClips, EditedMapsAreWhatTheyAreOnceLoaded)
             }
         const u64 hash = map->GetContentHash();
         const std::vector<u8> file = SaveFile(*map);
-        std::multiset<std::string> shown;
+        std::multiset<std::string> toAdd;
         for (const bool useBaked : { true, false }) {
             const auto loaded = LoadFile<CGameCtnChallenge>(file);
             const size_t stored = loaded->Blocks.size();
             loaded->InitChallenge({}, useBaked);
             ASSERT_EQ(loaded->GetContentHash(), hash) << useBaked;
-            if (useBaked) shown = ListBlocksToAdd(*loaded);
-            ASSERT_EQ(ListBlocksToAdd(*loaded), shown);
+            if (useBaked) toAdd = ListBlocksToAdd(*loaded);
+            ASSERT_EQ(ListBlocksToAdd(*loaded), toAdd);
             loaded->ClearBlocks(false);
             EXPECT_EQ(loaded->Blocks.size(), stored) << "saved now, it would hold what follows from the others";
         }

@@ -43,10 +43,10 @@ std::vector<SMapStartPosition> GetStartPositions(const CGameCtnChallenge& map)
     return starts;
 }
 
-std::optional<SIntroPlace> GetIntroCameraFromBlock(const CGameCtnBlock& block, bool isFlipped)
+std::optional<SIntroPlace> GetIntroCameraFromBlock(const CGameCtnBlock& block, bool leadsToBlock)
 {
     if (!block.Mobil) return {};
     const GmVec3 place = block.Mobil->GetLocation().Transl;
     const float angle = float(block.Dir) * (kPi / 2);
-    return isFlipped ? SIntroPlace{ place, { 0, -angle, 0 }, true } : SIntroPlace{ -place, { 0, angle, 0 } };
+    return leadsToBlock ? SIntroPlace{ place, { 0, -angle, 0 }, true } : SIntroPlace{ -place, { 0, angle, 0 } };
 }

@@ -23,4 +23,4 @@ struct SIntroPlace {
     bool LeadsToBlock = false;
 };
 // Returns nothing if the block has no mobil.
-std::optional<SIntroPlace> GetIntroCameraFromBlock(const CGameCtnBlock& block, bool isFlipped);
+std::optional<SIntroPlace> GetIntroCameraFromBlock(const CGameCtnBlock& block, bool leadsToBlock);

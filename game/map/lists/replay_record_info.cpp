@@ -47,14 +47,14 @@ CGameCtnReplayRecordInfo* CGameReplayInfos::FindByFid(const CSystemFid& fid) con
     return found != m_ByFid.end() && found->second->GetFid() == &fid ? found->second : nullptr;
 }
 
-CGameCtnReplayRecordInfo& CGameReplayInfos::GetOrCreateReplayInfo(CSystemFid& fid, bool isOfCampaign)
+CGameCtnReplayRecordInfo& CGameReplayInfos::GetOrCreateReplayInfo(CSystemFid& fid, bool cameWithGame)
 {
     CGameCtnReplayRecordInfo* info = FindByFid(fid);
     if (info)
-        info->CameWithGame |= isOfCampaign;
+        info->CameWithGame |= cameWithGame;
     else {
         info = new CGameCtnReplayRecordInfo;
-        info->CameWithGame = isOfCampaign;
+        info->CameWithGame = cameWithGame;
         m_Infos.push_back(info);
         m_ByFid[&fid] = info;
     }

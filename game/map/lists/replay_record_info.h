@@ -15,7 +15,7 @@ class CGameCtnReplayRecordInfo : public CGameFid {
 
     SGameCtnReplaySummary Summary{ .BestTime = 0 }; // the time stays 0 until a summary is read
     SGameCtnAuthorInfo Author;
-    bool CameWithGame = true; // whether the replay came with the game
+    bool CameWithGame = true;
 };
 
 // All replays that the game knows, and all folders for replays.
@@ -23,7 +23,7 @@ class CGameReplayInfos {
 public:
     CGameCtnReplayRecordInfo* FindByFid(const CSystemFid& fid) const;
     // Reads the header of the file, even if the file is in the list already.
-    CGameCtnReplayRecordInfo& GetOrCreateReplayInfo(CSystemFid& fid, bool isOfCampaign);
+    CGameCtnReplayRecordInfo& GetOrCreateReplayInfo(CSystemFid& fid, bool cameWithGame);
     bool Remove(const CGameCtnReplayRecordInfo& info);
     void DeleteAll();
 

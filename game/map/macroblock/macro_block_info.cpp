@@ -12,7 +12,7 @@
 #include "game/map/document/live_nods.h"
 #include "script/traits/containers.h"
 #include "system/archive_encapsuled_chunk.h"
-#include "system/packs/map_contents.h"
+#include "system/packs/used_files.h"
 
 #include <algorithm>
 

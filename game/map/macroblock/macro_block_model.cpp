@@ -63,7 +63,7 @@ bool IsClipOnGround(const CGameCtnBlockInfoVariant& variant, const CGameCtnBlock
 
 // Adds the free clips of a block: pieces that stand in the cells next to the block.
 void AddFreeClips(const CGameCtnMacroBlockInfo::SBlock& block, const CGameCtnBlockInfoVariant& variant,
-                  const SGameCtnGrid& grid, const auto& add)
+                  const SCellGeometry& grid, const auto& add)
 {
     const u32 dir = block.Dir % 4;
     for (u32 i = 0; i < variant.BlockUnitInfos.size(); ++i) {
@@ -88,7 +88,7 @@ void AddFreeClips(const CGameCtnMacroBlockInfo::SBlock& block, const CGameCtnBlo
 CMwNodRef<CPlugTree> CGameCtnMacroBlockInfo::AssembleTree() const
 {
     // GroundY stays 0 here. The GroundY of a map is added when the whole macroblock gets its place there.
-    const SGameCtnGrid grid{ m_Collection->SquareSize, m_Collection->SquareHeight };
+    const SCellGeometry grid{ m_Collection->SquareSize, m_Collection->SquareHeight };
     const CMwNodRef<CPlugTree> tree = new CPlugTree;
     const auto add = [&](const CSceneMobil* mobil, const GmIso4& location) {
         const CPlugTree* const piece = mobil ? mobil->GetTree() : nullptr;

@@ -34,7 +34,7 @@ MW_CLASS_TABLE(CGameCtnZoneGenealogy) = {
             it.IsLegacyState = true)},
         {0x002, kSaved, RUNS(
             if (archive.IsWriting) it.UpdateZoneIds(false);
-            SIds ids = it.GetStoredIds();
+            SIds ids = it.GetIdsToSave();
             DoList(archive, ids.ZoneIds);
             DoFields(archive, ids.CurrentIndex, ids.Dir, ids.CurrentZoneId);
             if (!archive.IsWriting) it.SetIds(std::move(ids)))},
@@ -251,7 +251,7 @@ void CGameCtnZoneGenealogy::CopyFrom(const CGameCtnZoneGenealogy& other)
     CurrentZone = other.CurrentZone;
     SetCurrentState(other.CurrentZoneId, other.CurrentIndex, other.Dir);
     SetHeights(other.BottomHeight, other.TopHeight);
-    if (other.m_IdsToSave) SetIdsToSave(other.GetStoredIds());
+    if (other.m_IdsToSave) SetIdsToSave(other.GetIdsToSave());
 }
 
 bool CGameCtnZoneGenealogy::IsSameShape(const CGameCtnZoneGenealogy& a, const CGameCtnZoneGenealogy& b, u32 turn)

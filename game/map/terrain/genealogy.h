@@ -23,7 +23,7 @@ class CGameCtnZoneGenealogy : public CMwNod {
     };
     // Where the collection lacks zones, the column shows others in their place. The original ids are kept beside these,
     // and are saved again as long as nobody changes the column.
-    SIds GetStoredIds() const { return m_IdsToSave ? *m_IdsToSave : SIds{ ZoneIds, CurrentZoneId, CurrentIndex, Dir }; }
+    SIds GetIdsToSave() const { return m_IdsToSave ? *m_IdsToSave : SIds{ ZoneIds, CurrentZoneId, CurrentIndex, Dir }; }
     void SetIds(SIds ids);
     void SetIdsToSave(SIds ids) { m_IdsToSave = std::make_unique<SIds>(std::move(ids)); }
 
@@ -62,7 +62,7 @@ class CGameCtnZoneGenealogy : public CMwNod {
     void CopyFrom(const CGameCtnZoneGenealogy& other);
     // Copies the zones and their heights, but not the zone that `other` shows. This column then shows none.
     void CopyZonesFrom(const CGameCtnZoneGenealogy& other);
-    void CopyIdsFrom(const CGameCtnZoneGenealogy& other) { SetIds(other.GetStoredIds()); }
+    void CopyIdsFrom(const CGameCtnZoneGenealogy& other) { SetIds(other.GetIdsToSave()); }
 
     void Mirror(bool noHalfTurn);
     // Whether both columns look the same once the second is turned.

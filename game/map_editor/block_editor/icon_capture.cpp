@@ -87,7 +87,7 @@ bool CIconCapture::IsSubject(const CGameCtnBlock& block) const
 
 void CIconCapture::ShowBlocks()
 {
-    const SGameCtnGrid& cells = GetGrid(m_Editor).GetCellGeometry();
+    const SCellGeometry& cells = GetGrid(m_Editor).GetCellGeometry();
     const GmVec3 half = GmVec3{ cells.SquareSize, cells.SquareHeight, cells.SquareSize } * 0.5f;
     for (const auto& block : m_Editor.Challenge->Blocks) {
         if (!IsSubject(*block)) continue;

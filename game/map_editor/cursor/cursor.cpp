@@ -96,9 +96,9 @@ void ShowTree(CPlugTree* tree, bool isShown)
 
 CGameCtnCursor::CGameCtnCursor(float heightOffset)
     : CursorBox(new CGameOutlineBox), BlockMobil(NewPreview()), BlockHelperMobil(NewPreview()),
-      m_Lift(g_GameCtnGrid.SquareHeight / 32), m_ShadowLift(m_Lift + heightOffset)
+      m_Lift(g_CellGeometry.SquareHeight / 32), m_ShadowLift(m_Lift + heightOffset)
 {
-    const float size = g_GameCtnGrid.SquareSize, height = g_GameCtnGrid.SquareHeight;
+    const float size = g_CellGeometry.SquareSize, height = g_CellGeometry.SquareHeight;
     BlockMobil->Item->SetReflected(true);
     CursorBox->Create(0);
     CursorBox->Color = { kPickColor.r, kPickColor.g, kPickColor.b, 1 };
@@ -155,7 +155,7 @@ void CGameCtnCursor::SetSubdiv(GmNat3 part)
 GmIso4 CGameCtnCursor::GetLocation(const GmInt3& offset, u32 dir) const
 {
     const GmNat3 cell{ Place.Coord.x + u32(offset.x), Place.Coord.y + u32(offset.y), Place.Coord.z + u32(offset.z) };
-    return g_GameCtnGrid.BlockLocation(cell, dir == kNoDir ? Place.Yaw.Dir : dir, m_BoxSize);
+    return g_CellGeometry.BlockLocation(cell, dir == kNoDir ? Place.Yaw.Dir : dir, m_BoxSize);
 }
 
 SGameCtnSubCell CGameCtnCursor::GetStepTarget(u32 dir, u32 cameraTurns) const

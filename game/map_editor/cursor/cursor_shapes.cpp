@@ -169,7 +169,7 @@ static CPlugVisualLines& GetLines(const CPlugTree& shadow)
 // Draws a line wherever only one of two neighbouring columns belongs to the block.
 void CGameCtnCursor::DrawFootprint(const CGameCtnBlockInfoVariant& variant) const
 {
-    const float square = g_GameCtnGrid.SquareSize;
+    const float square = g_CellGeometry.SquareSize;
     // -1 becomes a very large number here, and no column is there
     const auto isFilled = [&](u32 x, u32 z) { return variant.GetColumnHeight(x, z) > 0; };
     CPlugVisualLines& lines = GetLines(*CursorBoxShadow);
@@ -185,8 +185,8 @@ void CGameCtnCursor::DrawFootprint(const CGameCtnBlockInfoVariant& variant) cons
 
 void CGameCtnCursor::DrawSubCell() const
 {
-    const float x = g_GameCtnGrid.SquareSize / float(SubdivFactors.x);
-    const float z = g_GameCtnGrid.SquareSize / float(SubdivFactors.z);
+    const float x = g_CellGeometry.SquareSize / float(SubdivFactors.x);
+    const float z = g_CellGeometry.SquareSize / float(SubdivFactors.z);
     const GmVec3 start{ float(Place.Subdiv.x) * x, 0, float(Place.Subdiv.z) * z };
     const GmVec3 corners[] = { start, start + GmVec3{ x, 0, 0 }, start + GmVec3{ x, 0, z }, start + GmVec3{ 0, 0, z } };
     for (u32 i = 0; i < 4; ++i) GetLines(*CursorBoxShadow).AddLine(corners[i], corners[(i + 1) % 4], {});
@@ -201,7 +201,7 @@ void CGameCtnCursor::UpdateShadow(s32 heightAboveGround)
     const bool isWithinMap = variant && variant->Size.x <= 255 && variant->Size.z <= 255;
     isWithinMap ? DrawFootprint(*variant) : DrawSubCell();
     lines.ComputeBBox();
-    const float step = g_GameCtnGrid.SquareHeight / float(isWithinMap ? 1 : SubdivFactors.y);
+    const float step = g_CellGeometry.SquareHeight / float(isWithinMap ? 1 : SubdivFactors.y);
     CursorBoxShadow->SetLocation({ {}, { 0, m_ShadowLift - float(heightAboveGround) * step, 0 } });
     CursorBoxShadow->Flags.IsVisible = lines.GetVertexCount() > 0;
 }
@@ -228,7 +228,7 @@ static bool IsClipOnGround(const CGameCtnBlockInfoVariant& variant, const CGameC
 void CGameCtnCursor::AddClipMarkers(CSceneMobil& mobil, const CGameCtnBlockInfoVariant& variant, bool ofModel) const
 {
     if (m_Target.Model->GetKind() == EBlockKind::Road || HasTooMuchToShow(variant)) return;
-    const SGameCtnGrid cells{ g_GameCtnGrid.SquareSize, g_GameCtnGrid.SquareHeight };
+    const SCellGeometry cells{ g_CellGeometry.SquareSize, g_CellGeometry.SquareHeight };
     for (const auto& unit : variant.BlockUnitInfos)
         for (u32 side = 0; side <= kDown; ++side) {
             const CMwNodRef<CGameCtnBlockInfoClip> clip = unit->GetClip(side);

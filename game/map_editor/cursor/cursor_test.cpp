@@ -10,8 +10,8 @@
 namespace {
 
 struct MapCursor : testing::Test {
-    const SGameCtnGrid Former = std::exchange(g_GameCtnGrid, {});
-    ~MapCursor() override { g_GameCtnGrid = Former; }
+    const SCellGeometry Former = std::exchange(g_CellGeometry, {});
+    ~MapCursor() override { g_CellGeometry = Former; }
 
     static CMwNodRef<CGameCtnBlockInfoClassic> NewModel(std::initializer_list<GmNat3> offsets)
     {

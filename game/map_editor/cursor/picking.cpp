@@ -29,7 +29,7 @@ SGameCtnSubCell GetCellUnderMouse(const CGameCtnEditorCommon& editor, u32 level)
     const auto ray = GetMouseView(editor).GetCursorRay();
     if (!ray) return { kBesideMap, {} };
     const CMapGrid& grid = GetGrid(editor);
-    const SGameCtnGrid& cells = grid.GetCellGeometry();
+    const SCellGeometry& cells = grid.GetCellGeometry();
     const float way = (cells.GroundY + float(level) * cells.SquareHeight - ray->Origin.y) / ray->Direction.y;
     const GmVec3 hit = ray->Origin + ray->Direction * way;
     const GmNat3 &size = grid.GetSize(), &steps = editor.GetCursor()->SubdivFactors;

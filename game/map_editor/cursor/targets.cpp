@@ -322,7 +322,7 @@ GmVec2 GetCameraWayToEdge(const GmRect& seen, float cameraAngle, float step)
 
 static float GetCursorHeight(const CGameCtnEditorCommon& editor)
 {
-    const SGameCtnGrid& cells = GetGrid(editor).GetCellGeometry();
+    const SCellGeometry& cells = GetGrid(editor).GetCellGeometry();
     return cells.GroundY + cells.SquareHeight * float(editor.CursorLevel);
 }
 

@@ -11,7 +11,7 @@ bool AreAlike(const SBitmapDecal& a, const SBitmapDecal& b)
            std::fabs(a.Opacity - b.Opacity) <= kTolerance && a.Location == b.Location;
 }
 
-static u64 HashPlace(const SBitmapDecal& decal)
+static u64 HashDecal(const SBitmapDecal& decal)
 {
     u64 hash = decal.Id.Value;
     for (const GmVec3& part :
@@ -25,13 +25,13 @@ static u64 HashPlace(const SBitmapDecal& decal)
 CDecalFinder::CDecalFinder(const std::vector<SBitmapDecal>& decals) : m_Decals(decals)
 {
     m_IndicesByHash.reserve(decals.size());
-    for (u32 i = 0; i < decals.size(); ++i) m_IndicesByHash.emplace(HashPlace(decals[i]), i);
+    for (u32 i = 0; i < decals.size(); ++i) m_IndicesByHash.emplace(HashDecal(decals[i]), i);
 }
 
 u32 CDecalFinder::Find(const SBitmapDecal& decal) const
 {
     u32 first = kNone;
-    for (auto [place, end] = m_IndicesByHash.equal_range(HashPlace(decal)); place != end; ++place)
+    for (auto [place, end] = m_IndicesByHash.equal_range(HashDecal(decal)); place != end; ++place)
         if (AreAlike(m_Decals[place->second], decal)) first = std::min(first, place->second);
     return first;
 }

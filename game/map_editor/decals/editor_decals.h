@@ -202,7 +202,7 @@ private:
     void DrawBrush(const SSceneHelperDrawSet& set) const;
 
     u32 GetNbDecalsInBrush() const;
-    void SelectInInventory(const SBitmapDecal& decal); // selects it in the map editor's inventory
+    void SelectInInventory(const SBitmapDecal& decal);
     bool ChooseBlockDecals() const;
 
     CMwNodLink<CScene> Scene;

@@ -3,7 +3,7 @@
 #include "game/map_editor/decals/decal_finder.h"
 #include "game/map_editor/decals/editor_decals.h"
 #include "game/map_editor/decals/templates.h"
-#include "scene/characters/solid_ground.h"
+#include "scene/characters/solid_scenery.h"
 #include "scene/decals/decal_projection.h"
 #include "scene/decals/decals_manager.h"
 #include "scene/scene3d.h"

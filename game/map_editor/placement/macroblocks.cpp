@@ -254,7 +254,7 @@ void CMacroblockPlacer::AddClips(CMwNodRef<CGameCtnMediaClipGroup>& group,
     if (!added) return;
     const CMwNodRef<CGameCtnMediaClipGroup> clips = CloneNodViaArchive(*added);
     if (!clips) return;
-    const SGameCtnGrid& cells = m_Grid.GetCellGeometry();
+    const SCellGeometry& cells = m_Grid.GetCellGeometry();
     clips->TransformTriggers({ .Cell = m_Coord, .Dir = m_Dir, .Size = m_Size }, cells.SquareSize, cells.SquareHeight);
     if (!group) {
         group = clips;

@@ -56,11 +56,10 @@ struct SPlacementState {
     CGameCtnBlock::SPlace PreviewPlace;
     bool IsInternal = false; // the editor itself places a block, whatever the rules say
 
-    CellKeys* CellsToClear = nullptr; // see CItemAndLaneRemoval
-    SGameCtnChallengeUndoStack::FExtrasChanges
-        MapExtrasChanges;              // what CMapExtrasRecorder has noted since the last undo step
-    bool IsRecordingMapExtras = false; // a CMapExtrasRecorder, or undo, is under way
-    u32 RoadHints = 0;                 // how often the user was told how to draw a road
+    CellKeys* CellsToClear = nullptr;                               // see CItemAndLaneRemoval
+    SGameCtnChallengeUndoStack::FMapExtrasChanges MapExtrasChanges; // noted since the last undo step
+    bool IsRecordingMapExtras = false;                              // a CMapExtrasRecorder, or undo, is under way
+    u32 RoadHints = 0;                                              // how often the user was told how to draw a road
 };
 
 inline CMapGrid& GetGrid(const CGameCtnEditorCommon& editor) { return *editor.Challenge->Grid; }

@@ -33,7 +33,7 @@ struct Placement : testing::Test, SPlacementStage {
                         << x << ' ' << y << ' ' << z;
                 }
     }
-    std::multiset<std::string> ListShownWhenLoaded() const
+    std::multiset<std::string> ListBlocksToAddWhenLoaded() const
     {
         const auto loaded = LoadFile<CGameCtnChallenge>(SaveFile(*Map));
         loaded->InitChallenge({}, false);
@@ -149,7 +149,7 @@ TEST_F(Placement, MapsStayConsistent)
             placed += Place(*models[Random(4)], cell, dir) != nullptr;
         if (step % 10 == 0) CheckCells();
         if (HasFatalFailure()) return;
-        if (step % 100 == 99) ASSERT_EQ(ListBlocksToAdd(*Map), ListShownWhenLoaded()) << step;
+        if (step % 100 == 99) ASSERT_EQ(ListBlocksToAdd(*Map), ListBlocksToAddWhenLoaded()) << step;
     }
     EXPECT_GT(placed, 100u);
     EXPECT_GT(removed, 30u);

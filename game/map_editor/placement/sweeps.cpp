@@ -140,7 +140,7 @@ CMwNodRef<CGameCtnZoneGenealogy> GetCommonGround(const CMapGrid& grid, std::span
 CMwNodRef<CGameCtnAutoTerrain> MakeAutoTerrain(const CGameCtnZoneGenealogy& column, const CGameCtnZoneGenealogy& common,
                                                const GmInt3& offset)
 {
-    CGameCtnZoneGenealogy::SIds ids = column.GetStoredIds();
+    CGameCtnZoneGenealogy::SIds ids = column.GetIdsToSave();
     ids.ZoneIds = { CGameCtnCollection::MakeVoidFrontierId(common.GetLastZone()->ChildZoneId) };
     for (size_t i = common.Zones.size(); i < column.Zones.size(); ++i) ids.ZoneIds.push_back(column.Zones[i]->ZoneId);
     const CMwNodRef<CGameCtnAutoTerrain> terrain = new CGameCtnAutoTerrain;

@@ -33,7 +33,7 @@ void CPropertyLabels::Update()
         m_Hud->RemoveMarker(*label.Marker);
         return true;
     });
-    const SGameCtnGrid& cells = grid.GetCellGeometry();
+    const SCellGeometry& cells = grid.GetCellGeometry();
     const GmVec3 half{ cells.SquareSize / 2, cells.SquareHeight / 2, cells.SquareSize / 2 };
     for (const auto& block : m_Editor.Challenge->Blocks) {
         const CFastStringInt text = GetText(*block);

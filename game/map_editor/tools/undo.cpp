@@ -294,7 +294,7 @@ void CGameCtnEditorCommon::UndoRedo(bool isUndo)
 {
     if (!App || !HasMap()) return;
     const CPreviewHider withoutPreview(*this);
-    const SGameCtnChallengeUndoStack::FExtrasChanges changes = App->UndoStack->GetExtrasChanges(isUndo);
+    const SGameCtnChallengeUndoStack::FMapExtrasChanges changes = App->UndoStack->GetMapExtrasChanges(isUndo);
     const CMwNodRef<CGameCtnChallenge> state = App->UndoStack->RestoreState(isUndo);
     if (!state) return;
     CMapGrid::InitFormerState(*state, *Challenge);
@@ -304,7 +304,7 @@ void CGameCtnEditorCommon::UndoRedo(bool isUndo)
     bool isOtherCourse = RestoreBlocks(*this, *state);
     isOtherCourse |= RestoreItems(*this, *state);
     isOtherCourse |= RestoreOffZone(*this, state->OutOfZoneVolume);
-    const auto apply = [this](SGameCtnChallengeUndoStack::FExtrasChanges changes, bool isTakenBack) {
+    const auto apply = [this](SGameCtnChallengeUndoStack::FMapExtrasChanges changes, bool isTakenBack) {
         if (isTakenBack) std::ranges::reverse(changes);
         for (const auto& change : changes) ApplyMapExtrasChange(*this, *change, isTakenBack);
     };

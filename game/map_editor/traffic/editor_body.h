@@ -70,7 +70,7 @@ private:
     CMwNodLink<CGameCtnEditorCommon> m_Editor; // null while the tool is stopped
     std::unique_ptr<CEditedBodies> m_Bodies;   // null if the scene cannot have bodies
     std::unique_ptr<CShownHelper> m_ShownBodies;
-    std::unique_ptr<CHiddenControls> m_LoneButton; // null while no preview runs
+    std::unique_ptr<CHiddenControls> m_HiddenControls; // null while no preview runs
     CGameTask m_Recording;
     CSceneSurfaceDrawer m_Surfaces;
     EPathMode m_PathMode = EPathMode::Ghost;

@@ -230,7 +230,7 @@ void CGameCtnEditorTraffic::UpdateCursor()
 
 bool CGameCtnEditorTraffic::OnInputEvent(const SInputValue& event)
 {
-    if (!m_Editor || m_LoneButton) return false;
+    if (!m_Editor || m_HiddenControls) return false;
     UpdateCursor();
     const CInputPort* const port = m_Editor->GetInputPort();
     const auto isHeld = [port](SInputKey key) { return port && port->IsKeyDown(key); };
@@ -340,7 +340,7 @@ void CGameCtnEditorTraffic::Update(const SEditorHelperDrawContext& context)
 {
     if (context.Scene) DrawCursors(*context.Scene->Lines0);
     RunPreview(context.TimeMs);
-    const bool canShow = m_Editor && m_Editor->GameScene && !m_LoneButton && m_DraggedKey < 0;
+    const bool canShow = m_Editor && m_Editor->GameScene && !m_HiddenControls && m_DraggedKey < 0;
     if (canShow && std::exchange(m_AreLanesOutdated, false)) ShapeLanes(*m_Editor->GameScene);
 }
 
@@ -377,36 +377,36 @@ void CGameCtnEditorTraffic::DrawCursors(CPlugVisualIndexedLines& lines) const
 
 void CGameCtnEditorTraffic::StartTrafficPreview()
 {
-    if (!m_Editor || !m_Editor->GameScene || !m_Editor->App || m_LoneButton) return;
+    if (!m_Editor || !m_Editor->GameScene || !m_Editor->App || m_HiddenControls) return;
     m_DraggedKey = -1;
     m_PreviewDelay = 0;
     StartTraffic(*m_Editor->GameScene, *m_Editor->App);
-    m_LoneButton = std::make_unique<CHiddenControls>(*m_Editor, "ButtonStopTrafficPreview");
+    m_HiddenControls = std::make_unique<CHiddenControls>(*m_Editor, "ButtonStopTrafficPreview");
     UpdateButtons();
 }
 
 void CGameCtnEditorTraffic::StopTrafficPreview()
 {
-    if (!std::exchange(m_LoneButton, nullptr)) return;
+    if (!std::exchange(m_HiddenControls, nullptr)) return;
     StopTraffic(*m_Editor->GameScene);
     UpdateButtons();
 }
 
 void CGameCtnEditorTraffic::UpdateButtons() const
 {
-    SetControlVisible(FindControlByName(m_Editor->FrameRoot.Get(), "ButtonStartTrafficPreview"), !m_LoneButton);
-    SetControlVisible(FindControlByName(m_Editor->FrameRoot.Get(), "ButtonStopTrafficPreview"), bool(m_LoneButton));
+    SetControlVisible(FindControlByName(m_Editor->FrameRoot.Get(), "ButtonStartTrafficPreview"), !m_HiddenControls);
+    SetControlVisible(FindControlByName(m_Editor->FrameRoot.Get(), "ButtonStopTrafficPreview"), bool(m_HiddenControls));
 }
 
 // Lets the preview catch up with the frame. Very short steps and very late frames are limited, so that the editor goes
 // on.
 void CGameCtnEditorTraffic::RunPreview(u32 timeMs)
 {
-    constexpr double kMaxLate = 1, kShortest = 0.001;
+    constexpr double kMaxDelay = 1, kShortest = 0.001;
     const u32 elapsed = timeMs - std::exchange(m_Time, timeMs).value_or(timeMs);
-    if (!m_LoneButton || !m_Editor->GameScene) return;
+    if (!m_HiddenControls || !m_Editor->GameScene) return;
     const float period = PhyPeriod >= kShortest ? PhyPeriod : float(kShortest);
-    m_PreviewDelay = std::min(m_PreviewDelay + elapsed * 0.001, std::max(kMaxLate, double(period)));
+    m_PreviewDelay = std::min(m_PreviewDelay + elapsed * 0.001, std::max(kMaxDelay, double(period)));
     while (m_PreviewDelay >= period) {
         m_PreviewDelay -= period;
         StepTrafficPreview(timeMs - u32(m_PreviewDelay * 1000), period, *m_Editor->GameScene);

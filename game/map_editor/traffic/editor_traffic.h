@@ -91,7 +91,7 @@ private:
 
     CMwNodLink<CGameCtnEditorCommon> m_Editor; // null while the tool is stopped
     std::unique_ptr<CShownHelper> m_ShownLanes;
-    std::unique_ptr<CHiddenControls> m_LoneButton; // only exists while the preview runs
+    std::unique_ptr<CHiddenControls> m_HiddenControls; // only exists while the preview runs
     bool m_IsMagnetized = false, m_AreLanesOutdated = false;
     s32 m_PickedKey = -1, m_DraggedKey = -1; // the index of a key, which is the same in all current lanes
     // for each click that has placed keys on the lanes, the first of these lanes

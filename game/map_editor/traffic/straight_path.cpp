@@ -1,6 +1,6 @@
 #include "game/map_editor/traffic/straight_path.h"
 
-#include "scene/characters/solid_ground.h"
+#include "scene/characters/solid_scenery.h"
 
 // Returns whether the body cannot stand at `ground`. The body is tried a little higher, because on a slope its shape
 // reaches into the ground.

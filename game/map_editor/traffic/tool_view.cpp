@@ -5,7 +5,7 @@
 #include "game/map_editor/cursor/picking.h"
 #include "game/map_editor/editor_common.h"
 #include "game/scene/game_scene.h"
-#include "scene/characters/solid_ground.h"
+#include "scene/characters/solid_scenery.h"
 #include "scene/pocs/camera.h"
 #include "scene/scene3d.h"
 

@@ -97,7 +97,7 @@ void CGameCtnEditorTraffic::NewTrafficElement()
     if (!item->TrafficParams) return m_Editor->ShowMessage(u"Invalid object for path.", false);
     RemoveEmptyElements();
     SGameCtnMapTraffic& traffic = GetMap()->Traffic;
-    const SGameCtnGrid& cells = GetMap()->Grid->GetCellGeometry();
+    const SCellGeometry& cells = GetMap()->Grid->GetCellGeometry();
     const CMwNodRef<CGameCtnChallengeTrafficElemDesc> elem = new CGameCtnChallengeTrafficElemDesc;
     switch (item->TrafficParams->TrafficPathType) {
     case CPlugTrafficObjectParams::SplinePath:

@@ -26,7 +26,7 @@ void CEditRequest::Finish(ESound sound)
 void CEditRequest::Refuse(const CFastStringInt& reason, bool isHeard)
 {
     if (isHeard) PlaySound(kRefused);
-    m_Input.ReleasePlacing(); // otherwise a held key would go on building
+    m_Input.ReleaseKeys(); // otherwise a held key would go on building
     m_Input.IsLeftButtonDown = false;
     if (!reason.empty()) m_Editor.ShowMessage(reason, false);
 }

@@ -21,7 +21,7 @@ void CEditRequest::CancelDrag()
 {
     m_Editor.DragTo = m_Editor.DragFrom;
     m_Editor.IsDraggingBox = false;
-    m_Input.ReleasePlacing();
+    m_Input.ReleaseKeys();
 }
 
 void CEditRequest::ReturnToDragEnd()

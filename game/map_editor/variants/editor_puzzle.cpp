@@ -28,7 +28,7 @@ SGameCtnEditorSetup CGameCtnEditorPuzzle::GetDefaultSetup() const
         start = grid.WorldToCoord(place);
     }
     constexpr float kAngles[] = { 0, -kPi / 2, kPi, kPi / 2 };
-    const SGameCtnGrid& cells = grid.GetCellGeometry();
+    const SCellGeometry& cells = grid.GetCellGeometry();
     const GmNat3& size = Challenge->Size;
     const auto keepInside = [](u32 value, u32 count) { // keeps the camera from looking at the border of the map
         return float(std::max(std::min(value, std::max(count, 3u) - 3), 2u));

@@ -9,7 +9,7 @@ SGameCtnEditorSetup CGameCtnEditorSimple::GetDefaultSetup() const
 {
     SGameCtnEditorSetup setup = CGameCtnEditorFree::GetDefaultSetup();
     if (!Challenge || !Challenge->Grid) return setup;
-    const SGameCtnGrid& cells = Challenge->Grid->GetCellGeometry();
+    const SCellGeometry& cells = Challenge->Grid->GetCellGeometry();
     setup.Coord.x = Challenge->Size.x / 3;
     setup.Camera.Distance = cells.SquareSize * 200 / 32;
     setup.Camera.Yaw = kPi / 2;

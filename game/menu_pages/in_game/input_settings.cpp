@@ -177,7 +177,7 @@ void CInputSettingsDialog::DialogInputSettings_OnButtonEditBindings()
     BindMenuControls(Menus, frame, { { "ButtonOk", "DialogInputSettingsBindings_OnOk" } });
     auto& inputs = Menus.Part<CInputsPage>();
     m_Keys = Menus.App ? GetInputBindingsConfig(*Menus.App, Menus.App->GetPlayBindingSet()) : nullptr;
-    m_FormerKeys = m_Keys ? m_Keys->GetKeys() : std::vector<CInputBindingsConfig::SAllBindings>();
+    m_FormerKeys = m_Keys ? m_Keys->GetKeys() : std::vector<CInputBindingsConfig::SConfigBindings>();
     inputs.InputsList_SetDevice(FindNamed<CControlListCard>(frame, "ListCardInputs"), {},
                                 { *this, &CInputSettingsDialog::OnKeyWanted });
     inputs.InputsList_Update();

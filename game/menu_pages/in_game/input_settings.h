@@ -42,5 +42,5 @@ private:
     SGameCtnIdentifier m_Vehicle;
     CGameTask m_KeyWait;
     CMwNodRef<CInputBindingsConfig> m_Keys; // the keys that the player changes
-    std::vector<CInputBindingsConfig::SAllBindings> m_FormerKeys;
+    std::vector<CInputBindingsConfig::SConfigBindings> m_FormerKeys;
 };

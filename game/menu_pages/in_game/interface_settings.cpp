@@ -60,8 +60,8 @@ void CInterfaceSettingsDialog::BindHueChooser(const char* name, u32 hue)
         MwBind<&CInterfaceSettingsDialog::OnHue<1>, GmColor, bool>(*this),
         MwBind<&CInterfaceSettingsDialog::OnHue<2>, GmColor, bool>(*this)
     };
-    m_Choices[hue].Bind(FindNamed<CControlColorChooser>(Menus.FindDialog("FrameDialogInterfaceSettings"), name),
-                        GmColor().SetRgbFromHsv({ m_Hues[hue], 1, 1 }), listeners[hue]);
+    m_HueListeners[hue].Bind(FindNamed<CControlColorChooser>(Menus.FindDialog("FrameDialogInterfaceSettings"), name),
+                             GmColor().SetRgbFromHsv({ m_Hues[hue], 1, 1 }), listeners[hue]);
 }
 template <u32 Hue> void CInterfaceSettingsDialog::OnHue(GmColor color, bool)
 {

@@ -35,6 +35,6 @@ private:
 
     enum EHue : u32 { kCrosshair, kAllies, kOpponents, kHueCount };
     float m_Hues[kHueCount] = {};
-    CColorChooserListener m_Choices[kHueCount];
+    CColorChooserListener m_HueListeners[kHueCount];
     CFastString m_OnLeave;
 };

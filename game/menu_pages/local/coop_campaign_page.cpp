@@ -44,7 +44,7 @@ void CCoopCampaignPage::MenuCoopCampaign()
 
 void CCoopCampaignPage::OnCampaignPicked()
 {
-    const CMwNodRef<CGameCtnCampaign> campaign = GetPickedCampaign(FindGrid());
+    const CMwNodRef<CGameCtnCampaign> campaign = GetFocusedCampaign(FindGrid());
     if (!campaign) return;
     Clean();
     Menus.Part<CSplitScreenPages>().SetUpGame();

@@ -139,10 +139,10 @@ void CInternetPage::Clean()
 void CInternetPage::MenuInternetLeague_SetView(EView view)
 {
     m_View = view;
-    const bool showsZones = Menus.Part<CLadderLists>().IsZonesLadder();
+    const bool isZonesLadder = Menus.Part<CLadderLists>().IsZonesLadder();
     for (const auto& [name, isShown] : { std::pair("FrameLadders", view == EView::Rankings),
-                                         std::pair("FrameZonesLadder", view == EView::Rankings && showsZones),
-                                         std::pair("FramePlayersLadder", view == EView::Rankings && !showsZones),
+                                         std::pair("FrameZonesLadder", view == EView::Rankings && isZonesLadder),
+                                         std::pair("FramePlayersLadder", view == EView::Rankings && !isZonesLadder),
                                          std::pair("FrameServersAll", view == EView::All),
                                          std::pair("FrameServersSimple", view == EView::Favourites) })
         SetControlVisible(Find(name), isShown);

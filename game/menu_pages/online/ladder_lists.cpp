@@ -78,25 +78,25 @@ void CLadderLists::SetUpLadder(const char* frame, bool reset)
                               { .IsDisabled = true });
     if (reset) {
         SetUpOnlineGrid(*grid);
-        const bool isOfZones = frame == kZonesLadder;
-        if (isOfZones) grid->SetSelectCallback({ *this, &CLadderLists::MenuInternetLeague_OnLadderZoneSelected });
-        grid->SetRangeReadyCallback({ *this, isOfZones ? &CLadderLists::MenuInternetLeague_OnZonesLadderPage
-                                                       : &CLadderLists::MenuInternetLeague_OnPlayersLadderPage });
+        const bool isZonesLadder = frame == kZonesLadder;
+        if (isZonesLadder) grid->SetSelectCallback({ *this, &CLadderLists::MenuInternetLeague_OnLadderZoneSelected });
+        grid->SetRangeReadyCallback({ *this, isZonesLadder ? &CLadderLists::MenuInternetLeague_OnZonesLadderPage
+                                                           : &CLadderLists::MenuInternetLeague_OnPlayersLadderPage });
     }
     grid->SetRemoteParams(MakeLadderParams(frame, MenuInternet_LadderZonePath));
     grid->SetRemotePool(GetRankingsPool());
 }
 
-void CLadderLists::MenuInternetLeague_ShowLadder(bool showsZones)
+void CLadderLists::MenuInternetLeague_ShowLadder(bool isZonesLadder)
 {
     auto& page = Menus.Part<CInternetPage>();
-    m_FormerlyZones.reset();
-    m_IsZonesLadder = showsZones;
+    m_WasZonesLadder.reset();
+    m_IsZonesLadder = isZonesLadder;
     CControlBase *const zones = page.Find(kZonesLadder), *const players = page.Find(kPlayersLadder);
     if (!zones || !players) return;
-    SetControlVisible(zones, showsZones);
-    SetControlVisible(players, !showsZones);
-    page.Reload(showsZones ? kZonesLadder : kPlayersLadder);
+    SetControlVisible(zones, isZonesLadder);
+    SetControlVisible(players, !isZonesLadder);
+    page.Reload(isZonesLadder ? kZonesLadder : kPlayersLadder);
 }
 
 void CLadderLists::MenuInternetLeague_SwitchLeaguesPlayersLadder() { MenuInternetLeague_ShowLadder(!m_IsZonesLadder); }
@@ -137,8 +137,8 @@ void CLadderLists::MenuInternetLeague_OnLadderHierarchyUp()
     const SZonePath zone = SplitZonePath(MenuInternet_LadderZonePath);
     if (zone.Parent.empty() || MenuInternet_LadderZonePath == page.MenuInternet_RootZonePath) return;
     EnterZone(zone.Parent);
-    if (m_FormerlyZones)
-        MenuInternetLeague_ShowLadder(*m_FormerlyZones);
+    if (m_WasZonesLadder)
+        MenuInternetLeague_ShowLadder(*m_WasZonesLadder);
     else
         page.Reload(m_IsZonesLadder ? kZonesLadder : kPlayersLadder);
     CGameControlGridCard* const grid = FindGrid(kZonesLadder);
@@ -153,9 +153,9 @@ void CLadderLists::MenuInternetLeague_OnZonesLadderPage(bool isShown)
 {
     const CMwNodRef<CGameRemoteBuffer> list = FindRankings(FindGrid(kZonesLadder));
     if (!isShown || !Menus.Part<CInternetPage>().IsInView(kZonesLadder) || !list || list->TotalCount != 0) return;
-    const bool formerlyZones = m_FormerlyZones.value_or(m_IsZonesLadder);
+    const bool formerlyZones = m_WasZonesLadder.value_or(m_IsZonesLadder);
     MenuInternetLeague_ShowLadder(false);
-    m_FormerlyZones = formerlyZones;
+    m_WasZonesLadder = formerlyZones;
 }
 
 static bool IsOwnZone(const CFastStringInt& name)

@@ -20,7 +20,7 @@ class CLadderLists : public CGameMenusPart {
 private:
     void SetUpLadder(const char* frame, bool reset);
     void EnterZone(const CFastStringInt& path);
-    void MenuInternetLeague_ShowLadder(bool showsZones);
+    void MenuInternetLeague_ShowLadder(bool isZonesLadder);
     void MenuInternetLeague_SwitchLeaguesPlayersLadder();
     void MenuInternetLeague_OnLadderZoneSelected();
     void MenuInternetLeague_OnLadderHierarchyUp();
@@ -32,5 +32,5 @@ private:
 
     bool m_IsZonesLadder = true;
     // Whether the ladder showed zones before it changed to the players by itself. Without a value, it has not done so.
-    std::optional<bool> m_FormerlyZones;
+    std::optional<bool> m_WasZonesLadder;
 };

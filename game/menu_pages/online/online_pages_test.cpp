@@ -220,7 +220,7 @@ TEST_F(OnlinePages, NewFavouritesAreListedAtOnce)
     Server.Answers["Search"] = "<c><n>0</n></c>";
     Open();
     const auto look = [&] {
-        Server.TakeAsked();
+        Server.TakeRequests();
         Menus->RunAction("MenuInternetLeague_OnFavorites");
         for (int i = 0; i < 100; ++i) PerformWebTransfers(1), Frame();
         return std::ranges::count(Server.TakeRequestNames(), "Search");
@@ -273,7 +273,7 @@ TEST_F(OnlinePages, AskForWhatIsInView)
         for (int frames = 10000, rest = 30; frames > 0 && rest > 0; --frames) {
             PerformWebTransfers(1);
             Frame();
-            for (const auto& each : Server.TakeAsked()) {
+            for (const auto& each : Server.TakeRequests()) {
                 if (each.Name != "Search" && each.Name != "GetRankings") continue;
                 const bool isFavourite = each.Body.find("<y>1</y>") != std::string::npos;
                 asked += each.Name[0] + each.Body.substr(each.Body.find("<t>") + 3, 1) + (isFavourite ? "f " : " ");

@@ -101,7 +101,7 @@ void CStartPage::MenuDrovaSphere_Show()
         Menus.MenuResult = EMenuResult::EditPacks;
         return;
     }
-    if (platform && platform->OffersOneTitle()) return MenuHome();
+    if (platform && platform->OffersOnlyOneTitle()) return MenuHome();
     GetMenus().TitleToLaunch = nullptr;
     Menus.CurrentPage = EMenuPage::Start;
     MenuDrovaSphere_IsEditMenuVisible = m_WasEditMenuVisible = false;
@@ -392,7 +392,7 @@ CMwRoutine CStartPage::UseTitle(CMwNodRef<CGameDrovaTitle> title)
 // Leaves the title for the start page. If that is not possible, asks whether the player wants to quit the program.
 void CStartPage::MenuDrovaSphere_AskQuit()
 {
-    if (GetPlatform() && !GetPlatform()->OffersOneTitle() && Menus.FindPage("FrameDrovaSphereMain"))
+    if (GetPlatform() && !GetPlatform()->OffersOnlyOneTitle() && Menus.FindPage("FrameDrovaSphereMain"))
         Menus.MenuResult = EMenuResult::LeaveTitle;
     else if (!IsLocked() && Menus.BasicDialogs)
         Menus.BasicDialogs->DoAskYesNo({ .Message = kQuitQuestion, .OnYes = { *this, &CStartPage::QuitNow } });

@@ -68,7 +68,7 @@ struct CTestPlatform : SGameMenusPlatform {
         station->Desc->TitleId = {};
         co_return true;
     }
-    bool OffersOneTitle() const override { return IsForOneTitle; }
+    bool OffersOnlyOneTitle() const override { return IsForOneTitle; }
     bool IsLocked() const override { return IsOnShow; }
 
     const CMwNodRef<CGameCoverFlowDesc> Desc = new CGameCoverFlowDesc;

@@ -13,7 +13,7 @@ struct SStationPlace {
     s32 X = 0, Y = 0, Size = 1;
 
     void Clamp();
-    bool CoversFirstCellOf(const SStationPlace& other) const // whether it covers the first cell of `other`
+    bool CoversFirstCellOf(const SStationPlace& other) const
     {
         return other.X >= X && other.X < X + Size && other.Y >= Y && other.Y < Y + Size;
     }

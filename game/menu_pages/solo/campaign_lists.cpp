@@ -76,7 +76,7 @@ void CCampaignLists::MenuSolo_OnItemSelected()
 {
     CGameControlGridCard* const grid = FindGrid(kSoloList);
     if (!GetFocusedNod(grid)) return;
-    if (CGameCtnCampaign* const campaign = GetPickedCampaign(grid)) return MenuCampaigns_OpenCampaign(campaign);
+    if (CGameCtnCampaign* const campaign = GetFocusedCampaign(grid)) return MenuCampaigns_OpenCampaign(campaign);
     CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
     if (!profile || !Menus.App) return;
     if (FindControlByName(Menus.FindPage(kSoloList), "FrameGameModesSK"))

@@ -13,7 +13,7 @@ class CCampaignLists : public CGameMenusPart {
 
     void MenuCampaigns_Show();
     void MenuGroupCampaigns_Show();
-    CMwNodRef<CGameLeague> GroupToManage; // the group that the player wants to manage
+    CMwNodRef<CGameLeague> GroupToManage;
 
 private:
     void MenuSolo_OnItemSelected();

@@ -42,7 +42,7 @@ void ShowCampaigns(CGameControlGridCard* grid, const FCampaignRows& rows, const 
     FillPageGrid(grid, rows);
 }
 
-CGameCtnCampaign* GetPickedCampaign(const CGameControlGridCard* grid)
+CGameCtnCampaign* GetFocusedCampaign(const CGameControlGridCard* grid)
 {
     const CMwNod* const row = GetFocusedNod(grid);
     return row ? static_cast<CGameCtnCampaign*>(static_cast<const CControlListItem*>(row)->Nod1.Get()) : nullptr;

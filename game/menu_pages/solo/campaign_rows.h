@@ -12,4 +12,4 @@ using FCampaignRows = std::vector<CMwNodRef<CControlListItem>>;
 FCampaignRows ListCampaigns(const CGameCtnApp* app, bool areCoop);
 void ShowCampaigns(CGameControlGridCard* grid, const FCampaignRows& rows, const CMwNodCall<>& onSelect);
 // Returns null if no row is picked, or if the row has no campaign.
-CGameCtnCampaign* GetPickedCampaign(const CGameControlGridCard* grid);
+CGameCtnCampaign* GetFocusedCampaign(const CGameControlGridCard* grid);

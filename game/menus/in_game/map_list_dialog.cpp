@@ -14,18 +14,18 @@ MW_PART_TABLE(CMapListDialog, MenusPart<CMapListDialog>) = { 0x0CC, {
 // clang-format on
 
 CMwRoutineOf<CMapListDialog::SChoice> CMapListDialog::DialogMapList(CMwNodRef<CGameCtnMenus> menus,
-                                                                    std::vector<SServerMap> maps, bool needsNoVote,
+                                                                    std::vector<SServerMap> maps, bool decidesAlone,
                                                                     u32 timeLimitMs)
 {
     auto& dialog = menus->Part<CMapListDialog>();
-    dialog.Fill(std::move(maps), needsNoVote);
+    dialog.Fill(std::move(maps), decidesAlone);
     const u32 answer =
         co_await WaitForAnswer(menus, menus->ShowDialog(menus->FindDialog("FrameDialogMapList")), timeLimitMs);
     if (!dialog.m_Selected || (answer != CDialogLayer::kOk && answer != kJumpNow)) co_return {};
     co_return { answer == kJumpNow ? SChoice::JumpToMap : SChoice::SetNextMap, *dialog.m_Selected };
 }
 
-void CMapListDialog::Fill(std::vector<SServerMap> maps, bool needsNoVote)
+void CMapListDialog::Fill(std::vector<SServerMap> maps, bool decidesAlone)
 {
     m_Maps = std::move(maps);
     m_Selected.reset();
@@ -34,8 +34,8 @@ void CMapListDialog::Fill(std::vector<SServerMap> maps, bool needsNoVote)
                      { { "ButtonOk", "DialogMapList_OnOk" },
                        { "ButtonJumpNow", "DialogMapList_OnJumpNow" },
                        { "ButtonCancel", "Dialog_OnCancel" } });
-    SetControlText(FindControlByName(frame, "ButtonOk"), needsNoVote ? u"Set next map" : u"Vote set next map");
-    SetControlText(FindControlByName(frame, "ButtonJumpNow"), needsNoVote ? u"Jump to map" : u"Vote jump to map");
+    SetControlText(FindControlByName(frame, "ButtonOk"), decidesAlone ? u"Set next map" : u"Vote set next map");
+    SetControlText(FindControlByName(frame, "ButtonJumpNow"), decidesAlone ? u"Jump to map" : u"Vote jump to map");
     SetControlText(FindControlByName(frame, "LabelMapName"), {});
     SetControlText(FindControlByName(frame, "LabelAuthor"), {});
     auto* const list = FindNamed<CControlListCard>(frame, "ListCard");

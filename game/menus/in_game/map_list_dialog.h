@@ -10,7 +10,7 @@ struct SServerMap {
 };
 
 // Lets the player choose the next map of a server, or a map to jump to. The buttons say whether the player decides
-// alone (`needsNoVote`), or has the others vote about it.
+// alone (`decidesAlone`), or has the others vote about it.
 class CMapListDialog : public CGameMenusPart {
     MW_PART(CMapListDialog, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
@@ -21,10 +21,10 @@ class CMapListDialog : public CGameMenusPart {
     };
     // Returns the action None if no map is chosen, or not in time.
     static CMwRoutineOf<SChoice> DialogMapList(CMwNodRef<CGameCtnMenus> menus, std::vector<SServerMap> maps,
-                                               bool needsNoVote, u32 timeLimitMs);
+                                               bool decidesAlone, u32 timeLimitMs);
 
 private:
-    void Fill(std::vector<SServerMap> maps, bool needsNoVote);
+    void Fill(std::vector<SServerMap> maps, bool decidesAlone);
     void OnSelect(u32 index);
 
     std::vector<SServerMap> m_Maps;

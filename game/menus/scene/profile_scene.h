@@ -27,7 +27,7 @@ public:
     static SStand GetStand(const CGameCtnObjectInfo& vehicle);
     void SetVehicle(CSceneMobil* vehicle, const SStand& stand);
     CSceneMobil* GetVehicle() const { return m_Vehicle.Get(); }
-    const GmVec3& GetCameraTarget() const { return m_CameraTarget; } // the point that the camera looks at
+    const GmVec3& GetCameraTarget() const { return m_CameraTarget; }
 
 private:
     CMwNodRef<CSceneMobil> m_Vehicle;

@@ -67,10 +67,10 @@ CGameMasterServer::FRequest CGameMasterServer::SubscribeToGroup(const CFastStrin
 }
 
 CGameMasterServer::FRequest CGameMasterServer::InviteToGroup(const CFastString& login, const CGameLeague& group,
-                                                             bool isInstall)
+                                                             bool invitesToInstall)
 {
     return new CGameMasterServerRequest(
-        "InviteToGroup", { { "l", login }, { "g", group.Login }, { "n", group.Name }, { "f", isInstall } });
+        "InviteToGroup", { { "l", login }, { "g", group.Login }, { "n", group.Name }, { "f", invitesToInstall } });
 }
 
 CGameMasterServer::FRequest CGameMasterServer::CreateGroup(const CFastStringInt& name, const CFastString& login,

@@ -238,8 +238,8 @@ void NoteChunkStored(CGamePlayerProfileChunk& chunk, const std::vector<u8>& sent
 }
 
 CGameMasterServer::FRequest CGameMasterServer::UpdateOnlineProfile(CGamePlayerProfile& profile,
-                                                                   const CGamePlayerProfile::SUpload& upload, u32 mode,
-                                                                   const SOnlineProfileChange& change)
+                                                                   const CGamePlayerProfile::SUpload& upload,
+                                                                   u32 occasion, const SOnlineProfileChange& change)
 {
     CGameMasterServerRequestParams params;
     if (!change.NickName.empty()) params.Set("nn", change.NickName);
@@ -249,7 +249,7 @@ CGameMasterServer::FRequest CGameMasterServer::UpdateOnlineProfile(CGamePlayerPr
         params.Set("up", FormatPackedTimeSeparated(change.Date, ""));
         profile.EnsureAccountSettings().Logins->SentDate = change.Date;
     }
-    params.Set("md", mode);
+    params.Set("md", occasion);
     if (!SubscribePassword.empty()) params.Set("pw", SubscribePassword);
     const u32 parts = (change.NickName.empty() ? 0 : kNickNamePart) | (change.EMail ? kEMailPart : 0) |
                       (change.AcceptsNews ? kNewsPart : 0) | (SubscribePassword.empty() ? 0 : kPasswordPart);

@@ -18,5 +18,5 @@ void CGameMasterServer::BanChecksums(std::span<const SDownloadedData> bannedChec
     for (const SDownloadedData& list : bannedChecksums)
         for (const CFastString& token : Split(list.Read(), "\r\n", true))
             if (!token.empty()) AddUsedToken(token);
-    IsPreparedForPlaying = std::ranges::all_of(bannedChecksums, &SDownloadedData::IsPresent);
+    KnowsBannedChecksums = std::ranges::all_of(bannedChecksums, &SDownloadedData::IsPresent);
 }

@@ -142,7 +142,7 @@ static CFastString GetInstallation()
     return s_Host + '\n' + (folder ? ToUtf8(folder->GetFullDirName()) : CFastString());
 }
 
-void CGamePlayerProfileChunk_AccountSettings::MakeLogin(bool isRandom)
+void CGamePlayerProfileChunk_AccountSettings::MakeLocalLogin(bool isRandom)
 {
     constexpr size_t kLongestName = 16;
     Logins->LocalLoginStart = MakeLoginFromName(NickName).substr(0, kLongestName);
@@ -153,7 +153,7 @@ void CGamePlayerProfileChunk_AccountSettings::MakeLogin(bool isRandom)
 CFastString CGamePlayerProfileChunk_AccountSettings::GetLocalLogin()
 {
     constexpr size_t kWordSize = 4;
-    if (Logins->LocalLoginStart.empty()) MakeLogin(true);
+    if (Logins->LocalLoginStart.empty()) MakeLocalLogin(true);
     const SSha256 digest = HmacSha256(Logins->Key, GetInstallation());
     const CFastString word = BytesToHex({ reinterpret_cast<const char*>(digest.data()), kWordSize });
     return NormalizeLogin(Logins->LocalLoginStart + '_' + word, false);
@@ -181,12 +181,12 @@ void CGamePlayerProfileChunk_AccountSettings::NoteLogins()
     for (const CFastString& login : { GetLocalLogin(), OnlineLogin }) Logins->Add(login);
 }
 
-void CGamePlayerProfileChunk_AccountSettings::AddLoginsOfOlderPrograms(const CFastString& firstName)
+void CGamePlayerProfileChunk_AccountSettings::AddLoginsOfOlderPrograms(const CFastString& fileName)
 {
     if (!Logins->LocalLoginStart.empty()) return;
     // older programs did not note which settings were still to be sent, so this one counts as unsent
     Logins->Unsent.ReceiveNews = true;
-    for (const CFastString& login : { firstName, MakeLoginFromName(NickName) }) Logins->Add(login);
+    for (const CFastString& login : { fileName, MakeLoginFromName(NickName) }) Logins->Add(login);
 }
 
 std::vector<CFastString> CGamePlayerProfileChunk_AccountSettings::GetOwnLogins()

@@ -34,13 +34,13 @@ class CGamePlayerProfileChunk_AccountSettings : public CGamePlayerProfileChunk {
     CFastString GetLogin();
     // Makes the login that is used without an account. GetLogin calls this by itself if there is none yet. With
     // `isRandom` false, every start of the program makes the same login.
-    void MakeLogin(bool isRandom);
+    void MakeLocalLogin(bool isRandom);
     bool IsOwnLogin(std::string_view login);
     std::vector<CFastString> GetOwnLogins(); // includes former logins and those of other computers
     void NoteLogins();                       // adds the present logins to `Logins`
-    // adds the logins that older programs used for this profile: `firstName`, which is the name of its file, and one
+    // adds the logins that older programs used for this profile: `fileName`, which is the name of its file, and one
     // made from the nickname
-    void AddLoginsOfOlderPrograms(const CFastString& firstName);
+    void AddLoginsOfOlderPrograms(const CFastString& fileName);
     void SetAccount(const CFastString& login); // the account with which the player has signed in
 
     void SetNickName(const CFastStringInt& name);

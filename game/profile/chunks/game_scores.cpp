@@ -28,7 +28,7 @@ MW_CLASS_TABLE(CGamePlayerProfileChunk_GameScores) = {
     },
 };
 
-// Records for the master server are written without IsUnsent, because they are no longer pending once they have
+// Records for the master server are written without IsUnsent, because they are no longer unsent once they have
 // arrived.
 void CGamePlayerProfileChunk_ChallengesScores::ArchiveRecords(CClassicArchive& archive)
 {

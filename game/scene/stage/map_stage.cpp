@@ -121,7 +121,7 @@ void CMapStage::UpdateBases()
 }
 
 // Returns where a pylon stands. Pylons stand on the edges of their cell, and `Dir` tells at which place.
-static GmIso4 GetPylonPlace(const CGameCtnBlock& block, const SGameCtnGrid& cells)
+static GmIso4 GetPylonPlace(const CGameCtnBlock& block, const SCellGeometry& cells)
 {
     const float offset = static_cast<const CGameCtnBlockInfoPylon&>(*block.BlockInfo).PylonOffset;
     const float size = cells.SquareSize;
@@ -142,7 +142,7 @@ static GmIso4 GetPylonPlace(const CGameCtnBlock& block, const SGameCtnGrid& cell
 
 GmIso4 CMapStage::GetBlockPlace(const CGameCtnBlock& block) const
 {
-    const SGameCtnGrid& cells = m_Map->Grid->GetCellGeometry();
+    const SCellGeometry& cells = m_Map->Grid->GetCellGeometry();
     return block.IsKind(EBlockKind::Pylon) ? GetPylonPlace(block, cells) : block.GetLocation(cells);
 }
 
@@ -368,12 +368,12 @@ void CMapStage::AddAnchoredObjectMobil(CGameCtnAnchoredObject& item)
             part.Position.MultIso4(location);
             part.Angle = std::remainder(part.Angle + yaw, 2 * kPi);
             if (taken) part.ClipName = taken->GetName(part.ClipName);
-            shown.CharacterSpots.push_back(part);
+            shown.BodySpots.push_back(part);
         }
     }
     if (const auto* const surface = NodAs<CPlugSurface>(model))
         shown.Shown.CollItem = AddCollItem(surface->ShareGmSurf(), kItem, nullptr, kSceneryGroup, location);
-    shown.PartCount += s64(shown.CharacterSpots.size());
+    shown.PartCount += s64(shown.BodySpots.size());
     m_PartsLeft -= shown.PartCount;
     m_Items.emplace(&item, std::move(shown));
 }
@@ -392,12 +392,12 @@ const CSceneMobil* CMapStage::GetItemMobil(const CGameCtnAnchoredObject& item) c
     return shown == m_Items.end() ? nullptr : shown->second.Shown.Mobil.Get();
 }
 
-CFastBuffer<SPlugAnimPhasedClipRef> CMapStage::GetCharacterSpots() const
+CFastBuffer<SPlugAnimPhasedClipRef> CMapStage::GetBodySpots() const
 {
     CFastBuffer<SPlugAnimPhasedClipRef> parts;
     for (const CMwNodRef<CGameCtnAnchoredObject>& item : m_Map->AnchoredObjects)
         if (const auto shown = m_Items.find(item.Get()); shown != m_Items.end())
-            parts.insert(parts.end(), shown->second.CharacterSpots.begin(), shown->second.CharacterSpots.end());
+            parts.insert(parts.end(), shown->second.BodySpots.begin(), shown->second.BodySpots.end());
     return parts;
 }
 

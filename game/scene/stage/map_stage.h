@@ -36,7 +36,7 @@ public:
     const CSceneMobil* GetItemMobil(const CGameCtnAnchoredObject& item) const;
     // Returns the spots at the map's items where characters can stop and play a clip. They are in the order of the
     // items.
-    CFastBuffer<SPlugAnimPhasedClipRef> GetCharacterSpots() const;
+    CFastBuffer<SPlugAnimPhasedClipRef> GetBodySpots() const;
 
     void LoadChallengeDecals(); // replaces the decals by those that the map holds
     void RemoveChallengeDecals();
@@ -66,7 +66,7 @@ private:
     };
     struct SItem {
         SShown Shown;
-        std::vector<SPlugAnimPhasedClipRef> CharacterSpots = {};
+        std::vector<SPlugAnimPhasedClipRef> BodySpots = {};
         s64 PartCount = 1;
     };
 

@@ -25,7 +25,7 @@ void BuildWaterGrid(const CGameCtnChallenge& map, CGameScene& scene)
     CHmsCollZone* const zone = scene.GetMgrCollision();
     if (!zone || !map.Grid) return;
     const CGameCtnCollection& collection = *map.Collection;
-    const SGameCtnGrid& cells = map.Grid->GetCellGeometry();
+    const SCellGeometry& cells = map.Grid->GetCellGeometry();
     const bool hasOneHeight = !collection.IsWaterMultiHeight;
     SByteGrid2d& grid = zone->WaterGrid;
     grid.CellSize = { cells.SquareSize, cells.SquareSize };
@@ -71,7 +71,7 @@ std::shared_ptr<const GmSurfMesh> BuildChallengeOffZone(CGameScene& scene, const
         Log("[Map] The space beyond the play zone is divided too finely to be shown");
         return nullptr;
     }
-    const SGameCtnGrid& cells = map.Grid->GetCellGeometry();
+    const SCellGeometry& cells = map.Grid->GetCellGeometry();
     const GmNat3& steps = offZone.Steps;
     const CMwNodRef<CPlugVisualQuads> quads = new CPlugVisualQuads;
     quads->AddCellFaces(
@@ -205,7 +205,7 @@ void BuildBlockVisVolumes(CGameScene& scene, const CGameCtnChallenge& map, bool 
             layers.try_emplace(block->Coord.y, map.Size)
                 .first->second.Set(block->Coord.x, block->Coord.z, block->BlockInfo->FogVolumeBox.Get());
 
-    const SGameCtnGrid& cells = map.Grid->GetCellGeometry();
+    const SCellGeometry& cells = map.Grid->GetCellGeometry();
     for (auto& [y, layer] : layers)
         for (const CFogLayer::SBox& merged : layer.Merge()) {
             const CPlugFogVolumeBox& fog = *merged.Fog;

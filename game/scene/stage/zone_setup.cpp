@@ -32,7 +32,7 @@
 // Rounds up, at least to 1. Whole odd numbers are also raised by 1, because maps were always divided in this way.
 static u32 RoundUpwards(float count) { return u32(std::max(std::nearbyint(count + 0.5f), 1.f)); }
 
-SMapPackingGrid GetPackingGrid(const GmNat3& mapSize, const SGameCtnGrid& cells)
+SMapPackingGrid GetPackingGrid(const GmNat3& mapSize, const SCellGeometry& cells)
 {
     SMapPackingGrid grid;
     grid.CellSize.x = (mapSize.x + 5) / 4;
@@ -41,13 +41,13 @@ SMapPackingGrid GetPackingGrid(const GmNat3& mapSize, const SGameCtnGrid& cells)
     for (u32 GmNat3::*axis : { &GmNat3::x, &GmNat3::y, &GmNat3::z }) {
         const u32 size = mapSize.*axis, cell = grid.CellSize.*axis;
         const u32 count = std::bit_ceil((size + cell + 1) / cell);
-        grid.CellCountPowers.*axis = u32(std::countr_zero(count));
+        grid.CellCountExponents.*axis = u32(std::countr_zero(count));
         grid.Margins.*axis = (count * cell - size + 1) / 2;
     }
     return grid;
 }
 
-SDecalGrid GetDecalGrid(const GmNat3& mapSize, const SGameCtnGrid& cells)
+SDecalGrid GetDecalGrid(const GmNat3& mapSize, const SCellGeometry& cells)
 {
     const float size = 4 * cells.SquareSize;
     return { .CellSize = { size, size, size },
@@ -57,7 +57,7 @@ SDecalGrid GetDecalGrid(const GmNat3& mapSize, const SGameCtnGrid& cells)
              .Origin = { 0, cells.GroundY, 0 } };
 }
 
-CHmsMgrVisDynaDecal2d::SGrid GetDynamicDecalGrid(const GmNat3& mapSize, const SGameCtnGrid& cells)
+CHmsMgrVisDynaDecal2d::SGrid GetDynamicDecalGrid(const GmNat3& mapSize, const SCellGeometry& cells)
 {
     const float size = 2 * cells.SquareSize;
     const u32 height = RoundUpwards(float(mapSize.y) * cells.SquareHeight / size);
@@ -67,7 +67,7 @@ CHmsMgrVisDynaDecal2d::SGrid GetDynamicDecalGrid(const GmNat3& mapSize, const SG
 }
 
 // Converts a position in blocks, counted from the map's corner, to one in the world.
-static GmVec3 BlocksToWorld(const GmInt3& blocks, const SGameCtnGrid& cells)
+static GmVec3 BlocksToWorld(const GmInt3& blocks, const SCellGeometry& cells)
 {
     return { float(blocks.x) * cells.SquareSize, float(blocks.y) * cells.SquareHeight + cells.GroundY,
              float(blocks.z) * cells.SquareSize };
@@ -75,17 +75,17 @@ static GmVec3 BlocksToWorld(const GmInt3& blocks, const SGameCtnGrid& cells)
 
 static SHmsVPackerParams GetPackerParams(const CGameCtnChallenge& map, CHmsLightMap* lightMap)
 {
-    const SGameCtnGrid& cells = map.Grid->GetCellGeometry();
+    const SCellGeometry& cells = map.Grid->GetCellGeometry();
     const SMapPackingGrid grid = GetPackingGrid(map.Size, cells);
     GmInt3 min, max;
     const auto set = [&](u32 GmNat3::*nat, s32 GmInt3::*axis) {
         min.*axis = -s32(grid.Margins.*nat);
-        max.*axis = min.*axis + s32(grid.CellSize.*nat << grid.CellCountPowers.*nat);
+        max.*axis = min.*axis + s32(grid.CellSize.*nat << grid.CellCountExponents.*nat);
     };
     set(&GmNat3::x, &GmInt3::x), set(&GmNat3::y, &GmInt3::y), set(&GmNat3::z, &GmInt3::z);
 
     SHmsVPackerParams params;
-    params.Powers = grid.CellCountPowers;
+    params.CellCountExponents = grid.CellCountExponents;
     params.CellSize = grid.CellSize;
     params.Box.SetMinMax(BlocksToWorld(min, cells), BlocksToWorld(max, cells));
     params.MapBox.SetMinMax(BlocksToWorld({}, cells),
@@ -158,7 +158,7 @@ static void SetUpEffects(CScene3d& scene, CGameCtnDecorationMood& mood)
 
 static void SetUpWater(CHmsZone& zone, const CGameCtnChallenge& map)
 {
-    const SGameCtnGrid& cells = map.Grid->GetCellGeometry();
+    const SCellGeometry& cells = map.Grid->GetCellGeometry();
     const CGameCtnCollection& collection = *map.Collection;
     zone.MRPoint.y =
         float(map.Decoration->DecoSize->BaseHeight + 1) * cells.SquareHeight + cells.GroundY + collection.WaterTop;
@@ -168,7 +168,7 @@ static void SetUpWater(CHmsZone& zone, const CGameCtnChallenge& map)
 static void SetUpDecals(CScene3d& scene, const CGameCtnChallenge& map)
 {
     scene.DeleteManager(ClassIdOf<CSceneDecalsManager>); // else CreateManager returns one that a former map left
-    const SGameCtnGrid& cells = map.Grid->GetCellGeometry();
+    const SCellGeometry& cells = map.Grid->GetCellGeometry();
     auto& decals = static_cast<CSceneDecalsManager&>(*scene.CreateManager(ClassIdOf<CSceneDecalsManager>));
     decals.SetGrid(GetDecalGrid(map.Size, cells));
     decals.BlockSize = { cells.SquareSize, cells.SquareHeight, cells.SquareSize };

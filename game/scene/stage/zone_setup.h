@@ -9,14 +9,14 @@ class CHmsLightMap;
 // How a map's scenery is divided for renderers: into a few large cells. Together they reach beyond the map, about
 // equally far on both sides.
 struct SMapPackingGrid {
-    GmNat3 CellSize;        // in blocks
-    GmNat3 CellCountPowers; // the number of cells along each axis is 2 to the power of this
-    GmNat3 Margins;         // in blocks: how far the cells begin before the map, on each axis
+    GmNat3 CellSize;           // in blocks
+    GmNat3 CellCountExponents; // the number of cells along each axis is 2 to the power of this
+    GmNat3 Margins;            // in blocks: how far the cells begin before the map, on each axis
     bool operator==(const SMapPackingGrid&) const = default;
 };
-SMapPackingGrid GetPackingGrid(const GmNat3& mapSize, const SGameCtnGrid& cells);
-SDecalGrid GetDecalGrid(const GmNat3& mapSize, const SGameCtnGrid& cells);
-CHmsMgrVisDynaDecal2d::SGrid GetDynamicDecalGrid(const GmNat3& mapSize, const SGameCtnGrid& cells);
+SMapPackingGrid GetPackingGrid(const GmNat3& mapSize, const SCellGeometry& cells);
+SDecalGrid GetDecalGrid(const GmNat3& mapSize, const SCellGeometry& cells);
+CHmsMgrVisDynaDecal2d::SGrid GetDynamicDecalGrid(const GmNat3& mapSize, const SCellGeometry& cells);
 
 // Gives the scene a collision zone, and the managers that show and move cars, characters and shots. The zone then only
 // holds the far surroundings, which objects inside the map pass through.

@@ -4,7 +4,7 @@
 
 TEST(ZoneSetup, DividesMaps)
 {
-    constexpr SGameCtnGrid cells{ .SquareSize = 32, .SquareHeight = 8 };
+    constexpr SCellGeometry cells{ .SquareSize = 32, .SquareHeight = 8 };
     const struct {
         GmNat3 MapSize;
         SMapPackingGrid Grid;

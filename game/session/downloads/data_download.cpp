@@ -236,14 +236,14 @@ void CGameNetDataDownload::Tell()
     for (const FObserver& observer : std::vector(Observers)) observer(*this);
 }
 
-u32 CGameNetDataDownload::CountInterested() const
+u32 CGameNetDataDownload::CountCallers() const
 {
     return m_WaiterCount + u32(std::ranges::count_if(Observers, &FObserver::operator bool));
 }
-bool CGameNetDataDownload::HasSeveralCallers() const { return CountInterested() > 1; }
+bool CGameNetDataDownload::HasSeveralCallers() const { return CountCallers() > 1; }
 
 CGameNetDataDownload::CWaiter::~CWaiter()
 {
     --m_Download->m_WaiterCount;
-    if (m_Download->CountInterested() == 0) m_Download->Cancel();
+    if (m_Download->CountCallers() == 0) m_Download->Cancel();
 }

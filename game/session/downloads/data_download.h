@@ -43,8 +43,8 @@ class CGameNetDataDownload : public CMwNod {
     const CFastString& GetUrl() const;
     CSystemFid* GetFile() const; // if `PackDesc` is set, null until the file is here
     void GetProgress(u32* done, u32* total) const;
-    bool CanResume() const;         // if not, a resumed download begins anew
-    bool HasSeveralCallers() const; // more than one caller wants the download
+    bool CanResume() const; // if not, a resumed download begins anew
+    bool HasSeveralCallers() const;
 
     CMwNodRef<CSystemPackDesc> PackDesc;
     CMwNodRef<CSystemFid> FidFile;
@@ -83,7 +83,7 @@ private:
     void NotifyPaused();
     void End(s32 error);
     void Tell();
-    u32 CountInterested() const;
+    u32 CountCallers() const;
 
     CMwNodLink<CNetMasterServer> m_Server;
     SGameWebFile m_Source; // where the file comes from; if there is a `PackDesc`, that has the address and the checksum

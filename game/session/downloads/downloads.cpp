@@ -41,11 +41,11 @@ CGameDownloads::FDownload CGameDownloads::CreatePackDescDataDownload(CSystemPack
     if (!desc.Folder) desc.Folder = App.CacheFolder;
     const auto running = m_DownloadsByContent.find(&desc);
     if (running != m_DownloadsByContent.end()) return Join(*running->second, options);
-    const bool isNeighbour = desc.MayUrlBePrivate || (App.Network && IsServerInLocalNetwork(*App.Network));
+    const bool mayBePrivate = desc.MayUrlBePrivate || (App.Network && IsServerInLocalNetwork(*App.Network));
     const CSystemPackManager* const packs = CSystemPackManager::s_Instance;
     const u32 maxSize = packs ? std::min(options.MaxSize, packs->GetMaxFileSize()) : options.MaxSize;
     const FDownload download =
-        new CGameNetDataDownload(Server, desc, { .Limits = GetUntrustedUrlLimits(isNeighbour), .MaxSize = maxSize });
+        new CGameNetDataDownload(Server, desc, { .Limits = GetUntrustedUrlLimits(mayBePrivate), .MaxSize = maxSize });
     m_DownloadsByContent.emplace(&desc, download.Get());
     return Begin(download, options);
 }

@@ -246,13 +246,13 @@ TEST_F(GameDownloads, KeepStrangersOutOfHisNetwork)
         [](const std::string&) { return WebAnswer("200 OK", "a", "Set-Cookie: jar=1; path=/\r\n"); });
     EXPECT_TRUE(Fetch(GetUserFile(u"Media\\Own.zip"), web.GetUrl()).IsOk);
     EXPECT_EQ(web.TakeRequests().size(), 1u);
-    for (const bool isNeighbour : { false, true }) {
+    for (const bool mayBePrivate : { false, true }) {
         CSystemData picture;
         picture.SetUrl(web.GetUrl() + "/a.png");
-        picture.PackDesc->MayUrlBePrivate = isNeighbour;
+        picture.PackDesc->MayUrlBePrivate = mayBePrivate;
         for (int i = 0; i < 100; ++i, Frame()) picture.GetFid(nullptr, nullptr, 0xFFFFFFFF);
         const std::vector<std::string> requests = web.TakeRequests();
-        EXPECT_EQ(requests.size(), isNeighbour ? 1u : 0u);
+        EXPECT_EQ(requests.size(), mayBePrivate ? 1u : 0u);
         for (const std::string& request : requests) EXPECT_EQ(request.find("jar"), request.npos);
         // 100 seconds pass, so that a download that has failed may be tried again.
         Core->SetFixedStep(true, 100'000);

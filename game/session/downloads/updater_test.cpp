@@ -311,7 +311,7 @@ TEST_F(Updater, SendsPackagesInPieces)
     };
     Server.Answers["UploadCreditedPackage"] = "<c/>";
     EXPECT_TRUE(upload());
-    const auto asked = Server.TakeAsked();
+    const auto asked = Server.TakeRequests();
     ASSERT_EQ(asked.size(), 3u);
     std::string sent;
     for (const auto& request : asked) sent += request.Attachments.at(0);
@@ -323,7 +323,7 @@ TEST_F(Updater, SendsPackagesInPieces)
 
     Server.Answers["UploadCreditedPackage"] = "<e><v>215</v></e>";
     EXPECT_TRUE(upload());
-    EXPECT_EQ(Server.TakeAsked().size(), 1u);
+    EXPECT_EQ(Server.TakeRequests().size(), 1u);
     Server.Answers["UploadCreditedPackage"] = "<e><v>7</v></e>";
     EXPECT_FALSE(upload());
     EXPECT_TRUE(Messages.back().starts_with("Unable to upload title package:\n"));

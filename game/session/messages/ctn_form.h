@@ -25,7 +25,7 @@ class CGameCtnNetForm : public CGameNetForm {
         Vehicles,
     };
     static constexpr u32 kMaxMapFile = 0x100000;
-    enum class ESeatRefusal : u8 { None, WrongPassword, NoSeat, NotNow = 4, TooFewPoints };
+    enum class ESeatRefusal : u8 { None, WrongPassword, NoPlayerPlace, NotNow = 4, TooFewPoints };
     enum class ERefereeRefusal : u8 { None, WrongPassword, AlreadyOne = 3, NotNow };
 
     explicit CGameCtnNetForm(EKind kind = EKind(0)) : Kind(kind) {}

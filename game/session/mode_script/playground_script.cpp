@@ -190,7 +190,7 @@ void CGamePlaygroundScript::StartScript()
     if (m_Ladder != ELadder::None) Ladder_CancelMatchRequest();
     Xml = new CXmlScriptManager;
     Http = new CNetScriptHttpManager;
-    Http->Pace = m_RequestLimit;
+    Http->RequestLimit = m_RequestLimit;
     // Scripts on a server may reach services in its own network, because its owner has chosen the mode. Players who
     // host nothing play modes of strangers.
     Http->ReachesPrivateHosts = m_Session && m_Session->IsHosting;
@@ -322,7 +322,7 @@ u32 CGamePlaygroundScript::GetNextMapIndex() const
 void CGamePlaygroundScript::SetNextMapIndex(const u32& index)
 {
     if (m_Session && m_Session->IsHosting)
-        m_Session->Maps->SetNext(index);
+        m_Session->Maps->SetNextIndex(index);
     else
         NextMap = { index, true };
 }

@@ -67,7 +67,7 @@ bool CGamePlaygroundScriptXmlRpc::SetSettings(xmlrpc_env* fault, xmlrpc_value* v
             SScriptSlot slot{ .Integers = {} };
             const CScriptSlotGuard guard(slot, type);
             if (type.HasPayload())
-                SetHeld(slot, new SScriptText(value.Text));
+                SetPayload(slot, new SScriptText(value.Text));
             else
                 slot.Word = value.Word;
             told.Set(name, type, slot);

@@ -128,9 +128,9 @@ void AnswerCommand(CGameNetwork& session, const SLine& line)
 bool IsPassedOn(const CGameNetwork& session, const SLine& line, const CGameNetPlayerInfo* sender, bool isForwarded)
 {
     if (!session.IsServer || line.IsLocal || IsCommand(line)) return false;
-    const bool isOfServer = line.Sender == CGameNetForm::kServer || sender == session.LocalPlayer.Get();
+    const bool isOfHost = line.Sender == CGameNetForm::kServer || sender == session.LocalPlayer.Get();
     return !session.Chat.RoutingTool || isForwarded || line.Style != SLine::OfPlayer ||
-           (session.Chat.PassesHostLines && isOfServer);
+           (session.Chat.PassesHostLines && isOfHost);
 }
 
 void PassOn(CGameNetwork& session, const SLine& line, const CGameNetPlayerInfo* sender)

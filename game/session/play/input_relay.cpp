@@ -279,11 +279,11 @@ void CGameInputRelay::Receive(const CGameNetFormPlaygroundSync& form, u8 sender)
         const u32 time = form.Time + (rest[1] | rest[2] << 8) - kTimeOffset;
         const std::span<const u8> bytes = rest.subspan(headerSize, size - headerSize);
         PlayerOf(*player).GetRecord(time) = { .Time = time, .Arrival = now, .Bytes = { bytes.begin(), bytes.end() } };
-        ApplyRecord(*source, time, bytes);
+        OnRecordArrived(*source, time, bytes);
     }
 }
 
-void CGameInputRelay::ApplyRecord(CGameInputSource& source, u32 time, std::span<const u8> record)
+void CGameInputRelay::OnRecordArrived(CGameInputSource& source, u32 time, std::span<const u8> record)
 {
     source.OnRecordArrived(time, record);
 }

@@ -42,7 +42,7 @@ protected:
     virtual u32 GetCaptureSize() const { return 0; } // the largest size of a new record
     virtual void SendLocalRecord(u32 now);
     virtual void RelayRecords(u32 now);
-    virtual void ApplyRecord(CGameInputSource& source, u32 time, std::span<const u8> record);
+    virtual void OnRecordArrived(CGameInputSource& source, u32 time, std::span<const u8> record);
     virtual void ReplayRecord(CGameInputSource& source, u32 time, std::span<const u8> record);
 
 private:

@@ -36,7 +36,7 @@ void SetText(CScriptTraitStorage& variables, const CFastString& name, CFastStrin
 {
     CScriptTypes types;
     SScriptSlot slot{ .Integers = {} };
-    SetHeld(slot, new SScriptText(std::move(text)));
+    SetPayload(slot, new SScriptText(std::move(text)));
     const CScriptSlotGuard guard(slot, *types.Get(EScriptType::Text));
     variables.Set(name, *types.Get(EScriptType::Text), slot);
 }
@@ -223,7 +223,7 @@ TEST_F(ScriptVariables, WhatIsLongOrNoNumberIsNotHeard)
         SScriptSlot list = DefaultScriptValue(type);
         const CScriptSlotGuard guard(list, type);
         for (u32 i = 0; i < count; ++i)
-            static_cast<SScriptArray&>(*list.Held).Add({ .Real = value }, { .Integers = {} });
+            static_cast<SScriptArray&>(*list.Payload).Add({ .Real = value }, { .Integers = {} });
         CScriptTraitStorage variables;
         variables.Set("List", type, list);
         SetText(variables, "Text", CFastStringInt(letters, u'a'));

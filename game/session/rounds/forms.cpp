@@ -69,10 +69,10 @@ void SendMapOverrides(CGameCtnNetwork& session, u8 player)
 static void TakeMapOverrides(CGameCtnNetwork& session, CClassicArchive& archive,
                              decltype(ArchiveForcedMods) archiveFields)
 {
-    const auto& former = session.ServerOverrides;
+    const auto& former = session.ServerMapOverrides;
     const auto overrides = std::make_shared<SGameCtnMapOverrides>(former ? *former : SGameCtnMapOverrides());
     archiveFields(archive, *overrides);
-    session.ServerOverrides = overrides;
+    session.ServerMapOverrides = overrides;
     session.MapContent->OnNeedsChanged();
 }
 

@@ -42,7 +42,7 @@ TEST_F(InGameDialogs, AnAbuseIsReportedWithTheChat)
     report.Resume();
     Dialogs->String = u"She swears";
     Run(std::move(report));
-    const auto asked = Server.TakeAsked();
+    const auto asked = Server.TakeRequests();
     ASSERT_EQ(asked.size(), 1u);
     for (const char* part : { "<l>eve</l>", "<t>She swears</t>", "<c>Eve: bad&#x0A;Eve: worse&#x0A;</c>" })
         EXPECT_NE(asked[0].Body.find(part), std::string::npos) << asked[0].Body;
@@ -52,7 +52,7 @@ TEST_F(InGameDialogs, AnAbuseIsReportedWithTheChat)
     Core->SetFixedStep(true, 1000);
     Run(AskReasonAndSendAbuse(Network.Get(), "eve"), {}); // nobody answers the question
     EXPECT_FALSE(Dialogs->IsDialogShown());
-    EXPECT_TRUE(Server.TakeAsked().empty());
+    EXPECT_TRUE(Server.TakeRequests().empty());
 }
 
 TEST_F(InGameDialogs, AServerMayKeepItsMapsToItself)

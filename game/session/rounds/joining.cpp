@@ -105,7 +105,7 @@ CMwRoutineOf<std::optional<SGameJoining>> ContactServer(CMwNodRef<CGameCtnNetwor
     // In ms, the longest wait for a server that is loading a map; only counts if there may be no player here to cancel.
     constexpr u32 kLongestLoad = 60000;
     const bool isAlone = joining.IsOfTool || CurrentGame().IsDedicatedServer;
-    const bool isSilent = joining.SkipsRoleQuestion || CurrentGame().IsDedicatedServer;
+    const bool skipsRoleQuestion = joining.SkipsRoleQuestion || CurrentGame().IsDedicatedServer;
     if (!server || server->Address.Ip == 0) co_return std::nullopt;
     if (server->Address.Ip == kHiddenAddress && !co_await FindHiddenServer(server, &joining.Password))
         co_return std::nullopt;
@@ -117,7 +117,7 @@ CMwRoutineOf<std::optional<SGameJoining>> ContactServer(CMwNodRef<CGameCtnNetwor
             shown.emplace(*dialogs, dialogs->DoWaitMessage(
                                         { .Message = Translated(u"Contacting server..."), .Abort = u"Cancel" }));
         };
-        if (!isSilent) show();
+        if (!skipsRoleQuestion) show();
         const auto isCancelled = [&] {
             return session->IsQuitting || (shown && shown->IsCancelled()) ||
                    (joining.IsWantedElsewhere && joining.IsWantedElsewhere());
@@ -131,7 +131,7 @@ CMwRoutineOf<std::optional<SGameJoining>> ContactServer(CMwNodRef<CGameCtnNetwor
         co_await ShowMessage(dialogs, text);
         co_return std::nullopt;
     }
-    if (!isSilent && session->NetMenus) {
+    if (!skipsRoleQuestion && session->NetMenus) {
         const std::optional<EGameRole> role =
             co_await session->NetMenus->AskHowToJoin(server, joining.Role, IsPlayingOnInternet(*session));
         if (!role) co_return std::nullopt;

@@ -56,13 +56,14 @@ protected:
 TEST_F(NetJoining, ServersAreFoundByTheirNames)
 {
     Server.Answers["Search"] = Server.Answers["Find"] = "<c><n>0</n></c>";
-    EXPECT_EQ(Choose({ .Server = "##bestserver##", .IsSilent = false }).Action, CGameNetwork::EMenuAction::Quit);
+    EXPECT_EQ(Choose({ .Server = "##bestserver##", .SkipsRoleQuestion = false }).Action,
+              CGameNetwork::EMenuAction::Quit);
     EXPECT_EQ(Server.TakeRequestNames(), std::vector<std::string>{ "Search" });
     EXPECT_EQ(GetMessage(), "No server available...");
     EXPECT_TRUE(Network->LocalPlayer->PlaysOnInternet) << "the player's avatar counts";
     for (const char* name : { "1.2.3.4:70000", "1.2.3.256", "Rock" }) {
         EXPECT_EQ(Choose({ .Server = name }).Action, CGameNetwork::EMenuAction::Quit);
-        const auto asked = Server.TakeAsked();
+        const auto asked = Server.TakeRequests();
         ASSERT_EQ(asked.size(), 1u) << name;
         EXPECT_EQ(asked[0].Name, "Find");
         EXPECT_NE(asked[0].Body.find("<ns>" + std::string(name)), std::string::npos) << asked[0].Body;
@@ -143,11 +144,11 @@ TEST_F(NetJoining, HiddenServersWantAPassword)
     const CMwNodRef<CGameNetServerInfo> hidden = Network->CreateServerInfo();
     hidden->SetAddress({ 0xFFFFFFFF });
     hidden->NetHostName = "rock";
-    const SGameServerRequest command{ .Password = "guess", .IsSilent = false, .Found = hidden };
+    const SGameServerRequest command{ .Password = "guess", .SkipsRoleQuestion = false, .Found = hidden };
     EXPECT_EQ(Choose(command, { "ButtonNo", "ButtonOk" }).Action, CGameNetwork::EMenuAction::Quit);
     ASSERT_EQ(Messages.size(), 1u);
     EXPECT_TRUE(Messages[0].starts_with("An error occurred:\n")) << Messages[0];
-    const auto asked = Server.TakeAsked();
+    const auto asked = Server.TakeRequests();
     ASSERT_EQ(asked.size(), 1u);
     EXPECT_NE(asked[0].Body.find("<l>rock</l><pw>guess</pw>"), std::string::npos) << asked[0].Body;
 
@@ -173,7 +174,7 @@ TEST_F(NetJoining, BannedContentIsKnownBeforeTheGame)
         Server.Answers["GetBannedCryptedChecksumsList"] =
             "<c><d><i><u>" + GetUrl(isThere ? "/banned" : "/nothing") + "</u><h>" + checksum + "</h></i></d></c>";
         CWebGame::Run(Network->MainLoop_SetUp());
-        EXPECT_EQ(Online->IsPreparedForPlaying, isThere);
+        EXPECT_EQ(Online->KnowsBannedChecksums, isThere);
         EXPECT_EQ(Online->IsTokenUsed("AAAA"), isThere);
     }
     const std::string told = "Ladder disabled.\nYou won't be able to play in official mode.";
@@ -230,7 +231,7 @@ TEST_F(NetJoining, IsGivenUpAtAnyTime)
     const CMwNodRef<CGameNetServerInfo> hidden = Network->CreateServerInfo();
     hidden->SetAddress({ 0xFFFFFFFF });
     AbortAtEachWait([&] {
-        Network->Command = { .Password = "guess", .IsSilent = false, .Found = hidden };
+        Network->Command = { .Password = "guess", .SkipsRoleQuestion = false, .Found = hidden };
         return [](CMwNodRef<CGameCtnNetwork> network) -> CMwRoutine { co_await network->MainLoop_Menus(); }(Network);
     });
 }

@@ -35,7 +35,7 @@
 
 CGameMapContent::CGameMapContent(CGameCtnNetwork& session) : m_Session(session)
 {
-    session.FileTransfer->GetUrgencyRank = [this](const SSha256& checksum) { return GetDownloadRank(checksum); };
+    session.FileTransfer->GetUrgencyRank = [this](const SSha256& checksum) { return GetUrgencyRank(checksum); };
 }
 CGameMapContent::~CGameMapContent() = default;
 
@@ -52,7 +52,7 @@ void CGameMapContent::Forget()
 {
     m_Current = {};
     m_Next = {};
-    m_AnnouncedFiles.reset();
+    m_FilesOfMap.reset();
     m_FilesRound.reset();
     m_IsListArriving = false;
     m_Arriving = {};
@@ -421,7 +421,7 @@ SGameMapFile CGameMapContent::ReadMap(std::vector<u8> bytes) const
 CMwRoutineOf<bool> CGameMapContent::FetchItems()
 {
     constexpr u32 kQuietTime = 1000; // in ms: how long the player waits before a message is shown
-    m_AnnouncedFiles.reset();
+    m_FilesOfMap.reset();
     if (!m_Session.App) co_return true;
     const CMwId uid = m_Session.GetCtnServerInfo().MapUid;
     const auto isOver = [&] { return !IsPlaying(m_Session) || m_Session.GetCtnServerInfo().MapUid != uid; };
@@ -441,11 +441,11 @@ CMwRoutineOf<bool> CGameMapContent::FetchItems()
     if (isOver()) co_return true;
     for (const FPack& file : m_Current.Files)
         if (IsMissingItem(file)) Log("[Net] A file of the map has not arrived: " + ToUtf8(file->Name));
-    m_AnnouncedFiles = m_Current.Files;
+    m_FilesOfMap = m_Current.Files;
     co_return true;
 }
 
-u32 CGameMapContent::GetDownloadRank(const SSha256& checksum) const
+u32 CGameMapContent::GetUrgencyRank(const SSha256& checksum) const
 {
     const auto isIt = [&](const FPack& file) { return file && file->Checksum == checksum; };
     if (std::ranges::any_of(m_Current.Files, isIt)) return 0;

@@ -42,10 +42,10 @@ public:
     // until the map ends. Returns false if the player cancels, or if the connection ends before the host's list of
     // files has come.
     CMwRoutineOf<bool> FetchItems();
-    void ReleaseItems() { m_AnnouncedFiles.reset(); }
-    const std::vector<CMwNodRef<CSystemPackDesc>>* GetAnnouncedFiles() const
+    void ReleaseItems() { m_FilesOfMap.reset(); }
+    const std::vector<CMwNodRef<CSystemPackDesc>>* GetFilesOfMap() const
     {
-        return m_AnnouncedFiles ? &*m_AnnouncedFiles : nullptr;
+        return m_FilesOfMap ? &*m_FilesOfMap : nullptr;
     }
     // Reads the host's map. The files that it names are those that the host has listed, not others of the same names
     // here.
@@ -53,7 +53,7 @@ public:
 
     // Returns how urgent content is that other machines ask for: 0 if the current map needs it, 1 if the next one does,
     // else 2.
-    u32 GetDownloadRank(const SSha256& checksum) const;
+    u32 GetUrgencyRank(const SSha256& checksum) const;
 
     // UpdateDownloads is to be called in each frame. After OnNeedsChanged, it decides anew which files come first.
     void OnNeedsChanged() { m_AreNeedsKnown = false; }
@@ -93,8 +93,8 @@ private:
     u64 MeasureItems() const;
 
     CGameCtnNetwork& m_Session;
-    std::optional<std::vector<FPack>> m_AnnouncedFiles; // on guests, during a round: the files of its map
-    std::optional<u32> m_FilesRound;                    // on guests: the round for which the list of files has come
+    std::optional<std::vector<FPack>> m_FilesOfMap; // on guests, during a round: the files of its map
+    std::optional<u32> m_FilesRound;                // on guests: the round for which the list of files has come
     SMapNeeds m_Current;
     SNextMap m_Next;
     struct SLists {

@@ -16,7 +16,7 @@ static u32 GetMapListNow() { return CMwCmdBufferCore::s_Instance->Timer.NowMs; }
 void CGameMapList::Set(std::vector<SMap> maps)
 {
     m_Maps = std::move(maps);
-    m_Next = 0;
+    m_NextIndex = 0;
     m_ListTime = GetMapListNow();
     m_IsMaskKnown = false;
     if (m_Session.ServerInfo) m_Session.ServerInfo->UpgradeInfoLevel(EServerInfoUpdate::Settings);
@@ -36,13 +36,13 @@ s32 CGameMapList::Find(CMwId uid) const
 
 const CGameServerMaps::SMap* CGameMapList::GetNextMap() const
 {
-    return m_Maps.empty() ? nullptr : &m_Maps[m_Next % m_Maps.size()];
+    return m_Maps.empty() ? nullptr : &m_Maps[m_NextIndex % m_Maps.size()];
 }
 
-void CGameMapList::SetNext(u32 index)
+void CGameMapList::SetNextIndex(u32 index)
 {
-    if (m_Maps.empty() || index == 0xFFFFFFFF || index % m_Maps.size() == m_Next) return;
-    m_Next = u32(index % m_Maps.size());
+    if (m_Maps.empty() || index == 0xFFFFFFFF || index % m_Maps.size() == m_NextIndex) return;
+    m_NextIndex = u32(index % m_Maps.size());
     NextChosenTime = GetMapListNow();
 }
 
@@ -62,7 +62,7 @@ CMwNodRef<CGameCtnChallengeInfo> CGameMapList::TakeNext()
 {
     for (size_t i = 0; i < m_Maps.size(); ++i) {
         const CMwNodRef<CGameCtnChallengeInfo> map = GetNextMap()->Info;
-        m_Next = u32(m_Next % m_Maps.size()) + 1;
+        m_NextIndex = u32(m_NextIndex % m_Maps.size()) + 1;
         NextChosenTime = GetMapListNow();
         if (ReadAnew(*map)) {
             m_ListTime = NextChosenTime;
@@ -81,7 +81,7 @@ void CGameMapList::NotifyListener()
     const bool isOtherList = m_ListTime > m_ToldTime;
     m_ToldTime = now;
     if (m_Session.Listener && !m_Maps.empty())
-        m_Session.Listener->OnMapListChanged(s32(GetCurrentServerMap()), u32(m_Next % m_Maps.size()), isOtherList);
+        m_Session.Listener->OnMapListChanged(s32(GetCurrentServerMap()), u32(m_NextIndex % m_Maps.size()), isOtherList);
 }
 
 u32 CGameMapList::GetCurrentServerMap() const { return u32(std::max(Find(m_Session.GetCtnServerInfo().MapUid), 0)); }

@@ -14,12 +14,9 @@ public:
     const std::vector<SMap>& Get() const { return m_Maps; }
     s32 Find(CMwId uid) const; // the index of the map in the list, or -1
 
-    u32 GetNextIndex() const
-    {
-        return m_Next;
-    }                               // the index of the next map; after the last map, this is the number of maps
-    const SMap* GetNextMap() const; // null without maps
-    void SetNext(u32 index);
+    u32 GetNextIndex() const { return m_NextIndex; } // after the last map, this is the number of maps
+    const SMap* GetNextMap() const;                  // null without maps
+    void SetNextIndex(u32 index);
     CMwNodRef<CGameCtnChallengeInfo> TakeNext(); // the next map that players can get; null if there is none
     void Reset();                                // empties the list
 
@@ -31,12 +28,12 @@ public:
     void UpdatePackMask(CGameCtnNetServerInfo& server) override;
     bool HasPlayground() const override;
 
-    u32 NextChosenTime = 0; // in ms: when SetNext or TakeNext last set the next map; 0: not yet
+    u32 NextChosenTime = 0; // in ms: when SetNextIndex or TakeNext last set the next map; 0: not yet
 
 private:
     CGameCtnNetwork& m_Session;
     std::vector<SMap> m_Maps;
-    u32 m_Next = 0;
+    u32 m_NextIndex = 0;
     u32 m_ListTime = 0, m_ToldTime = 0;
     bool m_IsMaskKnown = false;
 };

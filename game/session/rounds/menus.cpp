@@ -229,7 +229,7 @@ CMwRoutineOf<CGameNetwork::SMenuChoice> CGameCtnNetwork::MainLoop_Menus()
         if (command) {
             joining.Role = command->Role;
             joining.Password = command->Password;
-            joining.SkipsRoleQuestion = command->IsSilent || command->Role == EGameRole::Referee;
+            joining.SkipsRoleQuestion = command->SkipsRoleQuestion || command->Role == EGameRole::Referee;
         }
         const std::optional<SGameJoining> accepted = co_await ContactServer(held, joining);
         if (accepted) {

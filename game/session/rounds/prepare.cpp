@@ -224,7 +224,7 @@ CMwRoutineOf<CGameNetwork::SSetUp> CGameCtnNetwork::MainLoop_SetUp()
 {
     constexpr u32 kLoadingPageTime = 200; // how long the game waits after it has shown the loading page, in ms
     const SSetUp cancelled{ .IsCancelled = true };
-    if (IsPlayingOnInternet(*this) && !MasterServer->IsPreparedForPlaying) {
+    if (IsPlayingOnInternet(*this) && !MasterServer->KnowsBannedChecksums) {
         co_await PrepareForPlayingOnInternet(*this, MasterServer, Downloads);
         if (!IsPlayingOnInternet(*this)) co_return cancelled;
     }

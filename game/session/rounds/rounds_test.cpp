@@ -221,7 +221,7 @@ TEST_F(NetRounds, PlayersAreToldWhyTheyCannotPlay)
         Log.Text.clear();
         Guest.Start({ .Server = SockAddrToString(Host.Machine->Server->Info->LocalTcp),
                       .Password = password,
-                      .IsSilent = true });
+                      .SkipsRoleQuestion = true });
         StepUntil([&] { return !Guest.IsPlaying || !Guest.Machine->Played.empty(); });
         if (!Guest.Machine->Played.empty()) Host.Stop(); // ends the game in the middle of a round
         for (int i = 0; i < 2000 && Guest.IsPlaying; ++i) {
@@ -658,7 +658,7 @@ TEST(NetMaps, ChangesAreToldOnce)
     for (int i = 0; i < 5; ++i) host.Frame();
     EXPECT_TRUE(listener.Told.empty());
     for (int i = 0; i < 10; ++i) host.Frame();
-    host.Do([&] { host.Machine->Maps->SetNext(3); });
+    host.Do([&] { host.Machine->Maps->SetNextIndex(3); });
     for (int i = 0; i < 20; ++i) host.Frame();
     EXPECT_EQ(listener.Told, (std::vector<std::pair<u32, bool>>{ { 0, true }, { 1, false } }));
     host.Machine->Listener = nullptr;
@@ -669,13 +669,13 @@ TEST(NetMaps, NextOnesGoRound)
     SPlayer host("host", 2);
     host.Do([&] {
         CGameMapList& maps = *host.Machine->Maps;
-        maps.SetNext(2);
+        maps.SetNextIndex(2);
         EXPECT_EQ(maps.GetNextIndex(), 0u);
         maps.Set({ host.AddMap("A", u"A"), host.AddMap("B", u"B"), host.AddMap("C", u"C") });
-        maps.SetNext(5);
+        maps.SetNextIndex(5);
         EXPECT_EQ(ToUtf8(maps.TakeNext()->Name), "C");
         EXPECT_EQ(ToUtf8(maps.TakeNext()->Name), "A");
-        maps.SetNext(0xFFFFFFFF);
+        maps.SetNextIndex(0xFFFFFFFF);
         EXPECT_EQ(maps.GetNextIndex(), 1u);
         CGameCtnNetServerInfo server;
         maps.UpdatePackMask(server);

@@ -46,7 +46,7 @@ static void SetRole(const CGameCtnNetwork& session, const CGameNetPlayerInfo& pl
 }
 
 // Lets a player play from now on, or returns why not.
-static ESeatRefusal GiveSeat(CGameCtnNetwork& session, CGamePlayerInfo& player, const SMd5& proof)
+static ESeatRefusal GivePlayerPlace(CGameCtnNetwork& session, CGamePlayerInfo& player, const SMd5& proof)
 {
     const CGameCtnNetServerInfo& server = session.GetCtnServerInfo();
     const bool countsPoints = server.LadderMode == CGameCtnNetServerInfo::ELadderMode::Forced;
@@ -55,8 +55,8 @@ static ESeatRefusal GiveSeat(CGameCtnNetwork& session, CGamePlayerInfo& player, 
     if (player.HasPlayerPlace) return ESeatRefusal::None;
     const SSockAddr address = GetAddress(session, player);
     if (!IsGuestOfServer(session, player.GetLogin(), address)) {
-        const bool hasPlace = TakesNoPlace(session, player.GetLogin(), EGameRole::Player);
-        if (!hasPlace && server.Places.Players >= server.Places.MaxPlayers) return ESeatRefusal::NoSeat;
+        const bool takesNoPlace = TakesNoPlace(session, player.GetLogin(), EGameRole::Player);
+        if (!takesNoPlace && server.Places.Players >= server.Places.MaxPlayers) return ESeatRefusal::NoPlayerPlace;
         const CNetPasswordThrottle::EResult result = TryServerPassword(address, proof, { server.GetPlayerPassword() });
         if (result == CNetPasswordThrottle::TooEarly) return ESeatRefusal::NotNow;
         if (result == CNetPasswordThrottle::Wrong) return ESeatRefusal::WrongPassword;
@@ -77,7 +77,8 @@ void OnSeatRequest(CGameCtnNetwork& session, CClassicArchive& archive, u8 id)
     SMd5 proof = {};
     DoFields(archive, wantsToWatch, proof);
     auto* const player = static_cast<CGamePlayerInfo*>(FindPlayerInfoById(session, id));
-    const ESeatRefusal refusal = player && !wantsToWatch ? GiveSeat(session, *player, proof) : ESeatRefusal::None;
+    const ESeatRefusal refusal =
+        player && !wantsToWatch ? GivePlayerPlace(session, *player, proof) : ESeatRefusal::None;
     CGameCtnNetForm answer(CGameCtnNetForm::SeatAnswer);
     answer.Payload.Write(u8(player && refusal == ESeatRefusal::None), u8(refusal));
     SendGameForm(session, answer, id, true);

@@ -185,7 +185,8 @@ TEST_F(NetSeats, PlayersDoNotRuleTheServer)
         Host->MapFile->Bytes = { 1, 2, 3 };
     });
     const u32 seats = Host->GetCtnServerInfo().Places.Players;
-    ada->LocalPlayer->HasPlayerPlace = false; // Ada's program claims to have no seat, so that another player could join
+    ada->LocalPlayer->HasPlayerPlace =
+        false; // Ada's program claims to hold no place for players, so that another player could join
     ada->LocalPlayer->MarkChanged();
     Run(60);
     Host.Do([&] { Host->UpdatePlayerCounts(); });
@@ -208,7 +209,7 @@ TEST_F(NetSeats, PlayersDoNotRuleTheServer)
     EXPECT_EQ(Host->ValidationSeed, 7u);
     EXPECT_TRUE(Host->InGetReplaysMode);
     EXPECT_EQ(Host->MapFile->Bytes.size(), 3u);
-    EXPECT_FALSE(Host->ServerOverrides);
+    EXPECT_FALSE(Host->ServerMapOverrides);
 
     Host.Do([&] {
         for (CPlayer* player : { &ada, &bob }) SetRefereeRole(*Host, OnHost(*player), true);

@@ -39,13 +39,13 @@ bool RunRoundCommand(CGameCtnNetwork& session, const CFastString& name, const st
     const bool isOnlyNext = is({ "SetNextMapIndex" });
     if (is({ "AutoTeamBalance" })) return BalanceTeams(session), true;
     if (is({ "RestartMap", "ChallengeRestart", "RestartChallenge" }))
-        maps.SetNext(maps.GetCurrentServerMap());
+        maps.SetNextIndex(maps.GetCurrentServerMap());
     else if (isOnlyNext || is({ "JumpToMapIndex" })) {
         u32 index = 0;
         const CFastString& text = parameters.empty() ? CFastString() : parameters.front();
         const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), index);
         if (error != std::errc() || end != text.data() + text.size() || index >= maps.Get().size()) return false;
-        maps.SetNext(index);
+        maps.SetNextIndex(index);
     } else if (!is({ "NextMap", "NextChallenge" }))
         return false;
     session.RoundMustEnd |= !isOnlyNext;

@@ -87,10 +87,10 @@ void CGameBills::Update()
     // Times are in ms. After a refusal, no bill is shown for `kPause`, so that the player can open the menu and leave.
     // After `kMaxRefusals` in a row, bills are refused without a question for `kGrudge`.
     constexpr u32 kPause = 10000, kMaxRefusals = 3, kGrudge = 300'000;
-    const u32 sinceRefusal = MwGetTime(EMwClock::Computer) - m_LastAnswerTime;
+    const u32 sinceAnswer = MwGetTime(EMwClock::Computer) - m_LastAnswerTime;
     // after so long, the next bill may be for something that the player has ordered
-    if (sinceRefusal >= kGrudge) m_RefusalCount = 0;
-    const bool isPause = m_RefusalCount != 0 && sinceRefusal < kPause;
+    if (sinceAnswer >= kGrudge) m_RefusalCount = 0;
+    const bool isPause = m_RefusalCount != 0 && sinceAnswer < kPause;
     while (m_RefusalCount >= kMaxRefusals && !m_Incoming.empty()) { // refuses these bills without asking the player
         Answer(m_Incoming.front(), false);
         m_Incoming.pop_front();

@@ -79,7 +79,7 @@ TEST_F(GameBills, ArePaidByTheirPayer)
     RunUntil(SGameNetBill::Payed);
     Answer(*bob, false);
     EXPECT_EQ(Heard, "1 1 CreatingTransaction 0\n1 2 Issued 42\n1 3 ValidatingPayement 42\n1 4 Payed 42\n");
-    const std::vector<CStandInMasterServer::SReceivedRequest> asked = Server.TakeAsked();
+    const std::vector<CStandInMasterServer::SReceivedRequest> asked = Server.TakeRequests();
     ASSERT_EQ(asked.size(), 2u);
     EXPECT_TRUE(Has(asked[0].Body, "<f>bob</f><t>host</t><n>cup</n><q>5</q>")) << asked[0].Body;
 }

@@ -81,7 +81,7 @@ xmlrpc_value* GetLines(CGameNetwork& session, const SToolCall& call)
 // Manual routing: a tool decides who gets which chat line
 
 // Ends the manual routing when the connection of its tool is closed, because the tool may leave without ending it.
-void WatchRouter(CGameNetwork& session)
+void WatchRoutingTool(CGameNetwork& session)
 {
     CNetIPC* const tools = session.App ? session.App->RemoteControl->GetListener() : nullptr;
     if (!tools) return;
@@ -91,7 +91,7 @@ void WatchRouter(CGameNetwork& session)
 }
 
 xmlrpc_value* EnableManualRouting(CGameNetwork& session, const SToolCall& call, bool isEnabled,
-                                  std::optional<bool> passesServerLines)
+                                  std::optional<bool> passesHostLines)
 {
     auto& chat = session.Chat;
     if (chat.RoutingTool && chat.RoutingTool != &call.Caller)
@@ -99,8 +99,8 @@ xmlrpc_value* EnableManualRouting(CGameNetwork& session, const SToolCall& call, 
     if (isEnabled && !call.Caller.CallbacksEnabled)
         return AnswerTool(call, "You must enable the callbacks to be able to do chat routing.");
     chat.RoutingTool = isEnabled ? &call.Caller : nullptr;
-    chat.PassesHostLines = passesServerLines.value_or(false);
-    WatchRouter(session);
+    chat.PassesHostLines = passesHostLines.value_or(false);
+    WatchRoutingTool(session);
     return AnswerTool(call, "");
 }
 

@@ -255,8 +255,8 @@ CServerSettingsKeeper::~CServerSettingsKeeper()
     for (auto& [method, value] : CollectSettings(*m_Session)) {
         const auto before = m_Before.find(method);
         if (before == m_Before.end()) continue;
-        const bool isNamed = CalledMethod && method.substr(0, method.find(' ')) == CalledMethod;
-        if (before->second != value || isNamed) said[method] = value;
+        const bool isCalled = CalledMethod && method.substr(0, method.find(' ')) == CalledMethod;
+        if (before->second != value || isCalled) said[method] = value;
     }
     if (m_Whose == Voters) {
         for (const auto& [method, value] : said) kept.ToRestore.emplace(method, m_Before.at(method));

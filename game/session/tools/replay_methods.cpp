@@ -13,7 +13,7 @@
 #include "plug/font/text_state.h"
 #include "system/archive_nod.h"
 #include "system/config/config.h"
-#include "system/packs/map_contents.h"
+#include "system/packs/used_files.h"
 #include "system/paths.h"
 
 #include <optional>

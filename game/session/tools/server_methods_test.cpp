@@ -401,7 +401,7 @@ protected:
             PerformWebTransfers(1);
             Run(1);
         }
-        const auto asked = Server.TakeAsked();
+        const auto asked = Server.TakeRequests();
         return asked.empty() ? "" : asked[0].Name + asked[0].Body;
     }
 

@@ -34,7 +34,7 @@ static void ReportVote(const CGameNetwork& session, const char* state)
 
 // Returns whether `caller` still has to wait after a vote that has failed, or that a tool has cancelled. So others have
 // their turn, too.
-static bool HasJustCalled(SGameVoteRules& rules, const CFastString& caller)
+static bool IsBlockedCaller(SGameVoteRules& rules, const CFastString& caller)
 {
     // in ms: how long a caller has to wait, which is twice the usual time limit of a vote
     constexpr u32 kPause = 120'000;
@@ -55,7 +55,7 @@ CFastString StartCallVote(CGameNetwork& session, const SNewCallVote& asked)
     if (asked.Request.empty()) return "No command in callvote";
     if (session.CallVote.IsOpen) return "Already waiting for a vote.";
     if (!caller.empty() && session.Lists->Ignored.Has(caller)) return "CallVote ignored.";
-    if (HasJustCalled(session.VoteRules, caller)) return "You have just called a vote: wait two minutes.";
+    if (IsBlockedCaller(session.VoteRules, caller)) return "You have just called a vote: wait two minutes.";
     if (!session.ServerInfo->CallVoteEnabled) return "CallVote not allowed.";
     if (asked.Voters > SGameCallVote::Everybody) return "Invalid AllowedVoters";
     if (!IsVoteRatio(asked.Ratio)) return "Invalid ratio.";
@@ -115,7 +115,7 @@ static void EndCallVote(CGameNetwork& session, bool hasPassed)
     SendGameFormToAll(session, form);
 }
 
-// Returns whether the player has a seat, and only has to watch until the round starts.
+// Returns whether the player holds one of the places for players, and only has to watch until the round starts.
 static bool WaitsForStart(const CGameNetPlayerInfo& player)
 {
     return player.ForcedSpectator && player.HasPlayerPlace && !player.WishSpectator;

@@ -21,7 +21,7 @@ public:
     const CFastStringInt& GetErrorText() const { return m_ErrorText; }
     bool IsOver() const { return m_Error != 0 || IsCancelled(); }
 
-    void RememberForRestore(CGameDrovaNetResource& resource) { m_Touched.emplace_back(&resource); }
+    void RememberForRestore(CGameDrovaNetResource& resource) { m_ToRestore.emplace_back(&resource); }
     void Reload(CGameDrovaNetResource& resource); // removes the document of `resource`, so that it is fetched again
     void Restore();
     void Keep();
@@ -40,7 +40,7 @@ private:
     s32 m_Error = 0;
     CFastStringInt m_ErrorText;
     std::optional<CShownDialog> m_Wait;
-    std::vector<CMwNodRef<CGameDrovaNetResource>> m_Touched;
+    std::vector<CMwNodRef<CGameDrovaNetResource>> m_ToRestore;
 };
 
 // Return the limits for an address that a document names. They depend on the author of the document: the host that it

@@ -193,12 +193,12 @@ void CGameWebRequest::Reload(CGameDrovaNetResource& resource)
 
 void CGameWebRequest::Restore()
 {
-    for (const auto& resource : std::exchange(m_Touched, {})) resource->RestoreSnapshot();
+    for (const auto& resource : std::exchange(m_ToRestore, {})) resource->RestoreSnapshot();
 }
 
 void CGameWebRequest::Keep()
 {
-    for (const auto& resource : std::exchange(m_Touched, {})) resource->DropSnapshot();
+    for (const auto& resource : std::exchange(m_ToRestore, {})) resource->DropSnapshot();
 }
 
 static void ReadPostData(CGameWebRequest& request, const SGameDrovalinkHost::SRequest& asked)

@@ -77,8 +77,7 @@ void SHmsLightMapCacheSmall::Archive(CClassicArchive& archive)
     if (version >= kVersionWithBump) archive.DoArray(&Bump);
     if (Diffuse.empty() && Bump.empty()) return;
     const auto start = archive.Buffer->GetPosition();
-    DoZlibBlock(archive, kCompressionLevel, kMaxBlockSize,
-                [&](CClassicArchive& block) { DoCompressedPart(block, version); });
+    DoZlibBlock(archive, kCompressionLevel, kMaxBlockSize, [&](CClassicArchive& block) { DoZlibPart(block, version); });
     ByteSize = u32(sizeof version + Diffuse.size() + Bump.size() + (archive.Buffer->GetPosition() - start));
 }
 
@@ -92,7 +91,7 @@ void SHmsLightMapCacheSmall::ReadUncompressed(CClassicArchive& archive, u32 vers
     ByteSize = u32(Diffuse.size() + Sprite.size()) + kUsualSizeOfTheRest;
 }
 
-void SHmsLightMapCacheSmall::DoCompressedPart(CClassicArchive& archive, u32 version)
+void SHmsLightMapCacheSmall::DoZlibPart(CClassicArchive& archive, u32 version)
 {
     if (!archive.IsWriting) Cache = new CHmsLightMapCache;
     Cache->Archive(archive);

@@ -36,6 +36,6 @@ struct SHmsLightMapCacheSmall {
 
 private:
     void ReadUncompressed(CClassicArchive& archive, u32 version);
-    void DoCompressedPart(CClassicArchive& archive, u32 version);
+    void DoZlibPart(CClassicArchive& archive, u32 version);
     void DoSprite(CClassicArchive& archive);
 };

@@ -66,7 +66,7 @@ CHmsLightMapComputation::CHmsLightMapComputation(CHmsLightMap& map, CHmsLightMap
                                                  const SRequest& request)
     : m_Map(map), m_Renderer(renderer), m_Request(request), m_SceneryStamp(map.SceneryStamp),
       m_StaticLights(ListStaticLights(map.ZoneVPacker)), m_Sky(FindSky(map.ZoneVPacker)),
-      m_IsComputing(map.IsComputing, true), m_DepthScale(CHmsViewport::s_LodDistanceScale, 1)
+      m_IsComputing(map.IsComputing, true), m_LodDistanceScale(CHmsViewport::s_LodDistanceScale, 1)
 {
     constexpr u32 kTwoSlicesMs = 600;
     if (CMwCmdBufferCore::s_Instance)
@@ -201,7 +201,7 @@ CMwRoutine CHmsLightMapComputation::RenderLighting()
     const SLightDirect direct = m_Map.PrepareLights(&receivers, ERadius::kDiffuse);
     const bool isPeeled = m_Map.UsePeeledIndirect();
     CollectAllBlocks();
-    if (isPeeled && m_Map.Param.PeelPrePassFlag) RenderPeelPrePass();
+    if (isPeeled && m_Map.Param.PeelPrePassFlag) RenderEmittedLight();
     if (!isPeeled) co_await RenderLightAmbientDome(receivers);
 
     SetStep(u"Direct lighting");

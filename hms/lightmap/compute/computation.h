@@ -132,7 +132,7 @@ private:
     void SetUpDirections(u32 count);
     void GatherBounce();
     void AddBounceToSum(const BitmapRef& target, ImageRef& sum, float scale);
-    void RenderPeelPrePass();
+    void RenderEmittedLight();
 
     CMwRoutine ComputeSH();         // defined in harmonics.cpp
     CMwRoutine ComputeLightIndex(); // defined in light_index.cpp
@@ -148,7 +148,7 @@ private:
     CHmsPassShaders m_Shaders{ m_Map };
     std::map<std::pair<EHmsImageProgram, const CPlugBitmap*>, CMwNodRef<CPlugShaderApply>> m_ImageShaders;
     CScopedValue<bool> m_IsComputing;
-    CScopedValue<float> m_DepthScale;
+    CScopedValue<float> m_LodDistanceScale;
     std::optional<CScopedValue<u32>> m_SliceSetting;
 
     SHmsAtlasSize m_TileSize;

@@ -202,7 +202,7 @@ CMwRoutine CHmsLightMapComputation::RenderLightIndirectPeel(GmVec3 direction, Gm
 }
 
 // Draws the light that the scenery gives off by itself.
-void CHmsLightMapComputation::RenderPeelPrePass()
+void CHmsLightMapComputation::RenderEmittedLight()
 {
     m_Pass = kPassAmbient;
     BeginSamples(1, 1);

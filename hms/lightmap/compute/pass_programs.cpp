@@ -64,8 +64,8 @@ void WriteImageProgram(CPlugFilePHlsl& program, EHmsImageProgram kind, bool divi
     Builder builder;
     builder.AutoSemicolon = true;
     builder.Begin(program, "2_0");
-    if (kind != Harmonics) builder.SetTexCoordSemantic(Builder::kInputStructure, 0, 1, "TcSrc");
-    builder.AddSemantic(Builder::kOutputStructure, EPlugVertexUsage::Color0, "Color");
+    if (kind != Harmonics) builder.SetTexCoordSemantic(Builder::kInputTable, 0, 1, "TcSrc");
+    builder.AddSemantic(Builder::kOutputTable, EPlugVertexUsage::Color0, "Color");
     builder.CurrentSection = Builder::kDeclarations;
     if (kind == Harmonics) builder.AddLine("const float4 AmbientCoefSH=0");
     for (const std::string_view sampler : GetSamplers(kind)) builder.AddLine("sampler2D " + std::string(sampler));
@@ -79,7 +79,7 @@ void WriteHarmonicsProgram(CPlugFileVHlsl& program)
     Builder builder;
     builder.AutoSemicolon = true;
     builder.Begin(program, "1_1");
-    for (const auto table : { Builder::kInputStructure, Builder::kOutputStructure })
+    for (const auto table : { Builder::kInputTable, Builder::kOutputTable })
         builder.AddSemantic(table, EPlugVertexUsage::Position);
     builder.CurrentSection = Builder::kDeclarations;
     builder.AddLine("const float4 KvzRasterRenderSize_Inv");

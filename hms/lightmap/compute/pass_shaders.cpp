@@ -145,9 +145,9 @@ std::optional<u32> CHmsPassShaders::GetKeyFor(const CPlugShader& surface, u32 ke
     key = (key & ~(3u << kPassLayerShift)) | layer << kPassLayerShift;
     if (key & (kPassDirectional | kPassComputedNormals)) {
         const auto* const apply = dynamic_cast<const CPlugShaderApply*>(&surface);
-        const bool isNormalMapped = apply && apply->GetLightMapNormals().MustBeComputed;
+        const bool computesNormals = apply && apply->GetLightMapNormals().MustBeComputed;
         key = (key & ~(kPassDirectional | kPassComputedNormals)) |
-              (isNormalMapped ? kPassComputedNormals : kPassDirectional);
+              (computesNormals ? kPassComputedNormals : kPassDirectional);
     }
     return key;
 }

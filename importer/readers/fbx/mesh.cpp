@@ -217,7 +217,7 @@ void CMeshReader::ReadTriangles(CPlugModelMesh& mesh)
             positions.push_back(mesh.Positions[vertex]);
         if (indices[corner] >= 0) continue;
         triangles.clear();
-        if (positions.size() == corner + 1 - first) SplitPolygonWithoutOverlaps(positions, &triangles);
+        if (positions.size() == corner + 1 - first) TriangulateWithoutOverlaps(positions, &triangles);
         for (const auto& [a, b, c] : triangles) {
             const u32 place = u32(m_Triangles.size());
             if (mesh.PolyFormat.IsMaterialIndex) {

@@ -71,7 +71,7 @@ class CFbxClipImport {
 public:
     CFbxClipImport(CPlugAnimFile& file, const CFbxScene& scene, u32 skel, CFastStringInt* log);
 
-    bool UpdateRotOffsets(const CMwId& initPose);
+    bool UpdateRotOffsets(const CMwId& initTake);
     void ImportPoseGroups();
     void ImportPoseGrids();
     void AddClipsForTakes();
@@ -108,11 +108,11 @@ CFbxClipImport::CFbxClipImport(CPlugAnimFile& file, const CFbxScene& scene, u32 
     m_Sources.push_back(FindFbxNode(m_Nodes, "Dummy_Root"));
 }
 
-// Updates the rotation offsets from the take `initPose`, if there is one, because the joints of this scene may have
+// Updates the rotation offsets from the take `initTake`, if there is one, because the joints of this scene may have
 // other axes than the rig that the skeleton was made from.
-bool CFbxClipImport::UpdateRotOffsets(const CMwId& initPose)
+bool CFbxClipImport::UpdateRotOffsets(const CMwId& initTake)
 {
-    const SFbxTake* const take = FindInitTake(m_Takes, initPose, m_Log);
+    const SFbxTake* const take = FindInitTake(m_Takes, initTake, m_Log);
     if (!take) return true;
     CFbxPlayer player = Play(*take);
     player.SetTime(0);
@@ -297,11 +297,11 @@ bool ReadFbxFile(std::u16string_view path, CFastStringInt* log, const std::funct
 
 } // namespace
 
-bool ImportFbxSkel(CPlugAnimFile& file, const CFbxScene& scene, const CMwId& initPose, const CMwId& name,
+bool ImportFbxSkel(CPlugAnimFile& file, const CFbxScene& scene, const CMwId& initTake, const CMwId& name,
                    CFastStringInt* log)
 {
     const CFbxTakes takes(scene);
-    const SFbxTake* const take = FindInitTake(takes, initPose, log);
+    const SFbxTake* const take = FindInitTake(takes, initTake, log);
     if (!take) return true;
     const std::vector<SFbxNode> nodes = scene.GetNodes();
     const std::vector<u32> joints = CollectJoints(nodes);
@@ -320,7 +320,7 @@ bool ImportFbxSkel(CPlugAnimFile& file, const CFbxScene& scene, const CMwId& ini
     return true;
 }
 
-bool ImportFbxClips(CPlugAnimFile& file, const CFbxScene& scene, u32 skel, const CMwId& initPose, bool allTakes,
+bool ImportFbxClips(CPlugAnimFile& file, const CFbxScene& scene, u32 skel, const CMwId& initTake, bool allTakes,
                     CFastStringInt* log)
 {
     if (!CanRetarget(*file.Skels[skel])) {
@@ -328,7 +328,7 @@ bool ImportFbxClips(CPlugAnimFile& file, const CFbxScene& scene, u32 skel, const
         return false;
     }
     CFbxClipImport clips(file, scene, skel, log);
-    if (!clips.UpdateRotOffsets(initPose)) return false;
+    if (!clips.UpdateRotOffsets(initTake)) return false;
     clips.ImportPoseGroups();
     clips.ImportPoseGrids();
     if (allTakes) clips.AddClipsForTakes();

@@ -46,10 +46,10 @@ GmTransQuat GetWalkingPlace(u32 joint, float time)
 class FbxImport : public testing::Test {
 protected:
     void Write(const std::vector<SFbxTestNode>& nodes, std::vector<SFbxTestTake> takes = { kWalk, kNod },
-               const SFbxTestFormat& form = {}, const CFbxTestProperties& settings = { { "TimeMode", { 6 } } })
+               const SFbxTestFormat& format = {}, const FFbxTestProperties& settings = { { "TimeMode", { 6 } } })
     {
         takes.push_back({ "_Init", 0, 1 });
-        Folder.Write("Hero.fbx", WriteFbx(MakeFbxScene(nodes, form.Version, takes, settings), form));
+        Folder.Write("Hero.fbx", WriteFbx(MakeFbxScene(nodes, format.Version, takes, settings), format));
     }
     bool ImportSkel()
     {
@@ -118,9 +118,9 @@ TEST_F(FbxImport, RigsOfBothNamingsBecomeStandardSkeletons)
 
 TEST_F(FbxImport, FramesFollowTheSceneInEveryForm)
 {
-    for (const SFbxTestFormat& form : { SFbxTestFormat{ 7400 }, { 7400, true }, { 6100 }, { 6100, true } }) {
-        SCOPED_TRACE(std::to_string(form.Version) + (form.IsText ? " text" : " binary"));
-        Write(MakeRig(), { kWalk, kNod }, form);
+    for (const SFbxTestFormat& format : { SFbxTestFormat{ 7400 }, { 7400, true }, { 6100 }, { 6100, true } }) {
+        SCOPED_TRACE(std::to_string(format.Version) + (format.IsText ? " text" : " binary"));
+        Write(MakeRig(), { kWalk, kNod }, format);
         ASSERT_TRUE(!File.Skels.empty() || ImportSkel());
         File.Clips.clear();
         ASSERT_TRUE(ImportClips(true));

@@ -28,7 +28,7 @@ private:
 
     CFastStringInt GetPath(CElement& element, const char* attribute) const;
     CSystemFid* FindFile(CElement& element, const char* attribute) const;
-    bool RequireInitPose(CElement& element, CMwId* pose) const;
+    bool RequireInitTake(CElement& element, CMwId* pose) const;
     bool RequireJointGroup(CElement& element, const char* kind, const CMwId& owner, u32* group) const;
 
     bool ReadSkel(CElement& element);
@@ -81,7 +81,7 @@ CSystemFid* CSectionReader::FindFile(CElement& element, const char* attribute) c
     return CSystemEngine::s_Instance->GetFidByPath(GetPath(element, attribute));
 }
 
-bool CSectionReader::RequireInitPose(CElement& element, CMwId* pose) const
+bool CSectionReader::RequireInitTake(CElement& element, CMwId* pose) const
 {
     return RequireId(element, "FbxInitPose", pose, "no FbxInitPose defined for fbx import\r\n");
 }
@@ -99,7 +99,7 @@ bool CSectionReader::RequireJointGroup(CElement& element, const char* kind, cons
 // copied before. The child elements apply to the last copy.
 bool CSectionReader::ReadSkel(CElement& element)
 {
-    CMwId name, initPose;
+    CMwId name, initTake;
     if (!RequireId(element, "Name", &name, "No name attribute for Skel\r\n")) return false;
     if (m_File.FindSkel(name) != kNoAnimIndex) return Fail("Skel \"%1\" already defined \r\n", name);
 
@@ -113,8 +113,8 @@ bool CSectionReader::ReadSkel(CElement& element)
         if (model) skel = AddSkelCopy(*model->Skel, name);
     }
     if (element.Attribute("FbxFileName") &&
-        !(RequireInitPose(element, &initPose) &&
-          m_File.ImportFbxSkel(GetPath(element, "FbxFileName"), initPose, name, m_Log)))
+        !(RequireInitTake(element, &initTake) &&
+          m_File.ImportFbxSkel(GetPath(element, "FbxFileName"), initTake, name, m_Log)))
         return false;
     if (element.Attribute("UseGivenSource") && m_Source) skel = AddSkelCopy(*m_Source, name);
     if (CSystemFid* fid = skel ? FindFile(element, "Skel") : nullptr)
@@ -278,7 +278,7 @@ bool CSectionReader::ReadGridPoses(CElement& element, SPlugAnimPoseGrid& grid) c
 
 bool CSectionReader::ReadClips(CElement& section)
 {
-    CMwId groupName, initPose;
+    CMwId groupName, initTake;
     u32 group = kNoAnimIndex;
     if (XmlGetAttributeId(section, "DefaultJointGroup", &groupName) &&
         (group = m_File.FindJointGroup(groupName)) == kNoAnimIndex)
@@ -287,8 +287,8 @@ bool CSectionReader::ReadClips(CElement& section)
 
     if (!section.Attribute("FbxFileName")) return true;
     if (group == kNoAnimIndex) return Fail("You must specify a default joint group for fbx import\r\n");
-    return RequireInitPose(section, &initPose) &&
-           m_File.ImportFbxClips(GetPath(section, "FbxFileName"), m_File.JointGroups[group].Skel, initPose,
+    return RequireInitTake(section, &initTake) &&
+           m_File.ImportFbxClips(GetPath(section, "FbxFileName"), m_File.JointGroups[group].Skel, initTake,
                                  XmlReadAttributeBool(&section, "FbxImportAllTakes", false), m_Log);
 }
 

@@ -9,7 +9,7 @@ namespace {
 struct SSum {
     GmVec3 AlongU, AlongV;
     // Whether the texture shows some of the triangles as they are, and some mirrored. Both are true on a mirrored seam.
-    bool IsDirect = false, IsMirrored = false;
+    bool HasUnmirrored = false, HasMirrored = false;
 
     bool IsNothing() const
     {
@@ -60,7 +60,7 @@ std::vector<SSum> SumTriangles(const SVertexLists& lists, const SPlugVisualFrame
             SSum& sum = sums[indices[i + corner]];
             sum.AlongU += gradients.AlongU;
             sum.AlongV += gradients.AlongV;
-            (gradients.IsCounterClockwise ? sum.IsDirect : sum.IsMirrored) = true;
+            (gradients.IsCounterClockwise ? sum.HasUnmirrored : sum.HasMirrored) = true;
         }
     }
     return sums;
@@ -72,7 +72,7 @@ void SetTangents(const SVertexLists& lists, u32 vertex, const SSum& sum, SCounts
         ++counts->Failed;
         return;
     }
-    counts->Mirrored += sum.IsDirect && sum.IsMirrored;
+    counts->Mirrored += sum.HasUnmirrored && sum.HasMirrored;
     const GmVec3 normal = lists.Normals ? lists.Normals[vertex] : GmVec3();
     if (lists.TangentsU && lists.TangentsV)
         SetTangentFrame(sum, normal, &lists.TangentsU[vertex], &lists.TangentsV[vertex]);

@@ -22,7 +22,8 @@ class CPlugVisualIndexedLines : public CPlugVisualIndexed {
 
     void SetIsWorldWidth(bool isWorldWidth); // whether widths are measured in the visual's own space, not on the screen
 
-    // One end of a line. Along is for renderers: AddLine sets it to 0 at the first end and to 1 at the second one.
+    // One end of a line. PlaceOnLine is for renderers: AddLine sets it to 0 at the first end and to 1 at the second
+    // one.
     struct SEnd {
         GmVec3 Pos;
         GmVec4 Color;

@@ -86,9 +86,9 @@ void CPlugVisualSprite::SetAtlasGrid(u32 columns, u32 rows)
     m_Rows = std::max(rows, 1u);
 }
 
-GmRect CPlugVisualSprite::GetAtlasCell(u32 textureIndex) const
+GmRect CPlugVisualSprite::GetAtlasCell(u32 cellIndex) const
 {
     const float width = 1 / float(m_Columns), height = 1 / float(m_Rows);
-    const float x = float(textureIndex % m_Columns) * width, y = float(textureIndex / m_Columns % m_Rows) * height;
+    const float x = float(cellIndex % m_Columns) * width, y = float(cellIndex / m_Columns % m_Rows) * height;
     return { x, y, x + width, y + height };
 }

@@ -34,7 +34,7 @@ class CPlugVisualSprite : public CPlugVisual3D {
     SSprite GetSprite(u32 index) const;
 
     void SetAtlasGrid(u32 columns, u32 rows); // divides the texture into cells of equal size
-    GmRect GetAtlasCell(u32 textureIndex) const;
+    GmRect GetAtlasCell(u32 cellIndex) const;
 
     CPlugSpriteParam& GetSpriteParam() const { return *SpriteParam; }
 

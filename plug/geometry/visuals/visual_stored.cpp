@@ -10,7 +10,7 @@
 
 void CPlugVisual::Archive(CClassicArchive& archive)
 {
-    const CPlugRestShape::CSaveAtRest pause(*this, archive);
+    const CPlugRestShape::CSaveAtRest atRest(*this, archive);
     Super::Archive(archive);
     if (archive.IsWriting) return;
     if (const char* fault = FindFault()) archive.ThrowCorrupted(fault);

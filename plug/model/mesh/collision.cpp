@@ -44,7 +44,7 @@ CMwNodRef<CPlugModelMesh> ExtractCollidable(const CPlugModelMesh& mesh, float en
         corners.clear();
         triangles.clear();
         for (u32 corner = first; corner < end; ++corner) corners.push_back(mesh.Positions[lists.VertexIndices[corner]]);
-        SplitPolygonWithoutOverlaps(corners, &triangles);
+        TriangulateWithoutOverlaps(corners, &triangles);
         for (const auto& triangle : triangles)
             for (const u32 corner : triangle) vertices.push_back(lists.VertexIndices[first + corner]);
         materials.insert(materials.end(), triangles.size(), material);

@@ -174,7 +174,7 @@ void CEarCutter::Cut(std::vector<std::array<u32, 3>>& triangles)
 
 } // namespace
 
-void SplitPolygonWithoutOverlaps(std::span<const GmVec3> corners, std::vector<std::array<u32, 3>>* triangles)
+void TriangulateWithoutOverlaps(std::span<const GmVec3> corners, std::vector<std::array<u32, 3>>* triangles)
 {
     const u32 count = u32(corners.size());
     if (count > 3)

@@ -11,7 +11,7 @@ using Triangles = std::vector<std::array<u32, 3>>;
 Triangles Split(const std::vector<GmVec3>& corners)
 {
     Triangles triangles;
-    SplitPolygonWithoutOverlaps(corners, &triangles);
+    TriangulateWithoutOverlaps(corners, &triangles);
     return triangles;
 }
 

@@ -13,13 +13,13 @@ struct SGpuParam {
 
     CMwId Name;
     u32 ComponentCount = 0, ColumnCount = 0;
-    u32 RegisterCount = 0, FirstValue = 0;
+    u32 ValueCount = 0, FirstValue = 0;
     EConversion Conversion = None; // not in files
 
     bool HasSameForm(const SGpuParam& other) const
     {
         return Name == other.Name && ComponentCount == other.ComponentCount && ColumnCount == other.ColumnCount &&
-               RegisterCount == other.RegisterCount;
+               ValueCount == other.ValueCount;
     }
 };
 

@@ -78,33 +78,33 @@ SGpuProgramTextBuilder& SGpuProgramTextBuilder::AddLine(std::string_view line)
     return *this;
 }
 
-void SGpuProgramTextBuilder::AddSemantic(EStructure table, EPlugVertexUsage usage, std::string_view name)
+void SGpuProgramTextBuilder::AddSemantic(ESemanticTable table, EPlugVertexUsage usage, std::string_view name)
 {
     m_Tables[table].Format |= VertexFormatBit(usage);
     m_Tables[table].Names[u32(usage)] = name;
 }
 
-void SGpuProgramTextBuilder::SetTexCoordSemantic(EStructure table, u32 layer, u32 code, std::string_view name)
+void SGpuProgramTextBuilder::SetTexCoordSemantic(ESemanticTable table, u32 layer, u32 code, std::string_view name)
 {
     m_Tables[table].Format = WithTexCoordCode(m_Tables[table].Format, layer, code);
     m_Tables[table].Names[u32(TexCoordUsage(layer))] = name;
 }
 
-void SGpuProgramTextBuilder::EmitSemanticLine(EStructure table, EPlugVertexUsage usage)
+void SGpuProgramTextBuilder::EmitSemanticLine(ESemanticTable table, EPlugVertexUsage usage)
 {
     const u32 size = VertexElementSize(m_Tables[table].Format, usage);
     if (size == 0) return;
     const auto& [defaultName, semantic, floatCount] = kSemantics[u32(usage)];
     const CFastString& name = m_Tables[table].Names[u32(usage)];
     AutoSemicolon = true;
-    CurrentSection = table == kInputStructure ? kInput : kOutput;
+    CurrentSection = table == kInputTable ? kInput : kOutput;
     AddLine(Format("float%u %s : %s", floatCount ? floatCount : size / u32(sizeof(float)),
                    name.empty() ? defaultName : name.c_str(), semantic));
 }
 
 void SGpuProgramTextBuilder::Build()
 {
-    for (EStructure table : { kInputStructure, kOutputStructure }) {
+    for (ESemanticTable table : { kInputTable, kOutputTable }) {
         for (u32 usage = 0; usage < u32(EPlugVertexUsage::Count); ++usage)
             EmitSemanticLine(table, EPlugVertexUsage(usage));
         m_Tables[table] = {};

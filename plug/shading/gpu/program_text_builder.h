@@ -8,14 +8,14 @@
 class SGpuProgramTextBuilder {
 public:
     enum ESection { kComments, kPreamble, kInput, kOutput, kDeclarations, kBody, kSectionCount };
-    enum EStructure { kInputStructure, kOutputStructure };
+    enum ESemanticTable { kInputTable, kOutputTable };
 
     void Begin(CPlugFileGPU& program, std::string_view version); // such as "2_0"
     SGpuProgramTextBuilder& AddLine(std::string_view line);
     // Adds a member to a structure. Without `name` it gets the name of its usage.
-    void AddSemantic(EStructure table, EPlugVertexUsage usage, std::string_view name = {});
+    void AddSemantic(ESemanticTable table, EPlugVertexUsage usage, std::string_view name = {});
     // Adds texture coordinates of `code` + 1 floats to a structure. `code` is 1, 2 or 3.
-    void SetTexCoordSemantic(EStructure table, u32 layer, u32 code, std::string_view name = {});
+    void SetTexCoordSemantic(ESemanticTable table, u32 layer, u32 code, std::string_view name = {});
     void Build(); // replaces the program's text, but does not compile it
 
     ESection CurrentSection = kBody;
@@ -28,7 +28,7 @@ private:
     };
 
     bool IsAssembly() const { return m_Program->GetEntryPointName().empty(); }
-    void EmitSemanticLine(EStructure table, EPlugVertexUsage usage);
+    void EmitSemanticLine(ESemanticTable table, EPlugVertexUsage usage);
     CFastString WriteVertexProgram() const;
     CFastString WritePixelProgram() const;
 

@@ -24,13 +24,13 @@ TEST(GpuProgramText, OfAVertexProgram)
     CPlugFileVHlsl program;
     Builder builder;
     builder.Begin(program, "2_0");
-    builder.SetTexCoordSemantic(Builder::kInputStructure, 1, 1, "Uv");
-    builder.AddSemantic(Builder::kInputStructure, BlendWeights);
-    builder.AddSemantic(Builder::kInputStructure, Position);
-    builder.AddSemantic(Builder::kOutputStructure, Position);
-    builder.SetTexCoordSemantic(Builder::kOutputStructure, 0, 2);
+    builder.SetTexCoordSemantic(Builder::kInputTable, 1, 1, "Uv");
+    builder.AddSemantic(Builder::kInputTable, BlendWeights);
+    builder.AddSemantic(Builder::kInputTable, Position);
+    builder.AddSemantic(Builder::kOutputTable, Position);
+    builder.SetTexCoordSemantic(Builder::kOutputTable, 0, 2);
     // layer 0 has three floats (code 2) so far, and gets four (code 3)
-    builder.AddSemantic(Builder::kOutputStructure, TexCoord0);
+    builder.AddSemantic(Builder::kOutputTable, TexCoord0);
     builder.AutoSemicolon = true;
     builder.CurrentSection = Builder::kComments;
     builder.AddLine("Scrolls").AddLine("");
@@ -89,8 +89,8 @@ TEST(GpuProgramText, OfAPixelProgram)
     Builder builder;
     const auto build = [&](bool hasInput) {
         builder.Begin(program, "3_0");
-        if (hasInput) builder.SetTexCoordSemantic(Builder::kInputStructure, 0, 1);
-        builder.AddSemantic(Builder::kOutputStructure, Color0);
+        if (hasInput) builder.SetTexCoordSemantic(Builder::kInputTable, 0, 1);
+        builder.AddSemantic(Builder::kOutputTable, Color0);
         builder.AutoSemicolon = true;
         builder.CurrentSection = Builder::kDeclarations;
         builder.AddLine("sampler2D Map");

@@ -356,7 +356,7 @@ const SPlugAnimGraphState* SAnimLayer::FindHoldingState(const SAnimCharInputs& i
 void SAnimLayer::SelectState(const SAnimStepContext& step)
 {
     const SPlugAnimGraphState* candidate = FindHoldingState(step.Inputs);
-    SActionKey spent;
+    SActionKey finishedAction;
     if (m_IsInTransitionState) {
         const CMwId& target = static_cast<const SPlugAnimTransitionState*>(State)->ToState;
         const bool isFinished = m_IsFinished || !State->Node;
@@ -366,33 +366,33 @@ void SAnimLayer::SelectState(const SAnimStepContext& step)
         const auto& current = static_cast<const SPlugAnimGraphState&>(*State);
         if (const SPlugAnimGraphState* next = FindState(current.OnFinishSwitchToState)) {
             candidate = next;
-            spent = GetKey(current, step.Inputs);
+            finishedAction = GetKey(current, step.Inputs);
         }
     }
     if (!candidate) return;
 
     if (State && !m_IsInTransitionState && candidate != State)
-        for (const SPlugAnimTransitionState& way : Graph->TransitionStates)
-            if (way.ToState == candidate->Name &&
-                std::ranges::find(way.FromStates, State->Name) != way.FromStates.end()) {
-                if (spent.State) m_FinishedAction = spent;
-                return Enter(way, true, step);
+        for (const SPlugAnimTransitionState& transition : Graph->TransitionStates)
+            if (transition.ToState == candidate->Name &&
+                std::ranges::find(transition.FromStates, State->Name) != transition.FromStates.end()) {
+                if (finishedAction.State) m_FinishedAction = finishedAction;
+                return Enter(transition, true, step);
             }
     const SActionKey key = GetKey(*candidate, step.Inputs);
     if (candidate == State && (key == m_Key || !candidate->Node)) return;
-    if (spent.State) m_FinishedAction = spent;
+    if (finishedAction.State) m_FinishedAction = finishedAction;
     m_Key = key;
     Enter(*candidate, false, step);
 }
 
-void SAnimLayer::Enter(const SPlugAnimStateBase& state, bool isOnWay, const SAnimStepContext& step)
+void SAnimLayer::Enter(const SPlugAnimStateBase& state, bool isTransitionState, const SAnimStepContext& step)
 {
     const bool isArrival =
         m_IsInTransitionState && static_cast<const SPlugAnimTransitionState*>(State)->ToState == state.Name;
     PrevState = State;
     PrevNode = Node;
     State = &state;
-    m_IsInTransitionState = isOnWay;
+    m_IsInTransitionState = isTransitionState;
     m_IsFinished = false;
 
     const bool isAttractor = state.Node && std::holds_alternative<CPlugAnimNodeProceduralAttractor>(*state.Node);
@@ -401,25 +401,25 @@ void SAnimLayer::Enter(const SPlugAnimStateBase& state, bool isOnWay, const SAni
     Node.Player = { 0, yaw, yaw };
 
     m_Transition = state.Transition;
-    m_Timer = 0;
+    m_TransitionTime = 0;
     if (m_Transition.Type != SPlugAnimTransition::None && !isArrival && step.Dt != 0 && PrevState) return;
-    m_Timer = -1;
+    m_TransitionTime = -1;
     Weight = 1;
     PrevState = nullptr;
 }
 
 void SAnimLayer::AdvanceTransition(const SAnimStepContext& step)
 {
-    if (m_Timer < 0) return;
-    m_Timer += step.Dt;
+    if (m_TransitionTime < 0) return;
+    m_TransitionTime += step.Dt;
     const float duration = float(m_Transition.Duration) * 0.001f;
-    if (m_Timer >= duration) {
-        m_Timer = -1;
+    if (m_TransitionTime >= duration) {
+        m_TransitionTime = -1;
         Weight = 1;
         PrevState = nullptr;
         return;
     }
-    Weight = GetAnimTransitionWeight(m_Transition.Curve, m_Timer, duration);
+    Weight = GetAnimTransitionWeight(m_Transition.Curve, m_TransitionTime, duration);
     if (m_Transition.Type != SPlugAnimTransition::Frozen) AdvanceNode(step, *PrevState, PrevNode);
 }
 
@@ -435,7 +435,7 @@ void SAnimLayer::Reset(const SPlugAnimGraph& graph, const SAnimStepContext& step
 
 void SAnimLayer::Update(const SAnimStepContext& step)
 {
-    if (m_Timer < 0) SelectState(step);
+    if (m_TransitionTime < 0) SelectState(step);
     AdvanceTransition(step);
     if (State && AdvanceNode(step, *State, Node)) m_IsFinished = true;
 }

@@ -108,17 +108,17 @@ private:
     const SPlugAnimGraphState* FindState(const CMwId& name) const;
     const SPlugAnimGraphState* FindHoldingState(const SAnimCharInputs& inputs);
     void SelectState(const SAnimStepContext& step);
-    void Enter(const SPlugAnimStateBase& state, bool isOnWay, const SAnimStepContext& step);
+    void Enter(const SPlugAnimStateBase& state, bool isTransitionState, const SAnimStepContext& step);
     void AdvanceTransition(const SAnimStepContext& step);
 
-    bool m_IsInTransitionState = false; // whether State is a transition state
-    bool m_IsFinished = false;          // whether the animation of State has come to its end
-    SActionKey m_Key;                   // the key of the last state that was chosen and is no transition state
+    bool m_IsInTransitionState = false;
+    bool m_IsFinished = false; // whether the animation of State has come to its end
+    SActionKey m_Key;          // the key of the last state that was chosen and is no transition state
     // The last state that gave way to its OnFinishSwitchToState. Its conditions do not start it again as long as they
     // hold and its key stays the same.
     SActionKey m_FinishedAction;
     SPlugAnimTransition m_Transition;
-    float m_Timer = -1; // the seconds since the transition began, -1 if there is none
+    float m_TransitionTime = -1; // the seconds since the transition began, -1 if there is none
 };
 
 // Returns the weight of the new animation at `time` in a transition.

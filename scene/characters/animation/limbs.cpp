@@ -1,7 +1,7 @@
 #include "scene/characters/animation/limbs.h"
 
 #include "plug/anim/two_bone_ik.h"
-#include "scene/characters/solid_ground.h"
+#include "scene/characters/solid_scenery.h"
 
 #include <algorithm>
 

@@ -9,7 +9,7 @@
 #include "plug/character/char_vis_model.h"
 #include "scene/bullets/mgr_bullet_phy.h"
 #include "scene/characters/mgr_char_vis.h"
-#include "scene/characters/solid_ground.h"
+#include "scene/characters/solid_scenery.h"
 #include "scene/scene.h"
 
 #include <algorithm>

@@ -178,7 +178,7 @@ void CSceneFxBloomHdr::CreateShaders()
     }
 }
 
-CSceneFxBloomHdr::SFrameSettings CSceneFxBloomHdr::GetFrame(const CHmsTextureTarget& target)
+CSceneFxBloomHdr::SFrameSettings CSceneFxBloomHdr::GetFrameSettings(const CHmsTextureTarget& target)
 {
     const CSystemConfigDisplay* const display = GetDisplaySettings();
     const bool isHigh = display && display->FxBloomHdr >= kBloomHigh;
@@ -206,7 +206,7 @@ bool CSceneFxBloomHdr::Draw(CSceneFxNod& nod, CHmsTextureTarget& target)
     nod.PassInputOn(target);
     Viewport->EnableLightFlares = hadFlares;
 
-    const SFrameSettings frame = GetFrame(target);
+    const SFrameSettings frame = GetFrameSettings(target);
     if (!target.IsDrawing || !(frame.Bloom > 0)) return true;
     DrawLevels(target, frame);
     if (frame.HasStreaks)

@@ -41,7 +41,7 @@ private:
     void SetDistorEnable(bool isEnabled);
     void UpdateCurveTexture();
 
-    SFrameSettings GetFrame(const CHmsTextureTarget& target);
+    SFrameSettings GetFrameSettings(const CHmsTextureTarget& target);
     void DrawFirstLevel(CHmsTextureTarget& target, const SFrameSettings& frame);
     void DrawLevels(CHmsTextureTarget& target, const SFrameSettings& frame);
     void GatherLevels(CHmsTextureTarget& target, u32 first, u32 count, float alphaScale) const;

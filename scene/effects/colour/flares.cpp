@@ -116,7 +116,7 @@ bool CSceneFxFlares::Draw(CSceneFxNod& nod, CHmsTextureTarget& target)
     if (!target.IsDrawing) return true;
     target.DrawFullScreen(GetBitmap(kRows), *GetShader(0), kDrawFlags);
     target.DrawFullScreen(GetBitmap(kBlocks), *GetShader(1), kDrawFlags);
-    SHmsDrawParams params = nod.GetCopyParams();
+    SHmsDrawParams params = nod.GetDrawParams();
     params.Flags &= ~params.kClears;
     target.DrawTrees(target.Destination, {}, params); // draws no trees but only the flares
     return true;

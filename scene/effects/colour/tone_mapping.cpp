@@ -164,7 +164,7 @@ CMwNodRef<CPlugFilePHlsl> CSceneFxToneMapping::LoadFilmProgram(bool isAutomatic)
 CPlugShaderApply* CSceneFxToneMapping::GetOperatorShader(bool isAutomatic) const
 {
     if (m_Operator == Histogram) return GetShader(kEqualizePass);
-    if (m_Operator == DebugBrightness) return GetShader(kShowBoxesPass);
+    if (m_Operator == DebugBrightness) return GetShader(kDebugBrightnessPass);
     u32 pass = isAutomatic ? kFilmAutoPass : kFilmPass;
     if (m_Operator == Surroundings) pass = kSurroundingsPass;
     if (m_Operator == Boxes) pass = kBoxesPass;
@@ -178,7 +178,7 @@ bool CSceneFxToneMapping::Draw(CSceneFxNod& nod, CHmsTextureTarget& target)
 {
     if (!target.Camera || !GetBitmap(kScene)) return false;
     const SHmsExposure& exposure = target.Camera->Exposure;
-    if (std::exchange(m_ExposureEpoch, exposure.RestartCount) != exposure.RestartCount) ResetAdaptation();
+    if (std::exchange(m_ExposureRestartCount, exposure.RestartCount) != exposure.RestartCount) ResetAdaptation();
     CPlugShaderApply* const shader = GetOperatorShader(exposure.IsAutomatic);
     if (IsHdr() && !shader) return false;
 

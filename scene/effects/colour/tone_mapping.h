@@ -84,7 +84,7 @@ private:
     EOperator m_Operator = Curve;
     bool m_ShowsHistograms = false;
     SFxToneSettings m_Settings = s_Settings;
-    u32 m_ExposureEpoch = 0;
+    u32 m_ExposureRestartCount = 0;
     std::optional<u32> m_AdaptedFrame;
     u64 m_AdaptedTicks = 0;
     SFxCopyPass m_Copy;

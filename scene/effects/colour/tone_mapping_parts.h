@@ -52,7 +52,7 @@ enum EPass : u32 {
     kLumiScaledPass,
     kLumiSum2Pass,
     kLumiSum4Pass,
-    kShowBoxesPass,
+    kDebugBrightnessPass,
     kBoxesPass,
 };
 

@@ -215,7 +215,7 @@ void CSceneFxToneMapping::SumBoxes(CHmsTextureTarget& target)
         }
     }
 
-    const CPlugShaderApply& mean = *GetShader(kShowBoxesPass);
+    const CPlugShaderApply& mean = *GetShader(kDebugBrightnessPass);
     SetGpuParam(mean, "BoxTcPos_BoxTcNeg", { 0, 0, -texel.x, -texel.y });
     SetGpuParam(mean, "_InvBoxSurface", { 1 });
     constexpr u32 kReaches[] = { 1, 2, 3, 5, 8, 12, 19 };

@@ -121,7 +121,7 @@ void CSceneFxDepthOfField::DrawSceneAlone(CSceneFxNod& nod, CHmsTextureTarget& t
     const float most = size / std::max(steepness, 1e-6f);
     target.DepthBlur = { most, -most / focusZ, 0, 1 };
     target.BitmapRequests.push_back({ target.kDepthBlur, GetBitmap(kBlur), 0 });
-    target.CopyScene(GetBitmap(kScene), nod.GetCopyParams());
+    target.CopyScene(GetBitmap(kScene), nod.GetDrawParams());
 
     const SHmsNat2 pixels = Viewport->GetSize();
     SetGpuParam(*GetShader(0), "MaxCoC", { m_BlurAmount * 12 * Intensity, 0, 0, 1 });

@@ -161,7 +161,7 @@ bool CSceneFxMotionBlur::DrawTech2(CSceneFxNod& nod, CHmsTextureTarget& target)
 {
     const float scale = m_Tech2.MotionScale * Intensity;
     target.MotionBlur = { scale, scale, m_Tech2.MotionMaxLen, 1 };
-    SHmsDrawParams params = nod.GetCopyParams();
+    SHmsDrawParams params = nod.GetDrawParams();
     params.Flags |= params.kWithMotion;
     target.BitmapRequests.push_back({ target.kDepthAndMotion, GetBitmap(kMotion), 0 });
     if (m_Tech2.DelayShadows) {

@@ -92,7 +92,7 @@ bool CSceneFxDistor2d::Draw(CSceneFxNod& nod, CHmsTextureTarget& target)
     nod.RenderInputTo(target, GetBitmap(kPicture));
     DrawFullScreen(target, *GetShader(0));
     if (!target.IsDrawing || !m_Solid || !m_Solid->GetTree()) return true;
-    SHmsDrawParams params = nod.GetCopyParams();
+    SHmsDrawParams params = nod.GetDrawParams();
     params.Flags &= ~params.kClears;
     CPlugTree* const tree = m_Solid->GetTree();
     target.DrawTrees(target.Destination, { &tree, 1 }, params);

@@ -31,9 +31,9 @@ CFxSoftLights::CFxSoftLights(CHmsZone& zone, SHmsNat2 grid, bool withSphere, con
     if (withSphere && grid.GetArea() >= kFewestForSphere && !zone.CorpusLights[GxLight::Ambient].empty()) {
         const CMwNodRef<GxLightDirectional> light = new GxLightDirectional;
         light->EmittAngularSize = 360;
-        m_LightFromAllAround = new CHmsLight;
-        m_LightFromAllAround->SetMainGxLight(light.Get());
-        zone.AddCorpusLight(*m_LightFromAllAround, {});
+        m_SphereLight = new CHmsLight;
+        m_SphereLight->SetMainGxLight(light.Get());
+        zone.AddCorpusLight(*m_SphereLight, {});
     }
     const std::span<const GmVec3> allAround =
         pointSets ? pointSets->FindSet(grid.GetArea()) : std::span<const GmVec3>();
@@ -64,7 +64,7 @@ CFxSoftLights::~CFxSoftLights()
         soft.CorpusLight->SetLocation(soft.Location);
         soft.Light->Intensity = soft.Intensity;
     }
-    if (m_LightFromAllAround) m_Zone.RemoveCorpusLight(*m_LightFromAllAround);
+    if (m_SphereLight) m_Zone.RemoveCorpusLight(*m_SphereLight);
 }
 
 void CFxSoftLights::Turn(u32 sample)

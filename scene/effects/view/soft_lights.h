@@ -34,6 +34,6 @@ private:
         std::vector<GmVec3> Directions = {};
     };
     CHmsZone& m_Zone;
-    CMwNodRef<CHmsLight> m_LightFromAllAround;
+    CMwNodRef<CHmsLight> m_SphereLight;
     std::vector<SLight> m_Lights;
 };

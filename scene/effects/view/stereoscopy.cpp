@@ -125,7 +125,7 @@ bool CSceneFxStereoscopy::Draw(CSceneFxNod& nod, CHmsTextureTarget& target)
 
     const u32 count = Output == Left || Output == Right ? 1 : 2;
     const bool isRightFirst = Output == RightLeft || Output == BottomTop || Output == LineOddEven || Output == Right;
-    const bool wasContinued = target.NextShowsSameMoment;
+    const bool nextShowedSameMoment = target.NextShowsSameMoment;
     for (u32 pass = 0; pass < count; ++pass) {
         const CHmsCameraScope scope(camera);
         const bool isRight = (pass == 1) != isRightFirst;
@@ -136,10 +136,10 @@ bool CSceneFxStereoscopy::Draw(CSceneFxNod& nod, CHmsTextureTarget& target)
         target.EyeTransform = GmIso4(eye.Location).Invert().MultLeft(camera.Location).MultLeft(camera.ViewIso);
         camera.SetLocationNow(eye.Location);
         camera.Projection = eye.Frustum;
-        target.NextShowsSameMoment = wasContinued || pass + 1 < count;
+        target.NextShowsSameMoment = nextShowedSameMoment || pass + 1 < count;
         DrawEye(nod, target, pass);
     }
-    target.NextShowsSameMoment = wasContinued;
+    target.NextShowsSameMoment = nextShowedSameMoment;
     target.EyePass = 0;
     target.EyeTransform.reset();
     if (!composition) return true;
@@ -180,7 +180,7 @@ void CSceneFxStereoscopy::DrawEye(CSceneFxNod& nod, CHmsTextureTarget& target, u
         target.EyePass = pass;
         return nod.RenderInputTo(target, GetBitmap(pass == 0 ? kLeft : kRight));
     }
-    P params = nod.GetCopyParams();
+    P params = nod.GetDrawParams();
     if (Output == RedCyan) { // one eye writes red, the other one the remaining colours
         params.Flags &= ~P::kWritesAll;
         if (pass == 0)

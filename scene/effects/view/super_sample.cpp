@@ -174,7 +174,7 @@ void CSceneFxSuperSample::DrawSample(CSceneFxNod& nod, CHmsTextureTarget& target
     }
     if (m_Sample > 0) DitherAlpha();
 
-    SHmsDrawParams params = nod.GetCopyParams();
+    SHmsDrawParams params = nod.GetDrawParams();
     params.Flags |= params.kOfSample;
     if (m_LightScale > 1.01f) params.ClearColor = params.ClearColor * (1 / m_LightScale);
     if (m_LensOffsets.empty()) {
@@ -232,7 +232,7 @@ void CSceneFxSuperSample::DitherAlpha() const
 
 void CSceneFxSuperSample::Accumulate(CHmsTextureTarget& target)
 {
-    const bool isFirst = m_Pass == 0 && m_Sample == 0, isRightEye = UsesSecondSum(target);
+    const bool isFirst = m_Pass == 0 && m_Sample == 0, isRightEye = UsesSumOfRightEye(target);
     CPlugBitmap* const sum = GetBitmap(isRightEye ? kSumOfRightEye : kSum);
     if (!m_BlendsFloats) {
         if (isFirst) return target.DrawFullScreen(sum, *GetShader(kFirst), kDrawFlags);
@@ -259,13 +259,13 @@ void CSceneFxSuperSample::ShowSum(CHmsTextureTarget& target)
         m_Settings.Progressive && target.NextShowsSameMoment ? isLastSample : m_Pass == 0 && m_Sample == 0;
     target.IsAccumulating = !isComplete;
     if (!isComplete) return;
-    CPlugShaderApply& resolve = *GetShader(UsesSecondSum(target) ? kResolveRight : kResolve);
+    CPlugShaderApply& resolve = *GetShader(UsesSumOfRightEye(target) ? kResolveRight : kResolve);
     SetGpuParam(resolve, "OutScale", { 1, 1, 1, 1 });
     DrawFullScreen(target, resolve);
     for (const SDithered& dithered : m_Dithered) Viewport->SetShaderAlpha(*dithered.Shader, dithered.Alpha);
 }
 
-bool CSceneFxSuperSample::UsesSecondSum(const CHmsTextureTarget& target) const
+bool CSceneFxSuperSample::UsesSumOfRightEye(const CHmsTextureTarget& target) const
 {
     return m_Settings.Progressive && target.EyePass != 0;
 }

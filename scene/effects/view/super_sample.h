@@ -52,7 +52,7 @@ private:
     u32 GetPassCount() const;
     // Returns whether the second eye is drawn, which has a sum of its own in a progressive picture. Returns false in
     // any other picture.
-    bool UsesSecondSum(const CHmsTextureTarget& target) const;
+    bool UsesSumOfRightEye(const CHmsTextureTarget& target) const;
     void ResetAccumulation() { m_Pass = m_Sample = 0; }
     void StartAccumulation(const CHmsCamera& camera);
     void SetSampleConstants(CHmsTextureTarget& target) const;

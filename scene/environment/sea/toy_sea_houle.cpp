@@ -13,7 +13,7 @@ MW_CLASS_TABLE(CSceneToySeaHoule) = {
         FIELD(RepresentedZ),
         FIELD(Amplitude),
         FIELD(Speed),
-        VALUE(float, AngleWindDeltaInDegree, .Min = 0, .Max = 360, GET(GetDelta), SET(SetDelta)),
+        VALUE(float, AngleWindDeltaInDegree, .Min = 0, .Max = 360, GET(GetAngleToWindInDegrees), SET(SetAngleToWindInDegrees)),
         FIELD(DistorFactorXZ, .Min = 0, .Max = 2),
         FIELD(FoamMin, .Min = 0, .Max = 1),
         FIELD(FoamScale, .Min = 0, .Max = 2),
@@ -48,7 +48,7 @@ void CSceneToySeaHoule::SetWindAngle(float angle)
     m_Cos = std::cos(angle + m_AngleToWind);
 }
 
-void CSceneToySeaHoule::SetDelta(float degrees)
+void CSceneToySeaHoule::SetAngleToWindInDegrees(float degrees)
 {
     m_AngleToWind = degrees * 0.017453293f;
     SetWindAngle(m_WindAngle);

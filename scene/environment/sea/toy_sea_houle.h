@@ -66,8 +66,8 @@ private:
     virtual bool FindTexels(GmVec2 point, STexels* texels) const; // returns false if the swell does not reach `point`
     virtual float GetFoam(float sample) const { return sample * FoamScale + FoamMin; }
     template <class T> float Interpolate(const std::vector<T>& values, const STexels& texels) const;
-    float GetDelta() const { return m_AngleToWind * (180 / kPi); }
-    void SetDelta(float degrees);
+    float GetAngleToWindInDegrees() const { return m_AngleToWind * (180 / kPi); }
+    void SetAngleToWindInDegrees(float degrees);
     double GetScroll(float speed, float represented) const;
 
     float m_AngleToWind = 0, m_WindAngle = 0; // in radians; their sum is the direction of the swell

@@ -86,13 +86,13 @@ void CBoatCrew::Start(const CBoatTeamDesc& team, EAction action, EAction* last)
     if (std::exchange(*last, action) != action) Trigger(team, CMwId(kNames[action]));
 }
 
-void CBoatCrew::Follow(const CBoatTeamDesc& team, const CBoatMotion& motion, const CHeadSailChange& manoeuvres,
+void CBoatCrew::Follow(const CBoatTeamDesc& team, const CBoatMotion& motion, const CHeadSailChange& headSailChange,
                        const CBoatSailState* mainSail)
 {
-    if (manoeuvres.IsRunning()) {
+    if (headSailChange.IsRunning()) {
         m_PointOfSail = m_AtWinch = None;
-        const CHeadSailChange::SStep step = manoeuvres.GetStep();
-        if (const CManoeuvre* manoeuvre = manoeuvres.GetManoeuvre(); manoeuvre && step != m_Step)
+        const CHeadSailChange::SStep step = headSailChange.GetStep();
+        if (const CManoeuvre* manoeuvre = headSailChange.GetManoeuvre(); manoeuvre && step != m_Step)
             Trigger(team, manoeuvre->TeamActionId);
         m_Step = step;
         return;

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "curve/func.h"
-#include "scene/vehicles/boats/boat_manoeuvres.h"
 #include "scene/vehicles/boats/boat_motion.h"
+#include "scene/vehicles/boats/head_sail_change.h"
 #include "scene/vehicles/boats/team_desc.h"
 
 // The mates on board. Each is a tree of the boat that walks from place to place and plays animations there.
@@ -14,7 +14,7 @@ public:
 
     void Trigger(const CBoatTeamDesc& team, CMwId actionId);
     // Sends the mates where the course and the sails need them.
-    void Follow(const CBoatTeamDesc& team, const CBoatMotion& motion, const CHeadSailChange& manoeuvres,
+    void Follow(const CBoatTeamDesc& team, const CBoatMotion& motion, const CHeadSailChange& headSailChange,
                 const CBoatSailState* mainSail);
     void Reset(); // makes the next Update put the mates where they are going
     void Update(const CBoatTeamDesc& team, float dt);

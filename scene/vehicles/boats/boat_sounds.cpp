@@ -5,8 +5,8 @@
 #include "scene/objects/link.h"
 #include "scene/objects/mobil.h"
 #include "scene/pocs/sound_source.h"
-#include "scene/vehicles/boats/boat_manoeuvres.h"
 #include "scene/vehicles/boats/boat_motion.h"
+#include "scene/vehicles/boats/head_sail_change.h"
 
 void CBoatSounds::Find(const CSceneMobil& boat)
 {
@@ -23,17 +23,17 @@ void CBoatSounds::Find(const CSceneMobil& boat)
     }
 }
 
-void CBoatSounds::Play(ESound sound, const SSoundState& how)
+void CBoatSounds::Play(ESound sound, const SSoundState& state)
 {
     CSceneSoundSource* const source = m_Sources[sound].Get();
     if (!source) return;
     CHmsSoundSource& played = source->GetHmsSource();
-    played.Volume = how.Volume;
-    played.Pitch = how.Pitch;
-    played.RpmOrSpeed = how.Speed;
-    if (how.IsOn && !source->IsBusy())
+    played.Volume = state.Volume;
+    played.Pitch = state.Pitch;
+    played.RpmOrSpeed = state.Speed;
+    if (state.IsOn && !source->IsBusy())
         source->Play();
-    else if (!how.IsOn && source->IsBusy())
+    else if (!state.IsOn && source->IsBusy())
         source->Stop();
 }
 
@@ -57,10 +57,10 @@ void CBoatSounds::UpdateSailing(const CBoatMotion& motion, const CBoatSailState*
     Play(Winch, { .IsOn = isSheeted, .Speed = isSheeted ? haste : 0 });
 }
 
-void CBoatSounds::UpdateManoeuvre(const CHeadSailChange& manoeuvres, const CBoatSailState* mainSail)
+void CBoatSounds::UpdateManoeuvre(const CHeadSailChange& headSailChange, const CBoatSailState* mainSail)
 {
-    const CManoeuvre* const manoeuvre = manoeuvres.GetManoeuvre();
-    const float progress = manoeuvres.GetProgress();
+    const CManoeuvre* const manoeuvre = headSailChange.GetManoeuvre();
+    const float progress = headSailChange.GetProgress();
     for (const ESound sound : { HoistSpi, FillSpi, LowerSpi, HoistSail }) {
         if (!m_Sources[sound]) continue;
         const CMwId name = m_Sources[sound]->Id;

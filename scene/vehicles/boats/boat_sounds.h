@@ -12,7 +12,7 @@ public:
     void Find(const CSceneMobil& boat);
 
     void UpdateSailing(const CBoatMotion& motion, const CBoatSailState* mainSail, const CBoatSailState* headSail);
-    void UpdateManoeuvre(const CHeadSailChange& manoeuvres, const CBoatSailState* mainSail);
+    void UpdateManoeuvre(const CHeadSailChange& headSailChange, const CBoatSailState* mainSail);
     void PlayCollision(bool isWithBoat, ESurfaceId surface);
 
 private:
@@ -39,7 +39,7 @@ private:
         bool IsOn = true;
         float Volume = 1, Pitch = 1, Speed = 0;
     };
-    void Play(ESound sound, const SSoundState& how);
+    void Play(ESound sound, const SSoundState& state);
 
     std::array<CMwNodRef<CSceneSoundSource>, Count> m_Sources;
 };

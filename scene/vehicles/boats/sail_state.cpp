@@ -164,7 +164,7 @@ float CBoatSailState::GetLegacyLuffCoef(const SBoatWind& wind) const
 }
 
 // Returns the angle that the sail moves to now. An asymmetric spinnaker changes sides around the bow.
-float CBoatSailState::GetGoalAngle(const SBoatWind& wind) const
+float CBoatSailState::GetTargetAngle(const SBoatWind& wind) const
 {
     constexpr float kAround = 4.71238911151886f;
     if (GetType() == EBoatSailType::SpiAsym && Wrap(SailAngle) * SheetTarget < -0.00001f)
@@ -198,7 +198,7 @@ void CBoatSailState::UpdateTrim(const SBoatWind& wind, float heel, float dt)
                   ClampReal(std::fabs(SheetTarget), sail.SheetAngleMin, sail.GetSheetAngleMax(heel)) *
                   Leeward(wind.Awa);
 
-    float angle = GetGoalAngle(wind);
+    float angle = GetTargetAngle(wind);
     const float way = angle - SailAngle, distance = std::fabs(way);
     SheetSound = Silent;
     if (!isSpi && distance > 0.00001f) {

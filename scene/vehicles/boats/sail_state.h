@@ -53,7 +53,7 @@ class CBoatSailState : public CMwNod {
 
 private:
     float GetLegacyLuffCoef(const SBoatWind& wind) const;
-    float GetGoalAngle(const SBoatWind& wind) const;
+    float GetTargetAngle(const SBoatWind& wind) const;
     void UpdateShiver(const SBoatWind& wind, float dt);
     void PlaceTrees();
     void ShapeSail(const SBoatWind& wind);

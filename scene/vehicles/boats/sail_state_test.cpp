@@ -1,9 +1,9 @@
 #include "core/log.h"
 #include "core/stream.h"
 #include "plug/geometry/solid.h"
-#include "scene/vehicles/boats/boat_manoeuvres.h"
 #include "scene/vehicles/boats/boat_param.h"
 #include "scene/vehicles/boats/boat_record.h"
+#include "scene/vehicles/boats/head_sail_change.h"
 #include "tests/fixtures.h"
 #include "tests/nearly.h"
 
@@ -124,42 +124,42 @@ TEST(BoatSailState, ShapesItsCloth)
     }
 }
 
-TEST(BoatManoeuvres, ChangeTheHeadSailStepByStep)
+TEST(HeadSailChange, ChangeTheHeadSailStepByStep)
 {
     const CMwNodRef<CBoatSailState> genoa = NewSail(EType::Genoa), spi = NewSail(EType::Spi);
-    CHeadSailChange manoeuvres;
-    EXPECT_FALSE(manoeuvres.Request(nullptr));
-    EXPECT_TRUE(manoeuvres.Request(genoa.Get()));
-    EXPECT_EQ(manoeuvres.GetTargetType(), EType::Genoa);
-    manoeuvres.Advance(1.5f); // half way through the second step: each step takes a second
+    CHeadSailChange headSailChange;
+    EXPECT_FALSE(headSailChange.Request(nullptr));
+    EXPECT_TRUE(headSailChange.Request(genoa.Get()));
+    EXPECT_EQ(headSailChange.GetTargetType(), EType::Genoa);
+    headSailChange.Advance(1.5f); // half way through the second step: each step takes a second
     EXPECT_EQ(genoa->SailState, EState::HaulUp);
     EXPECT_EQ(genoa->SailStateCoef, 0.5f);
-    EXPECT_FALSE(manoeuvres.Request(genoa.Get()));
-    manoeuvres.Advance(1);
-    EXPECT_EQ(manoeuvres.HeadSail, genoa);
-    EXPECT_FALSE(manoeuvres.IsRunning());
+    EXPECT_FALSE(headSailChange.Request(genoa.Get()));
+    headSailChange.Advance(1);
+    EXPECT_EQ(headSailChange.HeadSail, genoa);
+    EXPECT_FALSE(headSailChange.IsRunning());
 
     // The crew goes back to the old sail, and lowers the new one from where it is.
-    EXPECT_TRUE(manoeuvres.Request(spi.Get()));
-    manoeuvres.Advance(1.25f);
+    EXPECT_TRUE(headSailChange.Request(spi.Get()));
+    headSailChange.Advance(1.25f);
     EXPECT_EQ(spi->SailStateCoef, 0.25f);
-    EXPECT_EQ(manoeuvres.GetSecondHeadSailType(), EType::Spi);
-    EXPECT_TRUE(manoeuvres.Request(genoa.Get()));
-    manoeuvres.Advance(0.125f);
+    EXPECT_EQ(headSailChange.GetSecondHeadSailType(), EType::Spi);
+    EXPECT_TRUE(headSailChange.Request(genoa.Get()));
+    headSailChange.Advance(0.125f);
     EXPECT_EQ(spi->SailStateCoef, 0.125f);
-    EXPECT_FALSE(manoeuvres.Request(genoa.Get()));
-    manoeuvres.Advance(0.25f);
+    EXPECT_FALSE(headSailChange.Request(genoa.Get()));
+    headSailChange.Advance(0.25f);
     EXPECT_EQ(spi->SailState, EState::Down);
-    EXPECT_EQ(manoeuvres.HeadSail, genoa);
-    EXPECT_FALSE(manoeuvres.IsRunning());
+    EXPECT_EQ(headSailChange.HeadSail, genoa);
+    EXPECT_FALSE(headSailChange.IsRunning());
 
     for (auto* manoeuvre : { &spi->Sail->ManoeuvrePrepareHaulUp, &spi->Sail->ManoeuvreHaulUp })
         (*manoeuvre)->Duration = 0;
     genoa->Sail->ManoeuvrePrepareHaulDown = nullptr;
     genoa->Sail->ManoeuvreHaulDown->Duration = 0;
-    EXPECT_TRUE(manoeuvres.Request(spi.Get()));
-    manoeuvres.Advance(0.001f);
-    EXPECT_EQ(manoeuvres.HeadSail, spi);
+    EXPECT_TRUE(headSailChange.Request(spi.Get()));
+    headSailChange.Advance(0.001f);
+    EXPECT_EQ(headSailChange.HeadSail, spi);
     EXPECT_EQ(genoa->SailState, EState::Down);
     EXPECT_EQ(spi->SailStateCoef, 1);
 }

@@ -92,33 +92,33 @@ MW_CLASS_TABLE(CSceneToyBoat) = {
             DoFields(archive, OldReals<3>());
             if (boat.Params) boat.Params->PitchInertia = pitchInertia;
         }},
-        {0x009, kReadOnly, STORES(it.GetOld().Deck)},
-        {0x00A, kReadOnly, STORES(it.GetOld().Team)},
+        {0x009, kReadOnly, STORES(it.GetOldParts().Deck)},
+        {0x00A, kReadOnly, STORES(it.GetOldParts().Team)},
         {0x00B, kReadOnly, RUNS(std::vector<OldNod> nods; archive.DoNodList(&nods))},
         {0x00C, kReadOnly},
         {0x00D, kReadOnly},
         {0x00E, kReadOnly},
         {0x00F, kReadOnly},
-        {0x010, kReadOnly, RUNS(archive.DoUnversionedNodList(&it.GetOld().Manoeuvres))},
+        {0x010, kReadOnly, RUNS(archive.DoUnversionedNodList(&it.GetOldParts().Manoeuvres))},
         {0x011, kReadOnly, STORES(OldReals<12>())},
         {0x012, kReadOnly},
         {0x013, kReadOnly},
-        {0x014, kReadOnly, RUNS(archive.DoUnversionedNodList(&it.GetOld().Sails))},
-        {0x015, kReadOnly, RUNS(archive.DoUnversionedNodList(&it.GetOld().Manoeuvres))},
+        {0x014, kReadOnly, RUNS(archive.DoUnversionedNodList(&it.GetOldParts().Sails))},
+        {0x015, kReadOnly, RUNS(archive.DoUnversionedNodList(&it.GetOldParts().Manoeuvres))},
         {0x016, kReadOnly, STORES(OldNod())},
         {0x017, kReadOnly, STORES(OldReals<2>())},
         {0x018, kReadOnly},
         {0x019, kReadOnly, STORES(CFastString())},
         {0x01A, kReadOnly, STORES(false, OldReals<3>(), false, OldNod())},
         {0x01B, kSaved, STORES(it.Params)},
-        {0x01C, kReadOnly, STORES(it.GetOld().Anims)},
+        {0x01C, kReadOnly, STORES(it.GetOldParts().Anims)},
         {0x01D, kReadOnly},
         {0x01E, kReadOnly, RUNS(it.ReadOldLinks(archive))},
         {0x01F, kReadOnly, STORES(OldNod())},
-        {0x020, kReadOnly, STORES(it.GetOld().TreeToFollowId)},
-        {0x021, kReadOnly, STORES(it.GetOld().WindShadow)},
+        {0x020, kReadOnly, STORES(it.GetOldParts().TreeToFollowId)},
+        {0x021, kReadOnly, STORES(it.GetOldParts().WindShadow)},
         {0x022, kSaved, STORES(it.SplashEmitterModel)},
-        {0x023, kReadOnly, STORES(it.GetOld().MateModel)},
+        {0x023, kReadOnly, STORES(it.GetOldParts().MateModel)},
     },
 };
 // clang-format on
@@ -132,10 +132,10 @@ void CSceneToyBoat::CollectReferencedNods(std::vector<CMwNod*>& nods) const
     if (Params) nods.push_back(Params.Get());
 }
 
-CSceneToyBoat::SOldParts& CSceneToyBoat::GetOld()
+CSceneToyBoat::SOldParts& CSceneToyBoat::GetOldParts()
 {
-    if (!m_Old) m_Old = std::make_unique<SOldParts>();
-    return *m_Old;
+    if (!m_OldParts) m_OldParts = std::make_unique<SOldParts>();
+    return *m_OldParts;
 }
 
 void CSceneToyBoat::ReadOldLinks(CClassicArchive& archive)
@@ -162,8 +162,8 @@ void CSceneToyBoat::ConvertOldParts()
             RemoveLink(i);
         } else
             ++i;
-    if (!m_Old && stems.empty()) return;
-    SOldParts& old = GetOld();
+    if (!m_OldParts && stems.empty()) return;
+    SOldParts& old = GetOldParts();
     if (!Params) Params = new CBoatParam;
     const auto moveTo = [](auto& present, auto& former) {
         if (!present) present = former;
@@ -180,7 +180,7 @@ void CSceneToyBoat::ConvertOldParts()
     for (const CMwNodRef<CBoatSail>& sail : Params->Sails) sail->Param = Params.Get();
     ConvertOldManoeuvres();
     Params->OnArchiveRead();
-    m_Old = nullptr;
+    m_OldParts = nullptr;
 }
 
 void CSceneToyBoat::ConvertOldManoeuvres()
@@ -189,7 +189,7 @@ void CSceneToyBoat::ConvertOldManoeuvres()
                                                             { EBoatSailType::Genoa, 4 },
                                                             { EBoatSailType::Code0, 8 },
                                                             { EBoatSailType::StaySail, 12 } };
-    const auto& manoeuvres = m_Old->Manoeuvres;
+    const auto& manoeuvres = m_OldParts->Manoeuvres;
     for (const CMwNodRef<CBoatSail>& sail : Params->Sails)
         for (const auto& [type, first] : kFirst) {
             if (sail->SailType != type) continue;
@@ -208,8 +208,8 @@ void CSceneToyBoat::ResetSailing()
 {
     m_Motion = {};
     TillerTargetAngle = 0;
-    m_Manoeuvres.Clear();
-    m_Manoeuvres.HeadSail = nullptr;
+    m_HeadSailChange.Clear();
+    m_HeadSailChange.HeadSail = nullptr;
     for (const CMwNodRef<CBoatSailState>& sail : SailStates) sail->Reset();
     m_Previous = m_Current = {};
     m_ReplayShare = {};
@@ -256,8 +256,9 @@ void CSceneToyBoat::SetSolid(CPlugSolid* solid)
 // Measures the hull, finds the trees of the sails in the solid, and adds the crew to it.
 void CSceneToyBoat::BindModel()
 {
-    const EBoatSailType headSail = m_Manoeuvres.HeadSail ? m_Manoeuvres.HeadSail->GetType() : EBoatSailType::None;
-    m_Manoeuvres.Clear();
+    const EBoatSailType headSail =
+        m_HeadSailChange.HeadSail ? m_HeadSailChange.HeadSail->GetType() : EBoatSailType::None;
+    m_HeadSailChange.Clear();
     m_Crew.Clear();
     SailStates.clear();
     const CPlugSolid* const solid = GetSolid();
@@ -271,8 +272,8 @@ void CSceneToyBoat::BindModel()
         if (solid && !state->Bind(*solid)) Log("The boat's model has no trees for a sail: " + sail->SailId.GetText());
     }
     m_MainSail = FindSailState(EBoatSailType::MainSail);
-    m_Manoeuvres.HeadSail = FindSailState(headSail);
-    for (CBoatSailState* state : { m_MainSail.Get(), m_Manoeuvres.HeadSail.Get() })
+    m_HeadSailChange.HeadSail = FindSailState(headSail);
+    for (CBoatSailState* state : { m_MainSail.Get(), m_HeadSailChange.HeadSail.Get() })
         if (state) state->SailState = EBoatSailState::Up;
     if (!solid || !solid->GetTree() || !TeamMatesVisible || !Params->TeamDesc) return;
     if (const CPlugSolid* mate = Params->TeamMateModelFid.GetOrLoad(); mate && mate->GetTree())
@@ -328,14 +329,14 @@ void CSceneToyBoat::SetIsVisible(bool isVisible)
 
 bool CSceneToyBoat::RequestSail(EBoatSailType type)
 {
-    return type != EBoatSailType::MainSail && m_Manoeuvres.Request(FindSailState(type));
+    return type != EBoatSailType::MainSail && m_HeadSailChange.Request(FindSailState(type));
 }
 
 // Requests the sail with which the boat gets ahead best against the wind. Does nothing if that is the main sail, or
 // while a manoeuvre is running.
 void CSceneToyBoat::ChangeSail()
 {
-    if (m_Manoeuvres.IsRunning()) return;
+    if (m_HeadSailChange.IsRunning()) return;
     EBoatSailType best = EBoatSailType::None;
     float bestVmg = 0;
     for (const CMwNodRef<CBoatSailState>& state : SailStates) {

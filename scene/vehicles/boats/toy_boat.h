@@ -3,10 +3,10 @@
 #include "plug/physics/surface_id.h"
 #include "scene/objects/toy.h"
 #include "scene/vehicles/boats/boat_crew.h"
-#include "scene/vehicles/boats/boat_manoeuvres.h"
 #include "scene/vehicles/boats/boat_motion.h"
 #include "scene/vehicles/boats/boat_record.h"
 #include "scene/vehicles/boats/boat_sounds.h"
+#include "scene/vehicles/boats/head_sail_change.h"
 
 #include <optional>
 
@@ -58,7 +58,7 @@ class CSceneToyBoat : public CSceneToy {
 private:
     struct SOldParts; // what older files hold, until ConvertOldParts has converted it
 
-    SOldParts& GetOld();
+    SOldParts& GetOldParts();
     void ConvertOldParts();
     void ConvertOldManoeuvres();
     void ReadOldLinks(CClassicArchive& archive);
@@ -74,7 +74,7 @@ private:
 
     bool IsSailing() const { return m_IsCreated && Params; }
     SBoatRig GetRig() const;
-    bool HasSpinnaker() const { return m_Manoeuvres.HeadSail && IsSpinnaker(m_Manoeuvres.HeadSail->GetType()); }
+    bool HasSpinnaker() const { return m_HeadSailChange.HeadSail && IsSpinnaker(m_HeadSailChange.HeadSail->GetType()); }
     void UpdateWeather(const GmVec3& place);
     void UpdateWindShadow();
     void FillRecord(const GmIso4& location);
@@ -94,12 +94,12 @@ private:
     bool m_IsStepped = false; // true: Step simulates the boat; false: the frames show a recording, if there is one
     CBoatMotion m_Motion;
     SBoatHull m_Hull;
-    CHeadSailChange m_Manoeuvres;
+    CHeadSailChange m_HeadSailChange;
     CMwNodRef<CBoatSailState> m_MainSail;
     SBoatRecord m_Previous, m_Current;
-    std::optional<float> m_ReplayShare; // how far a recording is between m_Previous and m_Current
-    std::optional<GmIso4>
-        m_ReceivedLocation; // where a message from another player's machine puts the boat in the next step
+    std::optional<float> m_ReplayShare;       // how far a recording is between m_Previous and m_Current
+    std::optional<GmIso4> m_ReceivedLocation; // [above the declaration] where a message from another player's machine
+                                              // puts the boat in the next step
 
     CBoatCrew m_Crew;
     CBoatSounds m_Sounds;
@@ -107,5 +107,5 @@ private:
 
     CMwNodLink<CSceneToySea> m_Sea;
     std::vector<CMwNodRef<CSceneToyStem>> m_Stems;
-    std::unique_ptr<SOldParts> m_Old;
+    std::unique_ptr<SOldParts> m_OldParts;
 };

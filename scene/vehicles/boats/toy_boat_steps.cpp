@@ -10,7 +10,7 @@
 
 SBoatRig CSceneToyBoat::GetRig() const
 {
-    SBoatRig rig{ m_MainSail.Get(), m_Manoeuvres.HeadSail.Get(), m_Manoeuvres.GetManoeuvre() };
+    SBoatRig rig{ m_MainSail.Get(), m_HeadSailChange.HeadSail.Get(), m_HeadSailChange.GetManoeuvre() };
     rig.SpeedFactor = GamePlayCoef_BSGeneral * GamePlayCoef_BSLevel * GamePlayCoef_BSCatchBack *
                       (HasSpinnaker() ? GamePlayCoef_BSSpi : GamePlayCoef_BSNoSpi);
     if (rig.Manoeuvre && rig.Manoeuvre->SlowDownCoef != 1) rig.SpeedFactor *= GamePlayCoef_BSManoeuvre;
@@ -47,16 +47,16 @@ GmIso4 CSceneToyBoat::Step(const GmIso4& location, float dt)
     m_Motion.UpdateWinds(dt);
     m_Motion.MoveTiller(*Params, TillerTargetAngle, dt);
 
-    const CBoatSailState* const headSail = m_Manoeuvres.HeadSail.Get();
+    const CBoatSailState* const headSail = m_HeadSailChange.HeadSail.Get();
     if (m_MainSail) m_MainSail->OptimalCurveSetId = headSail && headSail->Sail ? headSail->Sail->SailId : CMwId();
     for (const CMwNodRef<CBoatSailState>& sail : SailStates) sail->UpdateTrim(m_Motion.Wind, m_Motion.Heel, dt);
 
     m_Motion.Float(*Params, m_Hull, m_Sea.Get(), boat, dt);
     m_Motion.Lean(*Params, GetRig(), bool(m_Sea), boat, dt);
     if (!Params->IsNewSailPhysics) SetLegacySailAngles(SailStates, headSail, m_Motion.Wind);
-    m_Manoeuvres.Advance(dt);
+    m_HeadSailChange.Advance(dt);
     m_Motion.Sail(*Params, GetRig(), m_Hull, boat, dt);
-    m_Sounds.UpdateSailing(m_Motion, m_MainSail.Get(), m_Manoeuvres.HeadSail.Get());
+    m_Sounds.UpdateSailing(m_Motion, m_MainSail.Get(), m_HeadSailChange.HeadSail.Get());
     boat.Orthonormalize();
     if (!m_Motion.IsValid(boat)) { // extreme parameters have led to invalid numbers
         ResetSailing();
@@ -75,8 +75,8 @@ void CSceneToyBoat::FillRecord(const GmIso4& location)
     m_Current.WindDirection = windDirection;
     m_Current.StreamSpeed = streamSpeed;
     m_Current.StreamDirection = streamDirection;
-    const CBoatSailState* const sails[] = { m_MainSail.Get(), m_Manoeuvres.HeadSail.Get(),
-                                            m_Manoeuvres.GetSecondHeadSail() };
+    const CBoatSailState* const sails[] = { m_MainSail.Get(), m_HeadSailChange.HeadSail.Get(),
+                                            m_HeadSailChange.GetSecondHeadSail() };
     for (size_t i = 0; i < m_Current.Sails.size(); ++i)
         m_Current.Sails[i] = sails[i]
                                  ? SBoatSailRecord{ sails[i]->GetType(),     sails[i]->SailState, sails[i]->SheetSound,
@@ -142,8 +142,8 @@ void CSceneToyBoat::ShowRecord(const SBoatRecord& record)
         sail->SailStateCoef = as.StateCoef;
     }
     if (m_IsStepped) return;
-    if (const EBoatSailType head = record.Sails[1].Type; m_ReplayShare && !m_Manoeuvres.IsRunning())
-        m_Manoeuvres.HeadSail = head == EBoatSailType::MainSail ? nullptr : FindSailState(head);
+    if (const EBoatSailType head = record.Sails[1].Type; m_ReplayShare && !m_HeadSailChange.IsRunning())
+        m_HeadSailChange.HeadSail = head == EBoatSailType::MainSail ? nullptr : FindSailState(head);
     m_Motion.Speed = record.Speed;
     m_Motion.Weather = { record.WindSpeed, record.WindDirection, record.StreamSpeed, record.StreamDirection };
 }
@@ -165,14 +165,14 @@ void CSceneToyBoat::UpdateFrame(float dt)
         m_Motion.Heading = CBoatMotion::GetHeading(shown.Location);
         m_Motion.UpdateWinds(dt);
         UpdateWindShadow();
-        m_Manoeuvres.Advance(dt);
+        m_HeadSailChange.Advance(dt);
         if (m_ReplayShare && IsInScene) SetLocation(shown.Location);
     }
     for (const CMwNodRef<CBoatSailState>& sail : SailStates) sail->HideTrees();
     for (const CMwNodRef<CBoatSailState>& sail : SailStates) sail->Update(m_Motion.Wind, dt, false);
-    m_Sounds.UpdateManoeuvre(m_Manoeuvres, m_MainSail.Get());
+    m_Sounds.UpdateManoeuvre(m_HeadSailChange, m_MainSail.Get());
     if (const CBoatTeamDesc* team = Params->TeamDesc.Get()) {
-        m_Crew.Follow(*team, m_Motion, m_Manoeuvres, m_MainSail.Get());
+        m_Crew.Follow(*team, m_Motion, m_HeadSailChange, m_MainSail.Get());
         m_Crew.Update(*team, dt);
     }
 }
@@ -196,7 +196,7 @@ bool CSceneToyBoat::ApplyControlMessage(const SSample& message)
     SBoatControlMessage control;
     if (!control.Read(message.Buffer)) return false;
     if (!IsInScene || !IsSailing()) return true;
-    if (control.HeadSail != m_Manoeuvres.GetTargetType()) RequestSail(control.HeadSail);
+    if (control.HeadSail != m_HeadSailChange.GetTargetType()) RequestSail(control.HeadSail);
     m_Motion.Speed = control.Speed;
     m_Motion.Tiller = TillerTargetAngle = control.Tiller;
     m_Motion.Heel = control.Heel;
@@ -205,7 +205,7 @@ bool CSceneToyBoat::ApplyControlMessage(const SSample& message)
         sail->SailToWind = control.SailToWind;
         if (!control.AutoTrim && !control.SailToWind) sail->SetSheet(m_Motion.IsOnStarboardTack(), control.Sheet);
     }
-    const CBoatSailState* const headSail = m_Manoeuvres.HeadSail.Get();
+    const CBoatSailState* const headSail = m_HeadSailChange.HeadSail.Get();
     if (!control.AutoTrim && !control.SailToWind && headSail && m_MainSail && m_MainSail->Sail) {
         const float limit = m_MainSail->Sail->GetSheetLimit();
         m_MainSail->SheetTarget = ClampReal(headSail->SheetTarget - headSail->GetOptimalSailAngle(m_Motion.Wind) +

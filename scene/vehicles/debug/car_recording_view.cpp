@@ -79,11 +79,11 @@ void CCarRecordingView::DrawState(const SCarDebugFrame& state, const GmVec4& col
         AddArrow(center, state.GroundForward, kBlue);
     }
     if (s.DrawCenterOfMass) AddPoint(center, kRed);
-    const auto wheels = ListOf(state.Wheels), frames = ListOf(state.WheelAxes);
+    const auto wheels = ListOf(state.Wheels), axes = ListOf(state.WheelAxes);
     for (size_t i = 0; i < wheels.size(); ++i) {
         const GmVec3 place = GmVec3(wheels[i].Transl).MultIso4(state.Location);
         if (s.DrawWheelCenters) AddPoint(place, kGreen);
-        if (s.DrawWheelRefs && i < frames.size()) m_Set.Lines0->AddAxes({ frames[i], place }, 1, s.HelpersHalfWidth);
+        if (s.DrawWheelRefs && i < axes.size()) m_Set.Lines0->AddAxes({ axes[i], place }, 1, s.HelpersHalfWidth);
         AddArrow(place, GmVec3(state.PointVelocities.Of[i]).MultMat3(state.Location), kOrange);
         AddArrow(place, GmVec3(state.WheelForces.Of[i]).MultMat3(state.Location), kRed);
     }

@@ -36,7 +36,7 @@ void SetPerWheel(SCarDebugFrame::SPerWheel<T>& list, std::span<const SCarPhyWhee
     std::ranges::transform(wheels, list.Of, get);
 }
 
-GmIso4 GetFrame(const SCarPhyWheel& wheel)
+GmIso4 GetWheelAxes(const SCarPhyWheel& wheel)
 {
     const GmVec3 &x = wheel.WorldLateral, &z = wheel.WorldForward, y = Cross(z, x);
     return { { x.x, y.x, z.x, x.y, y.y, z.y, x.z, y.z, z.z }, wheel.Location.Transl };
@@ -99,7 +99,7 @@ void CSceneVehicleCarPhy::RecordFrame()
     const std::span<const SCarPhyWheel> wheels = GetWheels();
     SetPerWheel(frame.Wheels, wheels, &SCarPhyWheel::Location);
     SetPerWheel(frame.DamperLengths, wheels, &SCarPhyWheel::DamperLength);
-    SetPerWheel(frame.WheelAxes, wheels, GetFrame);
+    SetPerWheel(frame.WheelAxes, wheels, GetWheelAxes);
     SetPerWheel(frame.PointVelocities, wheels, &SCarPhyWheel::PointVelocity);
     SetPerWheel(frame.WheelForces, wheels, [](const SCarPhyWheel& wheel) {
         return GmVec3{ wheel.LateralForce, wheel.DamperForce, wheel.BrakeForce };

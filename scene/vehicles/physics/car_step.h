@@ -9,7 +9,7 @@ struct SCarPhyStep {
     s64 Now;    // in nanoseconds
     s64 TimeMs; // when the step takes place to which this sub-step belongs, in milliseconds
     float Dt;
-    GmVec3 Force, Velocity, AngularVelocity;
+    GmVec3 Gravity, Velocity, AngularVelocity;
 };
 
 // The steps of the gameplay models, and the contacts of "07". StepModel01 also runs "02" and "03".

@@ -30,7 +30,7 @@ void CCarStep07::Run()
     UpdateDriftMode();
     UpdateInputsAndSteering07();
     ApplyDamperForces07();
-    Car.UpdateWater(Force);
+    Car.UpdateWater(Gravity);
     ApplyPendingForce();
 
     const float tiltShare = Ramp(std::fabs(Up.y), 0.17f, 0.34f);

@@ -7,11 +7,11 @@ void CClassicCarStep::Begin(bool feelsWater)
     const bool isTouching = Car.HasAnyWheelContact();
     if (!isTouching) Car.Body->AddForce(Car.Body->LinearVelocity * -Tuning.LinearFluidFrictionCoef);
     Car.Body->GravityScale = isTouching ? Tuning.GroundGravityCoef : Tuning.AirGravityCoef;
-    ComputeSlopeFactors(Force);
+    ComputeSlopeFactors(Gravity);
     ComputeSteerInputs();
     AverageContactMaterial();
     ApplyIdleAndSideFriction();
-    if (feelsWater) Car.UpdateWater(Force);
+    if (feelsWater) Car.UpdateWater(Gravity);
 }
 
 void CClassicCarStep::End()
@@ -153,5 +153,5 @@ float CClassicCarStep::ApplyDrive(float drive)
 void CClassicCarStep::ApplySlopeForce()
 {
     if (Tuning.GroundGravityCoef == 0) return;
-    Car.AddForce({ 0, 0, -Tuning.SlopeForceCoef * Force.z / Tuning.GroundGravityCoef }, ECarForce::SlopeGain);
+    Car.AddForce({ 0, 0, -Tuning.SlopeForceCoef * Gravity.z / Tuning.GroundGravityCoef }, ECarForce::SlopeGain);
 }

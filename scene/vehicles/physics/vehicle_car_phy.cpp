@@ -139,7 +139,7 @@ void CSceneVehicleCarPhy::OnBodyStep(s64 timeNs, float dt, u32 timeMs)
                                Body->GetLocalForce(),
                                Body->GetLocalLinearVelocity(),
                                Body->GetLocalAngularVelocity() };
-    RecordForce(step.Force, MassProps.CenterOfMass, ECarForce::Gravity);
+    RecordForce(step.Gravity, MassProps.CenterOfMass, ECarForce::Gravity);
     if (dt > 0) RunModel(step);
     EndStep();
     if (IsStateValid()) return;

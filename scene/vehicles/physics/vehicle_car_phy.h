@@ -18,7 +18,7 @@ class CVehiclePhyWatcher {
 public:
     // `wheel` is the index of the wheel that was hit, or -1 for the body
     virtual void OnContact(const SHmsCollContactInfo& contact, s32 wheel) = 0;
-    virtual void OnWaterBounce(const GmVec3& worldVelocity) = 0; // called when the car bounces off the water
+    virtual void OnWaterBounce(const GmVec3& worldVelocity) = 0;
     virtual void OnTurbo() = 0;
     virtual void OnPhyGone() = 0;
 

@@ -37,13 +37,13 @@ struct SDecoder {
     void Current();
 };
 
-struct SForm {
+struct SSampleFormat {
     EPlace Place = EPlace::None;
     u8 Size = 0;
     void (SDecoder::*Decode)() = nullptr;
     u8 MaxParts = 0;
 };
-constexpr SForm kForms[] = {
+constexpr SSampleFormat kSampleFormats[] = {
     // each version of the format has its row here, by its number
     {},
     { EPlace::None, 22, &SDecoder::Early },
@@ -342,7 +342,7 @@ bool ReadCarSample(CClassicBufferMemory& buffer, u32 version, const SCarRpmRange
 {
     SCarSample read = *sample;
     SVehicleState place;
-    const EPlace placeKind = version < std::size(kForms) ? kForms[version].Place : EPlace::None;
+    const EPlace placeKind = version < std::size(kSampleFormats) ? kSampleFormats[version].Place : EPlace::None;
     if (!ReadPlace(buffer, placeKind, &place) || !AreFinite(place.Velocity)) return false;
     if (placeKind != EPlace::None) read.Place = place;
     read.HasVelocity = placeKind == EPlace::Full || SquaredLength(place.Velocity) > 0;
@@ -350,13 +350,13 @@ bool ReadCarSample(CClassicBufferMemory& buffer, u32 version, const SCarRpmRange
         if (!Take(buffer, &own)) return false;
         version = own;
     }
-    if (version == 0 || version >= std::size(kForms)) return false;
-    const SForm& form = kForms[version];
+    if (version == 0 || version >= std::size(kSampleFormats)) return false;
+    const SSampleFormat& format = kSampleFormats[version];
     Bytes data{};
-    if (!Take(buffer, data.data(), form.Size)) return false;
-    (SDecoder{ data, form.Size, rpm, read.State, read.Events }.*form.Decode)();
-    if (!ReadParts(buffer, std::min<u32>(data[41] >> 2 & 7, form.MaxParts), &read.State)) return false;
-    read.IsCompact = form.Size == 2;
+    if (!Take(buffer, data.data(), format.Size)) return false;
+    (SDecoder{ data, format.Size, rpm, read.State, read.Events }.*format.Decode)();
+    if (!ReadParts(buffer, std::min<u32>(data[41] >> 2 & 7, format.MaxParts), &read.State)) return false;
+    read.IsCompact = format.Size == 2;
     *sample = std::move(read);
     return true;
 }

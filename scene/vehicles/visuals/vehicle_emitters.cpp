@@ -20,7 +20,7 @@ CVehicleEmitters::CVehicleEmitters(const CPlugVehicleVisModel& model, const CVeh
         if (!emitter) continue;
         CPlugParticleEmitterModel* const usual = emitter->ParticleModels[std::min<size_t>(params.DetailLevel, 2)].Get();
         CPlugParticleEmitterModel* const alternative =
-            params.UsesAlternative ? emitter->VideoParticleModel.Get() : nullptr;
+            params.UsesVideoParticles ? emitter->VideoParticleModel.Get() : nullptr;
         CPlugParticleEmitterModel* const particles = alternative ? alternative : usual;
         if (!particles || !IsPossible(*emitter)) continue;
         acquire(particles);
@@ -142,8 +142,8 @@ bool CVehicleEmitters::UpdateGround(const SFrame& frame, const SEmitter& slot) c
 {
     const CPlugVehicleVisEmitterModel& model = *slot.Model;
     const SVehicleVisState& state = frame.State;
-    const std::optional<float> amount = GetEmissionFactor(state, model);
-    if (frame.IsExtrapolated || !amount) return false;
+    const std::optional<float> emissionFactor = GetEmissionFactor(state, model);
+    if (frame.IsExtrapolated || !emissionFactor) return false;
 
     SSceneParticleEmitter& emitter = *slot.Emitter;
     const GmVec3 velocity{ state.SideSpeed, 0, state.FrontSpeed };
@@ -153,7 +153,7 @@ bool CVehicleEmitters::UpdateGround(const SFrame& frame, const SEmitter& slot) c
     if (model.Wheel >= 0 && m_Rig) place.Transl += m_Rig->GetWheelBottom(u32(model.Wheel), state);
     if (model.Light >= 0) place.Transl += GetLightPlace(frame, model.Light);
     emitter.Loc = place.MultLeft(state.Location);
-    emitter.Intensity = model.BaseRate * *amount + model.RateFactor.x * std::fabs(velocity.x) +
+    emitter.Intensity = model.BaseRate * *emissionFactor + model.RateFactor.x * std::fabs(velocity.x) +
                         model.RateFactor.z * std::fabs(velocity.z) +
                         (model.ForcedSkidRateFlag != 0 && state.IsForcedSkid ? 1.f : 0.f);
     const auto scaled = [&](const GmVec3& factor) {

@@ -9,7 +9,7 @@ class CSceneMgrParticle;
 
 struct SVehicleEmitterParams {
     u32 DetailLevel = 0;
-    bool UsesAlternative = false;
+    bool UsesVideoParticles = false;
     GmColor TrailColour{ 1, 0, 0 };
 };
 

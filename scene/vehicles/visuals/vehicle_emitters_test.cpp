@@ -51,16 +51,16 @@ TEST(VehicleEmitters, TrailsBeginAtTheRearLights)
     const CMwNodRef<CPlugVehicleVisModel> look = new CPlugVehicleVisModel;
     CPlugVehicleVisModelShared& shared = *(look->VisModelShared = new CPlugVehicleVisModelShared);
     shared.Look.LightRear = new CPlugLight;
-    SPlugVehicleRigNames variant;
+    SPlugVehicleRigNames entry;
     for (const char* name : { "RLLight", "RRLight" }) {
-        variant.Lights.push_back({ .Light = CMwId(name), .IsRear = true });
+        entry.Lights.push_back({ .Light = CMwId(name), .IsRear = true });
         const CMwNodRef<CPlugVehicleVisEmitterModel> trail = new CPlugVehicleVisEmitterModel;
         trail->ParticleModels.fill(new CPlugParticleEmitterModel);
         trail->Kind = CPlugVehicleVisEmitterModel::LightTrail;
-        trail->Light = s32(variant.Lights.size()) - 1;
+        trail->Light = s32(entry.Lights.size()) - 1;
         shared.EmitterModels.emplace_back(trail.Get());
     }
-    shared.SharedEntries = { variant };
+    shared.SharedEntries = { entry };
     const GmVec3 left{ 0.7f, 0.6f, -2 }, right{ -0.7f, 0.6f, -2 };
     CFastString messages;
     ASSERT_TRUE(BuildQualityFromSolid(&shared,

@@ -52,11 +52,11 @@ CVehicleRig::CVehicleRig(const CPlugVehicleVisModel& model, const CPlugVehiclePh
         m_Panes[i] = { FindJoint(m_Body.GlassParts[i].GlassName), FindJoint(m_Body.GlassParts[i].OwnerPart) };
     if (!m_Shared || m_Shared->SharedEntries.empty()) return;
 
-    const SPlugVehicleRigNames& variant = m_Shared->SharedEntries[m_Shared->FindEntryIndex(detailLevel)];
-    m_PilotHead = FindJoint(variant.PilotHeadJoint);
-    m_MainLight = FindRecord(variant.MainLight, visual);
-    for (u32 i = 0; i < std::min(m_Wheels.size(), variant.Wheels.size()); ++i) {
-        const SPlugVehicleRigNames::SWheel& wheel = variant.Wheels[i];
+    const SPlugVehicleRigNames& entry = m_Shared->SharedEntries[m_Shared->FindEntryIndex(detailLevel)];
+    m_PilotHead = FindJoint(entry.PilotHeadJoint);
+    m_MainLight = FindRecord(entry.MainLight, visual);
+    for (u32 i = 0; i < std::min(m_Wheels.size(), entry.Wheels.size()); ++i) {
+        const SPlugVehicleRigNames::SWheel& wheel = entry.Wheels[i];
         const bool isSimulated = phyModel && wheel.PhysicsWheel < phyModel->Wheels.size();
         m_Wheels[i] = { FindJoint(wheel.WheelJoint),
                         FindJoint(wheel.SuspendedJoint),
@@ -65,8 +65,8 @@ CVehicleRig::CVehicleRig(const CPlugVehicleVisModel& model, const CPlugVehiclePh
                         wheel.IsSteerable,
                         isSimulated ? phyModel->Wheels[wheel.PhysicsWheel].Radius : 0 };
     }
-    for (const SPlugVehicleRigNames::SDamper& damper : variant.Dampers) AddDamper(damper);
-    for (const SPlugVehicleRigNames::SLight& light : variant.Lights)
+    for (const SPlugVehicleRigNames::SDamper& damper : entry.Dampers) AddDamper(damper);
+    for (const SPlugVehicleRigNames::SLight& light : entry.Lights)
         m_Lights.push_back({ FindRecord(light.Light, visual), light.IsRear, FindMark(light.Light, visual) });
 }
 
@@ -139,9 +139,9 @@ GmIso4 CVehicleRig::GetPaneMovement(u32 pane, const SVehicleVisState& state) con
 GmVec3 CVehicleRig::GetWheelBottom(u32 index, const SVehicleVisState& state) const
 {
     const SWheel& wheel = m_Wheels[index];
-    GmVec3 hub = m_Skel ? GetPlace(m_Skel->RefGlobalJoints, wheel.Joint) : GmVec3();
-    hub.y -= wheel.Radius + state.Wheels[index].DamperLen;
-    return hub;
+    GmVec3 bottom = m_Skel ? GetPlace(m_Skel->RefGlobalJoints, wheel.Joint) : GmVec3();
+    bottom.y -= wheel.Radius + state.Wheels[index].DamperLen;
+    return bottom;
 }
 
 void CVehicleRig::Pose(const SVehicleVisState& state, SHmsDynaVisual& visual) const
@@ -198,8 +198,8 @@ void CVehicleRig::PoseWheels(const SVehicleVisState& state, SHmsDynaVisual& visu
         GmMat3 spin;
         if (of.IsBroken && m_Shared) spin.RotateY(m_Shared->DamageWheelTwistAngleDeg * kPi / 180);
         place(wheel.Joint, spin.RotateX(of.RotAngle).MultLeft(ownSteer));
-        place(wheel.SecondJoint, {});
-        place(wheel.ThirdJoint, ownSteer);
+        place(wheel.SuspendedJoint, {});
+        place(wheel.SteeredJoint, ownSteer);
         if (wheel.Projector < 0) continue;
         const GmIso4& light = visual.Model->Lights[size_t(wheel.Projector)].Location;
         GmIso4& target = visual.LightRecords[size_t(wheel.Projector)].Location;

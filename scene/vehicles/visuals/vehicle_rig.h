@@ -33,7 +33,7 @@ public:
 
 private:
     struct SWheel {
-        u16 Joint = kNoJoint, SecondJoint = kNoJoint, ThirdJoint = kNoJoint;
+        u16 Joint = kNoJoint, SuspendedJoint = kNoJoint, SteeredJoint = kNoJoint;
         s32 Projector = -1;
         bool IsSteerable = false;
         float Radius = 0;

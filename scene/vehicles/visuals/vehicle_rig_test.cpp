@@ -27,13 +27,13 @@ struct VehicleRig : testing::Test {
         Look->InstanceQuality.WheelOffsetY = 0.1f;
         Look->VisModelShared = new CPlugVehicleVisModelShared;
         Look->VisModelShared->DamageWheelTwistAngleDeg = 10;
-        SPlugVehicleRigNames variant;
-        variant.Wheels.push_back({ .WheelJoint = CMwId("Wheel"), .SuspendedJoint = CMwId("Hub") });
-        variant.Dampers.push_back({ .Stretches = true,
-                                    .TopJoint = CMwId("Body"),
-                                    .BottomJoint = CMwId("Hub"),
-                                    .DamperJoint = CMwId("Damper") });
-        Look->VisModelShared->SharedEntries = { variant };
+        SPlugVehicleRigNames entry;
+        entry.Wheels.push_back({ .WheelJoint = CMwId("Wheel"), .SuspendedJoint = CMwId("Hub") });
+        entry.Dampers.push_back({ .Stretches = true,
+                                  .TopJoint = CMwId("Body"),
+                                  .BottomJoint = CMwId("Hub"),
+                                  .DamperJoint = CMwId("Damper") });
+        Look->VisModelShared->SharedEntries = { entry };
     }
     GmIso4 Pose(const char* joint)
     {

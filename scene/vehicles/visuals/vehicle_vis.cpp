@@ -68,7 +68,7 @@ void SVehicleVis::CreateLook(const GmIso4& location)
     if (auto* particles = scene->GetManager<CSceneMgrParticle>())
         m_Emitters.emplace(
             *m_Model, GetRig(),
-            SVehicleEmitterParams{ m_Params.DetailLevel, m_Params.UsesAlternativeEmitters, m_Params.TrailColour },
+            SVehicleEmitterParams{ m_Params.DetailLevel, m_Params.UsesVideoParticles, m_Params.TrailColour },
             *particles);
 }
 

@@ -18,7 +18,7 @@ struct SSceneFlockEmitter;
 struct SVehicleVisParams {
     u32 DetailLevel = 0; // from 0 to 2, which has the most details; at 0, lost parts and broken panes stay visible
     bool LightsOn = false;
-    bool UsesAlternativeEmitters = false;
+    bool UsesVideoParticles = false;
     GmColor TrailColour{ 1, 0, 0 };
     SVehicleSoundParams Sound;
 };

@@ -6,10 +6,10 @@
 struct SFileNameAdvice {
     std::vector<CFastStringInt> CaseDuplicates, CaseDuplicateFolders, Unnameable;
 };
-SFileNameAdvice DescribeUnseenFiles(std::u16string_view folder, const SFolderListing& listing,
-                                    std::u16string_view pattern = u"*");
+SFileNameAdvice GetFileNameAdvice(std::u16string_view folder, const SFolderListing& listing,
+                                  std::u16string_view pattern = u"*");
 
 // True in the game, which reports such files only in its log. Each line is written once, however often the folder is
 // read.
-inline bool g_LogsUnseenFiles = false;
-void LogUnseenFiles(std::u16string_view folder, const SFolderListing& listing);
+inline bool g_LogsFileNameAdvice = false;
+void LogFileNameAdvice(std::u16string_view folder, const SFolderListing& listing);

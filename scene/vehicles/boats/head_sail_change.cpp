@@ -1,4 +1,4 @@
-#include "scene/vehicles/boats/boat_manoeuvres.h"
+#include "scene/vehicles/boats/head_sail_change.h"
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-#include "system/unseen_files.h"
+#include "system/file_name_advice.h"
 
 #include "core/log.h"
 #include "core/text/foreign_text.h"
@@ -9,10 +9,10 @@
 #include <filesystem>
 #include <unordered_set>
 
-SFileNameAdvice DescribeUnseenFiles(std::u16string_view folder, const SFolderListing& listing,
-                                    std::u16string_view pattern)
+SFileNameAdvice GetFileNameAdvice(std::u16string_view folder, const SFolderListing& listing,
+                                  std::u16string_view pattern)
 {
-    SFileNameAdvice unseen;
+    SFileNameAdvice result;
     std::error_code error;
     const auto pathOf = [&](const CFastStringInt& name) { return HostPath(CFastStringInt(folder) + name); };
     const auto describeTwins = [&](const std::vector<SFileEntry>& entries, const char* advice) {
@@ -23,13 +23,13 @@ SFileNameAdvice DescribeUnseenFiles(std::u16string_view folder, const SFolderLis
                 lines.push_back(FormatArgs(advice, { entry.Name, entry.CaseDuplicate }));
         return lines;
     };
-    unseen.CaseDuplicates =
+    result.CaseDuplicates =
         describeTwins(listing.Files, "To the game, %1 and %2 have the same name: rename one of them.");
-    unseen.CaseDuplicateFolders = describeTwins(
+    result.CaseDuplicateFolders = describeTwins(
         listing.Folders, "To the game, the folders %1 and %2 have the same name: put all files into the first one.");
     constexpr const char* kForeign = "Rename %1: the game does not know all characters of this name.";
     for (const SFileEntry& file : listing.Files)
-        if (!IsLegalPath(file.Name)) unseen.Unnameable.push_back(FormatArgs(kForeign, { file.Name }));
+        if (!IsLegalPath(file.Name)) result.Unnameable.push_back(FormatArgs(kForeign, { file.Name }));
     const auto isSame = [](char16_t a, char16_t b) { return FoldCase(a) == FoldCase(b); };
     for (const std::string& hostName : listing.Unnameable) {
         // Copies from Windows may have a file with this ending beside each file that came from the web.
@@ -40,16 +40,16 @@ SFileNameAdvice DescribeUnseenFiles(std::u16string_view folder, const SFolderLis
                                        ? "Give %1 or its folders a shorter name: the path is too long for the game."
                                        : kForeign;
         if (MatchPattern(std::u16string_view(name), pattern, isSame))
-            unseen.Unnameable.push_back(FormatArgs(advice, { name }));
+            result.Unnameable.push_back(FormatArgs(advice, { name }));
     }
-    return unseen;
+    return result;
 }
 
-void LogUnseenFiles(std::u16string_view folder, const SFolderListing& listing)
+void LogFileNameAdvice(std::u16string_view folder, const SFolderListing& listing)
 {
     static std::unordered_set<std::u16string> s_Told;
-    const SFileNameAdvice unseen = DescribeUnseenFiles(folder, listing);
-    for (const auto* lines : { &unseen.CaseDuplicates, &unseen.CaseDuplicateFolders, &unseen.Unnameable })
+    const SFileNameAdvice advice = GetFileNameAdvice(folder, listing);
+    for (const auto* lines : { &advice.CaseDuplicates, &advice.CaseDuplicateFolders, &advice.Unnameable })
         for (const CFastStringInt& line : *lines)
             if (s_Told.insert(CFastStringInt(folder) + line).second) Log(ToUtf8(CFastStringInt(folder) + u": " + line));
 }

@@ -1,4 +1,4 @@
-#include "system/packs/map_contents.h"
+#include "system/packs/used_files.h"
 
 #include "core/archive_fields.h"
 #include "core/text/encode.h"
@@ -185,7 +185,7 @@ void CUsedFilesRecorder::Add(CSystemPackDesc& content)
 void CUsedFilesRecorder::Archive(const CClassicArchive& archive, FContents& contents)
 {
     if (!archive.IsWriting)
-        contents = CAuthorFiles::GetContents();
+        contents = CAuthorFiles::GetUsedFiles();
     else
         for (const auto& content : contents) Add(*content);
 }
