@@ -12,6 +12,7 @@
 #include "game/menus/load_progress.h"
 #include "game/menus/system_overlay.h"
 #include "game/profile/chunks/game_scores.h"
+#include "game/profile/chunks/interface_settings.h"
 #include "game/resources.h"
 #include "game/scores/scores.h"
 #include "game/skinned_nod.h"
@@ -515,6 +516,36 @@ TEST_F(MenuEvening, MapsComeWithAdvice)
         EXPECT_TRUE(FindControlByName(root, "FrameTipsSolo")->GetIsVisible());
         EXPECT_FALSE(FindControlByName(root, "FrameTipsEditor")->GetIsVisible());
     }
+}
+
+// Without advice, the loading screen shows pages of this computer in turn. These stay when the master server ends the
+// session.
+TEST_F(MenuEvening, MapsComeWithPagesAfterTheSessionHasEnded)
+{
+    for (const char* const number : { "1", "2" })
+        Environment.Files.Disk.Write(CFastString("user/Media/Drovalinks/loadscreens/loadscreen") + number + ".xml",
+                                     "<drovalink version='1'><label text='Brake'/></drovalink>");
+    Ann.Server.Answers["Connect"] = R"(<c><l>ann</l><s>S1</s><nv><i><n>Buddies</n><v>1</v></i>
+        <i><n>BuddiesPeriod</n><v>1</v></i></nv></c>)";
+    Ann.Server.Answers["GetOnlineProfile"] = "<c><b><i><l>joe</l></i></b></c>";
+    Start();
+    auto& root = *static_cast<CControlContainer*>(Game->LoadProgress->Overlay->GetInterfaceRoot());
+    auto& advice = *FindNamed<CControlContainer>(&root, "FrameTips");
+    advice.RemoveControl(*FindControlByName(&advice, "FrameTipsSolo"));
+    Add<CControlFrame>(root, "FrameDrovalinkPageContainer");
+    const u32& next = Game->Game.Profile->GetInterfaceSettings().DynamicLoadScreenIndex;
+    ChooseMap(Bay);
+    ASSERT_TRUE(Drive()) << GetState();
+    EXPECT_EQ(next, 2u) << "the first page was shown";
+
+    Ann.Server.Answers["GetBuddies"] = "<e><v>8</v><m>Wrong password</m></e>";
+    Game->Menus->ShowPage(EMenuPage::Main);
+    ASSERT_TRUE(RunUntil([&] { return GetDialog() == "FrameMessage"; })) << GetState();
+    EXPECT_EQ(GetMessage(), "You are not connected to an online account.\nWrong password");
+    Answer(Game->BasicDialogs->Dialogs, "ButtonOk");
+    ChooseMap(Oasis);
+    ASSERT_TRUE(Drive()) << GetState();
+    EXPECT_EQ(next, 3u) << "the second page was shown";
 }
 
 // The logos of a title go when the player leaves it. The changes that its campaign has made to maps go when it is
