@@ -42,7 +42,7 @@ MW_CLASS_TABLE(CControlEntry) = {
 // clang-format on
 
 CControlEntry::CControlEntry() { IsFocusCaptured = true; }
-CControlEntry::~CControlEntry() = default;
+CControlEntry::~CControlEntry() { s_EditedCount -= m_Edition ? 1 : 0; }
 
 void SetEntryText(CControlEntry* entry, const CFastStringInt& text, u32 cursor)
 {
@@ -188,6 +188,7 @@ void CControlEntry::StartEdition()
         .AlignVertical = isTop ? EAlignVertical::Top : AlignVertical,
     };
     EndEdition();
+    if (!m_Edition) ++s_EditedCount;
     m_Edition = std::make_unique<CControlTextEdition>(std::move(params));
     m_Edition->SetArea(box);
     m_Edition->SetText(text);
@@ -205,6 +206,7 @@ void CControlEntry::EndEdition()
         m_IsEditionEnding = false;
         m_Edition->ReleaseTrees();
         m_Edition = nullptr;
+        --s_EditedCount;
     }
     Clean();
 }

@@ -44,6 +44,7 @@ class CControlEntry : public CControlText {
     bool IsEditable = true, LosesFocusAfterAction = false;
     // Called when the user stops editing, while the text can still be read, so that code can keep it as a draft.
     SMwBoundMethod<void, CControlEntry*> OnEditionEnds;
+    static inline u32 s_EditedCount = 0; // how many entries of the program are being edited
 
 private:
     void StartEdition();

@@ -7,17 +7,21 @@
 #include "game/application/profiles/profiles.h"
 #include "game/cards/kinds/league.h"
 #include "game/cards/kinds/map.h"
+#include "game/drovalink/elements/control.h"
+#include "game/drovalink/page.h"
 #include "game/map/lists/campaign.h"
 #include "game/map/lists/map_info_cache.h"
 #include "game/menus/load_progress.h"
 #include "game/menus/system_overlay.h"
 #include "game/profile/chunks/game_scores.h"
+#include "game/profile/chunks/interface_settings.h"
 #include "game/resources.h"
 #include "game/scores/scores.h"
 #include "game/skinned_nod.h"
 #include "plug/file/file_img.h"
 #include "system/crypto/digest.h"
 #include "tests/cards.h"
+#include "tests/hands.h"
 #include "tests/short_race.h"
 #include "tests/title_game.h"
 
@@ -515,6 +519,80 @@ TEST_F(MenuEvening, MapsComeWithAdvice)
         EXPECT_TRUE(FindControlByName(root, "FrameTipsSolo")->GetIsVisible());
         EXPECT_FALSE(FindControlByName(root, "FrameTipsEditor")->GetIsVisible());
     }
+}
+
+// Without advice, the loading screen shows pages of this computer in turn. These stay when the master server ends the
+// session.
+TEST_F(MenuEvening, MapsComeWithPagesAfterTheSessionHasEnded)
+{
+    for (const char* const number : { "1", "2" })
+        Environment.Files.Disk.Write(CFastString("user/Media/Drovalinks/loadscreens/loadscreen") + number + ".xml",
+                                     "<drovalink version='1'><label text='Brake'/></drovalink>");
+    Ann.Server.Answers["Connect"] = R"(<c><l>ann</l><s>S1</s><nv><i><n>Buddies</n><v>1</v></i>
+        <i><n>BuddiesPeriod</n><v>1</v></i></nv></c>)";
+    Ann.Server.Answers["GetOnlineProfile"] = "<c><b><i><l>joe</l></i></b></c>";
+    Start();
+    auto& root = *static_cast<CControlContainer*>(Game->LoadProgress->Overlay->GetInterfaceRoot());
+    auto& advice = *FindNamed<CControlContainer>(&root, "FrameTips");
+    advice.RemoveControl(*FindControlByName(&advice, "FrameTipsSolo"));
+    Add<CControlFrame>(root, "FrameDrovalinkPageContainer");
+    const u32& next = Game->Game.Profile->GetInterfaceSettings().DynamicLoadScreenIndex;
+    ChooseMap(Bay);
+    ASSERT_TRUE(Drive()) << GetState();
+    EXPECT_EQ(next, 2u) << "the first page was shown";
+
+    Ann.Server.Answers["GetBuddies"] = "<e><v>8</v><m>Wrong password</m></e>";
+    Game->Menus->ShowPage(EMenuPage::Main);
+    ASSERT_TRUE(RunUntil([&] { return GetDialog() == "FrameMessage"; })) << GetState();
+    EXPECT_EQ(GetMessage(), "You are not connected to an online account.\nWrong password");
+    Answer(Game->BasicDialogs->Dialogs, "ButtonOk");
+    ChooseMap(Oasis);
+    ASSERT_TRUE(Drive()) << GetState();
+    EXPECT_EQ(next, 3u) << "the second page was shown";
+}
+
+// The news may be on the screen while the player types a password. The script of their page must not hear it.
+TEST_F(MenuEvening, TheNewsHearNoPassword)
+{
+    Dialogs += "\nFrameDialogConnect: Button ButtonConnect, Entry EntryPassword";
+    Ann.Server.Files["/news"] =
+        "<drovalink version='1'><label id='out'/><script>main() { declare Out &lt;=&gt; "
+        "(Page.GetFirstChild(\"out\") as CYvLabel); while (True) { foreach (Event, PendingEvents) "
+        "Out.Value = Out.Value ^ Event.CharPressed ^ \" \"; yield; } }</script></drovalink>";
+    Ann.Server.Answers["GetConnectionAndGameParams"] =
+        "<c><nv><i><n>TavokLiveFrameBeforeProfile</n><t>" + Ann.Server.Web.GetUrl() + "/news</t></i></nv></c>";
+    OnCreate = [this] {
+        Furnish();
+        std::erase_if(Game->CommandLine.Options, [](const auto& option) { return option.Name == "/password"; });
+        auto& root = static_cast<CControlContainer&>(*Game->Resources->SystemOverlayFid.GetOrLoad()->Mobils[0]);
+        Add<CControlFrame>(Add<CControlFrame>(root, "FrameTavokLive"), "FrameDrovalinkPageContainer");
+    };
+    bool isTyped = false;
+    OnStart = [&] {
+        const CMwNodRef<CGameMenu> dialogs = Game->Menus->Dialogs;
+        if (isTyped || !dialogs->GetCurrentFrame() || dialogs->GetCurrentFrame()->GetIdName() != "FrameDialogConnect")
+            return;
+        isTyped = true;
+        const auto getNews = [&] { return Game->SystemOverlay->GetTavokLiveSubPage(); };
+        ASSERT_TRUE(RunUntil(getNews, 3000)) << GetState();
+        Frames(20);
+        const auto getHeard = [&] {
+            CFastStringInt text;
+            getNews()->GetFirstChild("out")->GetMemberText("Value", &text);
+            return ToUtf8(text);
+        };
+        Press(SDL_SCANCODE_F9);
+        const std::string heard = getHeard();
+        EXPECT_NE(heard, "") << "it hears other keys";
+        ASSERT_TRUE(FocusControl(*FindControlByName(dialogs->GetCurrentFrame(), "EntryPassword")));
+        for (const SDL_Scancode key : { SDL_SCANCODE_T, SDL_SCANCODE_U, SDL_SCANCODE_L }) Press(key);
+        SHands<STitleGame>::Type("tulips");
+        Press(SDL_SCANCODE_RETURN);
+        EXPECT_EQ(getHeard(), heard);
+        Answer(dialogs, "ButtonConnect");
+    };
+    Open();
+    EXPECT_TRUE(isTyped);
 }
 
 // The logos of a title go when the player leaves it. The changes that its campaign has made to maps go when it is

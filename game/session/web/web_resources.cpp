@@ -64,6 +64,7 @@ void CGameWebResources::ForgetAccount()
     PageTimes.clear();
     m_TimedPage = kNoPageTime;
     m_PageStart.reset();
+    InstallDrovalinkResourcePacks(true); // registers the load screens again, which are only shown while they are known
 }
 
 // Forgets what is not in use: data at once, and documents when they are out of date, because they would be fetched
