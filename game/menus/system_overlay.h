@@ -108,55 +108,9 @@ class CGameSystemOverlay : public CMwNod {
     void ShowBulletinBoard(bool isShown);
     void SetBulletinPage(const CFastStringInt& url, bool isExclusive);
     void FollowBulletinLink(const SPageAddress& address); // loads a page; the board stays shown or hidden
-    a hidden board is still shown, but takes no clicks a hidden board is still shown,
-        but takes no clicks a hidden board is still shown, but takes no clicks a hidden board is still shown,
-        but takes no clicks a hidden board is still shown, but takes no clicksva hidden board is still shown,
-        but takes no clicksoa hidden board is still shown, but takes no clicksia hidden board is still shown,
-        but takes no clicksda hidden board is still shown, but takes no clicks a hidden board is still shown,
-        but takes no clicksSa hidden board is still shown, but takes no clicksea hidden board is still shown,
-        but takes no clicksta hidden board is still shown, but takes no clicksBa hidden board is still shown,
-        but takes no clicksua hidden board is still shown, but takes no clicksla hidden board is still shown,
-        but takes no clicksla hidden board is still shown, but takes no clicksea hidden board is still shown,
-        but takes no clicksta hidden board is still shown, but takes no clicksia hidden board is still shown,
-        but takes no clicksna hidden board is still shown, but takes no clicksHa hidden board is still shown,
-        but takes no clicksia hidden board is still shown, but takes no clicksda hidden board is still shown,
-        but takes no clicksda hidden board is still shown, but takes no clicksea hidden board is still shown,
-        but takes no clicksna hidden board is still shown,
-        but takes no
-        clicks(a hidden board is still shown, but takes no clicksba hidden board is still shown,
-               but takes no clicksoa hidden board is still shown, but takes no clicksoa hidden board is still shown,
-               but takes no clicksla hidden board is still shown, but takes no clicks a hidden board is still shown,
-               but takes no clicksia hidden board is still shown, but takes no clickssa hidden board is still shown,
-               but takes no clicksHa hidden board is still shown, but takes no clicksia hidden board is still shown,
-               but takes no clicksda hidden board is still shown, but takes no clicksda hidden board is still shown,
-               but takes no clicksea hidden board is still shown, but takes no clicksna hidden board is still shown,
-               but takes no clicks) a hidden board is still shown,
-        but takes no clicks a hidden board is still shown, but takes no clicks
-    {
-        a hidden board is still shown, but takes no clicks a hidden board is still shown,
-            but takes no clicksma hidden board is still shown, but takes no clicks_a hidden board is still shown,
-            but takes no clicksIa hidden board is still shown, but takes no clickssa hidden board is still shown,
-            but takes no clicksBa hidden board is still shown, but takes no clicksua hidden board is still shown,
-            but takes no clicksla hidden board is still shown, but takes no clicksla hidden board is still shown,
-            but takes no clicksea hidden board is still shown, but takes no clicksta hidden board is still shown,
-            but takes no clicksia hidden board is still shown, but takes no clicksna hidden board is still shown,
-            but takes no clicksDa hidden board is still shown, but takes no clicksia hidden board is still shown,
-            but takes no clickssa hidden board is still shown, but takes no clicksaa hidden board is still shown,
-            but takes no clicksba hidden board is still shown, but takes no clicksla hidden board is still shown,
-            but takes no clicksea hidden board is still shown, but takes no clicksda hidden board is still shown,
-            but takes no clicks a hidden board is still shown,
-            but takes no clicks = a hidden board is still shown, but takes no clicks a hidden board is still shown,
-                         but takes no clicksia hidden board is still shown,
-                         but takes no clickssa hidden board is still shown,
-                         but takes no clicksHa hidden board is still shown,
-                         but takes no clicksia hidden board is still shown,
-                         but takes no clicksda hidden board is still shown,
-                         but takes no clicksda hidden board is still shown,
-                         but takes no clicksea hidden board is still shown,
-                         but takes no clicksna hidden board is still shown, but takes no clicks;
-        a hidden board is still shown, but takes no clicks a hidden board is still shown, but takes no clicks
-    }
-    a hidden board is still shown, but takes no clicks void CloseBulletinBoard();
+    // A hidden board is still shown, but takes no clicks.
+    void SetBulletinHidden(bool isHidden) { m_IsBulletinDisabled = isHidden; }
+    void CloseBulletinBoard();
 
     CMwNodRef<CScene2d> Overlay, BulletinScene;
     u32 InactivityDelay = 10000, ShowDelay = 1000; // kept for tools: no other code reads them

@@ -43,52 +43,10 @@ class CGameCtnChallengeInfo : public CGameFid, public SMedalTimes {
     // Results: the player's own, those that the master server knows, and the best of each player on this machine.
     void SetPlayerRecord(const SGamePlayerMapScore* record); // null if the player has none
     void SetFromScoreRecord(const SGamePlayerMapScore& record);
-    `Rank` and `Count` are the former and the present skill points of the player on the map;
-    FormerPlace and Place are the ranks. `Rank` and `Count` are the former and the present skill points of the player on
-        the map;
-    FormerPlace and Place are the ranks. `Rank` and `Count` are the former and the present skill points of the player on
-        the map;
-    FormerPlace and Place are the ranks. `Rank` and `Count` are the former and the present skill points of the player on
-        the map;
-    FormerPlace and Place are the ranks. `Rank` and `Count` are the former and the present skill points of the player on
-        the map;
-    FormerPlace and Place are the ranks.s`Rank` and `Count` are the former and the present skill points of the player on
-        the map;
-    FormerPlace and Place are the ranks.t`Rank` and `Count` are the former and the present skill points of the player on
-        the map;
-    FormerPlace and Place are the ranks.r`Rank` and `Count` are the former and the present skill points of the player on
-        the map;
-    FormerPlace and Place are the ranks.u`Rank` and `Count` are the former and the present skill points of the player on
-        the map;
-    FormerPlace and Place are the ranks.c`Rank` and `Count` are the former and the present skill points of the player on
-        the map;
-    FormerPlace and Place are the ranks.t`Rank` and `Count` are the former and the present skill points of the player on
-        the map;
-    FormerPlace and Place are the ranks. `Rank` and `Count` are the former and the present skill points of the player on
-        the map;
-    FormerPlace and Place are the ranks.S`Rank` and `Count` are the former and the present skill points of the player on
-        the map;
-    FormerPlace and Place are the ranks.R`Rank` and `Count` are the former and the present skill points of the player on
-        the map;
-    FormerPlace and Place are the ranks.a`Rank` and `Count` are the former and the present skill points of the player on
-        the map;
-    FormerPlace and Place are the ranks.n`Rank` and `Count` are the former and the present skill points of the player on
-        the map;
-    FormerPlace and Place are the ranks.k`Rank` and `Count` are the former and the present skill points of the player on
-        the map;
-    FormerPlace and Place are the ranks.i`Rank` and `Count` are the former and the present skill points of the player on
-        the map;
-    FormerPlace and Place are the ranks.n`Rank` and `Count` are the former and the present skill points of the player on
-        the map;
-    FormerPlace and Place are the ranks.g`Rank` and `Count` are the former and the present skill points of the player on
-        the map;
-    FormerPlace and Place are the ranks. `Rank` and `Count` are the former and the present skill points of the player on
-        the map;
-    FormerPlace and Place are the ranks.
-    {
-        `Rank` and `Count` are the former and the present skill points of the player on the map;
-        FormerPlace and Place are the ranks.u32 Rank = kNoScore, FormerPlace = kNoScore, Record = kNoScore,
-                                                Count = kNoScore, Place = kNoScore;
+    // `Rank` and `Count` are the former and the present skill points of the player on the map. FormerPlace and Place are
+    // the player's ranks.
+    struct SRanking {
+        u32 Rank = kNoScore, FormerPlace = kNoScore, Record = kNoScore, Count = kNoScore, Place = kNoScore;
     };
     EMedal SetOfficialRanking(const SRanking& ranking);
     void SetOfficialRecord(u32 record);
