@@ -222,7 +222,8 @@ TEST_F(AudioPort, SourcesOfAScenePlayAndEnd)
     EXPECT_TRUE(Port->Sounds.empty()) << "a vehicle that is gone falls silent";
 }
 
-// A listener may want the sounds of one car. Then the cars of others are quieter. Otherwise all cars are equally loud.
+// A listener may want the sounds of one car. Then the balance can make the other cars quieter. Otherwise all cars are
+// equally loud.
 TEST_F(AudioPort, BringsOutWhatTheEarIsFor)
 {
     const CMwNodRef<CPlugAudioBalance> balance = new CPlugAudioBalance;
@@ -254,8 +255,8 @@ TEST_F(AudioPort, APauseSilencesTheSceneAlone)
     }
 }
 
-// How loud the tyres squeal follows from SkidIntensity alone. The surface has the values of a new object: squealing is
-// silent at 0.25 and loudest at 1.
+// How loud the tyres squeal follows from SkidIntensity, not from the speed. With the values that a new component gets,
+// they are silent up to 0.3 and loudest from 0.9.
 TEST_F(AudioPort, TyresSquealAtAnySpeed)
 {
     const CMwNodRef<CPlugSoundSurface> surface = new CPlugSoundSurface;
@@ -359,7 +360,7 @@ TEST_F(HeardScene, TheRecordingIsThatOfTheDistance)
 }
 
 // A variant below 0x10000 chooses a file of the sound by its number; if there are fewer files, the last one. For any
-// other variant, such as one that tells which surface was hit, a file is chosen at random, as also with ForceUseRandom.
+// other variant, such as the one for a hit on grass, a file is chosen at random, as also with ForceUseRandom.
 TEST_F(HeardScene, RecordingsAreDrawnUnlessOneIsMeant)
 {
     const CMwNodRef<CPlugSoundMulti> multi = new CPlugSoundMulti;

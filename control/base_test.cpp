@@ -7,7 +7,7 @@
 #include "tests/controls.h"
 #include "tests/fixtures.h"
 
-// New controls and styles are saved to the same bytes as ever.
+// New controls and styles are saved to as many bytes as ever.
 TEST(ControlFiles, HoldNewObjectsAsTheyAlwaysDid)
 {
     const struct {

@@ -6,8 +6,7 @@
 
 #include <benchmark/benchmark.h>
 
-// Measures how long the outermost of `depth` nested frames takes to compute its box. Each frame is aligned in the one
-// around it.
+// Measures how long a frame takes to compute its box when `depth` frames are nested in it, each with a layout.
 static double MeasureNested(u32 depth)
 {
     const CMwNodRef<CMwCmdBufferCore> core = CMwCmdBufferCore::CreateGlobal();

@@ -68,7 +68,7 @@ MW_CLASS_TABLE(CPlayer) = {
 };
 // clang-format on
 
-// Each type of entry shows its value as a text, and reads that text back.
+// An entry shows a value as a text, and reads what is typed in the same form.
 TEST_F(ControlEntries, ShowValuesAsTextsAndBack)
 {
     using enum EEntryType;
@@ -117,7 +117,7 @@ TEST_F(ControlEntries, ShowValuesAsTextsAndBack)
     EXPECT_FALSE(ParseEntryValue(EMwParam::Vec3, String, u"1 2", &unused));
 }
 
-// Numbers can be typed with the commas and digits of any country.
+// Numbers can be typed with a comma, and with the digits of many scripts.
 TEST_F(ControlEntries, TakeTheNumbersOfAllCountries)
 {
     const struct {
@@ -257,7 +257,7 @@ TEST_F(ControlEntries, AreWrittenInAtThePointer)
         }
 }
 
-// A text that is being typed is not lost when the entry is drawn anew, for example because the language changes.
+// A text that is being typed is not lost when the entry is drawn anew.
 TEST_F(ControlEntries, GoOnWhenTheyAreDrawnAnew)
 {
     ASSERT_TRUE(Entry->BindMember(Player.Get(), "Name"));
@@ -269,8 +269,7 @@ TEST_F(ControlEntries, GoOnWhenTheyAreDrawnAnew)
     EXPECT_EQ(Player->Name, u"abc");
 }
 
-// The entry of a chat is bound to no member. With `OnEditionEnds`, the chat keeps the draft when the player stops
-// typing.
+// A chat uses `OnEditionEnds` to keep the draft when the player stops typing.
 TEST_F(ControlEntries, GiveTheirDraftAway)
 {
     Entry->OnEditionEnds = MwBind<&CPlayer::KeepDraft, CControlEntry*>(*Player);

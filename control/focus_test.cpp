@@ -140,8 +140,7 @@ TEST_F(ControlFocus, ThePointerGivesItAndOnePressActs)
     EXPECT_FALSE(B->HasFocus());
     EXPECT_FALSE(Root->OnInputEvent(Press("_Return")));
 
-    // To get the focus from the pointer, a control with IsFocusCaptured must be clicked: it is not enough that the
-    // pointer is on it.
+    // A control that captures the focus gets it when it is clicked, not as soon as the pointer is on it.
     C->IsFocusCaptured = true;
     FocusControl(*B);
     Point(C.Get());

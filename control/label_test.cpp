@@ -30,7 +30,7 @@ struct ControlLabels : ControlScene {
 
 } // namespace
 
-// New controls are saved to the same bytes as ever.
+// New controls are saved to as many bytes as ever.
 TEST(PlainControlFiles, HoldNewObjectsAsTheyAlwaysDid)
 {
     const std::pair<u32, size_t> cases[] = { { ClassIdOf<CControlLabel>, 148 },
@@ -49,7 +49,7 @@ TEST(PlainControlFiles, HoldNewObjectsAsTheyAlwaysDid)
         << label;
 }
 
-// Names that players have typed are not translated, not even the part between two bars.
+// Names that players have typed are not translated, and keep what stands between two bars at their beginning.
 TEST_F(ControlLabels, ShowWhatSomebodyHasTyped)
 {
     const CClassicI18n before = CClassicI18n::s_Instance;

@@ -32,7 +32,7 @@ TEST(StatsValue, LeavesOutWhatDoesNotCount)
     EXPECT_EQ(stats.Compute().DeviatedMean, 14.5f);
     stats.ReductionRatio = 34;
     stats.AddSample(0);
-    EXPECT_EQ(stats.Compute().Median, 0); // 34% at one end and 68% at the other: more than all samples are left out
+    EXPECT_EQ(stats.Compute().Median, 0); // 34% at one end and 68% at the other are left out, so that none remains
 }
 
 TEST(StatsValue, ReportsItsBuckets)

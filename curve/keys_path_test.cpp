@@ -65,7 +65,7 @@ TEST(FuncKeysPath, KindsOfCurves)
         // the curve leaves the first point towards the second, and arrives in the direction from the first to the third
         { BSplineTension, 0.5f, 0.5625f, -0.0625f },
         { Hermite, 0.5f, 0.5f, 0 },
-        { BezierSpline, 1, 5.f / 6, 1.f / 6 }, // the curve does not go through its points
+        { BezierSpline, 1, 5.f / 6, 1.f / 6 }, // the curve passes beside the second point
         { BSplineBias, 7, 1, 1 },
     };
     for (const auto& [mode, time, x, y] : cases) {
@@ -88,8 +88,7 @@ TEST(FuncKeysPath, BetaSplinesWeighFourKeys)
     }
 }
 
-// A beta-spline does not reach its end points. Before it sets off, an object waits where the curve begins, and after it
-// has arrived, it stays where the curve ends.
+// Before an object sets off, it waits where the curve begins, and after it has arrived, it stays where the curve ends.
 TEST(FuncKeysPath, NothingJumpsAtTheEnds)
 {
     for (u32 mode = 0; mode <= u32(Hermite); ++mode) {
@@ -102,7 +101,7 @@ TEST(FuncKeysPath, NothingJumpsAtTheEnds)
     }
 }
 
-// With UseTangentOrientation, an object on the path looks in the direction in which it moves.
+// With UseTangentOrientation, an object on a path of one of these kinds looks in the direction in which it moves.
 TEST(FuncKeysPath, DirectionsFollowTheCurve)
 {
     for (EFuncPathDrawMode mode : { Line, BSplineBias, BezierSpline, BetaSpline }) {

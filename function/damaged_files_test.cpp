@@ -12,7 +12,7 @@
 TEST(FuncFiles, AListOfFunctionsInsideItselfFails)
 {
     // The bytes of a list of functions that contains only object 1, another list. Between `before` and `after` stands
-    // the only entry of the inner list: first nothing, then the inner list itself.
+    // the only entry of the inner list: first nothing, then the inner list itself, and at last the outer list.
     const std::string before = "00 40 01 05  01 00 00 00  01 00 00 00  00 40 01 05  00 40 01 05  01 00 00 00 ";
     const std::string after = " 01 DE CA FA  01 DE CA FA";
     const CLogCapture log;
@@ -23,7 +23,7 @@ TEST(FuncFiles, AListOfFunctionsInsideItselfFails)
     EXPECT_FALSE(Load(funcs, before + "00 00 00 00" + after));
 }
 
-// Any four bytes in the file of a function may be a count, so each of them is made huge in turn.
+// Each word of four bytes in the file of a function may be a count, so all of them are made huge, one at a time.
 TEST(FuncFiles, HugeCountsAskForNoMemory)
 {
     constexpr u32 kFunctionEngine = 0x05, kHuge = 0x00FFFFFF, kRoomToReport = 0x10000;

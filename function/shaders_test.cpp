@@ -66,7 +66,7 @@ TEST(FuncShaderLayerUV, MovesTheTexture)
     }
 }
 
-// Each signal type has its own chunk. Only that of the current type is written.
+// Most signal types have a chunk of their own. Of these chunks, only that of the current type is written.
 TEST(FuncShaderLayerUV, StoresItsTypeAlone)
 {
     const auto func = MakeFunc(CFuncShaderLayerUV::Rotate);
@@ -84,8 +84,8 @@ TEST(FuncShaderLayerUV, StoresItsTypeAlone)
     EXPECT_EQ(shader->BitmapApply[0]->TexCoordTransform[0], 1);
 }
 
-// A text file holds the members of all signal types. Members that belong to another type must not change the function
-// when they are loaded.
+// A text file holds the members of all signal types. "Amplitude" and the two angles are the same numbers, which must
+// not change when all of these members are loaded.
 TEST(FuncShaderLayerUV, MembersThatShareANumberLeaveItAlone)
 {
     const auto scroll = MakeFunc(CFuncShaderLayerUV::TransLinear);
@@ -133,8 +133,7 @@ TEST(FuncShaderLayerUV, KeepsItsBitmapApartFromItsNumbers)
     EXPECT_EQ(bitmap->GetRefCount(), 1u);
 }
 
-// All signal types keep their parameters in the same six words. So a file or another type may have left 0 where this
-// type has the number of sub-textures, which then counts as 1.
+// "Base" shares its memory with the number of sub-textures. If a tool sets it to 0, that number counts as 1.
 TEST(FuncShaderLayerUV, NoSubTexturesAreOne)
 {
     const auto func = MakeFunc(CFuncShaderLayerUV::TransSubTexture);

@@ -37,7 +37,7 @@ TEST(FuncVisual, ShiversOnceAFrame)
     EXPECT_FLOAT_EQ(flag->GetVertexArray()[1].Pos.z, -top);
     EXPECT_EQ(flag->GetVertexArray()[1].Pos.y, 3);
 
-    // When a state is destroyed, the flag gets its shape back, so that the next state finds it at rest.
+    // All states of a flag share its shape at rest, so their movements do not add up.
     for (u32 user = 0; user < 4; ++user) {
         ++core->FrameCount;
         CFuncStateRef own;

@@ -9,7 +9,7 @@ TEST(CurrentGame, IsTheApplicationsWhileThatIsThere)
         SCurrentGame own;
         own.MakeCurrent();
         {
-            const SCurrentGame second; // belongs to an application that was never started
+            const SCurrentGame second; // is never made the current one
         }
         EXPECT_EQ(&CurrentGame(), &own);
     }

@@ -2,6 +2,6 @@
 
 #include <string_view>
 
-// Clients and servers that are older cannot play together with this version. Machines exchange their versions when they
-// connect.
+// The oldest builds of clients and servers that can play together with this version. Machines exchange their ExeBuild
+// when they connect.
 inline constexpr std::string_view kOldestClientBuild = "v2011-08-10", kOldestServerBuild = "2012-08-05";

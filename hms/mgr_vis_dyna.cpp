@@ -20,9 +20,8 @@ std::unique_ptr<CHmsSolidVisCst_Dynamic> NewVisCst(EHmsVisKind kind)
     return std::make_unique<CHmsSolidVisCst_Dynamic>();
 }
 
-// Returns the first level whose threshold `value` reaches, or the last level if it reaches none. A `value` of 0 always
-// gives level 0. `thresholds` are in descending order. If there are none, the model has no levels, and the result is
-// ~0u.
+// Returns the first level whose threshold `value` reaches, or the last level if it reaches none. `thresholds` are in
+// descending order. A `value` of 0 always gives level 0. Without thresholds, any other value gives ~0u.
 u32 ChooseLod(std::span<const u32> thresholds, u32 value)
 {
     if (value == 0) return 0;

@@ -104,7 +104,7 @@ bool CHmsMgrVisDynaDecal2d::AddDecal(const CPlugDecalModel& model, const GmIso4&
     return true;
 }
 
-// A ring can only shrink at its end, so its oldest decal takes the place of the removed one.
+// The last decal of the ring takes the place of the removed one, so that pointers to the others stay valid.
 void CHmsMgrVisDynaDecal2d::RemoveDecals(std::vector<SDecalRef> decals)
 {
     for (size_t i = 0; i < decals.size(); ++i) {

@@ -72,7 +72,7 @@ std::vector<float> BuildAreaTable(const SSkinnedMesh& mesh)
     }
     if (!(sum > 0) || !std::isfinite(table.back())) return {};
     for (float& end : table) end /= float(sum);
-    table.back() = 1.0000001f; // a little more than 1, so that every random number finds a triangle
+    table.back() = 1.0000001f; // a little more than 1, the largest random number
     return table;
 }
 

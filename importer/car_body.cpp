@@ -22,7 +22,7 @@ void AddToList(CFastString& list, const CFastString& name) { list += (list.empty
 
 CFastString GetName(const CPlugTree& part) { return GetModernTreeName(part.Name).GetText(); }
 
-// Returns the name that a part has for the car: "FLWheel" for both "sFLWheel" and "@sFLWheel".
+// Returns the name of a part without the letter of its material: "FLWheel" for both "sFLWheel" and "@sFLWheel".
 CFastString GetPieceName(const CPlugTree& part)
 {
     const CFastString name = GetName(part);
@@ -35,7 +35,7 @@ const CPlugTree* FindPiece(const CPlugTree& car, std::string_view piece)
     return found == car.GetChilds().end() ? nullptr : found->Get();
 }
 
-// Returns whether cars move a part. What hangs below it is meant to move with it.
+// Returns whether a part is a wheel, or one that opens. What hangs below it is meant to move with it.
 bool IsMoving(const CPlugTree& part)
 {
     const CFastString piece = GetPieceName(part);
@@ -68,8 +68,8 @@ void NoteHangingParts(CPlugTree& part)
 
 constexpr std::initializer_list<std::string_view> kWheels = { "FLWheel", "FRWheel", "RLWheel", "RRWheel" };
 
-// Parts that cars only use under one of these Names. If a car lacks one, another part with the Word in its name is
-// probably meant to be it.
+// Names by which cars find some of their parts. If a car lacks one, another part with the Word in its name is probably
+// meant to be it.
 constexpr struct {
     std::string_view Word;
     bool IsPiece; // a letter comes before each of the Names, as in "sLDoor"
@@ -151,7 +151,7 @@ void CheckOrigin(const CPlugTree& part)
         Warn(Quote(part) + fault + ", and do not apply its location. FBX files lose origins: export Collada or .3ds.");
 }
 
-// Doors open about the y axes of their nodes, hood and trunk about the x axes, and the front light shines along z.
+// Doors open by default about the y axes of their nodes, hood and trunk about x. The front light shines along z.
 void CheckTurn(const CPlugTree& part)
 {
     const CFastString name = GetName(part);

@@ -55,7 +55,7 @@ private:
         char* Start;
         size_t Size;
         bool IsFree;
-        size_t Used; // the system has given memory to the first `Used` bytes at most
+        size_t Used; // the operating system may have given memory to the first `Used` bytes
     };
     void Join(std::pmr::vector<SBlock>::iterator block) // joins a block with the next one
     {
@@ -63,8 +63,7 @@ private:
         block->Size += block[1].Size;
         m_Blocks.erase(block + 1);
     }
-    // Moves large pages from the ends of gaps to a new list. If the gaps have none, the operating system gives new
-    // ones.
+    // Moves large pages from gaps to a new list. If the gaps have none, the operating system gives new ones.
     void MoveMemoryTo(char* place, char* end)
     {
         place = LargePageBelow(place + kLargePage - 1);

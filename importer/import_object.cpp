@@ -342,7 +342,7 @@ void CObjectImport::Run()
     NoteCollisionMeshes(*model->ModelTree);
     constexpr float kSwitchDistances[] = { 1 };
     if (!ProcessModelLods(*model->ModelTree, kSwitchDistances, &m_Message)) Fail();
-    CFastStringInt ofDamageParts; // names the damaged parts that do not fit the intact ones: both kinds are shown then
+    CFastStringInt ofDamageParts; // tells of damaged parts that do not fit the intact ones: both kinds are shown then
     model->ModelTree = FlattenModelTree(*model->ModelTree, '_', &ofDamageParts);
     Warn(ofDamageParts);
     const CMwNodRef<CPlugAnimFile> animation = former ? nullptr : LoadAnimation();

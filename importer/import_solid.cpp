@@ -35,7 +35,8 @@ static CPlugModelMesh* FindOnlyMesh(const CPlugModelTree& node)
     return isOne(meshes) ? meshes[0].Nod.Get() : nullptr;
 }
 
-// Returns the vertex that each corner gets in a solid, and then, for each vertex, the first one at the same position.
+// Returns the vertex that each corner of a mesh with one material gets by welding, and then, for each vertex, the first
+// one at the same position.
 static std::vector<u32> FindCornerVertices(CPlugModelMesh& mesh)
 {
     const CMwNodRef<CPlugModelMesh> part = CMeshPartsForVisuals(mesh, {}, 1).Next();

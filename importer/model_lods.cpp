@@ -52,7 +52,7 @@ bool HasUnreadLevel(std::string_view name)
 }
 
 // Warns of names whose level is not read, and of a part that misses a level, if others beside it have both. If none has
-// both, one mesh stands for all of them from afar.
+// both, one mesh may stand for all of them from afar.
 void NoteHalfShownParts(const CPlugModelTree& node)
 {
     constexpr u32 kNear = 1, kFar = 2, kBoth = 3;
@@ -72,7 +72,7 @@ void NoteHalfShownParts(const CPlugModelTree& node)
 }
 
 // Warns of damaged parts that are always shown. Without an intact part there is nothing to replace. If either of the
-// two has levels of detail, both are shown, one in the other.
+// two has levels of detail, items show both, one in the other.
 void NoteDamagedParts(const CPlugModelTree& node)
 {
     std::map<CFastString, bool> hasLevels; // by the name of each part: whether it has levels of detail

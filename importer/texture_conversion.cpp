@@ -15,8 +15,8 @@
 #include <bit>
 #include <cstring>
 
-// Makes a new object for a picture and does not take the one that may be loaded already, because the picture is changed
-// before it is saved.
+// Makes a new object for a picture and does not take the one that may be loaded already, because ConvertTextureToDds()
+// changes the picture.
 static CMwNodRef<CPlugFileImg> MakeImage(CSystemFid& fid)
 {
     const u32 classId = fid.GetContentClassId();

@@ -155,8 +155,8 @@ void CInputPort::ApplyDefaultTextBindings(SInputActionMap& map)
         { "W", "W", "_W" },
         { "X", "Y", "_X" },
         { "Z", "XXXMouseMid", "_Z" },
-        // This row stands last, because replays depend on the order. _0 is also the input of ABNT_C1, the key next to
-        // the right Shift.
+        // This row stands last, because replays depend on the order. _0 is also the input of ABNT_C1, a key that some
+        // keyboards have next to the right Shift.
         { "0", "0", "_0" },
     };
     ForEachDevice(*this, EInputDeviceKind::Keyboard, [&](u32 device) {

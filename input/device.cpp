@@ -73,7 +73,7 @@ void CInputDeviceMouse::UpdateKinetic()
     }
     const bool isDragging = isHeld && m_PressTime != kNoDrag;
     if (!isHeld) m_PressTime = kNoDrag;
-    if (seconds == 0) return; // less than a millisecond has passed since the last frame
+    if (seconds == 0) return; // there has been no frame yet
 
     // During a drag, the scrolling speed follows that of the mouse: in 0.3 s, 98 percent of the difference is gone.
     // Afterwards it slows down.

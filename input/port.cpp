@@ -200,9 +200,9 @@ static bool IsStronger(SInputValue value, SInputValue than)
     }
 }
 
-// Releases the mouse buttons that were let go while nobody read their events. These buttons are in no action map, so
-// ResyncInputStates does not see them there. A button that is held now gets no press, because it was pressed for
-// another reader.
+// Releases the mouse buttons that were let go while nobody read their events, or all of them if the mouse is disabled.
+// Their inputs, such as _MouseButLeft, are in no action map, so ResyncInputStates does not see them there. A button
+// that is held now gets no press, because it was pressed for another reader.
 static void ReleasePointerButtons(CInputPort& port, u32 time)
 {
     constexpr SInputName kButtons[] = { "_MouseButLeft", "_MouseButRight", "_MouseButMiddle" };
@@ -267,7 +267,8 @@ CInputPort::SFoundDevice CInputPort::FindDeviceByInstanceId(CMwId id) const
     return {};
 }
 
-// Clears the store when the game's time has jumped: events with the old time would never be read, or all at once.
+// In the mode Timed, clears the store when the game's time has jumped: events with the old time would never be read, or
+// all at once.
 void CInputPort::OnClockJump()
 {
     constexpr u32 kBackMs = 150, kForwardMs = 500;

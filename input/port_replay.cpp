@@ -51,7 +51,7 @@ bool CInputPort::SetupReplay(SInputActionMap* map)
 {
     m_ReplayMap = map;
     SInputEventStore& store = InputsReplay_Replay->EventStore;
-    store.UnbindInputs(); // the inputs that were bound before may be gone, together with their map
+    store.UnbindInputs(); // so that no slot keeps an input of a former map
     std::vector<const SInputDesc*> known;
     for (const auto& [role, name] : kRoles) {
         store.RegisterInput(Input(name), CMwId(role));

@@ -144,7 +144,8 @@ void OnCrash(int signal, siginfo_t* info, void* context)
 
 constexpr size_t kStackSize = 0x10000;
 
-void UseStack(char* memory) // signal handlers run on the stack in `memory`, or on the usual one if it is null
+// Lets signal handlers of this thread run on the stack in `memory`, or on the usual one if it is null.
+void UseStack(char* memory)
 {
     const stack_t stack = { memory, memory ? 0 : SS_DISABLE, kStackSize };
     sigaltstack(&stack, nullptr);

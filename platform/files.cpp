@@ -50,8 +50,8 @@ bool IsReadOnly(const std::string& path)
 
 std::string FolderOf(const std::string& path) { return path.substr(0, path.rfind('/') + 1); }
 
-// Makes a new file whose name begins with `path`, and adds the rest of the name to `path`. Returns -1 if the file
-// cannot be made.
+// Calls `make` with a free name that begins with `path`, and adds the rest of the name to `path`. Returns what `make`
+// returns: -1 if it fails.
 template <class Make> int MakeNumbered(std::string& path, Make make)
 {
     static u32 s_Number = u32(getpid()) << 8;
@@ -122,9 +122,8 @@ bool GiveName(int file, std::string& path)
            }) == 0;
 }
 
-// Returns false, and sets errno to EACCES, if this user may not replace the file by another one. That is so if another
-// user owns it, in a folder where everybody may add files, but may only replace their own. The folder for temporary
-// files is such a folder.
+// Returns false, and sets errno to EACCES, if another user owns the file, in a folder where everybody may add files,
+// but may only replace their own. The folder for temporary files is such a folder.
 bool MayReplace(const std::string& folder, const struct stat& file)
 {
     struct stat status;

@@ -41,7 +41,7 @@ constexpr struct {
     { 0x309A, u"はひふへほハヒフヘホ", u"ぱぴぷぺぽパピプペポ" },
 };
 
-// Joins `next` to `letter` if there is a single letter for both. Returns false if there is none.
+// Joins `next` to `letter` if a single letter for both is known here. Returns false if none is.
 bool Compose(char16_t& letter, char16_t next)
 {
     if (next < 0x300) return false;

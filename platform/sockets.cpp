@@ -218,7 +218,7 @@ std::vector<bool> FindReadableSockets(std::span<const CHostSocket* const> socket
 {
     std::vector<pollfd> states;
     for (const CHostSocket* socket : sockets) states.push_back({ socket->m_Handle, POLLIN, 0 });
-    // if `poll` fails, all sockets count as readable, and reading gives the error
+    // if `poll` fails, all sockets count as readable, because trying to read does not wait
     std::vector<bool> isReadable(sockets.size(), true);
     if (poll(states.data(), states.size(), 0) >= 0)
         for (size_t i = 0; i < states.size(); ++i) isReadable[i] = states[i].revents != 0;

@@ -127,7 +127,7 @@ u32 ErrorNumber(CURLcode code, long verifyResult)
         return 12044;
     case CURLE_PEER_FAILED_VERIFICATION:
         if (verifyResult == 9 || verifyResult == 10) return 12037; // the certificate is not yet, or no longer, valid
-        // 12038: the certificate is for another host; 12045: its issuer is unknown
+        // 12038: the certificate is for another host; 12045: another fault, mostly an unknown issuer
         return verifyResult == 1 ? 12038 : 12045;
     default:
         return 12004;
@@ -155,7 +155,7 @@ std::string GetHost(const SCurl& curl, const char* url)
     return host;
 }
 
-// Returns the proxy that the environment names, chosen in the way of the library.
+// Returns the proxy that the library would find in the environment if `no_proxy` were not set.
 const char* FindProxy(const std::string& url)
 {
     const bool isSecure = strncasecmp(url.c_str(), "https", 5) == 0;
@@ -243,7 +243,7 @@ CCurlTransfer::CCurlTransfer(const SCurl& curl, SWebRequest request)
     Set(CURLOPT_NOSIGNAL, 1L);
     Set(CURLOPT_QUICK_EXIT, 1L); // ending a transfer does not wait for the name of its server
     Set(CURLOPT_CONNECTTIMEOUT, 60L);
-    Set(CURLOPT_TCP_KEEPALIVE, 1L); // notices a dead server, while a living one may take long to answer
+    Set(CURLOPT_TCP_KEEPALIVE, 1L);
     Set(CURLOPT_LOW_SPEED_LIMIT, 1L);
     Set(CURLOPT_LOW_SPEED_TIME, 120L); // otherwise, a server that never answers would hold up other requests
     Set(CURLOPT_HTTP_VERSION, long(CURL_HTTP_VERSION_1_1));

@@ -1,4 +1,4 @@
-// The part of CScene that serves motions: it creates their managers, and adds the objects that these managers make.
+// The part of CScene that serves motions: it creates their managers, and adds the objects of these managers.
 #include "core/class_registry.h"
 #include "motion/managed.h"
 #include "scene/environment/mgr_flock.h"

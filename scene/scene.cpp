@@ -196,7 +196,7 @@ void CScene::Clear()
     if (SceneConfig) SceneConfig->UnapplyAll();
 }
 
-// The order in which the managers do each step of a frame.
+// What one manager does in a step of a frame. The lists below give the order of the managers.
 struct SManagerStep {
     u32 ClassId;
     void (CSceneManager::*Run)();
@@ -244,7 +244,7 @@ void CScene::BeginFrame(u32 timeMs, float period)
     m_Time = timeMs;
     m_Period = period;
     FirstPersonOwners.clear();
-    // a clip that freezes the picture sets this again in each frame
+    // a clip that shows the captured picture sets this to true again in each frame
     if (CSceneFxCameraBlend* const blend = GetCameraBlend()) blend->ShowsCapture = false;
     Run(kBeginFrame);
 }

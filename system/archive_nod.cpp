@@ -16,13 +16,12 @@ constexpr u32 kNoNode = 0xFFFFFFFF;
 // each object takes so many bytes of the budget, even if it has fewer in the file
 constexpr u32 kUsualObjectSize = 0x200;
 
-// The objects whose chunks are being read or written, the innermost last. A null means that the next object is only
-// linked, not held.
+// The objects that are being read or written, the innermost last. A null means that the next object is only linked, not
+// held.
 static thread_local std::vector<const CMwNod*> t_Open;
 
-// The objects that each object holds, to find objects that hold themselves through others. They are only noted once a
-// CMwNodLink has been met: the object to which it leads may hold those around the link, and a later one of these may
-// hold that object in turn.
+// The objects that each object holds, to find objects that hold themselves through others. They are only noted once an
+// object is stored at a CMwNodLink: it may hold those around the link, and these may later hold it in turn.
 using FHeldNods = std::unordered_map<const CMwNod*, std::vector<const CMwNod*>>;
 static thread_local std::optional<FHeldNods> t_Held;
 
@@ -43,8 +42,8 @@ static void NoteHeld(const CMwNod* nod)
     if (t_Held && !t_Open.empty() && t_Open.back()) (*t_Held)[t_Open.back()].push_back(nod);
 }
 
-// Returns whether `nod` holds the innermost object of t_Open, directly or through others. `isOpen` tells whether the
-// chunks of `nod` are still being read or written.
+// Returns true if `nod` is the innermost object of t_Open, or holds it directly or through others. `isOpen` may only be
+// false if `archive` is not reading or writing `nod` now.
 static bool IsHeldBy(const CMwNod* nod, bool isOpen, CClassicArchive& archive)
 {
     // What each step of the search takes from the archive's budget, so that a damaged file cannot cause endless

@@ -13,7 +13,7 @@
 using namespace std::chrono;
 using AsyncIOData = CSystemFile::AsyncIOData;
 
-// One operation. It has its own copy of the data, so that neither side waits for the other.
+// One read or write. It has its own buffer, because the caller's memory may be gone before the operation ends.
 struct SAsyncJob {
     CHostFile& File;
     std::vector<u8> Data;
@@ -46,7 +46,7 @@ public:
         m_Changed.notify_all();
     }
 
-    // Cancels all operations of a file. Afterwards nothing uses the file any more.
+    // Cancels all operations of a file, and waits for the one that is running. Afterwards none uses the file any more.
     void Cancel(CHostFile& file)
     {
         const auto isOfFile = [&file](const CAsyncJobRef& job) { return job && &job->File == &file; };
@@ -59,7 +59,7 @@ public:
         }
         std::erase_if(m_Waiting, isOfFile);
         m_Changed.wait(lock, [&] { return !isOfFile(m_Running); });
-        // Makes Close keep the old file, because these writes are lost. This has to wait until no write is running.
+        // Makes Close fail, because these writes are lost. This has to wait until no write is running.
         if (isCut) file.DiscardWrites();
         for (const CAsyncJobRef& job : m_Finished) job->IsCancelled |= isOfFile(job);
     }

@@ -15,7 +15,7 @@ constexpr std::u16string_view kList = u"CorruptedFiles.txt"; // holds the full p
 
 static CFastStringInt s_Marked; // the path of the last file noted as damaged in this run, perhaps in a container
 
-// Returns the path of the list on the drive of a file, or an empty path for files that came with the program.
+// Returns the path of the list on the drive of a file, or an empty path for files outside the user's folders.
 static CFastStringInt GetListPath(const CSystemFid& fid)
 {
     const bool isUsers =
@@ -61,7 +61,7 @@ void ProcessCorruptedFiles(const CSystemFids& drive)
     std::ranges::replace(path, u'/', u'\\');
     if (!EqualsNoCase(path.substr(0, root.size()), root) || !FileExists(path)) return;
     // Others who can write to the drive might have changed the list. It must not name a file outside the drive, not
-    // even by a link.
+    // even through a linked folder.
     const CFastStringInt name = path.substr(root.size());
     if (!LeadsDown(name) || !IsInFolder(PathGetFolder(path), root)) return;
     // If the file has changed since it was listed, it may be good now.

@@ -30,7 +30,7 @@ CSystemEngine::CSystemEngine() : CMwEngine(0x0B)
 {
     s_Instance = this;
     DetectGraphicsAdapter();
-    // This drive has no folder on the disk. Its fids give names to objects that have no file.
+    // This drive has no folder on the disk. It shows files of archives, and names objects that have no file.
     m_Drives[Temp] = new CSystemFidsDrive(kDriveNames[Temp], u"<fake>");
 }
 

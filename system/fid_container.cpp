@@ -31,8 +31,8 @@ private:
 
 using SFidSet = std::unordered_set<const CSystemFid*>;
 
-// Removes the files `fids` from the tree, except those that other objects hold, and the folders that this empties,
-// except those that exist on the disk. Returns true if it has emptied `folder`.
+// Removes the files `fids` from the tree, and the folders that this empties. Files and folders that other objects hold
+// stay, and so do folders that exist on the disk. Returns true if it has emptied `folder`.
 bool RemoveFids(CSystemFids& folder, const SFidSet& fids)
 {
     const auto removeFiles = [&](bool aliases) {
@@ -40,7 +40,7 @@ bool RemoveFids(CSystemFids& folder, const SFidSet& fids)
             return bool(fid->Master) == aliases && fids.contains(&fid->GetMaster()) && !fid->IsHeld();
         });
     };
-    size_t removed = removeFiles(true); // aliases go first: each holds its master, which could not be removed otherwise
+    size_t removed = removeFiles(true); // aliases go first, because each keeps its master alive
     removed += removeFiles(false);
     removed += std::erase_if(folder.Trees, [&](const auto& below) {
         return RemoveFids(*below, fids) && below->GetRefCount() == 1 && !IsDirectory(below->GetFullDirName());

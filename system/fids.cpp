@@ -34,8 +34,8 @@ MW_CLASS_TABLE(CSystemFidsDrive) = {
     .Factory = MwNew<CSystemFidsDrive>,
 };
 
-// The names by which lists of files and folders are sorted. Listings of the disk have the same order, so that both can
-// be searched and merged.
+// The names by which lists of files and folders are sorted. Listings of the disk have the same order, so that Find can
+// search them, too.
 static const CFastStringInt& NameOf(const CMwNodRef<CSystemFid>& fid) { return fid->FileName; }
 static const CFastStringInt& NameOf(const CMwNodRef<CSystemFids>& folder) { return folder->DirName; }
 static const CFastStringInt& NameOf(const SFileEntry& entry) { return entry.Name; }

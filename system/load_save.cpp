@@ -188,7 +188,7 @@ static bool HoldsExactly(CSystemFid& fid, std::span<const u8> head, std::span<co
 bool CSystemArchiveNod::SaveNodToFid(CSystemFid& fid, CMwNod& nod, u32 options, bool ifChanged,
                                      CMwNodRef<CMwNod>* lastOwner)
 {
-    const CMwNodRef<CSystemFid> held(&fid); // keeps `fid` alive, also while its folder is read again
+    const CMwNodRef<CSystemFid> held(&fid); // keeps `fid` alive, even if its folder is read again meanwhile
     if (fid.HoldsMoreThan(nod) || (fid.Nod == &nod && !fid.Parameters.IsDefault())) {
         Log("Not saved, because the file holds content that was not loaded : " + HostPath(fid.GetFullFileName()));
         return false;
@@ -268,7 +268,7 @@ CMwNodRef<CMwNod> CSystemArchiveNod::Clone(CMwNod& nod, std::span<CMwNod* const>
     const bool mayDiffer = !CSystemFidParameters::GetCurrent().IsDefault();
     for (const SReference& reference : writer.m_References) {
         CMwNod* other = writer.m_Nodes[reference.Node].Nod;
-        // a skin may have put another file in the place of this object's file
+        // the load parameters, such as those of a skin, may put another file in the place of this object's file
         if (mayDiffer && !reference.IsFid && other->Fid) {
             const CMwNodRef<CMwNod> now = LoadNodFromFidWithRedirects(other->Fid->GetMaster());
             if (now && now->IsKindOf(other->GetClassId())) other = reader.m_Read.emplace_back(now).Get();

@@ -187,7 +187,7 @@ void CSystemArchiveNod::ReadReferences()
     };
     readFolders(readFolders, 0, 0, 0);
 
-    // Looks for each file first from a folder `level` levels above this file, and then from the data folder.
+    // Looks for each file first from the folder `level` levels above that of this file, and then from the data folder.
     CSystemEngine* const engine = CSystemEngine::s_Instance;
     CSystemFids* const roots[] = { m_Folder ? m_Folder->GetAncestor(level) : nullptr,
                                    engine ? engine->GetDataFolder() : nullptr };

@@ -151,8 +151,8 @@ void CXmlNod::Show(CXmlNod& child)
     m_Shown.push_back({ &child, value });
 }
 
-// A tool may have replaced objects in UIChilds. Gives each new object to the child that it is for, or puts the old one
-// back if the child refuses it.
+// A tool may have replaced objects in UIChilds. Gives each new object to the child that it is for, and puts the old one
+// back if SetValueNode returns false.
 void CXmlNod::TakeUIChilds(const CFastBuffer<CMwNodLink<CMwNod>>&)
 {
     for (size_t i = 0; i < m_Shown.size(); ++i) {

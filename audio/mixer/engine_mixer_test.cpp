@@ -86,7 +86,7 @@ TEST(EngineMixer, LetsTheBandPass)
 TEST(EngineMixer, StaysWithinItsLoops)
 {
     for (const float pitch : { 20.f, 1e9f, 0.f }) {
-        SLoop loop = Ramp(17); // the address sanitizer would notice reads beyond the loop
+        SLoop loop = Ramp(17); // the address sanitizer would notice reads far beyond the loop
         SEngineMixFilterState filter;
         Mix(HighQualityMixer(), loop, 1, pitch, 1000, filter);
         EXPECT_LT(loop.Buffer.Position, 17u * 256);

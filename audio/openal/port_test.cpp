@@ -133,7 +133,8 @@ TEST_F(OalPort, EnginesSoundHigherTheFasterTheyRun)
         for (u32 i = 22050; i < 44000; ++i) count += Captured()[i * 2] < 0 && Captured()[i * 2 + 2] >= 0;
         return count;
     };
-    // The recording has 441 waves a second. Half a second of it is heard at half its speed, then at twice its speed.
+    // The recording has 441 waves a second. For half a second each, it is heard at half its speed and at twice its
+    // speed.
     EXPECT_NEAR(countWaves(u"1000"), 110, 3);
     EXPECT_NEAR(countWaves(u"9000"), 440, 5);
 }

@@ -74,7 +74,7 @@ TEST_F(SoundTuning, KeepsAlsoWhatItHearsOfTheGame)
     EXPECT_NEAR(horn->Volume, 0.123f, 0.001f);
 }
 
-// The designer steps through the recordings a, b and c of a folder. Each one is written over b, which the horn plays.
+// The designer tries the recordings a and c of a folder. Each one is written over b, which the horn plays.
 TEST_F(SoundTuning, PutsOtherRecordingsInPlaceOfOne)
 {
     std::filesystem::create_directories(Installation.Disk.Host / "user/Horn");

@@ -9,7 +9,7 @@
 
 namespace {
 
-// A document that notes the calls of the time line.
+// A document whose blocks and keys the time line shows and moves.
 struct STracks : CControlTimeLine2::SIo {
     struct SBlock {
         float Start, End;

@@ -9,7 +9,7 @@
 namespace {
 
 struct Field2 : ControlScene {
-    // Shows cells of size 1, starting at 0, with arrows of length 1 and angle 0.
+    // Shows cells of size 1, starting at 0, with vectors of length 1 and angle 0.
     void Show(u32 countX, u32 countY)
     {
         Field->SetCounts(countX, countY);

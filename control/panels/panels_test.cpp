@@ -175,7 +175,7 @@ TEST_F(Panels, AFormFindsThePartsOfItsModel)
     form->ClearCache();
     EXPECT_EQ(lamp->GetDisplayTree(), inner.Get());
 
-    // A press also works if the pointer was on the part before the control had a command.
+    // A press acts on the control under the pointer, even if only the form has the focus so far.
     int pressCount = 0;
     lamp->AddUserCallCommand(
         kCommandAction, &pressCount, [](void* user, u32) { ++*static_cast<int*>(user); }, 0);

@@ -5,7 +5,7 @@
 
 namespace {
 
-// An effect that fades what a control shows, and notes when it has ended.
+// An effect that fades what a control shows, and counts its starts and ends.
 struct CFade : CControlEffect {
     explicit CFade(float length) : Length(length) {}
     struct SParam : SParamEffect {
@@ -69,7 +69,7 @@ TEST_F(ControlEffects, EventsAndTheirOppositesMeetInTheQueue)
         { { kEffectFocusLostByAnother, kEffectFocusGainedByAnother }, {} },
         { { kEffectHiding, kEffectShowing }, {} },
         { { kEffectSpecial }, {} }, // there is no such effect
-        // without effects, the events stay in the queue, in their order
+        // both events wait in the queue, in their order, though neither has an effect
         { { kEffectShowing, kEffectFocusLost }, { kEffectShowing, kEffectFocusLost } },
     };
     for (const auto& [posted, queue] : cases) {
@@ -81,7 +81,7 @@ TEST_F(ControlEffects, EventsAndTheirOppositesMeetInTheQueue)
     }
 }
 
-// While nothing happens, a control may play an effect of its own. This effect ends when the control no longer asks for
+// While nothing happens, a control may ask for a special effect. This effect ends when the control no longer asks for
 // it, even if the style has no sleeping effect to follow.
 TEST_F(ControlEffects, OfAValueEndWithIt)
 {
@@ -158,7 +158,7 @@ TEST_F(ControlEffects, WorkOnCopiesOfWhatIsDrawn)
     control->SetIsVisible(true);
     EXPECT_FALSE(control->IsHidden());
     control->SetIsVisible(false);
-    control->SetIsVisible(true); // shows the control again before the effect that hides it has begun
+    control->SetIsVisible(true); // shows the control again within the same frame
     Frames(20);
     EXPECT_FALSE(control->IsHidden());
     control->SetIsVisible(false);

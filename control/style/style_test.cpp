@@ -112,7 +112,7 @@ TEST_F(ControlStyles, TextsStandAtTheEdgeOfTheirBox)
         float Right, Top; // the greatest x and y of the text, which is 2 wide and 1 high
     } cases[] = {
         { EAlignHorizontal::Left, EAlignVertical::Top, 15, 7 },
-        // the letters are in the middle, not the box around them
+        // vertically, the font's ascent is centred, which is half of the text's height here
         { EAlignHorizontal::HCenter, EAlignVertical::VCenter, 11, 4.75f },
         { EAlignHorizontal::Right, EAlignVertical::Bottom, 7, 2 },
     };

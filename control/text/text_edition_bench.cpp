@@ -33,7 +33,7 @@ static double Type(u32 length)
     });
 }
 
-// "growth" is the time for ten times the text, divided by the usual time.
+// "growth" is how many times longer the work takes with 100,000 characters than with 10,000.
 template <double (*Run)(u32)> static void TextEdition(benchmark::State& state)
 {
     for (auto _ : state) {

@@ -19,7 +19,7 @@ struct UrlLinks : ControlScene {
         Style->FontRatioXY = 1;
         const CMwNodRef<CFuncEnum> icons = new CFuncEnum;
         icons->SetWantedCount(kIconStateCount);
-        icons->AtlasY = kIconStateCount; // each state has a picture of its own, one below the other
+        icons->AtlasY = kIconStateCount; // each state has a row of its own in the atlas
         for (u32 i = 0; i < kIconStateCount; ++i) {
             icons->Values[i] = new CPlugBitmap;
             icons->ValuesAtlasYs[i] = i;
@@ -103,7 +103,8 @@ TEST_F(UrlLinks, LieWhereTheirLettersAre)
     }
 }
 
-// If a link is gone or cannot be followed any more while the pointer is on it, its address must no longer be shown.
+// If the page is hidden or removed, or its links are cleaned or inhibited, while the pointer is on a link, the
+// application is told that the pointer has left it.
 TEST_F(UrlLinks, AreLeftWithTheirPage)
 {
     const std::function<void()> cases[] = { [this] { Page->SetIsVisible(false); }, [this] { Links->Clean(); },

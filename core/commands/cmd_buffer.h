@@ -16,8 +16,8 @@ class CMwCmdBuffer : public CMwNod {
     void RunCategory(u32 category);
     void SetCategoryCount(u32 count);
 
-    CMwCmdFastCall*
-    FindFastCall(SMwBoundMethod<void> call); // leaves out stopped commands; returns null if there is none
+    // leaves out stopped commands; returns null if there is none
+    CMwCmdFastCall* FindFastCall(SMwBoundMethod<void> call);
     CMwCmdFastCall& AddFastCall(SMwBoundMethod<void> call);
 
     u32 GetCmdCount() const { return m_Cmds.size(); }

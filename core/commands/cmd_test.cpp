@@ -306,7 +306,7 @@ TEST_F(Commands, RoutinesMayLetThemselvesGo)
     EXPECT_EQ(Log, "!AS");
 }
 
-// In a template, the compiler does not destroy an argument that is made from {}. The assignment `routine = {}` must end
+// In a template, some compilers do not destroy an argument that is made from {}. The assignment `routine = {}` must end
 // the former routine at once all the same.
 TEST_F(Commands, RoutinesEndWhenTheyAreReplaced)
 {

@@ -40,7 +40,7 @@ static CMwRoutine Wait(s64 depth)
     if (depth > 1) co_await Wait(depth - 1);
     for (;;) co_await NextFrame();
 }
-// A frame in which routines only wait for each other.
+// A frame in which nested routines only wait.
 static void FramesOfWaiting(benchmark::State& state)
 {
     CMwRoutine routine = Wait(state.range());

@@ -18,7 +18,7 @@ TEST(Places, LookAlongAnAxis)
     EXPECT_EQ(GmIso4().SetLookAt({ 1, 1, 1 }, { 3, 1, 1 }).GetAxisZ(), GmVec3({ 1, 0, 0 }));
 }
 
-// All builders keep their first direction and give a turn, not a mirror.
+// All builders give a turn, not a mirror. They keep their first direction, unless the second one is parallel to it.
 TEST(Places, AxesFromDirections)
 {
     const GmVec3 up = { 0, 1, 0 }, dir = { 1, 2, -3 };
@@ -35,8 +35,8 @@ TEST(Places, AxesFromDirections)
         EXPECT_NEARLY(GmMat3(rot).Scale(0.001f).Orthonormalize(), rot);
     }
     EXPECT_EQ(GmMat3(kPlace).SetFromDirUp(up, up), GmMat3());
-    // This direction is as far from the world's x axis as from its y axis. The result then keeps its x axis near the
-    // world's.
+    // This direction is as far from the world's x axis as from its y axis. The x axis of the result then is as near to
+    // the world's as possible.
     EXPECT_NEARLY(GmMat3().SetFromDir({ 1, 1, 0 }, true).GetAxisY(), GmVec3({ 0, 0, -1 }));
 }
 
@@ -111,7 +111,8 @@ TEST(Places, MirroredAtAPlane)
 
 TEST(Turns, QuaternionsAndMatricesAgree)
 {
-    // Three turn by nearly 180 degrees, each mainly about another axis. The last two are a quarter turn to the side.
+    // Three turn by nearly 180 degrees, each mainly about another axis. In the last two, `c` is a quarter turn, so that
+    // `a` and `b` turn about the same axis.
     const GmVec3 eulers[] = { { 0.3f, 0.5f, -0.4f }, { 0.1f, 0.2f, 1.5f }, { 0.2f, 3, 0.1f },    { 3, 0.1f, 0.2f },
                               { 3, 3, 0 },           { 2, 0, kPi / 2 },    { 0.3f, 0, -kPi / 2 } };
     for (const auto& [a, b, c] : eulers) {
@@ -204,7 +205,7 @@ TEST(Boxes, WhatTheyMeet)
     EXPECT_FALSE(unit.Intersects({ { 2, 2, -2 }, { 1, 0.9f, 1 } }));
     EXPECT_TRUE(GmBoxAligned().ContainsPoint({ 100, 0, 0 }));
     EXPECT_TRUE(unit.IntersectsSegment({ 1, 1, 0 }, { 3, -3, 0 }));
-    // This segment passes a corner of the box, although their extents overlap on each axis.
+    // This segment misses the box, although their extents overlap on each axis.
     EXPECT_FALSE(unit.IntersectsSegment({ 1.1f, 1.1f, 0 }, { 3, -3, 0 }));
     EXPECT_FALSE(unit.IntersectsSegment({ 3, 0, 0 }, { 1.9f, 0, 0 }));
 }

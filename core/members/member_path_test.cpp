@@ -10,7 +10,7 @@ namespace {
 
 enum class EMobility : u32 { Static, Dynamic };
 
-// One member of every kind and a list of nodes.
+// Has members of every kind, and two lists.
 class CTestMembers : public CMwNod {
     MW_CLASS(CTestMembers, CMwNod)
 
@@ -129,7 +129,7 @@ TEST(MemberPaths, LeadToValues)
         { "Main.Parts[#Door].Count", 3, u"" },
         { "Main.Parts[2].Count", 2, u"" },
         { "Main.Weights[1]", 0, u"2" },
-        { "Main.Weights.count", 7, u"" }, // the path leads to the list, and the caller handles "count"
+        { "Main.Weights.count", 7, u"" }, // the path leads to the list itself, which has no text
         { "Main.Weights", 7, u"" },
         { "Main.Main.Count", 2, u"" }, // the inner Main is null
         { "Main.Maim", 2, u"" },       // the second name leads nowhere
@@ -357,7 +357,7 @@ TEST(MemberKinds, AddAndSubtract)
     EXPECT_EQ(nod.Label, "Hall");
 }
 
-// Stands for a screen with hundreds of members, which come from its pages: each page brings its own.
+// CTestScreen stands for an object with hundreds of members, such as the menus: each of its pages brings its own.
 class CTestPage;
 class CTestScreen : public CMwNod {
     MW_CLASS(CTestScreen, CMwNod)

@@ -13,8 +13,8 @@
 #include <gtest/gtest.h>
 #include <unistd.h>
 
-// A library may change the program's locale: numbers keep their point all the same. Few machines have a locale with a
-// decimal comma, so one is built here.
+// A library may change the program's locale: numbers keep their point all the same. Not every machine has a locale with
+// a decimal comma, so one is built here.
 class Numbers : public testing::TestWithParam<bool> {
 public:
     static inline const std::string s_Folder = testing::TempDir() + "locales" + std::to_string(getpid()) + '/';
@@ -99,7 +99,7 @@ TEST_P(Numbers, AsTexts)
     EXPECT_EQ(Format("%.3g", 0.25), "0.25");
 }
 
-// Archives in text form hold one value in each line.
+// Archives in text form begin a new line for each value. A text may take several lines.
 TEST_P(Numbers, InTextArchives)
 {
     CClassicBufferMemory buffer;
@@ -137,7 +137,8 @@ TEST_P(Numbers, InTextArchives)
     EXPECT_EQ(line, text);
 }
 
-// Texts keep every real number, also infinity and NaN. A whole number that is too large is read as the largest one.
+// Archives in text form keep every real number, also infinity and NaN. A whole number that is too large is read as the
+// largest one.
 TEST(TextArchives, ReadBackEveryNumber)
 {
     const CLogCapture quiet;

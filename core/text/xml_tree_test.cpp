@@ -37,7 +37,7 @@ TEST(XmlTree, ReadsLettersAsNumbersInAnyEncoding)
         { "", "\xC3\xA9" },
         { "<?xml version='1.0'?>", "\xC3\xA9" },
         { "", "\xE9" },         // old programs wrote Latin-1 without saying so
-        { "", "\xC3\xA9\xC3" }, // the name ends in the middle of a letter
+        { "", "\xC3\xA9\xC3" }, // the text ends in the middle of a letter
         { "<?xml version='1.0' encoding='ASCII'?>", "" },
         { "<?xml version='1.0' encoding='ISO-8859-1'?>", "\xE9" },
         { "<?xml version='1.0' encoding='UTF-8'?>", "\xC3\xA9\xFF" }, // the last byte is broken, and is left out

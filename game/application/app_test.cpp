@@ -28,7 +28,7 @@ TEST(Application, WritesWhatOlderProgramsExpect)
         EXPECT_NE(maps.find(ToHex(Hex(chunk))), maps.npos) << chunk;
 }
 
-// The chunks stand in a row. If one is read wrongly, the next one is wrong, too.
+// Another chunk follows each old one. It can only be read if the old one was read exactly to its end.
 TEST(Application, ReadsAllItsOldChunks)
 {
     const std::string text = "01 00 00 00 41 ", none = "FF FF FF FF ", zero = "00 00 00 00 ", one = "01 00 00 00 ";
@@ -113,7 +113,7 @@ TEST(Application, FindsItsCampaignsBelowOneFolder)
 
 namespace {
 
-// A copy of the global state that applications change, to be compared.
+// A copy of global state that applications change, to be compared.
 struct SSurroundings {
     const CSystemConfig* Config = CSystemConfig::s_Instance;
     const CSystemConfigDisplay* Display = CHmsLightMap::s_Display;

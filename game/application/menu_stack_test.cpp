@@ -104,7 +104,7 @@ TEST_F(MenuStack, ShowsTheBasicDialogs)
     App->HideMenu(nullptr, true);
     EXPECT_EQ(*answer, EDialogAnswer::No);
 
-    // The second message comes from a dialog that was opened over the first one.
+    // The second message comes from a dialog that was opened while the first one was shown.
     App->BasicDialogs->Dialogs->MenuOrder = CGameMenu::EMenuOrder::BasicDialog;
     const CMwNodRef<CGameMenu> messenger = Add(CGameMenu::EMenuOrder::SystemDialog);
     App->BasicDialogs->DoMessage(u"Hello", u"Ok");

@@ -123,7 +123,7 @@ TEST_F(ProgramWithPages, EscapeLeavesThem)
     EXPECT_EQ(menu->GetCurrentFrame(), menu->GetFrames()[1].Get()) << "it was not for the menu";
 }
 
-// Pages in clips must not open the browser, because a clip can be part of a map that was downloaded.
+// Pages in clips must not open the browser by themselves, because a clip can be part of a map that was downloaded.
 TEST_F(ProgramWithPages, IsNotHeldByThoseOfClips)
 {
     Web.Documents = { { "http://h.x/film",
@@ -194,7 +194,7 @@ TEST_F(ProgramWithPages, InvitesNobodyWithoutHisWord)
     }
 }
 
-// The home page of a title can change the music volume and the news page, but only as long as it is shown.
+// The home page of a title can change the music volume and the news page. Both come back when the page is released.
 TEST_F(ProgramWithPages, ForgetsWhatThoseOfTitlesWanted)
 {
     Web.Documents = { { "http://h.x/home", "<drovalink version='1'><script>main() { MusicVolume = 0.; SubPageUrl = "

@@ -27,7 +27,7 @@ struct Replays : MapDocuments {
         }
         return replay;
     }
-    // Saves the replay as the menus do: the player types `name`, and presses `buttons` in the dialogs that follow.
+    // Saves the replay as the menus do: the player types `name`, and answers each dialog by the next of `buttons`.
     bool Save(CMwNodRef<CGameCtnReplayRecord> replay, const char16_t* name, std::vector<const char*> buttons)
     {
         CMwRoutineOf<CMwNodRef<CSystemFid>> saving = SaveReplay(*App, replay, u"Save");

@@ -103,7 +103,7 @@ TEST(EditorCamera, FollowsTheMouse)
     stage.Send("_MouseButRight", 0);
 
     stage.Send("_MouseButLeft");
-    stage.Point({ 0.65f, -0.35f }); // the pointer moves down, so that the camera sees places that are nearer
+    stage.Point({ 0.65f, -0.35f }); // the pointer drags the map down, so the camera moves ahead
     stage.Send("_MouseY");
     const GmVec3 target = Member<GmVec3>(*stage.Camera, "TargetedPosition");
     EXPECT_GT(target.x, 1);

@@ -92,7 +92,7 @@ TEST(FreeCamera, OrbitsAPoint)
     EXPECT_NEARLY(stage.Look(), last) << "it flies on from there";
 }
 
-// Dragging keeps the same point of the scene under the pointer.
+// Dragging keeps the same point under the pointer, on a plane ahead of the camera.
 TEST(FreeCamera, DragsWhatItSees)
 {
     for (const bool isOrtho : { false, true }) {

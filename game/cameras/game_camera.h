@@ -19,6 +19,5 @@ private:
     SGameCameraState m_State;
 };
 
-// Returns the entry by which the game scene knows a screen that shows `state`. Without `camera`, the entry counts for
-// all cameras.
+// Describes a screen that shows `state`, for the game scene. Without `camera`, the view counts for all cameras.
 SScreenView MakeScreenView(const SGameCameraState& state, const CSceneCamera* camera = nullptr);

@@ -5,7 +5,7 @@
 
 namespace {
 
-// An edited key can be tied to one of two players, or to none.
+// The two players to whom an edited key can be tied.
 struct STwoPlayers : SCameraKeyPlayers {
     s32 GetNextPlayer(s32 index) const override { return index < 1 ? index + 1 : -1; }
     s32 GetPreviousPlayer(s32 index) const override { return index == -1 ? 1 : index - 1; }

@@ -154,7 +154,7 @@ TEST(CameraEffects, OnlyInstalledOnesShow)
     const CMwNodRef<CGameControlCameraEffectShake> shake = new CGameControlCameraEffectShake;
     const CMwNodRef<CGameControlCameraEffectGroup> group = stage.Master.GlobalEffects;
     stage.Master.AddGlobalEffect(*shake);
-    stage.Master.AddGlobalEffect(*group); // the group now contains itself, as in a damaged file
+    stage.Master.AddGlobalEffect(*group); // the group now contains itself: tools may do that
     EXPECT_EQ(stage.Tick(0.01f), 0);
     stage.Set->RestartGlobalEffects();
     EXPECT_NEAR(stage.Tick(0.01f), 0.0076f, 1e-6f);

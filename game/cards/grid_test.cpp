@@ -350,8 +350,8 @@ TEST(CardFiles, OfManagersAndGrids)
     EXPECT_TRUE(grid->HaveLocalData && !grid->HideLocalDataIfNone);
 }
 
-// The buttons that turn pages are bound to the control that holds the pages, and this control refers to the buttons. A
-// file may hold either first.
+// A button that turns pages is bound to the control with the pages, which may refer to the button in turn. A file may
+// hold either first.
 TEST_F(CardScene, FramesWithPagesAreSavedAndCopied)
 {
     for (const u32 classId : { ClassIdOf<CGameControlGrid>, ClassIdOf<CControlPager>, ClassIdOf<CControlListCard> })
@@ -385,7 +385,7 @@ TEST_F(CardScene, FramesWithPagesAreSavedAndCopied)
         }
 }
 
-// A grid does not load from a damaged file in which it holds a copy of a model that holds the grid.
+// A grid does not load from a damaged file in which it holds the copy of a model, and this copy holds the grid.
 TEST(CardGridFiles, NoGridHoldsItselfByACopyOfAModel)
 {
     const auto grid = CreateControl<CGameControlGrid>(), other = CreateControl<CGameControlGrid>();

@@ -42,8 +42,8 @@ struct SMediaBlockContext {
     // because its own time slows down as well.
     bool StandsStill() const { return TimeSpeed < 0.01f; }
 
-    SMwBoundMethod<CGameMobil*, u32>
-        FindEntry; // returns the player or ghost with the given index: see GetEntryLocation
+    // returns the player or ghost with the given index: see GetEntryLocation
+    SMwBoundMethod<CGameMobil*, u32> FindEntry;
     CMwNodRef<CGameMobil> LocalPlayerEntry;
     CMwNodRef<CPlugAudioBalance> AudioBalance;
 };

@@ -17,7 +17,7 @@
 
 namespace {
 
-// A block that notes what its clip player asks of it.
+// A block that counts its calls of Apply, and notes the time of the last one.
 template <class Base = CGameCtnMediaBlock> class CWitness : public CGameCtnMediaBlockRange<Base> {
 public:
     CWitness(float start, float end, std::function<void(const SMediaBlockTime&)> apply = {}) : OnApply(std::move(apply))
@@ -98,7 +98,7 @@ TEST(ClipPlayer, TellsBlocksThatItIsPaused)
 
 namespace {
 
-// Sets `isOn` while the clip shows the block. Several blocks can share one switch.
+// Sets `isOn` while the clip shows the block. Several blocks can share one variable.
 class CSwitch : public CGameCtnMediaBlockRange<> {
 public:
     CSwitch(bool& isOn, float start, float end) : m_IsOn(isOn) { StartTime = start, EndTime = end; }
@@ -138,8 +138,7 @@ TEST(ClipPlayer, LetsGoOfWhatLeavesTheClip)
     EXPECT_FALSE(isOn);
 }
 
-// A map and an editor may show the same clip, each with its own clip player. The one that started last controls the
-// blocks.
+// Two clip players can have the same clip. The one that started last controls the blocks.
 TEST(ClipPlayer, TakesAClipOverFromAnotherOne)
 {
     SPlayedClip clip;

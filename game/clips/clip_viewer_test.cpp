@@ -34,7 +34,7 @@ CMwNodRef<CGameCtnMediaClip> MakeClip(float end) { return MakeClip(*new CNothing
 CMwNodRef<CGameCtnMediaClip> MakeShot(float end, float x) { return MakeClip(*new CShot(end, x)); }
 CGameCtnMediaBlock& FirstBlock(const CGameCtnMediaClip& clip) { return *clip.Tracks[0]->Blocks[0]; }
 
-// A player on a map of 32 by 32 by 32 cells, and a viewer that follows this player.
+// A player on a map of 32 by 32 by 32 cells, and a clip viewer for which this is the local player.
 struct SViewedRace : SGameStage {
     SViewedRace()
     {

@@ -137,7 +137,8 @@ public:
 
 } // namespace
 
-// When a map or a part of it is turned, the trigger cells and the contents of the clips turn together.
+// When a macroblock is placed in another direction, its trigger cells turn. The contents of a clip turn with them if
+// its trigger has a reference cell.
 TEST(MediaClipGroup, TriggersTurnWithTheirMap)
 {
     constexpr GmNat3 kSize{ 7, 5, 9 };

@@ -16,8 +16,8 @@ TEST(MediaFiles, ANewGroupKeepsItsBytes)
                   "01 DE CA FA")));
 }
 
-// Each class of blocks needs a row in the list of kinds, otherwise the editor cannot edit these blocks. Each kind needs
-// a class, because files with a block of an unknown class do not load.
+// Each class of blocks needs a row in the list of kinds, otherwise the editor has no name and no panel for them. Each
+// kind needs a class, because files with a block of an unknown class do not load.
 TEST(MediaFiles, EveryKindOfBlockExists)
 {
     for (const CMwClassInfo* const info : CollectCreatableClasses(CGameCtnMediaBlock::ClassInfo))
@@ -166,7 +166,7 @@ TEST(MediaFiles, FormerRaceCamerasAreRead)
     }
 }
 
-// A track can hold each block only once. Otherwise, a small file could make a clip of any size.
+// A track from a file holds each block only once. Otherwise, a small file could make a clip of any size.
 TEST(MediaFiles, TracksHoldABlockOnce)
 {
     constexpr u32 kTrack = ClassIdOf<CGameCtnMediaTrack>;
@@ -176,7 +176,7 @@ TEST(MediaFiles, TracksHoldABlockOnce)
     EXPECT_EQ(track->Blocks.size(), 1u);
 }
 
-// Clips set the time of the game that is shown, so it must be a number.
+// This block sets the speed of its clip, so its times and speeds must be numbers.
 TEST(MediaFiles, TimesAreNumbers)
 {
     constexpr u32 kSpeed = 0x03085000, kNoNumber = 0x7FC00000;

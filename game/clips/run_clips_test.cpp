@@ -52,7 +52,7 @@ TEST(RunClips, ShowEachRunOnATrack)
     EXPECT_EQ(clip->LocalPlayerGhostId, 0u);
     constexpr u32 kKinds[] = { ClassIdOf<CGameCtnMediaBlockTime>, ClassIdOf<CGameCtnMediaBlockCameraGame>,
                                ClassIdOf<CGameCtnMediaBlockGhost>, ClassIdOf<CGameCtnMediaBlockGhost> };
-    constexpr float kEnds[] = { 22, 22, 11, 22 }; // the clip lasts until the slowest run has ended
+    constexpr float kEnds[] = { 22, 22, 11, 22 }; // the clip lasts until the last run has ended
     for (u32 i = 0; i < 4; ++i) {
         ASSERT_EQ(clip->Tracks[i]->Blocks.size(), 1u);
         EXPECT_TRUE(clip->Tracks[i]->Blocks[0]->IsKindOf(kKinds[i]));
@@ -90,8 +90,8 @@ TEST(RunClips, ShowWhatTheRunTriggered)
     EXPECT_EQ(text->StartTime, 1) << "the map keeps its clips";
 }
 
-// A clip of the map has cameras that follow a ghost of its author, the driver and another player. In the clip of a
-// replay, they still follow the same ones.
+// A clip of the map has a camera that follows a ghost of its author, the driver and another player in turn. In the clip
+// of a replay, it still follows the same ones.
 TEST(RunClips, StayThoseOfTheirDriver)
 {
     const auto newGhost = [](u32 seconds) {
@@ -141,7 +141,7 @@ TEST(RunClips, StayThoseOfTheirDriver)
     const CMwNodRef<CGameCtnMediaClip> whole = CreateClipFromReplay(replay, {});
     EXPECT_EQ(whole->CollectBlocksOfKind(ClassIdOf<CGameCtnMediaBlockCameraCustom>)[0]->GetStart(), 0);
 
-    // A ghost that is added to a clip leaves out the same first five seconds as the ghosts that are there.
+    // A ghost that is added to a clip leaves out the same first five seconds as the replay's own ghosts.
     for (CGameCtnMediaBlockGhost* const ghost : clip->CollectGhostBlocks())
         if (!ghost->IsCopiedFromMap) ghost->StartOffset = 5, ghost->EndTime = 15;
     const CMwNodRef<CGameCtnGhost> friends[] = { newGhost(12) };

@@ -150,7 +150,7 @@ TEST_F(Dialogs, ThePlayersGroupsFollowTheWorld)
     EXPECT_EQ(MakeSkillpointsTitle(nullptr), u"Skillpoints on Unknown Map:");
 }
 
-// The credits play beside the game and end by themselves. Their music goes with them.
+// The credits close when they have ended, or when the player cancels them. Their music ends with them.
 TEST_F(Dialogs, Credits)
 {
     const CMwNodRef<CPlugFileOggVorbis> music = new CPlugFileOggVorbis;

@@ -356,7 +356,7 @@ TEST_F(Pages, MayBeFragments)
     EXPECT_FALSE(DrovalinkWrapPageText(deep, &document));
 }
 
-// All texts of a page together have a limit. Otherwise, a script could fill the memory with texts.
+// A script can only add a limited amount of text to its page. Otherwise, it could fill the memory.
 TEST_F(Pages, HoldSoMuchText)
 {
     Show("<label id='a' text='abc'/><entry id='b'/>");
@@ -411,7 +411,7 @@ TEST_F(Pages, HaveSoManyLines)
     EXPECT_EQ(Text(Find("short"), "Value"), "one\ntwo");
 }
 
-// A long page holds up no frame. Its script begins when all is there.
+// A long page from somebody else's server holds up no frame. Its script begins when all is there.
 TEST_F(Pages, AreReadOnWhenThereIsTime)
 {
     const std::shared_ptr<CPageBudget> share = std::make_shared<CPageBudget>(true);

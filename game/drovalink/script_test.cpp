@@ -104,7 +104,7 @@ TEST_F(PageScripts, HearOfKeysWhileThePointerLiesStill)
     EXPECT_EQ(Out(), reached + "Type::MouseOut:b Type::MouseOver:c ");
 }
 
-// An element that gets the focus by the keys counts as reached by the pointer. An element that was moved off the screen
+// An element that gets the focus by the keys counts as reached by the pointer. A quad that was moved off the screen
 // loses the focus.
 TEST_F(PageScripts, HearWhereKeysAre)
 {
@@ -260,8 +260,8 @@ TEST_F(PageScripts, LeadOutOfTheProgramOnceForEachClick)
     EXPECT_EQ(Opened.size(), 3u);
 }
 
-// A page over a race, or of a title, can open another page only after the player has clicked or pressed a key in it.
-// "Escape" does not count.
+// A page over a race, or of a title, can open the in-game browser only after the player has clicked or pressed a key in
+// the page. "Escape" does not count.
 TEST_F(PageScripts, OpenNothingByThemselves)
 {
     const CMwNodRef<CInputPort> port = new CInputPort;
@@ -318,7 +318,7 @@ TEST_F(PageScripts, TellTheProgramWhatHasHappened)
     EXPECT_EQ(Page->TakeCustomEvents().size(), 1000u);
 }
 
-// A link in a text can be followed, unless the script of the page hides the links.
+// A link in a text is marked, unless the script of the page hides the marks.
 TEST_F(PageScripts, MayHideTheLinksOfTexts)
 {
     const CMwNodRef<CControlStyle> style = LoadDefaultControlStyle();
@@ -431,7 +431,8 @@ TEST_F(PageScripts, ReachNoPrivateHostsAndNoForeignCookies)
     EXPECT_NE(requests[2].find("Cookie: jar=1"), std::string::npos);
 }
 
-// Pages by strangers cannot include the player's own script libraries. The libraries that they need are sent with them.
+// Pages by strangers cannot include the player's own script libraries. A game server sends the libraries that its pages
+// need along with them.
 TEST_F(PageScripts, OfStrangersDoNotKnowTheLibrariesOfThePlayer)
 {
     CInstallation files;

@@ -23,7 +23,7 @@ std::vector<std::string> NamesOf(const CGameFid::List& list)
     return names;
 }
 
-// Lists the same files as FilterFids by walking through the folders on the disk.
+// Lists the same files and folders as FilterFids by walking through the folders on the disk.
 class CWalk {
 public:
     CWalk(bool isFlat, bool dropsEmpty, CGameFid::EShow show) : m_IsFlat(isFlat), m_DropsEmpty(dropsEmpty), m_Show(show)

@@ -145,7 +145,7 @@ TEST_F(Aborts, Replays)
             Menus->ChosenReplays = { &ReplayRecordInfos().GetOrCreateReplayInfo(*file, false) };
             return Ignore(ShowReplays(*Game));
         };
-        EndAtEachWait(show, action != CGameFlow::kVideo); // all but the video run until the player ends them
+        EndAtEachWait(show, action != CGameFlow::kVideo); // only the video ends without an input of the player
         Game->CurrentReplay = {};
     }
 }

@@ -169,7 +169,7 @@ TEST_F(GameFlow, TheBestRunStaysBesideTheMap)
     EXPECT_EQ(load(), 1234u) << "the better one";
 
     const CMwId former = map->Identifier.Id;
-    map->CreateUid(); // from here on it is another map with the same name
+    map->CreateUid(); // makes it another map with the same name
     const CMwId second = map->Identifier.Id;
     EXPECT_EQ(load(), 0u);
     playground->ReplayRecord->Ghosts[1]->Result.RaceTime = 2000;

@@ -72,8 +72,8 @@ TEST_F(LocalPlay, AMapComesBackFromItsTrialToItsEditor)
     EXPECT_EQ(Flow->States, "0 1 2 5 5 6 7 6 7 6 12 2");
 }
 
-// The intro waits until the game knows its maps and replays, because the slides of the intro can be replays, and those
-// need maps.
+// The intro waits until the game has looked through its blocks, maps and replays, because a slide of the intro can be a
+// replay, whose map needs the blocks.
 TEST_F(LocalPlay, TheIntroComesOnceThereIsContent)
 {
     ReplayRecordInfos().DeleteAll();
@@ -204,7 +204,7 @@ TEST_F(LocalPlay, TheVideoDialogTellsHowLongTheWorkTakes)
     EXPECT_EQ(FindNamed<CControlEntry>(frame, "EntryEstimatedTime")->GetText(), u"00:00:20") << "60 frames a second";
 }
 
-// `Replays` is a list such as "a;b". Each replay becomes a video.
+// `Replays` is a list of file names, separated by ";". Each replay becomes a video.
 TEST_F(LocalPlay, ReplaysAreShotAndTheGameQuits)
 {
     class CShootingFlow : public CLoggingFlow {

@@ -54,7 +54,7 @@ TEST_F(MainLoop, EachPlayerOfThisMachineTakesOneSeat)
     EXPECT_EQ(message->GetText(), u"Player already selected!");
 }
 
-// A link names a map of a campaign. The map is played by the rules of that campaign.
+// A link names a map of a campaign. The map is played as part of that campaign.
 TEST_F(MainLoop, CampaignsComeWithTheirMaps)
 {
     const CMwNodRef<CGameCtnCampaign> campaign = new CGameCtnCampaign;
@@ -189,7 +189,7 @@ TEST_F(MainLoop, WhoMakesNoNewPlayerChoosesAgain)
     EXPECT_EQ(Game->PlayerProfiles.size(), 2u);
 }
 
-// The game is started to make videos, or to compute the light of all maps. It asks nothing, and quits afterwards.
+// If the game is started to make videos, or to compute the light of all maps, it does not ask who plays.
 TEST_F(MainLoop, AStartWithoutAnybodyAsksNobody)
 {
     for (const bool makesVideos : { true, false }) {

@@ -74,7 +74,7 @@ TEST(ModeRules, AScriptRulesWhoPlaysAlone)
     }
 }
 
-// A host has changed a setting for one match. The next match begins with the setting's own value.
+// Each local game begins with the settings of the mode's script, even if they were changed in the game before.
 TEST(ModeRules, BeginWithTheirOwnSettings)
 {
     SRuledGame game("#Setting Laps 3\nmain() { while (True) yield; }");
@@ -92,7 +92,8 @@ TEST(ModeRules, BeginWithTheirOwnSettings)
     }
 }
 
-// Race maps have no script if the title names no mode, not even the usual script of split screens.
+// Race maps have no script if neither the title nor the campaign names a mode, not even the usual script of split
+// screens.
 TEST(ModeRules, RuleAllMapsOfTheirTitle)
 {
     const struct {

@@ -18,8 +18,7 @@ struct SGameUISnapshot {
 };
 using SGameUISnapshotRef = std::shared_ptr<const SGameUISnapshot>;
 
-// Turns one message into the next: `Bytes` is the next message as a zlib stream, with the former message as its
-// dictionary.
+// Turns one snapshot into the next: `Bytes` is the next one as a zlib stream, with the former one as its dictionary.
 struct SGameUIDifference {
     static constexpr u32 kMaxSize = 0x100000;
 
@@ -27,8 +26,9 @@ struct SGameUIDifference {
     std::vector<u8> Bytes;
 };
 
-// The messages that a server sends in one frame. Each is made once for all players who see the same. Build and Compare
-// return null if enough work was done in this frame: the next frame goes on with it.
+// The snapshots that a server makes in one frame, and their differences from the former ones. Each is made once for all
+// players who need it. Once enough work was done in this frame, Build and Compare return null for what is not made yet,
+// and the next frame goes on with it.
 class CGameUISnapshots {
 public:
     SGameUISnapshotRef Build(SGameUIValues values, std::span<CGamePlaygroundUILayer* const> layers);

@@ -141,8 +141,8 @@ private:
 
     SStart m_Start; // where all players start
     CMwNodRef<CGameAnalyzer> Analyzer;
-    std::unique_ptr<CNetPlayground>
-        m_NetPlayground; // exists from Begin to End, also if nobody plays at another machine
+    // exists from Begin to End, also if nobody plays at another machine
+    std::unique_ptr<CNetPlayground> m_NetPlayground;
     static inline bool s_BeginsWithAnalyzer = false; // static, because it counts for the next game
     bool m_IsRunning = false, m_IsSuspended = false, m_IsPausedByPlayer = false, m_IsAltHeld = false;
     SFrameRateWatch m_FrameRateWatch;

@@ -92,8 +92,8 @@ class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
     // Who may join, and with which maps
     CFastString CheckJoinRequest(const CNetClientInfo& client, const SGameRequestData& request) const override;
     CFastString CheckPlayer(const CGameNetPlayerInfo& player) const override;
-    CFastString
-    CheckMapSize(const CSystemFid* file) const; // returns why players could not fetch the map; empty: they can
+    // returns why players could not fetch the map; empty: they can
+    CFastString CheckMapSize(const CSystemFid* file) const;
     // returns why no map fits the server's settings; always empty, because no kind of game checks this
     virtual CFastString CheckPlaylist() const { return {}; }
 

@@ -36,8 +36,8 @@ void CGameNetFileTransfer::ForgetPlayer(u8 playerId)
 static u32 Less(u32 all, u32 taken) { return all - std::min(all, taken); }
 
 // Returns how much of `upload` files may take. While the player is in another host's game, the game comes first: when
-// the ping is much worse than the best one so far, only little is sent for a while. Something is always sent, because
-// the other players wait for this player's skin.
+// the ping is much worse than the best one so far, files get only little for a while. They still get some, because the
+// other players wait for this player's skin.
 u32 CGameNetFileTransfer::LimitForGame(u32 upload)
 {
     // For a while after the ping was bad, files get an eighth of `upload`, but at least 2000 bytes a second.
@@ -57,9 +57,9 @@ u32 CGameNetFileTransfer::LimitForGame(u32 upload)
     return m_SlowTime == 0 ? upload : std::max(upload / kShare, kLeast);
 }
 
-// Returns whether the line of this machine is full, so that whatever its client sends, or messages to every player,
-// have to wait. If only some players have to wait, it is their own lines that are slow, and only they get their files
-// later.
+// Returns whether the line of this machine seems to be full, because something that its client sends has to wait, or
+// messages to every player. If messages to only some players have to wait, it is their own lines that are slow, and
+// only they get their files later.
 static bool IsLineFull(const CGameNetwork& session)
 {
     const auto isWaiting = [](const auto& player) { return player->Connection->GetWaiting().Bytes != 0; };

@@ -37,7 +37,7 @@ bool CGameNetClient::IsServerConnectionEstablished() const
     return main && main->State == CNetConnection::Connected;
 }
 
-// The browser may ask the same server for its record over another connection. Messages from that server then belong to
+// The browser may ask the same server for its record over another connection. Datagrams from that server then belong to
 // the main connection.
 CNetConnection* CGameNetClient::FindConnectionByAddress(const SSockAddr& address) const
 {
@@ -83,7 +83,7 @@ void CGameNetClient::OnChallenge(CNetConnection& connection, const CNetConnectCh
     if (m_SignedConnection.Get() == &connection) return;
     const auto& asked = static_cast<const SGameChallengeData&>(*challenge);
     const std::vector<u8>& bytes = asked.Challenge;
-    if (bytes.size() != SGameChallengeData::kSize) return; // else a server could get a signature for any other text
+    if (bytes.size() != SGameChallengeData::kSize) return; // else a server could get texts of any length signed
     if (!asked.MayBeOf(connection.ServerInfo->HostName))
         return Disconnect(&connection, true, "This server pretends to be another one.");
     m_SignedConnection = &connection;

@@ -292,8 +292,8 @@ void CGameNetServer::HandleForm(CNetNod& form, SNetServerConnection& client)
     if (const auto* const admin = NodAs<CNetFormConnectionAdmin>(&form);
         isUp && admin && admin->Type == ENetAdmin::Value)
         return AnswerInfoRequest(admin->Value, client);
-    // A program that tells its player's friends "I am online" disconnects at once. So this message may arrive when the
-    // connection has already ended.
+    // A program that tells its player's friends "I am online" disconnects soon after that. So the connection may have
+    // ended before this message is handled.
     const bool isGreeting =
         form.IsKindOf(ClassIdOf<CGameNetFormBuddy>) && client.Connection->GetStateClass() == CNetConnection::Ending;
     if (!isUp && !isGreeting) return CNetServer::HandleForm(form, client);

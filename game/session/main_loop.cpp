@@ -129,7 +129,8 @@ CMwRoutine Join(CGameNetwork& session, CGameNetwork::SMenuChoice choice)
     ask();
     ApplyNetRates(session);
     const auto isThere = [&] { return IsInGame(session) && IsServerStateIn(session, kNetAnyGame); };
-    // Whether this program has stood still. The server has then ended the connection, and the program asks again.
+    // Whether this program has stood still for so long that the server may have ended the connection. If it has, the
+    // program asks again.
     bool hasStoodStill = false;
     for (u32 last = Now(); !isThere() && !isCancelled(); co_await NextFrame()) {
         hasStoodStill |= Now() - std::exchange(last, Now()) >= g_NetSettings.HandshakeTimeout;
@@ -271,7 +272,7 @@ CMwRoutine PlayGame(CGameNetwork& session, CGameNetwork::SMenuChoice choice, CEn
         co_await FetchBlackList(session);
 
     SetGameState(session, kNetSetUp, true);
-    co_await NextFrame(); // in this frame, the other players are told the new state
+    co_await NextFrame(); // in this frame, Tick may tell the other players the new state
     bool mayPlay = co_await WaitForServer(session, [&] { return IsPlaying(session); });
     if (mayPlay && session.App) session.App->Sounds->PlayInterfaceSound(kStartSound);
     for (bool isFirst = true;; isFirst = false) {
@@ -298,7 +299,7 @@ CMwRoutine PlayGame(CGameNetwork& session, CGameNetwork::SMenuChoice choice, CEn
     }
 }
 
-// Plays one game after the other. Each begins and ends in the menus.
+// Plays one game after the other, with the menus in between.
 CMwRoutine PlayGames(CGameNetwork& session, CEnding<void>& gameEnd, CEnding<ENext>& roundEnd)
 {
     if (session.MasterServer) session.MasterServer->RequestLiveUpdate({ .IsForced = true });

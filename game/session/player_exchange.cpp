@@ -35,7 +35,7 @@ void SkipPlayerInfo(CGameNetwork& session, CClassicArchive& archive, u32 level)
     session.CreatePlayerInfo()->NetArchive(archive, level);
 }
 
-// Reads a record and goes back to its start. A damaged record throws here, before anything has changed.
+// Reads a record and goes back to its start, so that a damaged record throws before it has changed anything.
 CMwNodRef<CGameNetPlayerInfo> ReadAhead(CGameNetwork& session, CClassicArchive& archive)
 {
     const u32 start = archive.Buffer->GetPosition();

@@ -106,7 +106,8 @@ void RemovePlayer(CGameNetwork& session, CGameNetPlayerInfo& player)
     const bool wasAdmitted = MemberOf(session, player).Sync != SGameNetMember::Unknown;
     Unlist(session, held);
     if (wasAdmitted) session.OnPlayerLeft(player);
-    player.SetPlayerId(SNetPlayerIdPool::kNone); // the login stays: lists of former players use it
+    // The login stays, because the results of a match also name players who have left.
+    player.SetPlayerId(SNetPlayerIdPool::kNone);
     player.IsReferee = player.WishSpectator = player.ForcedSpectator = false;
     player.Reset();
 }

@@ -53,8 +53,8 @@ static void RouteRemoteCalls(CGameNetwork& session, bool toServer)
     });
 }
 
-// Opens the ports, or opens them again. The server then looks up the computer's address, unless `Config.BindAddress`
-// names one.
+// Opens the ports, or opens them again. The server then has the address that `Config.BindAddress` names, or else one of
+// the computer's own.
 static bool OpenPorts(CGameNetwork& session, EPorts ports)
 {
     SNetSessionConfig config = session.Config;
@@ -280,7 +280,7 @@ static void TakeForcedAddress(CGameNetwork& session)
     if (found && found->Ip != 0) session.ForcedAddress.Address = *found;
 }
 
-// The address at which others reach the server, as far as this machine knows.
+// The address at which others reach this machine, as far as it knows.
 static SSockAddr FindPublicAddress(const CGameNetwork& session)
 {
     const SSockAddr& own = session.Server->Info->LocalTcp;

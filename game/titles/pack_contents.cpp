@@ -19,7 +19,7 @@ bool CPackContents::Add(CSystemFid* file, bool isPublic, bool isVisible, CSystem
     CFastStringInt path;
     if (!file || !file->GetRelativePath(GetUserRoot(), &path)) return false;
     CSystemFid& master = file->GetMaster();
-    if (GetSharing(master) == ESharing::Never) { // descriptors come from other people, who may name any file
+    if (GetSharing(master) == ESharing::Never) { // descriptors may come from other people, who may name any file
         if (std::ranges::find(m_Refused, path) == m_Refused.end()) m_Refused.push_back(path);
         return false;
     }
@@ -60,8 +60,8 @@ static constexpr struct {
     { &SDrovaTitleDesc::Mod, &CGameDrovaTitle::ModFid },
 };
 
-// Adds the files that the title uses. Those in the title's own folder stand beside its descriptor in the pack, because
-// the title looks for them there first.
+// Adds the files that the title uses. Those in the title's own folder, except for its maps, stand beside its descriptor
+// in the pack, because the title looks for them there first.
 static void AddFilesOfTitle(const CGameDrovaTitle& title, CSystemFid& descriptor, STitleContents* into)
 {
     CPackContents* const contents = &into->OfTitle;
@@ -70,7 +70,7 @@ static void AddFilesOfTitle(const CGameDrovaTitle& title, CSystemFid& descriptor
         const bool isOwn = file && file->Folder && own->IsAncestorOrSelfOf(*file->Folder);
         contents->Add(file, isPublic, isVisible, isOwn ? own : elsewhere);
     };
-    // The descriptor, the box and the logos are public: everybody may see them before the title is installed.
+    // The descriptor, the pictures on the box and the logos are marked as public.
     CSystemFids* const images = UserFolders().GetFolder(SSystemStdFolders::kOfUser, kImagesFolder);
     add(&descriptor, true, true, own);
     if (title.SkinnedBoxCase)

@@ -129,8 +129,8 @@ bool IsFromOnlineStorage(const CSystemFid& file, const CPlugFilePack& pack)
     return EqualsNoCase(file.FileName, Widen(BytesToHex(checksum)) + u".Pack.Kvz");
 }
 
-// Deletes the former versions of a title that have come from the online storage, unless a title is running. Only packs
-// by the same author are versions, because others may give their titles the same id.
+// Deletes the former versions of a title that have come from the online storage, unless a title is running, or the new
+// pack only shows the title. Only packs by the same author are versions, because others may use the same id.
 static void DeleteFormerVersions(CGamePacks& packs, const CSystemFid& last, const CPlugFilePack::SHeader& header)
 {
     const bool isWhole = !header.TitleId.empty() && (header.Flags & CPlugFilePack::kTitleStub) == 0;

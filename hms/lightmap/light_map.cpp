@@ -25,8 +25,8 @@ constexpr u32 kLevel = 3; // the first generation of devices that computes light
 
 bool IsDeviceRecent() { return SPlugDeviceLevel::GetCurrent().Major >= kLevel; }
 
-// Returns how many blocks of the light map a solid takes: one for each of its tiles, or one in all if it was prepared
-// for baked light without being cut into tiles.
+// Returns for how many blocks of the light map a solid counts: one for each of its tiles, or one in all if it was
+// prepared for baked light without being cut into tiles.
 u32 CountBlocks(const CPlugSolid& solid) { return std::max(solid.PreLightGenTileCountU, solid.PreLight ? 1u : 0u); }
 
 // Returns whether a model uses the material "Warp", like the ground around a map. Materials have no name but that of

@@ -333,7 +333,7 @@ void CHmsLightMap::ShowSprites(const CMwNodRef<CPlugFileImg>& image)
         ClearBitmap(*PassBitmaps.Sprite);
 }
 
-// Call this after other light has been put into the targets. `isSmall` means that it comes from a small cache, which
+// Call this after a light map has been computed or loaded. `isSmall` means that it comes from a small cache, which
 // knows only the mean light of each sprite.
 void CHmsLightMap::OnImagesShown(CMwNodRef<CPlugFileImg> scratch, bool isSingle, float saturation, bool isSmall)
 {

@@ -17,8 +17,8 @@ using SPosition = SHmsLightMapMapping::SPosition;
 
 constexpr u32 kVersionWithAreas = 1, kVersionWithBytes = 2, kVersionSorted = 3;
 constexpr int kCompressionLevel = 9;
-// The number of blocks for which an atlas of 4096 x 4096 has room. Without a limit, a small file could take a gigabyte
-// of memory, because its blocks are compressed.
+// The number of entries for which an atlas of 4096 x 4096 has room. Without a limit, a small file could take a gigabyte
+// of memory, because files hold the entries compressed.
 constexpr u32 kMaxEntries = 1 << 20;
 
 // Puts the box into the middle of the 16-bit range, so that a receiver slightly outside the box still has a position of
@@ -51,7 +51,7 @@ struct SQuantiser {
     GmVec3 Scale, Offset, Step;
 };
 
-// Returns a negative number if `a` sorts before `b`, and 0 if they are at most one step apart on every axis.
+// Compares by z, then y, then x. Values that are at most one step apart count as equal.
 int Compare(const SPosition& a, const SPosition& b)
 {
     for (u32 axis : { 2, 1, 0 })
@@ -183,7 +183,7 @@ private:
         Measure(begin, end);
     }
 
-    // Returns a lower bound for the distance: no node of the range is nearer.
+    // Returns a lower bound for the distance: no point that is left in the range is nearer.
     SNearest GetBound(size_t begin, size_t end, const SPosition& position) const
     {
         if (begin == end) return { std::numeric_limits<float>::infinity(), kNone };

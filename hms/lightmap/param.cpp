@@ -16,7 +16,8 @@ void CHmsLightMapParam::SetFromLoadParameters(const CSystemFidParameters& source
     SkipTyTz = !threeDirTargets || parameters.ReadId("Skip_PreLightGenTyTz") != 0;
     ComputeLightIndex = withLightIndex && parameters.ReadId("Skip_LightIndex") == 0;
 
-    // If there is one target instead of three, it has room for the sky and the sun by day, or for the lamps by night.
+    // If there is one target instead of three, it has no colours by day: it tells how much of the sky and of the sun
+    // reaches each texel.
     AmbDirOccAsRedGreen = !threeDirTargets && !IsNight;
     const bool isLitByLamps = !threeDirTargets && IsNight;
     LAmbQ = isLitByLamps ? 1 : 256;

@@ -51,8 +51,8 @@ struct CHmsZoneVPacker::SQuery {
     // it.
     bool CollectCell(const CHmsVPackerCell& cell)
     {
-        // Makes the sphere around the cell larger by this factor, because the sphere around an object in the cell's
-        // corner can reach so far beyond it.
+        // Makes the sphere around the cell larger by this factor, because the spheres around objects in the cell can
+        // reach so far.
         if (!cell.Box.IsEmpty() && !Meets(cell.Box, std::numbers::sqrt2_v<float>)) return false;
         for (const auto& batch : cell.Batches)
             if (batch->GetDrawnEntryCount() && Admits(&batch->GetShader()))

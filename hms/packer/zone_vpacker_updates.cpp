@@ -1,5 +1,5 @@
 // Changes what is packed already: where merged meshes find their baked light, the SplitIndex in their vertices, and the
-// shaders that read the light of probes.
+// shaders that read the baked light of sprites.
 #include "hms/item.h"
 #include "hms/packer/zone_vpacker.h"
 #include "plug/geometry/light_map_uvs.h"

@@ -1,7 +1,7 @@
 #include "hms/physics/coll_zone.h"
 
-// Returns the kind of water at `point`. Returns 0 (no water) if the grid has an unknown kind there, or if WaterPlanes
-// has planes but none for this kind.
+// Returns the kind of water at the x and z of `point`. Returns 0 (no water) if the grid has an unknown kind there, or
+// if WaterPlanes has planes but none for this kind.
 u32 CHmsCollZone::GetWaterKind(const GmVec3& point) const
 {
     constexpr u32 kLastKind = 2;

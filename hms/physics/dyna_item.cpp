@@ -30,7 +30,7 @@ void SHmsDynaItem::UpdateWorldInvInertia()
     WorldInvInertia = GmMat3(Location).Transpose().MultLeft(Params->InvInertia).MultLeft(Location);
 }
 
-// The body moves with the velocities it had; the forces show in the next step.
+// Moves the body with the velocities it has, and only then changes them by the forces.
 void SHmsDynaItem::Integrate(float dt)
 {
     Location.Transl += LinearVelocity * dt;

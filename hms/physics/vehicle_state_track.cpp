@@ -129,8 +129,8 @@ SVehicleStateTrack::SShown SVehicleStateTrack::Interpolate(const SShown& from, c
         shown.Position[axis] = std::lerp(a, b, t);
         shown.Velocity[axis] = (b - a) / duration;
         if (!to.IsCurved[axis]) continue;
-        // Position and velocity follow a cubic with the velocities of both ends, but stay between their values at the
-        // ends.
+        // The position follows a cubic with the velocities of both ends. Position and velocity stay between their
+        // values at the ends.
         const float position = a + (b - a) * t * t * (3 - 2 * t) + (va * rest - vb * t) * t * rest * duration;
         const float velocity = shown.Velocity[axis] * 6 * t * rest + va * rest * (1 - 3 * t) + vb * t * (3 * t - 2);
         shown.Position[axis] = ClampBetween(position, a, b);

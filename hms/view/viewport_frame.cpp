@@ -17,8 +17,7 @@ float SharedArea(const GmRect& a, const GmRect& b)
            std::max(0.f, std::min(a.YMax, b.YMax) - std::max(a.YMin, b.YMin));
 }
 
-// Extends a filter for what a camera sees directly: the new filter leaves out objects that are only seen in mirrors and
-// shadows.
+// Extends a filter for what a camera sees directly: the new filter also leaves out what has kVIdHideOnlyDirect.
 SHmsVIdFilter ForDirectView(SHmsVIdFilter filter)
 {
     return { u16(filter.Mask | kVIdHideOnlyDirect), u16(filter.Ref & filter.Mask) };
@@ -97,7 +96,7 @@ void CHmsViewport::DrawTiles()
 
 void CHmsViewport::DrawFrame()
 {
-    // Restores the traversal, because a camera may be drawn alone in the middle of a frame.
+    // Restores the traversal, in case another frame is under way.
     const CTraversalScope scope(*this);
     m_Current = {};
     m_StereoEye = EHmsEye::Both;
@@ -132,7 +131,7 @@ void CHmsViewport::DrawCameras()
     // Cameras overlap if they share more than 80% of the screen, which is 2 wide and 2 high.
     constexpr float kMaxScreenArea = 3.2f;
     std::optional<GmRect> covered;
-    // The loop goes by index, because the owners of cameras may change the list meanwhile.
+    // The loop goes by index, because the list may change while a camera is drawn.
     for (size_t i = 0; i < m_LayerSet->Cameras.size(); ++i) {
         CHmsCamera* const camera = m_LayerSet->Cameras[i].Get();
         if (!camera || !camera->IsActive || !camera->Zone || camera == m_SoloCamera) continue;
@@ -196,7 +195,7 @@ void CHmsViewport::ApplyStereoEye(CHmsCamera& camera)
     camera.Projection = eye.Frustum;
 }
 
-// Takes the view from the camera, or from `picture` if a precalculated picture is shown in place of the zone.
+// Takes the view from the camera, or from `picture` if there is one.
 void CHmsViewport::SetUpView(CHmsCamera& camera, const CHmsPrecalcRender* picture)
 {
     if (picture) {

@@ -86,7 +86,7 @@ static const char* ReadNumber(const char* at, const char* end, float* number)
     const char* after = ReadDigits(fraction, &digits);
     double value;
     if (point != first && after - first <= 16 && IsAfterNumber(after, end))
-        // both numbers are exact, so their quotient is as exact as can be
+        // rounds only once, so the value is as exact as a double can be
         value = double(s64(digits)) / kPowers[after - fraction];
     else {
         const auto [rest, error] = std::from_chars(first, end, value);

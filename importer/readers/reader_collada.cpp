@@ -135,7 +135,7 @@ public:
 
     CMwNodRef<CPlugModelTree> Read();
 
-    CFastStringInt Warning; // the last fault that did not end the reading
+    CFastStringInt Warning; // the last fault in the sources of meshes; such faults do not end the reading
 
 private:
     void ReadAsset(const TiXmlElement* asset);
@@ -147,7 +147,7 @@ private:
     SPrimitives ReadInputs(const TiXmlElement* element, const SVertexRange& vertices);
     SVertexRange AddVertices(const TiXmlElement* source, CPlugModelMesh& mesh);
     void ReadCornerCounts(SPrimitives& primitives);
-    // `place` is how many corners the mesh has so far. The function adds those that it reads.
+    // `place` is how many corners of triangles were written to the mesh so far. The function adds its own.
     void ReadPolygons(const SPrimitives& primitives, CPlugModelMesh& mesh, u32* place);
     CMwNodRef<CPlugModelTree> ReadScene(const TiXmlElement* scene);
     CMwNodRef<CPlugModelTree> ReadNode(const TiXmlElement* element);

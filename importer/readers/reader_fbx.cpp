@@ -100,7 +100,7 @@ CMwNodRef<CPlugModelMesh> CFbxModelReader::ReadMesh(const SFbxObject& object)
 }
 
 // Returns whether the axes of a place are slanted, as they are for a node that is turned below a stretched one. Blender
-// shows such a node straight, but its files cannot say so.
+// may show such a node straight, but its files cannot say so.
 bool IsBent(const GmIso4& place)
 {
     const auto isSlanted = [](const GmVec3& a, const GmVec3& b) {

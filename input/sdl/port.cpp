@@ -34,7 +34,7 @@ bool CInputPortDx8::Init(CInputWindow* window)
         return false;
     }
     sdl->SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
-    // Events also come while the window is in the background: the port itself decides whether it takes them.
+    // Pads also send events while the window is in the background: the port itself decides whether it takes them.
     sdl->SetHint(SDL_HINT_JOYSTICK_ALLOW_BACKGROUND_EVENTS, "1");
     // In pixels: clicks that are farther apart make no double click, because small things lie close to each other.
     sdl->SetHint(SDL_HINT_MOUSE_DOUBLE_CLICK_RADIUS, "4");
@@ -214,7 +214,7 @@ CInputDeviceDx8Pad* CInputPortDx8::FindPad(SDL_JoystickID id) const
     return nullptr;
 }
 
-// Opens the pads that are not known yet. A pad that was here before gets its place back.
+// Opens the pads that are not open yet. A pad that was here before gets its place back.
 void CInputPortDx8::AddGameControllers()
 {
     for (int i = 0; i < m_Sdl->NumJoysticks(); ++i) {

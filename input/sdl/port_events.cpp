@@ -43,7 +43,7 @@ const CInputDevice* CInputPortDx8::DeviceOf(const SDL_Event& event) const
 {
     if (event.type < SDL_MOUSEMOTION) return m_Keyboard;
     if (event.type <= SDL_MOUSEWHEEL) return Mouse;
-    return FindPad(event.jdevice.which); // the id is at the same place in all events of joysticks
+    return FindPad(event.jdevice.which); // the id is at the same place in the events of axes, hats and buttons
 }
 
 void CInputPortDx8::PrepareDevice(CInputDevice& device, bool* hasChanged)
@@ -285,8 +285,8 @@ static bool IsSecondPress(const SDL_MouseButtonEvent& event)
     return event.state == SDL_PRESSED && event.clicks != 0 && event.clicks % 2 == 0;
 }
 
-// Returns true for the second press of a double click if the first press has changed who reads the events: what has
-// appeared since then was not there when the player began the double click.
+// Returns true for the second press of a double click if the action map or the mode has changed since the first press:
+// what has appeared since then was not there when the player began the double click.
 bool CInputPortDx8::IsForPreviousListener(const SDL_MouseButtonEvent& event)
 {
     if (event.state != SDL_PRESSED) return false;

@@ -151,7 +151,8 @@ void CMotionManagerWeathers::ShowLights(const SMotionWeatherLook& look)
     light.FlareAngularSize = look.FlareAngularSize;
 }
 
-// Shows the stars if EnableStars is set, but not by day. Where the sun is hidden or weak, the stars are hidden as well.
+// Shows the stars from dusk to dawn, unless EnableStars is off, the weather has no flare for the sun, or HdrSunPower is
+// 1 or less.
 void CMotionManagerWeathers::ShowStars(const CFuncWeather& weather)
 {
     const bool isClear = weather.BitmapFlareSun && (!FuncDayTime || FuncDayTime->HdrSunPower > 1);

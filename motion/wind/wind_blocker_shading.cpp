@@ -1,8 +1,8 @@
 #include "core/gm/gm_real.h"
 #include "motion/wind/wind_blocker.h"
 
-// All vectors here are horizontal: their y is the world's z. Widths and lengths of 0 give values that are infinite or
-// NaN, and those lower no factor.
+// All vectors here are horizontal: their y is the world's z, except in SFrame, which turns them. Widths and lengths of
+// 0 can give values that are infinite or NaN, and those lower no factor.
 
 struct CMotionWindBlocker::SSituation {
     GmVec2 Ends[2], Point; // relative to the object's position, but along the axes of the world
@@ -12,7 +12,7 @@ struct CMotionWindBlocker::SSituation {
     float BowAngle;            // the angle between the felt wind and the bow; only set with UseNewWindShadowing
     float Scale;               // a factor for the lengths of shadow, turbulence and wake
     float WindAlong;           // the cosine between the segment and where the wind comes from
-    float PointSide, WindSide; // signs: on which side of the segment the point lies, and from which the wind comes
+    float PointSide, WindSide; // signs: on which side of `Along` the point lies, and from which the wind comes
 };
 
 namespace {
@@ -24,7 +24,7 @@ float Cross(GmVec2 a, GmVec2 b) { return a.x * b.y - a.y * b.x; }
 GmVec2 Direction(float angle) { return { std::sin(angle), std::cos(angle) }; }
 GmVec2 Between(GmVec2 a, GmVec2 b, float ratio) { return a + (b - a) * ratio; }
 
-// Turns a vector by the angle whose sine and cosine are `by`.
+// Turns a vector from x towards y, by the angle whose sine and cosine are `by`.
 GmVec2 Turn(GmVec2 v, GmVec2 by) { return { by.y * v.x - by.x * v.y, by.x * v.x + by.y * v.y }; }
 
 // The segment and the point, turned so that x runs with a wind from `windAngle`.
@@ -57,8 +57,8 @@ struct SFrame {
     GmVec2 Ends[2], Point;
 };
 
-// Returns how far the wind has recovered at `x` in a zone of this length, from 0 to 1. Two parabolas meet at `center`
-// times `length`, where the value is `centerValue`.
+// Returns how far the wind has recovered at `x` in a zone of this length, from 0 at its beginning to 1 at its end. Two
+// parabolas meet at `center` times `length`, where the value is `centerValue`.
 float Recovery(float x, float length, float center, float centerValue)
 {
     if (std::fabs(x) < center * length) return centerValue * Square(x) / Square(center * length);

@@ -20,7 +20,8 @@ bool SplitJid(std::string_view jid, SNetXmppJid* parts)
     return at != jid.npos && slash < jid.size();
 }
 
-// Converts to UTF-8 without control characters, because servers close the connection when they get invalid text.
+// Converts to UTF-8 without control characters other than tab and line ends, because servers close the connection when
+// they get invalid text.
 static CFastString ToCleanUtf8(std::u16string_view text) { return ToUtf8(FilterText(text)); }
 static CFastString ToCleanUtf8(const CFastString& text) { return ToCleanUtf8(FromUtf8(text)); }
 

@@ -16,7 +16,7 @@ void SetMember(xmlrpc_env* env, const CRpcValue& to, const CFastString& name, CR
 
 xmlrpc_value* Finish(xmlrpc_env* env, CRpcValue& value) { return env->fault_occurred ? nullptr : value.release(); }
 
-// Returns null for values that XML-RPC does not know. The library would write an infinite real without end.
+// Returns null for values that XML-RPC does not know. The library would crash at an infinite real.
 xmlrpc_value* NewPlain(xmlrpc_env* env, EScriptType type, u32 word, const CFastStringInt& text)
 {
     switch (type) {

@@ -104,7 +104,7 @@ bool CNetClient::OpenTcp(CNetConnection& connection)
             connection.Tcp = socket.Connect(connection.ServerInfo->RemoteTcp);
         } catch (const CNetSystemError& error) {
             if (error.Kind != CNetSystemError::AddressInUse) return false;
-            ++m_TcpPort; // tries the next port, because an earlier connection from this one is not quite over
+            ++m_TcpPort; // tries the next port, because this one still has a connection to the server
             continue;
         }
         connection.State = CNetConnection::Connecting;
@@ -124,7 +124,7 @@ void CNetClient::Tick()
 
 void CNetClient::ReceiveAndDispatch()
 {
-    // while this is set, no connection is closed, because messages that have come may say why it ends
+    // while this is set, connections that fail are only marked, because messages that have come may say why
     m_IsTicking = true;
     Receive();
     m_IsTicking = false;

@@ -50,7 +50,7 @@ void CNetClient::OnConnectionAccepted(CNetConnection& connection, const CNetAnsw
     if (answer.Kind == CNetRequestData::kAnonymous) connection.ConnectionId = answer.Token;
     if (!connection.WantsUdpTest) return Establish(connection);
     connection.State = CNetConnection::TestingUdp;
-    connection.DisconnectDeadline = 0; // 0: the UDP test has not begun, and nothing limits the time until then
+    connection.DisconnectDeadline = 0; // 0: the UDP test has not begun
 }
 
 void CNetClient::OnConnectionRefused(CNetConnection& connection, const CNetAnswerData* answer)
@@ -76,7 +76,7 @@ void CNetClient::Establish(CNetConnection& connection)
 
 void CNetClient::OnConnected(CNetConnection& connection)
 {
-    // No notice is needed if there is a UDP test, because its result tells the server that this client is connected.
+    // No notice is needed after a UDP test, because its result tells the server that this client is connected.
     if (connection.WantsUdpTest && connection.RequestData) return;
     CNetFormConnectionAdmin notice(ENetAdmin::Connected);
     Send(notice, &connection);

@@ -63,7 +63,7 @@ void CNetClockSync::AddSample(const CNetFormTimed& answer, bool viaTcp, bool isO
     if (m_Core.Timer.RealStepMs >= kLongFrame || realTime - m_Core.Timer.NowMs >= kLongFrame) return;
     GamePing = hold > trip ? -1 : s32(trip - hold);
     if (isOwnClock || m_Core.IsGamePaused()) return; // a paused clock is only corrected after the pause
-    // A slow answer only counts if there was no other one for a while.
+    // A slow answer only counts if none has counted for a while.
     const bool isRecent = LatestSynchronization != 0 && realTime - LatestSynchronization < kPatience;
     if (isRecent && u32(GamePing) > kGoodPing) return;
     LatestSynchronization = realTime;

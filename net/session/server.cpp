@@ -62,8 +62,8 @@ bool CNetServer::Start(bool hasFixedPorts, const SNetSessionConfig& config)
 }
 
 // Opens the socket for TCP and, if Config.UseUdp is set, the one for datagrams. Without `hasFixedPorts`, both get the
-// same port, so that players behind a router need to open only one. With it, they get the ports of Config, where 0
-// stands for any free one, or the function fails.
+// same port, which is easier to open at a router. With it, they get the ports of Config, where 0 stands for any free
+// one, or the function fails.
 bool CNetServer::OpenSockets(bool hasFixedPorts)
 {
     u16 udpPort = Config.UdpPort, tcpPort = Config.TcpPort;
@@ -161,7 +161,7 @@ bool CNetServer::HasRoomFor(const SSockAddr& peer) const
     for (const SNetServerConnectionRef& client : m_Clients) {
         const u32 state = client->Connection->State;
         if (state == CNetConnection::Closed) continue;
-        // A peer that is still connected cannot connect once more.
+        // Refuses a second connection from the same address and port.
         if (client->Peer == peer && client->Connection->IsUsable()) return false;
         const bool isAdmitted = state == CNetConnection::Connected && client->Connection->DisconnectDeadline == 0;
         if (isAdmitted) continue;

@@ -72,7 +72,7 @@ void CNetServer::HandleAdmin(CNetFormConnectionAdmin& form, SNetServerConnection
     if (state != CNetConnection::Connected) RejectClient(client);
 }
 
-// Returns whether a client may join that has sent no request. The server checks it like a client with an empty request.
+// Returns whether a client that has sent no request may stay. The server checks it like a client with an empty request.
 bool CNetServer::MayJoinUnasked(CNetConnection& connection)
 {
     CFastString unsent;
@@ -200,7 +200,7 @@ void CNetServer::HandleUnknownDatagram(FNetPacket& datagram, const SSockAddr& se
         }
     } else if (const auto* const test = NodAs<CNetFormConnectionAdmin>(form.Get())) {
         if (test->Version != CNetFormConnectionAdmin::kVersion || test->Type != ENetAdmin::UdpTest) return;
-        // 0: a connection without an id; 0xFFFFFFFF: a form without a token
+        // connections without an id have 0; 0xFFFFFFFF stands for no token
         if (test->Token == 0 || test->Token == 0xFFFFFFFF) return;
         const auto found =
             std::ranges::find(m_Clients, test->Token, [](const auto& c) { return c->Connection->ConnectionId; });

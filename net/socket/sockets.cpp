@@ -93,8 +93,7 @@ CNetTcpConnectedSocket CNetTcpUnconnectedClientSocket::Connect(const SSockAddr& 
     return CNetTcpConnectedSocket(std::move(m_Socket));
 }
 
-// Takes port `*port`, or the next one that no other server listens on. A port that was left a moment ago counts as
-// free.
+// Takes port `*port`, or the next free one. A port that was left a moment ago counts as free.
 bool CNetTcpUnconnectedServerSocket::Open(bool noDelay, u16* port, const SSockAddr& bindAddress)
 {
     for (;; ++*port) {

@@ -55,7 +55,7 @@ CNetFileTransferDownload::CNetFileTransferDownload(CNetFileTransfer& manager, CS
 
 CNetFileTransferDownload::~CNetFileTransferDownload() { DiscardTempFile(); }
 
-// Returns a random id. Only the player who is asked learns it, so that nobody else can answer instead.
+// Returns a random id, so that other players cannot guess it and answer instead of the one who is asked.
 u16 CNetFileTransferDownload::NextSourceId() const
 {
     u16 id = 0;

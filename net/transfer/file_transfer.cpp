@@ -201,8 +201,8 @@ CNetIPSource* CNetFileTransfer::AddPeer(const SSockAddr& address, u32 key)
     return IPSources.emplace_back(new CNetIPSource(*this, address, key)).Get();
 }
 
-// Returns whether a player can have this address. 127.0.0.1 always leads to this computer, so that only a player who
-// connects from it can have it.
+// Returns whether a player can have this address. 127.0.0.1 always leads to this computer, so that a player can only
+// have it if `connection` uses it, too.
 static bool CanBePeer(const SSockAddr& address, const CNetConnection* connection)
 {
     return (address.Ip != kLoopbackAddress && address.Ip != kBroadcastAddress && address.Ip != 0) ||
@@ -264,7 +264,7 @@ void CNetFileTransfer::OnConnectionClosed(CNetConnection& connection)
 }
 
 // Returns whether a connection to `peer` may be opened now. The limits for the number of connections do not count for
-// the player's own server, because it does answer, while many others may not.
+// the server that this side has joined, because it does answer, while many others may not.
 bool CNetFileTransfer::CanOpenConnection(const CNetIPSource& peer, bool isUpload) const
 {
     return HasPassed(isUpload ? NewConnectionTimeoutForUpload : NewConnectionTimeoutForDownload) && Client &&
@@ -318,7 +318,7 @@ static void AddOwnUrl(CNetFileTransferDownload& download, const CSystemPackDesc&
     if (download.AcceptUrl && !desc.Url.empty() && !desc.Name.empty()) download.AddUrlSource(desc.Url);
 }
 
-// Adds all sources known by now that may have the file.
+// Sets which kinds of sources the download may use, and adds those that are known by now.
 void CNetFileTransfer::FindSources(CNetFileTransferDownload& download)
 {
     const CSystemPackDesc& desc = *download.PackDesc;
@@ -363,7 +363,7 @@ CNetFileTransferDownload* CNetFileTransfer::CreateDownload(CSystemPackDesc& desc
     const bool hasFile = desc.GetFid() && desc.GetFid()->Exists(), hasUrl = !desc.Url.empty();
     const bool mayUseUrl = IsLocatorsEnabled() && switches.Locators;
     if (desc.IsKnownByPlace() || (desc.Checksum == SSha256() && !hasUrl)) return nullptr;
-    // Marks the checksum as valid, unless the web may have a newer version of the file that is here.
+    // Marks the checksum as valid, unless the web can be asked for a newer version of the file that is here.
     desc.IsValid |= !(mayUseUrl && hasUrl && hasFile) || desc.IsUrlForChecksum;
     const CMwNodRef<CNetFileTransferDownload> download(
         new CNetFileTransferDownload(*this, desc, NextId(&s_LastId, [this](u16 id) {
@@ -406,7 +406,7 @@ void CNetFileTransfer::RemoveDownload(CNetFileTransferDownload& download)
 }
 
 // Changes the priority of a download. It gets no less urgent if its PriorityFlags tell that the file was needed sooner,
-// or if it has nearly come.
+// or if it has nearly come from a player.
 void CNetFileTransfer::SetDownloadPriority(CNetFileTransferDownload& download, u32 priority)
 {
     MarkPriority(download, priority);
@@ -649,8 +649,8 @@ void CNetFileTransfer::OnFormReceived(const CNetFileTransferForm& form, CNetConn
         source->OnTransferStart(form, connection);
 }
 
-// Returns the peer that has sent a request. A stranger is only known by the connection that brings the request. This
-// side never connects to a stranger, who therefore is no source.
+// Returns the peer that has sent a request. A new one that does not play here is only known by the connection that
+// brings the request. This side does not connect to such a peer, which therefore is no source.
 CNetIPSource* CNetFileTransfer::FindOrAddSender(const CNetFileTransferForm& request, CNetConnection& connection)
 {
     if (!CanBePeer(request.Address, &connection)) return nullptr;

@@ -130,7 +130,7 @@ bool CNetIPSource::CanBeAskedToReconnect() const { return HasConnected && CanBeC
 bool CNetIPSource::IsExpired()
 {
     const bool isHere = PlayerUId != CNetFileTransferForm::kNoPlayer && GameConnection && GameConnection->IsUsable();
-    // a player of this session is not forgotten, because no later message would name the player again
+    // a player of this session is not forgotten, because perhaps no later message names the player again
     if (isHere) return ForceCancel;
     const bool isLost = !ConnectionFrom && !IsReachableDirectly();
     ForceCancel |= isLost || LastContactTime + g_NetTransferParams.PeerLifetime < Now();
@@ -142,8 +142,8 @@ bool CNetIPSource::IsSenderOf(const CNetFileTransferForm& form, const CNetConnec
     if (Manager.IsSessionConnection(connection))
         return PlayerUId != CNetFileTransferForm::kNoPlayer && PlayerUId == form.SenderPlayerId;
     if (&connection == ConnectionTo.Get() || &connection == ConnectionFrom.Get()) return true;
-    // A new connection counts only if the other side has opened it, names its key, and is not the server that this
-    // player has joined. All players know the key, so the address is checked, too.
+    // A new connection counts only if the other side has opened it, names its key, and is not the server that this side
+    // has joined. All players know the key, so the address is checked, too.
     if (connection.ClientToServer || IsJoinedServer() || form.SenderKey != P2PKey) return false;
     // Several players can have the same address. An answer comes from the right one, because it names the id of the
     // source that has asked, which nobody else knows. For other messages, the player's first connection counts.
@@ -207,8 +207,7 @@ void CNetIPSource::OnRelayFailed()
 void CNetIPSource::OnMessage(CNetConnection& connection)
 {
     LastContactTime = Now();
-    // The player answers again. Earlier attempts may only have failed because that player's program was loading for
-    // minutes.
+    // Forgets that the session has failed to reach the player, whose program may only have been loading for minutes.
     ThroughServerAttempt = 0;
     ThroughServerPossible = true;
     if (!connection.IsUsable()) return;

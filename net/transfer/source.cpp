@@ -274,7 +274,7 @@ void CNetSource::OnTransferStart(const CNetFileTransferForm& form, CNetConnectio
     IdUpload = form.IdUpload;
     const bool isRelayed = Peer->Manager.IsSessionConnection(connection);
     if (isRelayed) Peer->AllowConnecting();
-    // the file needs a direct connection, but neither player can make one
+    // the other player waits for a connection that this side cannot make
     if (isRelayed && !Peer->IsReachableDirectly()) {
         Peer->CanBeConnectedBy = false;
         ForceCancel = true;

@@ -44,7 +44,7 @@ MW_CLASS_TABLE(CNetFileTransferUpload) = {
 using EState = CNetFileTransferUpload::EState;
 
 static constexpr u32 kBlockSize = 0x80000;
-static constexpr u32 kBackground = 2000; // transfers with this priority number or a higher one run in the background
+static constexpr u32 kBackground = 2000; // uploads with this PriorityLevel or a higher one run in the background
 
 static u32 Now() { return CNetFileTransfer::GetNow(); }
 

@@ -36,7 +36,7 @@ template <class V, class Key> void CPlugAnimCurve<V, Key>::Archive(CClassicArchi
 template <class Keys> static auto FindKey(Keys& keys, float time, bool* isThere)
 {
     const auto isBefore = [&](const auto& key) { return time - key.Time >= kAnimKeyTolerance; };
-    const bool isAfterAll = keys.empty() || isBefore(keys.back()); // the usual case, as most keys are added in order
+    const bool isAfterAll = keys.empty() || isBefore(keys.back()); // usual in AddKey, as most keys come in order
     const auto found = isAfterAll ? keys.end() : std::ranges::partition_point(keys, isBefore);
     *isThere = found != keys.end() && found->Time - time < kAnimKeyTolerance;
     return found;

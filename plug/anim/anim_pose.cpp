@@ -78,7 +78,7 @@ void SPlugAnimPose::BendChainTowardPoint(const CPlugSkel& skel, const GmVec3& po
         limb->SetEndRotation(Globals[chain.EndJoint].Rot);
 }
 
-// A bone lies along the z axis of its joint. The swing turns that axis, and the twist turns the joint about it.
+// Most bones lie along the z axis of their joint. The swing turns that axis, and the twist turns the joint about it.
 constexpr GmVec3 kBoneAxis{ 0, 0, 1 };
 static GmVec3 GetBoneAxis(const GmQuat& rotation) { return GmVec3(kBoneAxis).RotateByQuat(rotation); }
 
@@ -98,13 +98,13 @@ GmQuat SPlugAnimPose::LimitJointRotation(const CPlugSkel& skel, u32 joint, const
     const GmQuat untwisted = GmQuat().SetFromTwoVectors(kBoneAxis, GetBoneAxis(limited));
     const float twist = WrapAngle((untwisted.Conjugate() * limited).Normalize().GetAxisAngle(&twistAxis));
     const bool twistsTooFar = limit.TwistMax < std::fabs(twist);
-    constexpr float kLiftedThigh = 1.4f; // radians; a thigh that is lifted further may twist without a limit
+    constexpr float kLiftedThigh = 1.4f; // radians; a thigh that swings further to one side may twist without a limit
     const bool isLifted =
         stdJoint == kStdLeftThigh ? swing > kLiftedThigh : stdJoint == kStdRightThigh && swing < -kLiftedThigh;
     if (twistsTooFar && !isLifted) limited = GmQuat().Slerp(untwisted, limited, limit.TwistMax / std::fabs(twist));
 
     if (!swingsTooFar && !twistsTooFar) return rotation;
-    // An upper spine joint that goes beyond its limits takes the rotation of the lower one.
+    // The upper spine joint turns like the lower one if it would go beyond its limits.
     if (const u16 spine = skel.Setup->StdJoints[kStdSpine]; stdJoint == kStdSpine1 && spine != kNoJoint)
         limited = skel.LocalJoints[spine].Rot.Conjugate() * Locals[spine].Rot * rest;
     return GmQuat().Slerp(rotation, limited, weight);

@@ -39,7 +39,7 @@ void SPlugAnimClipParams::Archive(CClassicArchive& archive, u32 version)
 
 static void DoChannels(CClassicArchive& archive, std::vector<SPlugAnimJointChannel>* channels)
 {
-    constexpr u32 kEmptyChannel = 11 * sizeof(u32); // the least that a channel takes: a name and ten empty curves
+    constexpr u32 kEmptyChannel = 11 * sizeof(u32); // the least that a channel takes: a name and ten missing curves
     archive.DoCount(channels, kEmptyChannel);
     for (SPlugAnimJointChannel& channel : *channels) channel.Archive(archive);
 }

@@ -38,8 +38,8 @@ void CPlugBodyPath::SetPath(std::span<const GmVec3> points, std::span<const u32>
 
 u32 CPlugBodyPath::FindTimeIndex(u32 time, bool* isExact) const
 {
-    // Compares by the difference, so that a time before the start, which is a very large unsigned number, does not
-    // count as late.
+    // Compares by the difference, so that a negative time, which is a very large unsigned number, does not count as
+    // late.
     const auto isBefore = [](u32 a, u32 b) { return s32(a - b) < 0; };
     const bool isLast = !Times.empty() && time == Times.back() && time != Times.front();
     const auto found = isLast ? Times.end() - 1 : std::ranges::lower_bound(Times, time, isBefore);

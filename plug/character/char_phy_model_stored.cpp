@@ -7,8 +7,7 @@
 
 namespace {
 
-// Each of these structs reads one value from the form in which old files store it. They stand in lists of fields, and
-// are never written.
+// These structs read values that only old files hold. They stand in lists of fields, and are never written.
 
 struct SInputsInMps { // A curve in a file whose input is a speed in metres per second. Reading converts it to km/h.
     void Archive(CClassicArchive& archive) { Curve = ScaledCurve(ReadField<CCurveRef>(archive), float(kKmhPerMps), 1); }
@@ -317,7 +316,7 @@ void CPlugCharPhyModel::ArchiveLaserJump(CClassicArchive& archive, u32 version)
     DoFields(archive, LaserJump, LaserJumpHeightFromSpeed);
     if (version >= 1) DoFields(archive, LaserJumpInertiaCoef);
     if (version >= 2) return;
-    // Files below version 2 get these values, whatever they contain.
+    // Below version 2, the model gets these values, whatever the file contains.
     LaserJumpInertiaCoef = 0.6f;
     LaserJumpHeightFromSpeed = MakeCurve({ { 0, 0 }, { 50, 8 } });
 }

@@ -71,8 +71,9 @@ void CCrystal::ScaleVertices(CCrystalVertices vertices, const GmVec3& factors, G
     MarkDirty();
 }
 
-// Vertices in the plane through the pivot and the vertex nearest to it keep their places. Every other vertex is moved
-// back to that plane and then turned: the farthest one by the whole angle, the others in proportion to their distance.
+// Vertices in the upright plane through the pivot and the vertex nearest to it keep their places. Every other vertex is
+// moved towards that plane and then turned: the farthest one by the whole angle, the others in proportion to their
+// distance.
 void CCrystal::BendVertices(CCrystalVertices vertices, float degrees, GmVec3 pivot, const GmVec3& axis)
 {
     MarkDirty();

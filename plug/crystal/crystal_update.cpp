@@ -5,7 +5,7 @@
 namespace {
 
 // Finds the edges before and after an edge on its curve. If more than two edges of a curve meet at a vertex, only the
-// first two count.
+// first two are found.
 class CCurveJoints {
 public:
     explicit CCurveJoints(const CCrystalList<CCrystalEdge>& edges)

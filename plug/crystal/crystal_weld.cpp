@@ -5,7 +5,8 @@
 
 namespace {
 
-// Joins the open edges of the selection to other open edges, which keep their vertices.
+// Joins edges to targets nearby, which keep their vertices. The targets are the edges with the ClassMark
+// kEdgeOpenOutside.
 class CWelder {
 public:
     CWelder(CCrystal& crystal, float squaredLimit)
@@ -15,8 +16,8 @@ public:
             if (std::ranges::any_of(vertex->Edges, IsTarget)) m_TargetEnds.Add(vertex);
     }
 
-    // Moves the ends of `edge` to those of other open edges nearby. Returns the edge on which it comes to lie, or null
-    // if there is none. One end may be joined even then.
+    // Moves the ends of `edge` to those of targets nearby. Returns the target on which it comes to lie, or null if
+    // there is none. Its ends may have moved even then.
     CCrystalEdge* Join(CCrystalEdge& edge)
     {
         for (CCrystalEdge* target = FindNextTarget(edge, 0); target; target = FindNextTarget(edge, target->Id + 1)) {

@@ -5,8 +5,8 @@
 
 #include <algorithm>
 
-// An edge may be guided by another edge, which may have a guide, too. Such chains are limited, because Evaluate follows
-// them to their end each time.
+// An edge may be guided by another edge, which may have a guide, too. SetGuide refuses a guide that begins a longer
+// chain than this, because Evaluate follows the chain to its end each time.
 constexpr u32 kMaxGuideDepth = 256;
 
 namespace {

@@ -18,7 +18,7 @@ bool FollowsPartner(const CCrystalVertex& vertex)
 }
 
 // Returns the point where the line through two points crosses the plane z = 0 of `frame`. Returns nothing if the line
-// runs along that plane.
+// is parallel to that plane.
 std::optional<GmVec3> CrossMirror(GmVec3 from, GmVec3 to, const GmIso4& frame)
 {
     from.InverseTransform(frame);

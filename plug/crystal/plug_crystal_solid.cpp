@@ -31,8 +31,8 @@ SMaterialPlaces ListMaterials(CCrystalFaces faces)
     return list;
 }
 
-// Adds the materials that `surface` lacks, and returns the place of each one. If there would be more than 256 in all,
-// materials with the same surface id share one place.
+// Adds the materials that `surface` lacks, and returns the places of all `materials` in its list. If there would be
+// more than 256 in all, materials with the same surface id share one place.
 std::vector<u16> AddToSurface(std::span<CPlugMaterial* const> materials, CPlugSurface& surface)
 {
     auto& listed = surface.Materials;
@@ -56,7 +56,7 @@ bool IsBare(const CPlugTree& tree)
 }
 
 // Removes the visible meshes of a tree, and the surface of each node that had a mesh on or below it. Returns false if
-// there was no mesh.
+// there was no visible mesh.
 bool RemoveMeshes(CPlugTree& tree)
 {
     if (!tree.Flags.IsVisible) return false;

@@ -4,7 +4,7 @@
 
 namespace {
 
-// A side of a face. `from` and `to` are the places of its corners in the face's list.
+// A side of a face. `from` and `to` are the slots of the corners at its ends.
 class CSide {
 public:
     CSide(const SCrystalFace& face, u32 from, u32 to) : m_From(face.Corners[from]), m_To(face.Corners[to])

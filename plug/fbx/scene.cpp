@@ -138,7 +138,7 @@ double CFbxScene::GetNumber(const SFbxObject& object, std::string_view property,
     return GetVector(object, property, { missing, 0, 0 })[0];
 }
 
-// FBX files before version 7 hold the settings among their objects.
+// FBX files of version 6 hold the settings among their objects.
 double CFbxScene::GetSetting(std::string_view property, double missing) const
 {
     const CFbxRecord *settings = m_Document.Root.Find("GlobalSettings"), *objects = m_Document.Root.Find("Objects");

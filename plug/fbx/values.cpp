@@ -87,7 +87,7 @@ template <class Use> void Unpack(std::string_view packed, u64 size, Use use)
     }
 }
 
-// Texts such as "nan", "1.#INF" and "-1.#IND", which programs write for infinite or undefined numbers, become NaN, or 0
+// Texts such as "1.#INF" and "-1.#IND", which some programs write for infinite or undefined numbers, become NaN, or 0
 // if T is an integer type.
 template <class T> T ParseNumber(std::string_view token)
 {

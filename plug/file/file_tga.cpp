@@ -44,7 +44,7 @@ bool UnpackRuns(std::span<const u8> packed, u32 size, std::vector<u8>& elements)
     return true;
 }
 
-// Colours of 15 or 16 bits have five bits for each component. All others are stored as images have them.
+// Colours of 15 or 16 bits have five bits each for blue, green and red. All others are stored as images have them.
 void ReadColor(const u8* stored, u32 bits, u8* bgra)
 {
     if (bits > 16) {

@@ -44,7 +44,7 @@ void SPlugFontTextState::ReadCode(std::u16string_view& text)
         Look = kept.Look;
         if (std::exchange(m_LinkCount, kept.LinkCount) != kept.LinkCount) {
             Link = std::move(kept.Link);
-            if (Link) Link->HasArea = false; // the next character begins a new area of the same link
+            if (Link) Link->HasArea = false; // the next character begins a new area
         }
         m_Kept.pop_back();
     }

@@ -342,6 +342,7 @@ void CPlugTree::ArchiveContent(CClassicArchive& archive)
     for (const auto& child : childs) {
         if (!child) continue;
         if (!AddChild(child.Get())) archive.ThrowCorrupted("A tree has two parents, or is its own ancestor");
-        if (!m_Generator) child->Flags.IsRooted = true; // no generator can make the child again, so it must be kept
+        // A tree without a generator cannot make its children again, so they must be kept.
+        if (!m_Generator) child->Flags.IsRooted = true;
     }
 }

@@ -48,7 +48,8 @@ CMwNodRef<CPlugVisual> MergeVisual(CPlugVisual3D& source, std::span<const GmIso4
     return merged.Get();
 }
 
-// Removes everything but the lights, and also the lights below a CPlugTreeVisualMip. Returns false if no light is left.
+// Removes all but the lights and the nodes that place them. Returns false if there are no lights. Those below a
+// CPlugTreeVisualMip do not count.
 bool KeepLightsAlone(CPlugTree& tree)
 {
     if (tree.IsKindOf(ClassIdOf<CPlugTreeVisualMip>)) return false;

@@ -132,7 +132,7 @@ void DoVertexStreams(CPlugModelMesh& mesh, CClassicArchive& archive)
     }
 }
 
-// The headers of older files: one form also holds the number of influences for each vertex, the other one IsDoubleSide.
+// The headers of older files: one form also holds VertexInfluenceCount, the other one IsDoubleSide.
 enum EOldHeader { kWithInfluences, kWithDoubleSide };
 
 void ReadOldFormat(CPlugModelMesh& mesh, CClassicArchive& archive, EOldHeader kind)
@@ -197,7 +197,8 @@ void ReadShadersAsMaterials(CPlugModelMesh& mesh, CClassicArchive& archive)
         if (shaders[i]) mesh.Materials[i].Material = new CPlugMaterial(shaders[i].Get());
 }
 
-// Reads the bones of each vertex, and the weights of all but its last bone.
+// Reads the bones of each vertex, and the weights of all but its last bone. Drops them unless the vertices of the mesh
+// have `Count` bones each.
 template <u32 Count> void ReadOldestInfluences(CPlugModelMesh& mesh, CClassicArchive& archive)
 {
     struct SInfluences {

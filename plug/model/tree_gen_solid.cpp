@@ -35,8 +35,8 @@ MW_CLASS_TABLE(CPlugTreeGenSolid) = {
 
 namespace {
 
-// Returns the trees of a solid, and those of all solids that generators in these trees show. Leaves out the trees that
-// generators have made.
+// Returns the trees of a solid, and those of all solids that a CPlugTreeGenSolid in these trees shows. Leaves out the
+// trees that generators have made.
 std::vector<CPlugTree*> CollectShownTrees(const CPlugSolid* solid)
 {
     std::vector<CPlugTree*> trees;
@@ -84,7 +84,7 @@ void CorrectCopies(CPlugTree& tree, CMwId source)
 }
 
 // Collects the nodes that have `generator`. Returns false at the first one with generated content. This saves time,
-// because every instance runs the search, and mostly the first instance has content already.
+// because many instances run the search, and mostly the first instance has content already.
 bool CollectEmptyInstances(CPlugTree& tree, const CPlugTreeGenerator& generator, std::vector<CPlugTree*>& instances)
 {
     if (tree.GetGenerator() == &generator) {

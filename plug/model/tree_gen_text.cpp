@@ -188,9 +188,9 @@ size_t CPlugTreeGenText::GetFittingSize(std::u16string_view word, float room) co
 {
     SPlugFontTextState unused;
     struct SEnd {
-        size_t Before, After; // where the last character of the line begins and ends in `word`
+        size_t Before, After; // where a character begins and ends in `word`
     };
-    std::vector<SEnd> ends; // positions at which `word` can be cut
+    std::vector<SEnd> ends; // the characters before which `word` can be cut
     const auto fits = [&](const SEnd& end) {
         return Font->MeasureText(word.substr(0, end.After), { Height, RatioXY }) <= room;
     };

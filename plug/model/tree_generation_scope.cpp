@@ -14,7 +14,8 @@ namespace {
 thread_local u32 s_Depth = 0, s_RunDepth = 0;
 thread_local double s_NodesLeft = 0;
 
-// Counts the nodes that a generator makes. What is shown several times counts each time, but is looked at only once.
+// Estimates how many nodes a generator makes. A generator that is met several times counts each time, but is looked at
+// only once.
 class CCounter {
 public:
     double CountOf(const CMwNod* generator)

@@ -13,7 +13,7 @@ GmConvexBox::GmConvexBox(const GmBoxAligned& box, const GmIso4& place)
 // Returns whether the test passes for all axes that may separate the two bodies.
 template <class T> static bool PassesAllAxes(const SGmConvexSet& a, const SGmConvexSet& b, const T& test)
 {
-    // shorter axes have no direction, for example that of a triangle without area
+    // an axis whose squared length is not above this has no direction, for example that of a triangle without area
     constexpr float kWithoutDirection = 1e-10f;
     for (const std::span<const GmVec3> axes : { a.FaceAxes, b.FaceAxes })
         for (const GmVec3& axis : axes)
@@ -86,7 +86,7 @@ bool SGmSweptOverlap::Update(const SGmSweptAxis& axis)
         End = std::min(End, -against / speed);
         return begin(along / speed, axis.Dir, axis.Lowest);
     }
-    const bool isAlong = along <= against; // `a` leaves `b` on the shorter way: along the axis, or against it
+    const bool isAlong = along <= against; // body a leaves body b on the shorter way: along the axis, or against it
     const GmVec3 out = isAlong ? axis.Dir : -axis.Dir;
     if (std::min(along, against) < Depth) {
         Depth = std::min(along, against);

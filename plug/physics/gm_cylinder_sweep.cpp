@@ -35,7 +35,7 @@ SGmSweptAxis SCylinderSweep::Project(const GmVec3& dir, const GmVec3& lowest, co
 SGmSweptAxis SCylinderSweep::Project(const GmVec3& dir) const
 {
     const float along = Dot(dir, Up);
-    GmVec3 aside = Cross(Cross(Up, dir), Up); // exactly perpendicular to Up, even if `dir` is almost parallel to it
+    GmVec3 aside = Cross(Cross(Up, dir), Up); // perpendicular to Up, even if `dir` is almost parallel to it
     aside.Normalize();
     const GmVec3 low = along > 0 ? Base : GetTop(), high = along > 0 ? GetTop() : Base;
     return Project(dir, low - aside * Radius, high + aside * Radius, 0);

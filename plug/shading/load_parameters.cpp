@@ -23,7 +23,7 @@ std::vector<u32> GetLoadParameterClasses(u8 kind)
     }
 }
 
-// Compares only those bits of RenderFlags and RenderFlags2 that can be replaced.
+// Bits of RenderFlags and RenderFlags2 that cannot be replaced make no difference.
 bool SPlugShaderFlagChanges::operator==(const SPlugShaderFlagChanges& other) const
 {
     return Override == other.Override && Override2 == other.Override2 && VIdMask == other.VIdMask &&

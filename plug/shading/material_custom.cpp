@@ -11,8 +11,8 @@
 #include <algorithm>
 #include <bit>
 
-// Reads or writes a list of limited length. Each element may become a parameter of the shaders' files, and parameters
-// are kept in a sorted list, which would become slow.
+// Reads or writes a list of limited length. The elements of most lists can become parameters of the shaders' files, and
+// parameters are kept in a sorted list, which would become slow.
 template <class List> static void DoShortList(CClassicArchive& archive, List* list, u32 minElementSize)
 {
     archive.DoCount(list, minElementSize);
@@ -27,7 +27,7 @@ MW_CLASS_TABLE(CPlugMaterialCustom) = {
     .Chunks = {
         {0x000, kReadOnly, [](Self& custom, CClassicArchive& archive) { custom.ArchiveBitmaps(archive); }},
         {0x001, kReadOnly, [](Self&, CClassicArchive& archive) {
-            for (int list = 0; list < 2; ++list) { // skips two lists of values that were never used
+            for (int list = 0; list < 2; ++list) { // skips two lists of unused values
                 std::vector<CMwId> names;
                 archive.DoCount(&names, 24);
                 for (CMwId& name : names) {

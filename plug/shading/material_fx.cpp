@@ -135,7 +135,7 @@ void CPlugMaterialFxFur::BuildForTree(CPlugTree& tree)
     std::vector<STriangle> triangles;
     CFastBuffer<u16>& indices = visual->GetIndices();
     if (std::ranges::any_of(indices, [&](u16 index) { return index >= vertices.size(); }))
-        return; // some vertices lie in streams, and not in `vertices`
+        return; // the vertices lie in streams, and not in `vertices`
     for (size_t i = 0; i + 3 <= indices.size(); i += 3) {
         const float shell = std::nearbyint(float(ShellCount) * vertices[indices[i]].Color.x);
         triangles.push_back(

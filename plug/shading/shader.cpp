@@ -52,7 +52,8 @@ void UpgradeSortPosition(CPlugShader& shader)
             flags.SortPosition == CPlugShader::BeforeAlpha01 ? CPlugShader::BeforeTrans : CPlugShader::Ending;
 }
 
-// Reads the flags of an older file. Flags that follow from others are left out, because loading computes them again.
+// Reads the flags of an older file. `former` can leave out flags that follow from others, because loading computes them
+// again.
 void ReadOld(CPlugShader& shader, CClassicArchive& archive, const SOldFlags& former)
 {
     u32 words[2] = {};

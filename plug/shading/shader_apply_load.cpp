@@ -85,8 +85,8 @@ void CPlugShaderApply::ReconcileSamplers()
         if (isDeclared && (name == declared[at] || RestoreParkedBitmapApply(at, declared[at]))) {
             ++at;
         } else if (isDeclared && declared[at] == ShadowSamplerName(0)) {
-            // The shader declares a sampler for shadows. Until a load asks for shadows, an empty sampler takes its
-            // place.
+            // The programs declare a sampler for shadows, and the file has none here. An empty one is added, which
+            // AddShadowSamplers sets up if the load asks for shadows.
             CPlugBitmapApply* placeholder = AddBitmapApply({}, CPlugBitmapApply::Modulate, -1);
             placeholder->Name = declared[at];
             placeholder->GenerateUV = CMwId("WorldVertex");

@@ -98,8 +98,8 @@ u32 CPlugShader::GetVertexRequirements() const
     return format;
 }
 
-// If a sampler uses the highest texture layer of all samplers, or a layer that the programs lack, it gets the programs'
-// last layer.
+// If a sampler uses the highest texture layer of all samplers, or a layer beyond the programs' last one, it gets the
+// programs' last layer.
 void CPlugShader::FitSamplersToPrograms()
 {
     const SProgramNeeds needs = GetProgramNeeds(*this);

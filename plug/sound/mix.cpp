@@ -28,8 +28,8 @@ public:
         const double place = (time - m_Entry.Start) * m_File.SamplesPerSec;
         if (!(place >= 0 && place < m_File.GetSampleCount() - 1.)) return;
         const u32 frame = u32(place);
-        // The weight is rounded to 32 bits, so that halfway is exactly half, and a sound of the same rate stays as it
-        // is.
+        // The weight is rounded to 32 bits, so that halfway is exactly half, and a sample that lies at `time` stays as
+        // it is.
         const float weight = float((1 - std::cos((place - frame) * std::numbers::pi)) * 0.5);
         const u8* const now = ReadTwoFrames(frame);
         const u8* const next = now + m_File.BlockAlign;

@@ -11,8 +11,8 @@ struct SPlugMixOptions {
     u32 SamplesPerSec = 44100;
     bool IsStereo = false;
     bool Is16Bit = true;
-    bool TrimsLeadingSilence = false; // [above the declaration] moves the `Start` of each entry earlier, by the silence
-                                      // at the beginning of its file
+    // moves the `Start` of each entry earlier, by the silence at the beginning of its file
+    bool TrimsLeadingSilence = false;
 };
 
 // Mixes the entries into a new sound, which lasts from `start` to `end`. Returns null if that time is empty, endless or

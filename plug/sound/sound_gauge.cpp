@@ -82,7 +82,7 @@ void CPlugSoundGauge::ArchiveCurves(CClassicArchive& archive, u32 version)
         for (SPlugSoundGaugeCurves* family : families) (archive.DoNodRef(&(family->*curves)), ...);
     };
     using S = SPlugSoundGaugeCurves;
-    if (!archive.IsWriting) // curves that older files lack get their defaults
+    if (!archive.IsWriting) // curves that older files lack get their defaults in OnArchiveRead
         for (SPlugSoundGaugeCurves* family : families) *family = {};
     archiveEach(&S::Filling, &S::OnStopFilling, &S::OnFullOrEmpty, &S::OnGradFull);
     if (version >= 3) archiveEach(&S::OnStartFilling);

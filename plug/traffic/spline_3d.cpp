@@ -98,7 +98,7 @@ void CPlugSpline3D::AppendSpline(const CPlugSpline3D& other, bool isReversed) { 
 
 void CPlugSpline3D::Join(const CPlugSpline3D& other, bool isReversed, bool isInFront)
 {
-    std::vector<SPoint> added = other.Points(); // a copy, because `other` may be this spline
+    std::vector<SPoint> added = other.Points(); // a copy to reverse; `other` may also be this spline
     if (added.empty()) return;
     if (isReversed) std::ranges::reverse(added);
     if (isInFront)

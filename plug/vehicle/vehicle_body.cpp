@@ -13,7 +13,7 @@ using enum EPlugVertexUsage;
 using CEntries = std::span<const SPlugVehicleGeomEntry>;
 
 constexpr const char* kQualityNames[kVehicleQualityCount] = { "Low", "Medium", "High" };
-// an index of 16 bits can name so many vertices, and a byte so many entries
+// vertices are numbered with 16 bits, and entries with 8
 constexpr size_t kMaxVertices = 65535, kMaxEntries = 256;
 constexpr size_t kMaxIndices = 6 * kMaxVertices; // a closed mesh without seams has about six for each vertex
 constexpr float kMinPartHalfSize = 0.001f;       // a flat part would turn without resistance
@@ -106,8 +106,7 @@ GmVec3 TurnNormal(GmVec3 normal, const GmMat3& forNormals)
     return normal;
 }
 
-// The place of a tree relative to the joint of its piece, which stands where the first tree of the piece does. Returns
-// nothing for a tree that stands there too.
+// The place of a tree relative to the joint of its piece. Returns nothing if both have the same place.
 std::optional<GmIso4> GetLocationInJoint(const CPlugSkel& skel, const SPlugVehicleGeomEntry& entry)
 {
     const GmIso4& joint = skel.RefGlobalJoints[skel.GetJointIndex(entry.PieceName)];
@@ -146,7 +145,8 @@ void AddToJoint(SPlugVehicleVisQuality& record, const SPlugVehicleGeomEntry& ent
         box.AddBox(entry.NormalVisual->GetBBox());
 }
 
-// Adds the geometry of a part that can come loose: damaged, and in the space of its joint.
+// Adds the geometry of a part that can come loose, in the space of its joint, and in its damaged shape if it has one.
+// Does nothing for other pieces.
 void AddPartGeometry(SPlugVehicleVisQuality& record, const SPlugVehicleGeomEntry& entry, u32 slot)
 {
     const auto name = std::ranges::find(kVehiclePartNames, entry.PieceName.GetText());

@@ -172,7 +172,7 @@ s32 CPlugVehicleBodyTrees::AddLight(CMwId name, const GmIso4& location, const CM
     return s32(&placed - m_Record.Solid->Lights.data());
 }
 
-// Adds a shadow that is cast straight down, over as much ground as the tree covers.
+// Adds a shadow that is cast straight down. Only the last one covers as much ground as its tree does.
 void CPlugVehicleBodyTrees::AddFakeShadow(const CPlugTree& tree, CMwId name, const CMwNodRef<CPlugLight>& light)
 {
     if (!light) return;

@@ -67,7 +67,7 @@ void DoAdherence(CTuning& it, CClassicArchive& archive)
 {
     const u32 version = DoKnownVersion(archive, 6);
     DoFields(archive, it.DragForceFromFrontSpeed);
-    if (version < 5) // older files hold curves over the speed in m/s instead of km/h
+    if (version < 5) // older files hold this curve over the speed in m/s instead of km/h
         it.DragForceFromFrontSpeed = ScaledCurve(it.DragForceFromFrontSpeed, float(kKmhPerMps), 1);
     if (version == 1 || version == 2) DoFields(archive, OldNod());
     if (version >= 2)

@@ -290,7 +290,7 @@ void CPlugVehicleVisModel::CopyDefaultBody(EVehicleQuality quality, SPlugVehicle
 {
     SPlugVehicleVisQuality& cached = m_DefaultBodies[quality];
     if (!cached.Solid) {
-        // all cars of this model share the body, whatever their skin
+        // the default body is built only once, for cars with any skin
         const CSystemFidParameters::CPush withoutSkin;
         CFastString messages;
         if (const CPlugSolid* solid = DefaultVisGeomSolids[quality].GetOrLoad())

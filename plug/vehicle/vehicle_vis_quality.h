@@ -32,9 +32,9 @@ static_assert(sizeof(SPlugVehicleVertex) == 36 && sizeof(SPlugVehicleDamageVerte
 // A window pane that can break, and its triangles in the body.
 struct SPlugVehicleGlassPart {
     CMwId GlassName;
-    CMwId OwnerPart = {};     // the part of the car with which the pane moves
-    s32 ShadedGeomIndex = -1; // [above the declaration] the index in the body's ShadedGeoms of the geometry with the
-                              // pane; -1: there is no such pane
+    CMwId OwnerPart = {}; // the part of the car with which the pane moves
+    // the index in the body's ShadedGeoms of the geometry with the pane; -1: there is no such pane
+    s32 ShadedGeomIndex = -1;
     u32 FirstIndex = 0, IndexCount = 0;
 };
 

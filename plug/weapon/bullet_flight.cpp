@@ -8,7 +8,7 @@ namespace {
 double SlowedTime(double drag, double time) { return drag == 0 ? time : -std::expm1(-drag * time) / drag; }
 
 // Returns how far an acceleration of 1 carries a bullet. With little drag, `time` and SlowedTime are so nearly equal
-// that their difference is lost even in double precision. The beginning of the series is used instead.
+// that their difference is inexact even in double precision. The beginning of the series is used instead.
 double SlowedFall(double drag, double time)
 {
     if (std::fabs(drag * time) < 1e-4) return time * time / 2 * (1 - drag * time / 3);

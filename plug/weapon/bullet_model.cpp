@@ -337,7 +337,7 @@ void CPlugBulletModel::OnCreate()
     EnsureSoundCurves();
 }
 
-// The crosshair of a tri-laser is put together from the sprites of its bitmap, so a bitmap without sprites is dropped.
+// Drops the bitmap of the tri-laser's crosshair if it has no sprites, because the crosshair is to be made of them.
 void CPlugBulletModel::OnArchiveRead()
 {
     if (BitmapCrosshairTriLaser && (!BitmapCrosshairTriLaser->Atlas || BitmapCrosshairTriLaser->Atlas->Sprites.empty()))

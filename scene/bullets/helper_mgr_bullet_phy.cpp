@@ -13,7 +13,7 @@ namespace {
 
 constexpr float kNoRadius = 0.00001f;
 
-// Shows how far bullets and their explosions reach, and what tri-laser guns aim at.
+// Shows how large bullets and their explosions are, and what tri-laser guns aim at.
 class CSceneHelperMgrBulletPhy : public CSceneHelperMgr {
 public:
     bool CanShow(const CScene& scene) const override { return scene.ScenePhy && scene.ScenePhy->MgrBulletPhy; }

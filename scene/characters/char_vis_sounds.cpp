@@ -174,7 +174,7 @@ void CSceneMgrCharVis::UpdateLoops(SCharVisInstance& instance)
     }
 }
 
-// Stops the sounds of a character that is not shown, and its particles except those of the weapon.
+// Stops the sounds of a character, and its particles except those of the weapon.
 void CSceneMgrCharVis::StopEffects(SCharVisInstance& instance)
 {
     for (u32 slot = 0; slot < SCharVisInstance::kSoundCount; ++slot)

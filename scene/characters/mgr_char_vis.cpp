@@ -263,8 +263,7 @@ void CSceneMgrCharVis::ResetEffects(SCharVisInstance& instance)
     instance.View = instance.PrevView = ComputeViewOffset(instance, 0, GetScene()->GetTime());
 }
 
-// Returns false if a number in `state` that this manager uses is NaN, or so large that computing with it would soon
-// give infinite values.
+// Returns false if a number in `state` that this manager uses is NaN or far too large.
 static bool IsSensible(const SSceneCharVisState& state)
 {
     constexpr float kFar = 1e6f, kMuch = 1000;
@@ -284,7 +283,7 @@ void CSceneMgrCharVis::UpdateSim()
         entry->Lights->Columns.clear();
     }
     for (const std::unique_ptr<SCharVisInstance>& instance : m_Instances) {
-        // A state from another player can hold anything.
+        // A state from a recording can hold anything.
         if (!IsSensible(instance->State)) instance->State = instance->Previous;
         UpdateInstance(*instance, now, dt);
         instance->Previous = instance->State;

@@ -163,8 +163,7 @@ CPlugVisualSprite* CSceneMobilSnow::GetSprites() const
     return visual && visual->GetOwnVertexCount() == m_Particles.size() ? visual : nullptr;
 }
 
-// Returns the axis along which the drops are drawn. It leans against the movement of the camera, so that the streaks
-// lie along the way of the drops as the camera sees it.
+// Returns the axis along which the drops are drawn. It leans against the movement of the camera.
 GmVec3 CSceneMobilSnow::GetRainAxis(const GmVec3& eye, u32 now) const
 {
     static struct {
@@ -218,7 +217,7 @@ void CSceneMobilSnow::UpdateParticles(SPlugTreeView& view)
     }
     if (Kind == ESceneSnowKind::Rain) sprites->GetSpriteParam().GlobalDirection = GetRainAxis(view.Camera.Transl, now);
 
-    // Particles begin on the far side of this box. Without the slack, rounding could put them out of it.
+    // All particles but stars begin on the far side of this box. Without the slack, rounding could put them outside.
     constexpr float kSlack = 1.001f;
     const GmRect far = view.Frustum.GetWindowAtDepth(settings->FarZ);
     GmBoxAligned box;

@@ -18,10 +18,8 @@ class CSceneMobilSnow : public CSceneMobil, private CHmsItem::CCallback {
     void OnArchiveRead() override;
 
     void Init(ESceneSnowKind kind, CPlugBitmap* bitmap, u32 count);
-    void SetRainSlant(const GmVec3& slant)
-    {
-        m_RainSlant = slant;
-    } // [above the declaration] slants the streaks of rain; has no effect on other kinds
+    // Slants the streaks of rain. Has no effect on other kinds.
+    void SetRainSlant(const GmVec3& slant) { m_RainSlant = slant; }
     void UpdateParticles(SPlugTreeView& view);
 
 private:

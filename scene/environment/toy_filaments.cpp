@@ -7,8 +7,7 @@
 #include "plug/geometry/visuals/visual_indexed_lines.h"
 #include "scene/objects/toy.h"
 
-// Glowing threads that follow the slopes of a field, which three points and some noise make. They are drawn anew in
-// each frame.
+// Threads that follow the slopes of a field, which three points and some noise make. They are drawn anew in each frame.
 class CSceneToyFilaments : public CSceneToy {
     MW_CLASS(CSceneToyFilaments, CSceneToy)
 

@@ -207,7 +207,7 @@ void CSceneMobil::RemoveFromSector(CSceneSector& sector) { sector.GetZone()->Rem
 void CSceneMobil::OnAddedToScene()
 {
     CSceneObject::OnAddedToScene();
-    const auto links = Links; // a copy, because objects that come into the scene may add links
+    const auto links = Links; // a copy, in case an object that comes into the scene changes `Links`
     for (const CMwNodRef<CSceneObjectLink>& link : links) AddLinkedObjectToScene(*link);
     BuildSolidObjects();
 }
@@ -296,7 +296,7 @@ void CSceneMobil::LinkForceUpdateAll()
 void CSceneMobil::CollectReferencedNods(std::vector<CMwNod*>& nods) const
 {
     CPlugSolid* const solid = GetSolid();
-    // Derived classes change the meshes of a solid without a `Model`, so a copy shares none of these.
+    // Derived classes may change the meshes of a solid without a `Model`, so their copies share none of these.
     const bool isScenery = GetClassId() == ClassIdOf<CSceneMobil>;
     if (!solid || !(solid->Model || isScenery)) return;
     CPlugSolid& model = solid->Model ? *solid->Model : *solid;

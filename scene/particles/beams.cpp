@@ -144,7 +144,7 @@ void SSceneBeamGroup::DrawCylinder(const SDrawnBeam& beam)
     m_Mesh.AddRows(vertices, model.CylinderSideCount + 1, false, beam.Location);
 }
 
-// Draws bands around the beam. Those near the nearest camera have more sides.
+// Draws bands around the beam. Those far from the nearest camera have fewer sides, or are left out.
 void SSceneBeamGroup::DrawRings(const SDrawnBeam& beam)
 {
     const CPlugBeamEmitterModel& model = *m_Model;
@@ -180,7 +180,8 @@ void SSceneBeamGroup::DrawRings(const SDrawnBeam& beam)
     }
 }
 
-// Draws a ribbon that winds around the beam. The farther a turn is from the camera, the fewer steps it has.
+// Draws a ribbon that winds around the beam. If the model has a Helix_CoeffLowDef, turns far from the camera have fewer
+// steps.
 void SSceneBeamGroup::DrawHelix(const SDrawnBeam& beam, float startAngle, bool isClockwise, float detail)
 {
     constexpr float kFewest = 4, kMax = float(kLimits.VertexCount);

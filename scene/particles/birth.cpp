@@ -90,11 +90,11 @@ SMotionEmission ParticleSampleBirth(const CSplash& splash, const SMotionEmission
     return birth;
 }
 
-// Computed in double, because with little friction `age` and `way` are nearly equal.
 SSceneParticleMotion::SPoint SSceneParticleMotion::At(float age) const
 {
     if (!(std::fabs(Friction) > 0.00001f))
         return { Position + Velocity * age + Acceleration * (age * age * 0.5f), Velocity + Acceleration * age };
+    // Computed in double, because with little friction `age` and `way` are nearly equal.
     const double k = Friction, way = -std::expm1(-k * age) / k, fall = (age - way) / k, rest = std::exp(-k * age);
     SPoint point;
     for (u32 axis = 0; axis < 3; ++axis) {

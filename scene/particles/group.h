@@ -85,9 +85,9 @@ protected:
 
     const CMwNodRef<CPlugParticleEmitterSubModel> m_Model;
     u32 m_Capacity = 0;
-    u32 m_Cursor = 0;             // the slot of the next particle
-    u32 m_FrameParticleCount = 0; // [above the declaration] how many particles belong to this frame, in a group that
-                                  // keeps only one for each emitter
+    u32 m_Cursor = 0; // the slot of the next particle
+    // How many particles belong to this frame, in a group that keeps only one for each emitter.
+    u32 m_FrameParticleCount = 0;
     u32 m_Seed;
     CMwNodLink<CHmsZone> m_Zone;
     CMwNodRef<CPlugSolid2Model> m_Solid; // null while the group is in no zone, and for a model without a solid

@@ -88,8 +88,8 @@ SSceneParticleGroup* CSceneMgrParticle::FindOrCreateGroup(CSubModel& subModel)
     return m_Groups.emplace_back(std::move(group)).get();
 }
 
-// Removes a group that nobody uses. The last group takes its place in the list, and so in the order in which the groups
-// emit.
+// Removes the group if nobody uses it. The last group takes its place in the list, and so in the order in which the
+// groups emit.
 void CSceneMgrParticle::DestroyUnusedGroup(SSceneParticleGroup& group)
 {
     if (group.IsUsed()) return;
@@ -230,7 +230,7 @@ void CSceneMgrParticle::UpdateVis()
 
 void CSceneMgrParticle::Update(u32 time)
 {
-    // these emitters only wait for their last particles, and without groups there are none
+    // ending emitters only wait for their last particles, and without groups there are none
     if (m_Groups.empty()) FreeEndingEmitters(kNoTime);
     if (m_Groups.empty() && m_Beams.Get().empty() && m_Shields.Get().empty()) return;
     if (time < m_LastTime) OnTimeReset(time);
@@ -261,7 +261,7 @@ void CSceneMgrParticle::FreeEndingEmitters(u32 time)
 }
 
 // Removes all particles and impact decals, because the clock was set back, for example by a replay that starts again.
-// Active emitters go on from the next frame.
+// Active emitters stay active.
 void CSceneMgrParticle::OnTimeReset(u32 time)
 {
     for (const auto& [key, emitter] : m_Emitters) {

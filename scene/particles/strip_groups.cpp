@@ -64,7 +64,7 @@ template <class T> void SSceneParticleStrips<T>::Forget(const SSceneParticleLink
     if (link.NewestParticle != -1) this->m_Particles[size_t(link.NewestParticle)].Owner = nullptr;
 }
 
-// Removes the particle in `slot` and the older ones of its strip.
+// Removes the particle in `slot` and all older ones of its emitter.
 template <class T> void SSceneParticleStrips<T>::CutFrom(s32 slot)
 {
     if (const s32 next = this->m_Particles[size_t(slot)].Next; next != -1) {
@@ -78,7 +78,7 @@ template <class T> void SSceneParticleStrips<T>::CutFrom(s32 slot)
     }
 }
 
-// Draws a strip from the emitter, if that is active, back to its oldest living particle.
+// Draws the strips of an emitter, from the emitter itself, if that is active, back to the first dead particle.
 template <class T> void SSceneParticleStrips<T>::DrawStrip(SSceneParticleLink& link, u32 time)
 {
     const T* newer = nullptr;

@@ -27,8 +27,8 @@ GmVec3 StepFrom(const GmVec3& point, const SSceneVortexField& field, const CSubM
 
 } // namespace
 
-// Returns the velocity of the air. Most time goes into the segments, so those of a distant filament are skipped
-// together.
+// Returns the velocity of the air. A filament has no effect beyond its reach, so the segments of distant ones are
+// skipped.
 GmVec3 SSceneVortexField::GetVelocity(const GmVec3& point) const
 {
     GmVec3 velocity;

@@ -101,8 +101,8 @@ void CSceneSoundManager::SetFollowed(CSceneSoundSource& source, CSceneMobil* mob
     SetListed(m_Attached, source, &CSceneSoundSource::m_PlaceInAttached, mobil || anchor);
 }
 
-// Moves a source to what it follows. Returns false if there is nothing to follow any more, or if a single shot has
-// fallen silent.
+// Moves a source to what it follows. Returns false if that is gone, if the source has left the scene, or if a single
+// shot has fallen silent.
 bool CSceneSoundManager::Follow(CSceneSoundSource& source)
 {
     if (source.Scene != GetScene() || (source.m_IsOneShot && !source.IsBusy())) return false;

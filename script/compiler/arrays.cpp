@@ -90,7 +90,7 @@ CScriptCompiler::SValue CScriptCompiler::SortArray(const SNode* node)
     return sorted;
 }
 
-// Compiles a method that changes an array. An array of the script itself is changed where it is, without a copy.
+// Compiles a method that changes an array. The array is only copied if something else holds it, too.
 CScriptCompiler::SValue CScriptCompiler::ChangeArray(const SNode* node, u32 into)
 {
     const SNode *receiver = (*node)[0], *written = (*node)[1];

@@ -38,7 +38,7 @@ void CScriptCompiler::Body(const SNode* list, const std::vector<SDeclared>& vari
 // Adds the statements of a list, with the texts of labels in place of their names. Returns false after an error.
 bool CScriptCompiler::Flatten(const SNode& list, const SLabel* label, std::vector<SInserted>& statements)
 {
-    // `kBytesOfNode` is what an inserted node takes in the compiled program.
+    // `kBytesOfNode` is roughly what an inserted node takes in the compiled program.
     constexpr u32 kMaxStatements = 1'000'000, kMaxNodes = 2'000'000, kBytesOfNode = 96;
     for (const SNode* node : list.Items) {
         if (node->Kind != Node::LabelCall) {
@@ -73,11 +73,11 @@ bool CScriptCompiler::Flatten(const SNode& list, const SLabel* label, std::vecto
     return true;
 }
 
-// Compiles a statement. Returns false if the node is none.
+// Compiles a statement. Returns false for a lone text and for a lone ".sortkey()", which are no statements.
 bool CScriptCompiler::Statement(const SNode* node)
 {
-    // A statement at the very beginning of another one, such as the first one of a body, shares its operation: Enter
-    // counts both.
+    // A Step right before a statement, such as that of a body, becomes an Enter, which counts both, unless a jump skips
+    // the Step.
     if (m_Script.Code.back().Code == EOp::Step && m_JumpEnd != Here())
         m_Script.Code.back() = { EOp::Enter, 0, 0, m_Place == kNone ? 0 : m_Place };
     else
@@ -377,7 +377,7 @@ void CScriptCompiler::LeaveLoop(const SNode* node, bool isBreak)
     m_Place = kNone;
 }
 
-// The code after the loop is reached from each "break" and, unless `exit` is kNone, when the condition fails.
+// Ends a loop: makes each "break" and the jump `exit`, unless that is kNone, lead to the code after the loop.
 void CScriptCompiler::EndLoop(u32 exit, u32 exitPlace)
 {
     if (exit != kNone) SetJump(exit);

@@ -58,7 +58,7 @@ CScriptCompiler::SValue CScriptCompiler::ReadConstant(const SConstant& constant,
     return value;
 }
 
-// Returns null, after an error, if scripts do not know the member or may not see it.
+// Returns the type of a member. Returns null, after an error, if there is no such member that the script can use.
 const SScriptType* CScriptCompiler::FindMember(const SNode* node, std::string_view name, const CMwClassInfo* info,
                                                u32* member)
 {
@@ -77,7 +77,8 @@ const SScriptType* CScriptCompiler::FindMember(const SNode* node, std::string_vi
     return type;
 }
 
-// Returns the type of "Whole.Name". For a vector, `part` is the index of the component, otherwise that of the member.
+// Returns the type of "Whole.Name". For a vector, `part` is the index of the component, otherwise that of the member in
+// CScript::Members.
 const SScriptType* CScriptCompiler::FindPart(const SNode* node, const SScriptType* whole, u32* part)
 {
     const SNode* const written = (*node)[0];

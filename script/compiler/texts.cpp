@@ -49,7 +49,7 @@ const std::vector<SScriptNode*>& ItemsOf(const SScriptNode* list)
 
 void CScriptCompiler::Compile(std::unique_ptr<CScriptParseTree> tree)
 {
-    const size_t enough = tree->Nodes.size() / 2; // half as many instructions as nodes are enough for most scripts
+    const size_t enough = tree->Nodes.size() / 2; // a guess; the lists grow if it is too low
     m_Script.Code.reserve(enough);
     m_Script.CodePlaces.reserve(enough);
     m_Script.Places.reserve(enough);
@@ -322,7 +322,7 @@ CScriptCompiler::SLibrary* CScriptCompiler::CompileLibrary(const SNode* node, co
         for (const SNode* directive : ItemsOf((*text.Root)[0])) Directive(directive);
         if (!m_Dependencies) Chunks(text);
     });
-    // Warnings about a library are only shown if there is an error, too, because they are for its author.
+    // Warnings in `messages` are only shown if there is an error, too, because they are for the library's author.
     if (std::ranges::any_of(messages, &SScriptCompilationMessage::IsError)) Add(messages);
     m_File = file;
     return std::exchange(m_Library, includer);

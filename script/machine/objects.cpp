@@ -123,8 +123,8 @@ void CScriptExecutionContext::Write(const SMwMemberPath& path, const void* value
     if (!m_This || m_This->ParamSetByPath(path, value) != kParamDone) FailForPath(path);
 }
 
-// Counts the work of handing a value to the engine. Returns the object, if the value is one. The engine copies all
-// other values, even one text that stands in a list many times.
+// Counts the work of handing a value to the engine. Returns the object, if the value is one. All other values are
+// copied, a text as often as it stands in a list.
 CMwNod* CScriptExecutionContext::ChargeAndResolve(EMwParam kind, const SScriptSlot& value)
 {
     if (kind == EMwParam::Class) return Resolve(value);
@@ -274,8 +274,8 @@ const SMwMemberPath& CScriptExecutionContext::ItemPath(u32 list, u32 key, const 
     return m_Path;
 }
 
-// Notes which element of a list the script means: by its id, if it has one, because another element may soon be in its
-// place.
+// Stores the path to an element of a list, where possible one that still leads to the element after the list has
+// changed.
 void CScriptExecutionContext::GetItemPath(const SScriptOperation& op)
 {
     SMwMemberPath path = ItemPath(op.A, op.B, TypeOf(op));
@@ -365,8 +365,8 @@ void CScriptExecutionContext::CheckListCount(const SScriptOperation& op)
     m_Frame[op.To + 1].Integer = m_Frame[op.B].Integer - 1;
 }
 
-// Stores the present length of each list that a running loop goes through. Only changes within the loop are errors, and
-// this list may have changed during a pause of the script.
+// Stores the present length of each list that a running loop goes through, because a list may change during a pause of
+// the script without an error.
 void CScriptExecutionContext::CountListsAgain()
 try {
     for (size_t i = 0; i < m_Calls.size(); ++i) {
@@ -392,7 +392,7 @@ SScriptPath* CScriptExecutionContext::FindPath(CMwNod* nod, const SMwMemberPath&
     for (path.Entries = called.Entries;; path.Entries.pop_back()) {
         ChargeWork(path.Entries.size());
         SMwParamValue room;
-        // the object to which `path` leads; null if that is a list, or if the call has destroyed the object
+        // the object to which `path` leads; null if that is a list, or if the object is gone
         CMwNod* holder = nullptr;
         if (path.Entries.empty())
             holder = m_This.Nod();
@@ -469,8 +469,8 @@ void CScriptExecutionContext::CallMethod(const SScriptOperation& op)
             StoreMethodOutput(types[i], given[i].Ptr, path, m_Frame[(&op)[1 + i].A], TypeOf((&op)[1 + i]));
 }
 
-// Counts the work of copying a value of an object. An array that stands in another many times counts each time, because
-// the copy has it as often.
+// Counts the work of copying the value of a variable that belongs to an object. An array that stands in another many
+// times counts each time, because the copy has it as often.
 void CScriptExecutionContext::ChargeCopy(const SScriptType& type, const SScriptSlot& value)
 {
     constexpr u32 kOfArray = 10; // the work of copying an array, beside that for its elements

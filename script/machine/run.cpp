@@ -40,7 +40,7 @@ CScriptExecutionContext::CScriptExecutionContext(const CScript& script, CMwNod* 
 
 CScriptExecutionContext::~CScriptExecutionContext() { ReleaseAll(); }
 
-// Returns one step more than the limit, because the instruction that goes beyond the limit still begins.
+// Returns one step more than the limit, because the first instruction beyond the limit still runs.
 u64 CScriptExecutionContext::GetStepsPerRun() const
 {
     return m_Script.Params.MaxInstructions == -1 ? ~0ull : u64(m_Script.Params.MaxInstructions) + 1;
@@ -58,8 +58,8 @@ void CScriptExecutionContext::ReleaseAll()
     m_Slots.clear();
 }
 
-// Returns true if elements of the current function can lie deeper than scripts allow. Only then is the level of each
-// element checked.
+// Returns true if elements of the current function can lie deeper than the script may nest. Only then is the level of
+// each element checked.
 bool CScriptExecutionContext::NeedsLevels() const
 {
     const SCall& call = m_Calls.back();
@@ -240,8 +240,8 @@ void CScriptExecutionContext::CheckLevel(u32 operation) const
             FailForResources(u32(&place - m_Script.Places.data()));
 }
 
-// For the functions of included texts: returns the place in the script's own text from which the running one was
-// called, perhaps through others.
+// For errors in texts that the script includes or extends: returns the place in its own text from which the running
+// function was called, perhaps through others.
 const SScriptPlace& CScriptExecutionContext::FindCallerInOwnText() const
 {
     for (size_t i = m_Calls.size(); i-- > 1;)
@@ -254,7 +254,7 @@ const SScriptPlace& CScriptExecutionContext::FindCallerInOwnText() const
     return m_Script.Places[0];
 }
 
-// Returns the name of the program's function or member that an operation uses.
+// Returns the name of the program's function or member whose number an operation holds.
 CFastString CScriptExecutionContext::GetCalledName(const SScriptOperation& op) const
 {
     switch (op.Code) {
@@ -539,7 +539,7 @@ template <bool ChecksLevels> bool CScriptExecutionContext::Run()
         m_Place = place;
         m_StepsLeft = stepsLeft;
         return true;
-    L_Argument: // nothing to run: this operation describes an argument of the call before it
+    L_Argument: // nothing to run: this operation belongs to the call before it
         NEXT;
     L_Pause:
         m_NextOperation = op->To;

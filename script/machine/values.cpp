@@ -115,7 +115,7 @@ void CScriptExecutionContext::CountWork(const SScriptOperation& op) { ChargeWork
 
 void CScriptExecutionContext::CheckReals(const SScriptOperation& op) { CheckScriptReals(m_Frame[op.To], op.Detail); }
 
-// Components are computed one by one, because `to` may be the same slot as `a` or `b`.
+// `to` may be the same slot as `a` or `b`, because no component is read again after it has been written.
 #define FOR_COMPONENTS(assignment)                                                                                     \
     {                                                                                                                  \
         SScriptSlot &to = m_Frame[op.To], &a = m_Frame[op.A], &b = m_Frame[op.B];                                      \

@@ -18,11 +18,9 @@ public:
     CFastString EncryptString(std::string_view plain) const;
     // DecryptString and DecryptKeepingPadding take the encrypted text as hexadecimal digits or as bytes. They return
     // false if no block follows the vector, or if the last one is incomplete. With another key they return true, and a
-    // wrong text.
+    // wrong text. DecryptKeepingPadding keeps the zeros that fill the last block.
     bool DecryptString(std::string_view cipher, CFastString* plain) const;
-    bool
-    DecryptKeepingPadding(std::string_view cipher,
-                          CFastString* plain) const; // [above the declaration] keeps the zeros that fill the last block
+    bool DecryptKeepingPadding(std::string_view cipher, CFastString* plain) const;
 
 private:
     std::unique_ptr<bf_key_st> m_Key;

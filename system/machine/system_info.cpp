@@ -13,7 +13,7 @@ static u32 BytesToMiBRoundedUp(u64 bytes) { return u32((bytes + 0xFFFFF) >> 20);
 static CFastString MakeMachineId()
 {
     CFastString id = GetHostHardwareAddress();
-    if (id.empty()) id = "DEAD0004DEAD"; // stands for the missing network adapter; the servers know this number
+    if (id.empty()) id = "DEAD0004DEAD"; // stands for the missing network adapter
     std::ranges::transform(id, id.begin(), [](char c) { return c >= 'a' ? char(c - 32) : c; });
     id.resize(12, '0');
     return id + Format("-%08X", GetHostVolumeSerial());

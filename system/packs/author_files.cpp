@@ -36,11 +36,11 @@ static CSystemPackDesc* FindHere(const SSystemStdFolders& folders, std::u16strin
     const bool mayBeElsewhere = !user || (step == CAuthorFiles::AfterChecksums && !user->IsInContainer());
     if (!mayBeElsewhere && !AreTogether(*user, *file)) return nullptr;
     CSystemPackDesc& content = CSystemPackManager::s_Instance->GetPackDescForFid(*file);
-    return content.Url.empty() ? &content : nullptr; // a file with an address is somebody else's
+    return content.Url.empty() ? &content : nullptr; // the reference has no address, so it means no file with one
 }
 
-// Returns the file that is being read if it lies in the standard folders, such as a macroblock, a film or a ghost.
-// Returns null for what players send to one another, because that is no file.
+// Returns the file that is being read, such as a macroblock, a film or a ghost, if it lies in a standard folder other
+// than Config. Returns null for what players send to one another, because that is no file.
 static CSystemFid* GetSharedFileBeingRead(const SSystemStdFolders& folders)
 {
     const auto files = CSystemArchiveNod::GetLoadingFiles();

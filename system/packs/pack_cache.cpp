@@ -17,7 +17,7 @@ constexpr std::string_view kVersion = "5.0";
 
 namespace {
 
-// A file as its drive and the path below it. Only the drives that every installation has are used.
+// A file as its drive and the path below it. Only the drives in kRoots are used.
 struct SRootPath {
     CFastString Root;
     CFastStringInt Path;
@@ -49,7 +49,7 @@ CFastString ChildText(const TiXmlElement& entry, const char* name)
     return XmlReadElementText(entry.FirstChildElement(name));
 }
 
-// Returns true for a file that is no finished download: a part of one, which may have no extension, or a locator.
+// Tells whether a file of this name would pass for an unfinished download or a locator.
 bool IsMadeByDownloads(const CFastStringInt& name)
 {
     return PathGetLastExtension(name).empty() || StringIntEndsWithNoCase(name, ".tmp") ||
@@ -155,7 +155,7 @@ void CSystemPackManager::LoadCache()
     if (result == Done) return;
     ClearPackDescs();
     if (result != OtherVersion) return;
-    // The files are of no use, because an index of another version does not tell what they are.
+    // The files in the cache of another version are of no use.
     DeleteFolder(m_CacheFolder->GetFullDirName());
     m_CacheFolder->CreateOnDisk();
     m_CacheFolder->Browse(true);

@@ -172,7 +172,7 @@ static void SetFormerContentAside(CSystemFids& place, std::u16string_view name)
 {
     CSystemFids* const former = place.GetFolderByPath(CFastStringInt(name) + u'\\', false);
     if (!former) return;
-    former->DirName += u'?'; // no file has a question mark in its name, so nobody finds the folder any more
+    former->DirName += u'?'; // paths with a question mark find nothing, so nobody finds the folder any more
     place.Sort();
 }
 

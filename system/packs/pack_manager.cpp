@@ -17,7 +17,7 @@ MW_CLASS_TABLE(CSystemPackManager) = {
 
 constexpr u32 kNameFlags = kPathSeparators | kPathDrive | kPathQuestion | kPathLong;
 constexpr std::string_view kFileScheme = "file://";
-// the most descriptions of one name that are looked at, because strangers can send any number
+// the most descriptions of one name that FindByName looks at, because strangers can send any number
 constexpr u32 kMaxSameName = 100;
 
 static SSha256 ComputeDescChecksum(const CSystemFid* fid)
@@ -95,9 +95,9 @@ CSystemFid* CSystemPackManager::FileUrlToFid(std::string_view url) const
     return m_StdFolders->FindFid(m_StdFolderKind, path.substr(base.size()));
 }
 
-// If several files have this name, returns one that is known by its place, else the preferred one. Otherwise chooses
-// from those with the same address, or if there are none, from those without an address: a file that still has this
-// name on the disk, else the latest one.
+// Looks among the files with this name. Returns one that is known by its place, else the preferred one. Otherwise
+// chooses from those with the same address, or if there are none, from those without an address: a file that still has
+// this name on the disk, else the latest one.
 CSystemPackDesc* CSystemPackManager::FindByName(std::u16string_view name, CFastString url, bool anyFile) const
 {
     if (name.empty()) return nullptr;
@@ -312,8 +312,8 @@ void CSystemPackManager::ClearPackDescs()
     m_ByName = {};
 }
 
-// Finds a file by its checksum. If that file was written anew since, or has gone with a pack or an emptied cache,
-// updates its description and looks again.
+// Finds a file by its checksum and name. If that file was written anew since, or is gone, updates its description and
+// looks again.
 static CSystemPackDesc* FindSame(const CSystemPackManager& packs, const SSha256& checksum, std::u16string_view name)
 {
     CSystemPackDesc* const known = packs.FindPackDescByChecksum(checksum, name);
@@ -323,8 +323,9 @@ static CSystemPackDesc* FindSame(const CSystemPackManager& packs, const SSha256&
     return packs.FindPackDescByChecksum(checksum, name);
 }
 
-// Returns the file with this checksum if it is here. Otherwise, if there is an address, returns what FindByName finds.
-// A file from another address only counts if it may have this checksum, is preferred, or is known by its place.
+// Returns the file with this checksum and name if it is here. Otherwise, if there is an address, returns what
+// FindByName finds. A file without this address only counts if it is preferred or known by its place, or if its
+// checksum or the wanted one is not known.
 static CSystemPackDesc* FindReferred(const CSystemPackManager& packs, const SSha256& checksum, std::u16string_view name,
                                      const CFastString& url)
 {
@@ -363,7 +364,7 @@ CSystemPackDesc* CSystemPackManager::FindByContent(const SSha256& checksum, std:
 //   in the player's own files          what stood there when the file was saved, until the player changes the file
 //                                      that has this name now: the player goes on working at it
 //   in files of others                 what they were made with, as CUsedFilesRecorder noted it when they were
-//                                      written; then the bytes of the checksum, wherever they lie
+//                                      written; then the file of that name with the checksum, wherever it lies
 //   where nobody has these any more    the file of that name that lies here, beside the one that names it
 // Copies in memory, and undo, have the very contents of their original (CCopiedContents). Blocks and items, which maps
 // name without checksums, follow the same rows in CMapItems.

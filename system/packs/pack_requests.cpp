@@ -42,7 +42,7 @@ CSystemPackManager::SResolved CSystemPackManager::ResolveFidFromNames(CSystemPac
     if (folder) return answer(wanted.FindIn(*folder));
     if (plainFid) return answer(wanted.AcceptsSingleFile(plainFid->GetContentClassId()) ? plainFid : nullptr);
 
-    // The name of a file that is still being downloaded may already tell that its class is the wrong one.
+    // The name of a file that is not here yet may already tell that its class is the wrong one.
     constexpr u32 kAnyClass = SSystemWantedFile::kAnyClass;
     const u32 coming = ClassIdFromFileName(desc->Name);
     const bool isPlainFile = coming != kAnyClass && !IsClassIdKindOf(coming, ClassIdOf<CPlugFileFidContainer>);

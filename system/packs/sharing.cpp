@@ -18,8 +18,8 @@ static bool IsOneOf(u32 classId, std::initializer_list<u32> kinds)
 
 constexpr std::u16string_view kPrivateFolders[] = { u"Config\\", u"Cache\\", u"Tmp\\" };
 
-// Returns true for any "Tavok.ini", which has passwords, for links to the one that the program uses, and for hard links
-// to files in the user's folder Config. Archives from the web may bring such links.
+// Returns true for any "Tavok.ini", which has passwords, for symbolic links to the one that the program uses, and for
+// hard links to files in the user's folder Config. Archives from the web may bring such links.
 static bool IsAmongSettings(const CFastStringInt& path)
 {
     const CFastStringInt settings = u"Tavok.ini";
@@ -27,8 +27,8 @@ static bool IsAmongSettings(const CFastStringInt& path)
            HasHardLinkIn(path, CSystemEngine::s_Instance->GetUserFolder()->GetFullDirName() + u"Config\\");
 }
 
-// Files from the web can bring symbolic links with them. So a file that is itself a link to elsewhere is never shared.
-// A whole folder that its owner keeps elsewhere may be shared.
+// Files from the web can bring symbolic links with them. So a file that is itself a link out of `folder` is never
+// shared. A whole folder that its owner keeps elsewhere may be shared.
 static ESharing GetSharingOfPlace(const CSystemFid& file, const CFastStringInt& root, std::u16string_view folder,
                                   bool ignoresLinks)
 {

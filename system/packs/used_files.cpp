@@ -141,7 +141,8 @@ CSystemPackManager::FContents CSystemPackManager::FindFilesUsedBy(const CSystemF
         const bool isAtWork = own && own->GetOrComputeChecksum() != noted.Own;
         AddIfHere(contents, isAtWork ? own : FindByContent(noted.Checksum, noted.Name, noted.Url));
     }
-    if (!note.Contents.empty() && !IsThere(note, *stored)) { // the place or the date of the file has changed
+    // Unless the noted file still needs the contents, the cache keeps them for this one from now on.
+    if (!note.Contents.empty() && !IsThere(note, *stored)) {
         note.Place = file.GetFullFileName(true);
         stored->WriteContent(Write(std::move(note)));
     }
@@ -162,8 +163,7 @@ std::unordered_set<const CSystemFid*> CSystemPackManager::CollectNeededByFiles()
     return needed;
 }
 
-// Deletes a note if none of the files that it names is in the cache any more, because the cache was trimmed. Files that
-// lie elsewhere are found without a note.
+// Deletes a note if none of the files that it names is in the cache. Files that lie elsewhere are found without a note.
 void CSystemPackManager::DeleteUselessNotes()
 {
     CSystemFids* const notes = m_CacheFolder->GetFolderByPath(kFolderOfNotes);
@@ -190,8 +190,8 @@ void CUsedFilesRecorder::Archive(const CClassicArchive& archive, FContents& cont
         for (const auto& content : contents) Add(*content);
 }
 
-// Makes no notes for settings and profiles, because they are written all the time. What they need from the cache is
-// fetched again.
+// Makes no notes for files that are never shared, such as settings and profiles. These are written all the time, and
+// what they need from the cache is fetched again.
 void CUsedFilesRecorder::NoteFor(CSystemFid& file) const
 {
     CSystemPackManager* const packs = CSystemPackManager::s_Instance;

@@ -74,8 +74,8 @@ std::string Describe(const CGameCtnCatalog& catalog)
     return text;
 }
 
-// Describes a catalogue that is built in the simplest way: each chapter reads all of its folders, and offers everything
-// that it finds.
+// Describes a catalogue that is built in the simplest way: each chapter reads all of its folders, also those that
+// another chapter has read.
 std::string BuildPlainly(CSystemFids& data)
 {
     const CMwNodRef<CGameCtnCatalog> catalog = new CGameCtnCatalog;

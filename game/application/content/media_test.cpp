@@ -138,7 +138,7 @@ TEST_F(UserMedia, AreListedOnce)
     EXPECT_EQ(App->MusicFids.Get().size(), 2u);
 }
 
-// Other code may still hold a file of the pack when the pack goes, as a map holds its song.
+// Other code may still hold a file of the pack when the pack goes.
 TEST_F(UserMedia, GoWithTheirPack)
 {
     const auto pack = LoadNodRefFromFid<CPlugFileZip>(Write("a.zip", ZipOf({ { "Media/Musics/Song.ogg", "-" } })));
@@ -203,7 +203,7 @@ TEST_F(UserMedia, SkinsGoToWhatNamesTheirFolder)
     EXPECT_TRUE(InstallSkinFile(*App, soft));
     EXPECT_EQ(SkinsOf(same), "Bright.tga Elsewhere.tga ");
 
-    // A content that is only known by its address belongs to no article.
+    // InstallSkinFile gives no article an image that advertisements may replace.
     CSystemFid& dark = Write("Skins/Any/Lamps/Dark.tga");
     CSystemPackDesc& desc = CSystemPackManager::s_Instance->GetPackDescForFid(dark);
     desc.SetChecksum(CSystemPackDesc::kAdImage);

@@ -50,8 +50,7 @@ TEST_F(MapLightMaps, AreGivenUpWithAMessage)
     Map->ClearBlocks(true);
 }
 
-// The decoration's file tells which light map the decoration has. The stored light of maps can only be shown if that
-// light map exists and is not made for HDR.
+// The decoration's file tells whether the decoration has a light map, and whether that is made for HDR.
 TEST_F(MapLightMaps, AreSharedAsTheDecorationSays)
 {
     EXPECT_TRUE(IsMapLightMapUsable(Ident(CMwId("Nowhere"))));

@@ -55,7 +55,7 @@ static void StartMapWithBlocks(benchmark::State& state)
 }
 BENCHMARK(StartMapWithBlocks)->Arg(10'000)->Arg(100'000)->Unit(benchmark::kMillisecond);
 
-// Does the same as StartMapWithBlocks, with items that characters can touch, and for which they have an animation.
+// Does the same as StartMapWithBlocks, with items that characters can touch. Each item has a spot for an animation.
 static void StartMapWithItems(benchmark::State& state)
 {
     SBenchGame game({ 8, 16, 8 });
@@ -83,7 +83,7 @@ static void StartMapWithItems(benchmark::State& state)
 }
 BENCHMARK(StartMapWithItems)->Arg(1'000)->Arg(10'000)->Unit(benchmark::kMillisecond);
 
-// Measures a frame of an editor after a block was placed, and one after it was removed.
+// Places a block and removes it again, each time with the update of the scene.
 static void ShowNewBlock(benchmark::State& state)
 {
     const u32 side = u32(state.range(0));
@@ -101,7 +101,7 @@ static void ShowNewBlock(benchmark::State& state)
 }
 BENCHMARK(ShowNewBlock)->Arg(20)->Arg(200)->Unit(benchmark::kMicrosecond);
 
-// Measures a frame of an editor in which nothing happened. Maps of both sizes should take the same time.
+// Updates the scene of a map in which nothing has changed. Maps of both sizes should take the same time.
 static void UpdateUnchangedMap(benchmark::State& state)
 {
     const u32 side = u32(state.range(0));

@@ -67,7 +67,7 @@ struct MapStart : testing::Test, SStagedEnvironment {
         }
     }
 
-    // Counts everything that a map could leave behind.
+    // Counts what a map could leave behind.
     std::vector<size_t> GetTraces()
     {
         const CMwNodRef<CScene3d> scene = Decoration->DecoSize->Scene.GetOrLoad();
@@ -184,8 +184,7 @@ TEST_F(MapStart, GlassesShowDepthInEachMap)
     }
 }
 
-// Characters know the animation clips of the map's items, such as those for sitting on a bench, because recordings of
-// players name these clips.
+// Characters can play the animation clips of the map's items, such as those for sitting on a bench.
 TEST_F(MapStart, CharactersKnowTheClipsOfItsItems)
 {
     const CLogCapture quiet;
@@ -271,7 +270,7 @@ TEST_F(MapStart, AMapThatIsLeftInStepsIsGoneToo)
     App->UnloadChallenge();
     const std::vector<size_t> traces = GetTraces();
     Start();
-    App->SetChallenge(nullptr); // the game does the same after a round on this machine
+    App->SetChallenge(nullptr); // SetChallengeToEdit does the same
     EXPECT_EQ(GetTraces(), traces);
 
     Start();

@@ -104,7 +104,8 @@ TEST_F(SaveChallengeTest, GivesANewMapANewIdentity)
     EXPECT_NE(Map->Identifier.Id, second) << "nobody has driven it as it is now";
 }
 
-// A map with new looks keeps the players' records. A map with another course begins without records.
+// SaveChallenge keeps the players' records of a map if only its comments have changed. After a change of the course,
+// the map begins without records, unless SaveInOwnFile saves it.
 TEST_F(SaveChallengeTest, RecordsAreOfOneCourse)
 {
     Map->ChallengeParameters->MapType = u"Race";

@@ -133,8 +133,8 @@ TEST_F(Profiles, AreFoundByTheirNamesInAllLanguages)
     }
 }
 
-// If the command line names no player, the program creates a profile that is never saved, even if an earlier player has
-// a profile with the name of this machine's user.
+// If the command line names no player, CreateDefaultCurrentProfile creates a profile with `NoSave`, even if an earlier
+// player has a profile with the name of this machine's user.
 TEST_F(Profiles, AreNotTakenByTheNextPlayer)
 {
     const CMwNodRef<CGamePlayerProfile> first = Create(GetHostLoginName().c_str());
@@ -193,7 +193,8 @@ TEST_F(Profiles, ThatCannotBeReadAreKept)
     EXPECT_EQ(ListProfiles(), "[bob]");
 }
 
-// This program does not use the profile of a newer one, because it could not save the player's results in it.
+// This program does not use a profile with parts that only a newer one can read, because it could not save the player's
+// results in it.
 TEST_F(Profiles, OfANewerProgramAreLeftToThat)
 {
     const std::string path = "user/Config/bob.Profile.Kvz", chunk("\x00\xC0\x08\x03", 4);

@@ -53,7 +53,7 @@ struct SClipEditor : SEditedClip {
     });
 };
 
-// A user with a mouse, who sees the character from behind.
+// A user with a mouse, who looks at the character.
 struct SPosingStage : SClipEditor {
     explicit SPosingStage(const GmIso4& place = {}, bool isReordered = false)
     {
@@ -473,7 +473,7 @@ TEST(ClipEditor, RootMotionHangsBelowTheHipsWithoutGround)
     EXPECT_LT(Length(stage.Clip().EvalRootMotion(0.5f).Trans - GmVec3{ hips.x, 0.4f, hips.z }), 1e-4f);
 }
 
-// Draws each layer with all display options on.
+// Draws each layer with most display options on.
 TEST(ClipEditor, ShowsEveryLayer)
 {
     SPosingStage stage;

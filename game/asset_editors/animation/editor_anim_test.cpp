@@ -244,7 +244,7 @@ TEST_F(AnimEditor, LookingAtASpotChangesNothing)
     EXPECT_EQ(Save(*file), before);
 }
 
-// Files from other programs have only baked clips, which the editor must convert first.
+// Clips from other programs may be merely baked. The editor must convert them first.
 TEST_F(AnimEditor, PhasesThatAreMerelyBakedAreOpened)
 {
     StartMap();
@@ -262,7 +262,8 @@ TEST_F(AnimEditor, PhasesThatAreMerelyBakedAreOpened)
     EXPECT_TRUE(Editor->ClipEditor);
 }
 
-// Runs all commands without a map and a file, then with a map alone, with a nearly empty file, and with an empty one.
+// Runs all commands on the character's own animations, first without a map, then with one. Then runs them on a nearly
+// empty file, and on an empty one.
 TEST_F(AnimEditor, NoCommandDoesHarm)
 {
     for (u32 i = 0; i < 4; ++i) {
@@ -588,7 +589,7 @@ TEST_F(AnimEditor, EachSpotOfAMapHasClipsOfItsOwn)
     EXPECT_EQ(names.size(), 9u);
 }
 
-// Opening a file replaces the edited animations, so the editor asks if they have unsaved changes.
+// Opening a file replaces the edited animations. If they have unsaved changes, the editor asks first.
 TEST_F(AnimEditor, AsksBeforeKeysAreGivenUp)
 {
     StartMap();

@@ -22,7 +22,7 @@ TEST_F(ParamRows, EachMemberHasAFittingControl)
     CParamRows panel(model.Get(), Root.Get(), *owner);
     for (const auto& [member, control] : rows) panel.Add(member, member);
     ASSERT_EQ(Root->GetChilds().size(), std::size(rows));
-    Frame(), Frame(); // two frames, because the rows are laid out in the first one
+    Frame(), Frame(); // lays out the rows
     for (u32 i = 0; i < std::size(rows); ++i) {
         CControlBase* const row = Root->GetChilds()[i].Get();
         EXPECT_FLOAT_EQ(row->GetLocation().Transl.y, -0.03f * float(i));

@@ -98,8 +98,8 @@ TEST(Posing, WhatRunsIntoAWallStaysWhereItWentLast)
     EXPECT_TRUE(posing.WallsHoldLimbs);
 }
 
-// With both rules, a drag to the side turns the joint about its first axis, and a drag up about its second one. Seen
-// from other sides, axes and signs change, so that the joint follows the pointer.
+// With both rules, a drag to the side turns the joint about its y axis, and a drag up about its x axis. Seen from other
+// sides, axes and signs change, so that the joint follows the pointer.
 TEST(Posing, JointsTurnWithThePointer)
 {
     const SPlugSkelBoneRule hand{ {}, 2, 0, 1, 2, 0 }, spine{ {}, 2, 0, 1, 2, 1 };
@@ -116,7 +116,7 @@ TEST(Posing, JointsTurnWithThePointer)
         const GmQuat turn = GetTurnOfDrag(rule, { 0.3f, 0.1f, 0 }, view, false, &isGlobal);
         EXPECT_NEARLY(turn, GmQuat().SetFromEuler(angles.x, angles.y, angles.z)) << view.x << view.z;
     }
-    // A drag turns the root joint either about the x axis of the world, or about the y and z axes of the joint.
+    // A drag turns the root joint either about the y axis of the world, or about the x and z axes of the joint.
     bool isGlobal = false;
     EXPECT_NEARLY(GetTurnOfDrag(hand, { 0.3f, 0.1f, 0 }, { 1, 0, 0 }, true, &isGlobal),
                   GmQuat().SetFromEuler(-0.3f, 0, 0));

@@ -8,7 +8,7 @@
 
 namespace {
 
-// Makes a skeleton from the first `jointCount` joints of `source`, in another size and with other names of joints.
+// Makes a skeleton from the first `jointCount` joints of `source`, `size` times as large and with other joint names.
 CMwNodRef<CPlugSkel> MakeForeignSkel(const CPlugSkel& source, float size, u32 jointCount)
 {
     CMwNodRef<CPlugSkel> skel = new CPlugSkel;

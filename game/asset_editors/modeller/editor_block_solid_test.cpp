@@ -130,7 +130,7 @@ TEST_F(BlockSolidEditor, ASolidStaysWhereItIsHoweverOftenItIsEdited)
         Open();
         EXPECT_EQ(GetVertices(), vertices);
     }
-    // Each save has made a file of its own. The message that is shown says that the map does not keep the solid.
+    // Each visit has saved a file of its own. The message that is shown says that the map does not keep the solid.
     EXPECT_EQ(GetShown(Game->BasicDialogs->Dialogs), "FrameMessage");
     for (const char* const name : { "Block 1", "Block 2", "Block 3" })
         EXPECT_FALSE(Disk.Read(std::string("user/Blocks/") + name + ".Solid.Kvz").empty()) << name;

@@ -120,8 +120,8 @@ TEST(Modeller, ClicksSelect)
         EXPECT_EQ(stage.CountSelected()[2], count) << u32(growth);
     }
 
-    // A click on a vertex selects the vertex, not the edges that meet there. With Ctrl, a click only adds elements of
-    // the kind that is selected.
+    // A click on a vertex selects the vertex, not the edges that meet there. A click with Ctrl adds no edge to selected
+    // vertices.
     stage.Run({ "ComponentModeVertexAndEdge" });
     stage.PointAt({ 1, 1, 0 });
     stage.Tap("_MouseButLeft");
@@ -340,7 +340,7 @@ TEST(Modeller, UndoAgreesWithAPlainListOfCopies)
     constexpr u32 kEnds[][2] = {
         { kUndo, kRedo }, { 11, 13 }, { 16, 16 }, { 21, 22 }, { 113, 114 }, { 24, 25 },
         { 29, 29 },       { 44, 45 }, { 63, 64 }, { 82, 82 }
-        // For each operation of the modeller, two commands that end it; the first pair, undo and redo, is for no
+        // For each operation of the modeller, one or two commands that end it. The first pair, undo and redo, is for no
         // operation.
     };
     const CMwNodRef<CPlugMaterial> materials[] = { new CPlugMaterial, new CPlugMaterial };
@@ -585,7 +585,7 @@ TEST(Modeller, IceStaysIceHoweverOftenItIsEdited)
     }
 }
 
-// A solid keeps the parts that the modeller does not edit.
+// An edited solid keeps its lamps, and walls that can be hit but not seen.
 TEST(Modeller, LampsAndUnseenWallsOfASolidStay)
 {
     CPlugCrystal cube;

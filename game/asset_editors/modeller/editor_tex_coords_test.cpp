@@ -165,7 +165,7 @@ TEST(ModellerMaterials, AllOfAFolderAreTried)
     EXPECT_EQ(seen, u"BCA");
 }
 
-// The file A has two materials in memory, as when a zone has made a variant of one. The keys stop at each file once.
+// The file A has two materials in memory, as after loads with different parameters. The keys stop at each file once.
 TEST(Modeller, KeysLeadThroughTheMaterialsOfAFolder)
 {
     const CInstallation files;

@@ -3,7 +3,7 @@
 #include "tests/crystals.h"
 #include "tests/growth.h"
 
-// What the modeller does after each edit: it checks the mesh for errors, and keeps a state for undo.
+// What the modeller does for each edit: it checks the mesh for errors, and keeps a state for undo.
 
 struct SEditedMesh {
     explicit SEditedMesh(u32 vertexCount) { BuildGrid(Mesh, vertexCount / 100 - 1, 99); }

@@ -32,7 +32,7 @@ TEST(MeshErrors, AreFound)
     EXPECT_EQ(GetErrorMessage(*lone), u"This vertex has no edge. You should delete it or bind it to another vertex.");
 }
 
-// Compares the found errors with a search through all pairs of vertices and edges.
+// Compares the errors found at vertices with those of a search through all vertices and edges.
 TEST(MeshErrors, AreThoseOfAPlainSearch)
 {
     std::mt19937 random(1);

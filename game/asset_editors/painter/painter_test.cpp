@@ -185,7 +185,7 @@ TEST_F(Painter, EachStrokeIsOneStep)
     EXPECT_TRUE(Painted->IsModified());
 }
 
-// The shininess slider fills again with the last colour, but not after something else was painted.
+// The shininess slider fills again with the last colour, unless something else has changed the picture since.
 TEST_F(Painter, ShininessWipesNothing)
 {
     Disk.Write("user/Media/Painter/Vehicles/Car/Layers/A/Layer.tga", Tga(0x80FFFFFF));
@@ -323,8 +323,8 @@ TEST_F(Painter, EachClickAddsALayer)
     EXPECT_NE(GetPicture(), first);
 }
 
-// Takes random steps of all kinds, and compares the picture with a list of the former ones. The device has room for
-// one, two or three undo steps.
+// Takes random steps (fill, layer, brush, undo, redo), and compares the picture with a list of the former ones. The
+// device has room for one, two or three undo steps.
 TEST_F(Painter, UndoesWhateverWasDone)
 {
     for (const char* name :
@@ -348,7 +348,7 @@ TEST_F(Painter, UndoesWhateverWasDone)
                 WriteMember(*Painted, kModes[kind], true);
                 const auto part = [&] { return float(random() % 256) / 255; };
                 WriteMember(*Painted, "PaintColor", GmColor{ part(), part(), part() });
-                if (kind != 0) PickImage(0); // in layer mode (1), this adds the layer without a click
+                if (kind != 0) PickImage(0); // in layer mode (1), this already adds the layer
                 if (kind != 1) Press("_MouseButLeft"), Frames(1), Press("_MouseButLeft", false);
                 pictures.resize(++now);
                 pictures.push_back(GetPicture());
@@ -436,8 +436,8 @@ TEST_F(Painter, SavesTextureAndIconIntoTheSkin)
     Call("Undo");
     EXPECT_TRUE(Painted->IsModified());
 
-    // The painter has run three GPU programs that spread the colours at the edges. The test knows each program by its
-    // size and checksum.
+    // The painter has run its three GPU programs for spreading the colours at the edges. The test knows each program by
+    // its size and checksum.
     for (const auto& [size, sum] : { std::pair(115u, 0xEA4BD590u), { 118, 0xEB5ECDF3 }, { 126, 0x488D1EC8 } })
         EXPECT_TRUE(std::ranges::any_of(Device.Programs, [&](const std::string& program) {
             return program.size() == size && ComputeCrc32({ reinterpret_cast<const u8*>(program.data()), size }) == sum;
@@ -607,7 +607,7 @@ TEST_F(Painter, APaintingOutlastsTheFileOfItsSkin)
         std::string Name;
         std::function<void(CSystemPackDesc& skin, const std::string& path)> Change;
     } changes[] = {
-        // deletes the file as the dialog for deleting skins does
+        // deletes the file as RemoveSkin does
         { "Removed", [](auto& skin, auto&) { DeleteFileAndForget(*skin.GetFid()); } },
         { "Deleted", [&](auto&, auto& path) { std::filesystem::remove(Disk.Host / path); } },
         { "Damaged", [&](auto&, auto& path) { Disk.Write(path, "PK"); } },

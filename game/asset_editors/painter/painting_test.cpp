@@ -23,7 +23,7 @@ TEST(PaintProjection, BrushesPaintUnderThePointer)
     const GmFrustum view = GmFrustum().SetPerspectiveFovY(60, 16.f / 9, 0.5f, 100);
     const GmIso4 eye = GmIso4().SetLookAt({ 3, 2, -4 }, { 0, 1, 0 });
     const GmVec3 point = { 0.5f, 1.2f, 0.3f }, seen = GmVec3(point).InverseTransform(eye);
-    // x, too, is divided by the height of the view, not by its width
+    // x, too, is divided by half the height of the view, not by half its width
     const GmVec2 pointer = { seen.x / seen.z / view.YMax, seen.y / seen.z / view.YMax };
     for (const float angle : { 0.f, 1.f }) {
         const SPaintImage image = { .Place = pointer, .Scale = 0.1f, .Angle = angle, .Width = 64, .Height = 32 };

@@ -190,7 +190,7 @@ void CGameControlGridCtnCampaign::RebuildNames()
 
 void CGameControlGridCtnCampaign::Draw()
 {
-    // Prevents an endless recursion if a file names this grid, or one that draws it, as ChallengeGroupNamesGrid.
+    // Prevents an endless recursion if a tool names this grid, or one that draws it, as ChallengeGroupNamesGrid.
     if (m_IsDrawing) return;
     const auto held = Hold(this);
     m_IsDrawing = true;

@@ -53,7 +53,7 @@ TEST_F(CampaignGrids, ShowGroupsSideBySide)
     const CMwNodRef<CControlBase> first = Grid->GetChilds()[0];
     Grid->SetCampaign(Campaign.Get());
     EXPECT_EQ(Grid->GetChilds()[0], first);
-    WriteNode("ChallengeGroupNamesGrid", Grid.Get()); // a damaged file may name the grid itself here
+    WriteNode("ChallengeGroupNamesGrid", Grid.Get()); // a tool may name the grid itself here
     Grid->Draw();
     WriteNode("ChallengeGroupNamesGrid", nullptr);
 }

@@ -5,7 +5,7 @@
 
 namespace {
 
-// Notes which card the player picks in an inventory.
+// Notes which free card the player picks in an inventory.
 struct CInventoryOwner : CMwNod {
     void OnPick() { Picked = Inventory->GetCallingCardIndex(); }
 

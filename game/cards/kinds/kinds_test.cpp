@@ -41,8 +41,8 @@ struct CardKinds : CardScene {
     }
 };
 
-// The controls that a screen may have for each kind of card, and the members that they show. Controls with a '-' are
-// hidden while there is no object.
+// The controls that a screen may have for each kind of card, and the members to which they are bound. Controls with a
+// '-' are hidden while there is no object.
 constexpr struct {
     u32 Card;
     CMwNod* (*New)(); // makes an object for the card
@@ -221,7 +221,7 @@ TEST_F(CardKinds, ReadAsNothingWithoutAnObject)
     EXPECT_EQ(Member<CFastString>(*news, "StrRepliesTotalCount"), "(0)");
 }
 
-// How many bytes new cards take in files, and what the last of these bytes are.
+// How many bytes new cards take in files (0: not checked), and what the last of these bytes are.
 TEST(CardKindFiles, KeepTheirSettings)
 {
     const struct {

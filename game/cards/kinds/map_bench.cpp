@@ -26,7 +26,7 @@ template <class T> static CMwNodRef<T> AddNew(CControlContainer& container, cons
     return control;
 }
 
-// Each map has 25 records, and a card with ten of them.
+// Each map has 25 records, and its card shows ten of them.
 struct SPagesOfMaps {
     explicit SPagesOfMaps(u32 mapCount)
     {

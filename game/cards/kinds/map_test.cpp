@@ -93,7 +93,7 @@ TEST_F(MapCards, TellWhatWasReached)
     EXPECT_EQ(TextOf(*card, "EntryPlayerLeagueRanking"), u"12");
 }
 
-// A rescan of the files may delete the map that a card shows. The card then shows nothing of it.
+// A rescan of the files may destroy the CGameCtnChallengeInfo that a card shows. The card then shows nothing of it.
 TEST_F(MapCards, ShowNothingOfAMapThatIsGone)
 {
     GiveRecords();

@@ -91,7 +91,7 @@ TEST(MediaBlocks, PlayWithoutAskingForMemory)
     clip.Context->GameScene = stage.Game;
     for (const SMediaBlockKind& kind : GetMediaBlockKinds()) {
         const CMwNodRef<CMwNod> block = CreateNodByClassId(kind.ClassId);
-        // Blocks that show controls are left out, because controls may allocate memory.
+        // Texts and pictures are left out, because they make controls, which may allocate memory.
         if (!block || dynamic_cast<CGameCtnMediaBlockOnScreen*>(block.Get())) continue;
         block->OnCreate();
         clip.Add(static_cast<CGameCtnMediaBlock&>(*block));
@@ -191,7 +191,8 @@ TEST_F(MediaTexts, AreMovedByTheirEffects)
     for (u32 i = 0; i < 3; ++i) EXPECT_EQ(text->GetKeyTime(i), float(i + 1));
 }
 
-// Blocks show pictures from the user's folder, or the default picture if the game refuses custom data.
+// Blocks show pictures from the user's folder. If the game refuses custom data, an image block shows the default
+// picture instead.
 TEST_F(MediaTexts, ShowPicturesOfTheUser)
 {
     CInstallation files;

@@ -32,7 +32,7 @@ CWords Reals(std::initializer_list<float> values)
 
 const CWords kZeros3(3, 0), kNeutral = Reals({ 0, 0, 0, 0, 0, 1, 1, 1, 1, 1, 1, 0 });
 const CWords kName = { 3, 0x40000000, 1, u8('P') };                   // the first id in a file
-const CWords kStill = Reals({ 0, 0, 0, 0, 0, 0, 60, 0, 0, 0, 0.2f }); // the tangent of a key that had none
+const CWords kStill = Reals({ 0, 0, 0, 0, 0, 0, 60, 0, 0, 0, 0.2f }); // a tangent that the file lacks, or leaves at 0
 const CWords kShape = CWords{ 1, 2.f, 1, 3 } + CWords(9, 4.f) + CWords{ 3 } + CWords(12, 1.f) + CWords{ 1, 0, 1, 2 };
 
 } // namespace
@@ -180,7 +180,7 @@ TEST(MediaBlocks, FormerTextsKeepTheirKeys)
     EXPECT_EQ(value.Opacity, 1);
 }
 
-// Old files hold poses that count from another origin, so loading moves them.
+// Old files place poses relative to another point and direction, so loading moves and turns them.
 TEST(MediaBlocks, FormerPosesAreMoved)
 {
     const CMwNodRef<CGameCtnMediaBlockSkel> skel = new CGameCtnMediaBlockSkel;

@@ -13,7 +13,7 @@
 
 namespace {
 
-// A map with the decks "Deck" and "Wolves", whose environment has two events.
+// A map with the decks "Deck" and "Wolves", whose environment has two event cards.
 struct CardDecks : testing::Test, SGameMenus {
     CardDecks()
     {

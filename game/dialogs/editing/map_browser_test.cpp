@@ -56,7 +56,7 @@ struct MapBrowser : testing::Test, SGameMenus {
         Menus->RunAction("MenuChooseChallenge_Show");
         Frame();
     }
-    // Returns the names of the listed items, without the folders that every user has.
+    // Returns the names of the listed items, without the folders that are always there.
     CFastStringInt Shown() const
     {
         constexpr std::u16string_view kOfAll = u" Campaigns\\ Downloaded\\ MatchSettings\\ My Maps\\ ";

@@ -50,7 +50,7 @@ TEST_F(MenuBackground, PicturesTakeTurns)
     const CMwNodRef<CPlugBitmap> bitmap = new CPlugBitmap;
     static_cast<CControlLabel*>(FindControlByName(Menus->FindPage("FrameTemplate"), "QuadBg"))->Bitmap = bitmap;
     for (const char* name : { "Dawn.tga", "Noon.tga", "Dusk.bik" })
-        AddPicture(name, 1); // "Dusk.bik" is a film, so the menus cannot show it
+        AddPicture(name, 1); // "Dusk.bik" is a film, which nothing here can decode
     Background.SetFolder(&GetFolder());
     CMwNodRef<CPlugFileImg> former;
     for (int i = 0; i < 10; ++i) {

@@ -141,7 +141,7 @@ TEST_F(Messenger, ADraftStaysWhereItBelongs)
     GetDraft().Donation = 50;
     for (const auto& [answer, receiver] : { std::pair("ButtonNo", "eve"), { "ButtonYes", "bob" } }) {
         PressHere("ButtonQuit");
-        Game->OpenMessenger("bob"); // as Bob's card does when it is clicked
+        Game->OpenMessenger("bob"); // as "ButtonSendMessage" on Bob's card does
         Frames(3);
         EXPECT_EQ(GetMessage(), "Are you sure you want to clear your current message?");
         Reply(answer);

@@ -83,7 +83,8 @@ TEST(Gizmos, WhatIsDraggedStaysUnderThePointer)
         move.Kind = i % 2 ? CGameControlMove::EKind::Centred : CGameControlMove::EKind::OneSided;
         move.SetLocation(location);
 
-        // The user can drag an arrow by its tip and a square by its middle, unless another handle lies before it.
+        // Takes an arrow near its tip, and a square at a point inside. Leaves out handles that are hard to see, and
+        // points where another handle is picked.
         const u32 handle = 1 + i % 6, axis = (handle - 1) % 3;
         const float size = stage.Gizmos->View.GetWorldSizeForScreenSize(move.Size, location.Transl);
         GmVec3 grip, way;
@@ -214,7 +215,7 @@ TEST(Gizmos, ClicksAndRectanglesSelect)
         stage.Press("_1");
         GmSurfSphere sphere;
         sphere.Radius = 0.05f;
-        for (u32 i = 0; i < 4; ++i) // adds four points that can be selected, from left to right
+        for (u32 i = 0; i < 4; ++i) // adds four points that can be selected, from right to left
             selection.Selectables.push_back(
                 { { &sphere, { {}, { -0.6f + 0.4f * float(i), 0, is2D ? 0.f : 1.f } } }, i });
         const auto expect = [&](std::initializer_list<u32> ids, const char* what) {
@@ -284,7 +285,7 @@ TEST(Gizmos, AreTakenWhereTheyAreSeen)
         EXPECT_EQ(stage.Gizmos->Move.PickHandle({ cones[i].Pos.x, cones[i].Pos.y }), 1 + axis);
     }
 
-    // Only the half of a ring that is turned to the camera is seen.
+    // A ring around an axis shows only the half that is turned to the camera.
     stage.Gizmos->SetMode(CGameControlEdit::EMode::Rotate);
     drawer.TakeDrawSet();
     stage.Gizmos->Draw(visuals, style);

@@ -390,7 +390,7 @@ TEST_F(SignIn, ThePageKeepsWhatWasRefused)
     const auto run = [&](EMenuResult result, const char* reply = "ButtonOk") {
         Menus->MenuResult = EMenuResult::None;
         auto task = RunMenuResult(*Game, result);
-        // up to 10,000 frames, because some dialogs only open after a while
+        // so many times, because GoOn returns in each frame while "Updating your profile ..." is shown
         for (int i = 0; i < 10000 && GoOn(task) != ""; ++i) Reply(reply);
         if (Menus->CurrentPage == EMenuPage::Profile) Menus->RunAction("MenuProfile_Launch");
     };

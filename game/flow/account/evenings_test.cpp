@@ -99,7 +99,8 @@ TEST_F(Evenings, LeaveAllAsItWasLeft)
             Files.Disk.Write(name, whole.substr(0, whole.size() / 2));
             LoadPlayerProfiles(*App);
             EXPECT_FALSE(FindPlayerProfile(*App, player));
-            // Disks count time coarsely. The new file must have a later date.
+            // Disks count time coarsely. The new file must have a later date than the note that the former one is
+            // damaged.
             std::this_thread::sleep_for(std::chrono::milliseconds(20));
             CGamePlayerProfile& again = *CreatePlayerProfile(*App, Widen(player));
             SetAndRememberProfile(*App, again);
@@ -267,8 +268,8 @@ TEST_F(Evenings, ANewAccountGetsTheNameOfItsPlayer)
     EXPECT_EQ(SignIn("ann", "<c><nn>Ann</nn><rc>3</rc><up>20200101000000</up></c>"), "");
 }
 
-// Whether an offline change is newer than the account must not depend on the clock of the computer, which may be wrong:
-// its battery can be empty, or its player travels.
+// An offline change is sent if the account is as it was when the player was last online, whatever the clock of the
+// computer says. The clock may be wrong: its battery can be empty, or the player travels.
 TEST_F(Evenings, ClocksDoNotTellWhatIsNew)
 {
     constexpr const char *kAccount = "<c><nn>Ann</nn><rn>1</rn><rc>9</rc><up>20990101000000</up></c>",
@@ -331,8 +332,8 @@ TEST_F(Evenings, WhatWasSentInVainIsSentAgain)
         EXPECT_NE(sent.find(own), sent.npos) << own << sent;
 }
 
-// The player goes offline if the master server refuses the session, because the password was changed on the web, or
-// because the player has signed in on another computer.
+// The player goes offline if the master server refuses the session, except during a game with others. The reason can be
+// a password that was changed on the web, or a sign-in on another computer.
 TEST_F(Evenings, EndWithASessionThatIsRefused)
 {
     SignIn("ann", "<c><nn>Ann</nn></c>");

@@ -59,7 +59,7 @@ TEST_F(GoesOnline, StepByStep)
 }
 
 // The overlay's script can write to friends in the player's name. Its address is taken only from the answer to
-// "Connect", because earlier answers come over a connection that is not encrypted.
+// "Connect", and not from the first answer, which comes over a connection that is not encrypted.
 TEST_F(GoesOnline, WithAScriptThatTheMasterServerItselfHasNamed)
 {
     const auto bars = CreateControl<CControlFrame>();
@@ -180,7 +180,7 @@ TEST_F(GoesOnline, NickNamesCostAChange)
     }
 }
 
-// An offline change is sent with its date, so that later logins see that the account has it, and do not send it again.
+// An offline change is not sent again once the master server has taken it. It is sent with the new date of the account.
 TEST_F(GoesOnline, OfflineChangesAreSentOnce)
 {
     Profile->NoSave = false;

@@ -62,7 +62,7 @@ CFastString GetSettingText(CSystemConfigDisplay& display, const char* member)
     return ToUtf8(I18nSkipContextTag(text));
 }
 
-// Returns the text of a report, in which a remark above each value tells what the value is.
+// Returns the text of a report, in which remarks tell what the values below them are.
 CFastString CGameCtnBench::ComposeReport(const SBenchFigures& figures) const
 {
     CFastString report;

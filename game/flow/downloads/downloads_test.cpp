@@ -249,7 +249,7 @@ TEST_F(FlowDownloads, MapsThatAreHereArePlayedAtOnce)
     EXPECT_EQ(App->PendingDrovaCodeActions[0].Kind, SGamePendingAction::PlayMap);
     EXPECT_FALSE(play.File->Exists());
 
-    // The light map that others have computed for the map is downloaded with it.
+    // A light map that others have computed is downloaded, and kept if it belongs to the map.
     const CMwNodRef<CHmsLightMapCache> lightMap = new CHmsLightMapCache;
     for (const u64 other : { 1, 0 }) {
         lightMap->Key.ChallengeJointId = kLightMapKey + other;

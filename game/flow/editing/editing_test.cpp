@@ -57,7 +57,7 @@ struct MapEditing : SLocalPlay {
     void Choose(const char* button) { Press(Menus->Dialogs, button); }
 };
 
-// A game in which the player drives for a while, and is recorded.
+// A game that has a recorded run of its player as soon as it begins.
 class CRun : public CShortVisit {
     void Begin(const SStart& start) override
     {
@@ -293,8 +293,8 @@ TEST_F(MapEditing, TheUserDrivesForHisCutScenes)
     EXPECT_EQ(map->ClipIntro->GetGhosts().size(), 1u);
 }
 
-// The editor of cut scenes does not offer a run that was driven before the course was changed, because a new block may
-// stand in its way.
+// Once the course was changed, the editor of cut scenes no longer offers the run that had validated the map, because a
+// new block may stand in its way.
 TEST_F(MapEditing, ARunIsOfTheCourseThatItWasDrivenOn)
 {
     OpenEditor<CRun>();
@@ -460,8 +460,8 @@ TEST_F(MapEditing, TheMenusOpenTheEditorOfAnimations)
     }
 }
 
-// The simple editor begins with a copy of a map of the title. If the title has several such maps, the player chooses
-// one by its map type.
+// In the simple editor, a new map begins as a copy of a map of the title. If the title has several maps for this, the
+// player chooses one by its map type.
 TEST_F(MapEditing, TheSimpleEditorGoesOnFromMapsOfTheTitle)
 {
     const CMwNodRef<CGameDrovaTitle> title = new CGameDrovaTitle;
@@ -503,7 +503,7 @@ TEST_F(MapEditing, TheSimpleEditorGoesOnFromMapsOfTheTitle)
     }
 }
 
-// The simple editor needs a map of the title to begin with. Without one, its user could place nothing.
+// The simple editor makes new maps only from a map of the title. Without one, its user could place nothing.
 TEST_F(MapEditing, ATitleWithoutSuchMapsHasNoSimpleEditor)
 {
     Edit({}, { EMenuResult::MakeMap });

@@ -56,7 +56,7 @@ struct OnlineScores : CWebGame {
         Client->IsConnected = true;
         Server.TakeRequests();
     }
-    // Gives the title skill points, which `script` computes, and rankings of the players of France.
+    // Gives the title skill points, which `script` computes. The campaign's rankings of France count as fetched.
     void OfferSkill(const char* script)
     {
         Offer("SoloSkillsScores");
@@ -252,7 +252,7 @@ TEST_F(OnlineScores, CountEachMapOnce)
             Server.Answers["GetChallengesScoresAndPlayerRecords"] =
                 std::string("<c><m><i><u>M</u><z><i><k>World</k><c>") + players +
                 "</c><h><i><n>Bob</n><t>1000</t></i></h></i></z><r>" + record + "</r></i></m></c>";
-            map.GeneralOfficialScores->FetchDate = {}; // as if the scores had been fetched long ago
+            map.GeneralOfficialScores->FetchDate = {}; // makes the game ask for the scores again
             Scores.AddMapRecordsRequest(map);
             Frames(100);
             EXPECT_EQ(Profile->GameScores->SoloRecord->Value.Current, points) << record;
@@ -262,7 +262,8 @@ TEST_F(OnlineScores, CountEachMapOnce)
     }
 }
 
-// The medals of all maps of the campaign count, as soon as the player has won them.
+// The player's rank in a campaign is updated as soon as a medal is won. Campaigns that come from folders have the type
+// Stunts.
 TEST_F(OnlineScores, RankThePlayerByHisMedals)
 {
     CGameCtnChallengeInfo& map = AddMap("M");
@@ -504,7 +505,7 @@ TEST_F(OnlineScores, TellWhatARaceHasEarned)
     }
 }
 
-// There is a line for each zone, also if the master server has no scores of the campaign.
+// There is a line for each zone of the player, also if the master server has no scores of the campaign.
 TEST_F(OnlineScores, HaveALineForEachZone)
 {
     const CGamePlayerOfficialScores* const record = Profile->GameScores->FindPlayerScores(CMwId("C"), 0);

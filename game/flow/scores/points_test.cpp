@@ -14,7 +14,7 @@
 
 namespace {
 
-// Ann of France, and a campaign whose maps are ranked.
+// Ann of France, and a campaign whose rankings of France count as fetched. The tests add its maps.
 struct Points : testing::Test {
     Points()
     {

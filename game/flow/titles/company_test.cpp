@@ -57,7 +57,8 @@
 
 namespace {
 
-// A race that measures how far each car is from its start. Each machine tells the others how far its player has come.
+// A race that knows how far each car is from its start. Each machine measures this for its own player, and tells the
+// others.
 class CNetRace : public CTestPlayground {
 public:
     static constexpr float kLength = 30;
@@ -106,7 +107,7 @@ private:
     static float GetWay(const CDriver& driver) { return static_cast<const CRacer&>(driver).Way; }
 };
 
-// A kind of game in which the next map comes when all have crossed the line.
+// A kind of game in which the next map comes when all players, at least two, are CNetRace::kLength from their starts.
 class CCompanyCore : public CGameDrovaTitleCore, SGameTitleModule {
 public:
     CMwNodRef<CGamePlaygroundModule> CreatePlaygroundModule() override { return new CNetRace; }
@@ -162,7 +163,7 @@ public:
     }
     static constexpr u32 kStallTime = 40000, kLongStep = 200; // ms
 
-    void Call() { m_Next = kCalls; } // lets the other program go on, which waits for this in AwaitCall
+    void Call() { m_Next = kCalls; } // lets the other program go on, which waits until IsCalled
     bool IsCalled() const { return m_IsCalled; }
     void ForgetCall() { m_IsCalled = false; } // to be called before waiting for the next call
 
@@ -256,7 +257,7 @@ struct SCompany : STitleGame {
             const CMwNodRef<CGameCtnChallenge> map = Environment.NewMap();
             map->MapName = name;
             map->ChallengeParameters->MapType = type;
-            map->ChallengeParameters->AuthorTime = 5000; // without an author's time, the map would count as unfinished
+            map->ChallengeParameters->AuthorTime = 5000; // in ms
             map->ChallengeParameters->IsValidatedForScriptModes = true;
             map->CreateUid();
             CSystemFids* const user = CSystemEngine::s_Instance->GetUserFolder();
@@ -298,7 +299,7 @@ struct SCompany : STitleGame {
             Press(SDL_SCANCODE_ESCAPE);
             return RunUntil([&] { return bool(Game->Menus->Dialogs->GetCurrentFrame()); }, 300);
         };
-        ASSERT_TRUE(opens() || opens()) << GetState(); // the first press of the key may only end the loading screen
+        ASSERT_TRUE(opens() || opens()) << GetState(); // the first press may only end the pause before the round
     }
     void LeaveGame() // leaves a game that the player plays alone
     {
@@ -368,7 +369,7 @@ struct SCompany : STitleGame {
     {
         EXPECT_TRUE(RunUntil([&] { return ReadScreen(*this, *Screen).find(text) == CFastString::npos; })) << text;
     }
-    bool IsPlayedBy(size_t count, u32 frames = 3000) // waits until `count` players are on this machine's map
+    bool IsPlayedBy(size_t count, u32 frames = 3000) // waits until `count` players play on this machine's map
     {
         const auto& played = Game->CurrentPlayground;
         return RunUntil([&] { return played && played->Players.size() == count; }, frames);
@@ -388,7 +389,7 @@ struct SCompany : STitleGame {
     void ComeBack()
     {
         const auto isBack = [&] {
-            Accept(); // closes the message that the match is over
+            Accept(); // closes the message that may follow a game
             return GetPage() == (Account ? "FrameInternetLeague" : "FrameNetworkLan");
         };
         ASSERT_TRUE(RunUntil(isBack)) << GetState();
@@ -397,7 +398,7 @@ struct SCompany : STitleGame {
         EXPECT_TRUE(RunUntil([&] { return GetPage() == "FrameMain"; })) << GetState();
     }
 
-    static constexpr u16 kPorts = 4; // how many ports the servers of one test may use
+    static constexpr u16 kPorts = 4; // on how many ports players look for servers
     const CMwNodRef<CScene2d> Screen = SPlayedGame<>::MakeScreen();
 };
 
@@ -440,7 +441,7 @@ void JoinCompany(u16 port, int host)
     game.ComeBack();
 }
 
-// Presses a button with keys ('k'), the mouse ('m') or a pad. The focus must always be visible for keys and pads.
+// Presses a button with keys ('k'), the mouse ('m') or a pad. For keys and pads, something must always have the focus.
 template <class Program> void PressBy(char hand, SHands<Program>& game, const char* button)
 {
     game.Frames(10);
@@ -459,7 +460,7 @@ template <class Program> void PressBy(char hand, SHands<Program>& game, const ch
         game.PressPad(0);
 }
 
-// Gives the files of a program a path with Japanese or Russian letters, as home folders there may have.
+// Gives the files of a program a path with Japanese or Russian letters, as home folders may have.
 struct SHome {
     explicit SHome(const char* folder)
     {
@@ -574,7 +575,7 @@ public:
     CMwNodRef<CGamePlaygroundModule> CreatePlaygroundModule() override { return new CTestPlayground; }
 };
 
-// Sends a request as a tool of the server's owner does.
+// Runs a request as if a tool of the server's owner had sent it. Returns the answer.
 CFastString AskAsTool(const char* method, const CFastString& values = "")
 {
     SRpcUser tool{ .Level = kRpcSuperAdmin, .ApiIndex = 2 };
@@ -749,8 +750,8 @@ struct SListener : SCompany {
         OpenTitle();
         Environment.Files.Disk.Write("user/Scripts/Modes/Show.Script.txt", kListeningMode);
     }
-    // The page gets the key that opens the chat and the keys of the race, but not those that the player types into a
-    // text.
+    // The page gets the keys that the player presses, even the one that opens the chat, but none while the player types
+    // a text.
     void WriteWithoutThePage()
     {
         Reads("Keys: 0, ");
@@ -764,7 +765,7 @@ struct SListener : SCompany {
         Frames(20);
         Reads("Keys: 2, ");
     }
-    // Types a name into a question over the race. The page must not hear the keys.
+    // Presses keys while the game asks for the name of a replay. The page must not hear them.
     void NameAReplay()
     {
         OpenMenu();
@@ -814,8 +815,8 @@ void JoinListeners(u16 port, int host, bool isCid)
     game.QuitServer();
 }
 
-// One of the two programs stands still for a long time, while the other one goes on. Both still take part in the next
-// race.
+// One of the two programs stands still for a long time, while the other one goes on. The guest still takes part in the
+// race that follows.
 struct SStall {
     const char* Where;
     bool IsHost;
@@ -950,7 +951,7 @@ void HostWatchers(u16 port, int guest)
     for (int visit = 0; visit < 2; ++visit) {
         ASSERT_TRUE(game.RunUntil(isWatched)) << visit << game.GetState();
         ASSERT_TRUE(game.RunUntil([&] { return session.PlayerInfos.size() == 1; })) << visit << game.GetState();
-        if (visit == 0) pace.Stall(); // the host's program stands still while the guest comes back
+        if (visit == 0) pace.Stall(); // the host's program stands still between the guest's two visits
     }
     game.QuitServer();
 }
@@ -1095,7 +1096,7 @@ void LeadServer(u16 port)
         ASSERT_TRUE(game.RunUntil([&] { return game.GetRace(); })) << game.GetState();
         const CFastString unwanted = ToUtf8(game.Game->GetChallenge()->MapName);
         ASSERT_EQ(game.Game->Network->LocalPlayer->State, kNetRoundStart);
-        // Skips the unwanted map while it is still being loaded.
+        // Skips the unwanted map before its round begins.
         EXPECT_TRUE(game.Game->Network->RunVotedCommand("NextMap", {}));
         ASSERT_TRUE(game.RunUntil([&] { return game.IsOn(unwanted == "Bay" ? "Oasis" : "Bay"); })) << game.GetState();
         const auto& server = static_cast<const CGameCtnNetwork&>(*game.Game->Network).GetCtnServerInfo();
@@ -1207,7 +1208,7 @@ struct SMaker : SCompany {
         const CMwNodRef<CGameCtnChallenge> map = Environment.NewMap();
         map->MapName = name;
         map->ChallengeParameters->MapType = u"Race";
-        map->ChallengeParameters->AuthorTime = 5000; // a race map with an author's time counts as validated
+        map->ChallengeParameters->AuthorTime = 5000; // in ms
         map->ChallengeParameters->IsValidatedForScriptModes = true;
         for (const char* const item : items) {
             CGameCtnAnchoredObject& placed = *map->AnchoredObjects.emplace_back(new CGameCtnAnchoredObject);
@@ -1352,7 +1353,7 @@ struct SMaker : SCompany {
     }
 };
 
-// The host imports a stone, and a gate that moves. The texture lies beside each of them.
+// The host imports a stone, and a gate with an animation. The texture lies in a folder beside each of them.
 void HostMaker(u16 port, int guest)
 {
     CImporterProgram importer;
@@ -1420,8 +1421,8 @@ void JoinMaker(u16 port, int host)
     EXPECT_TRUE(find("Lamp") == lamp && find("Hut") == hut && !find("Shed"));
     ASSERT_TRUE(game.Quit()) << game.GetState();
     for (auto* const mode : { &game.Title->SoloModeFid, &game.Title->NetModeFid, &game.Title->SplitScreenModeFid })
-        mode->Fid = nullptr; // the file belongs to the program that has ended
-    // After a crash, the index of the cache is missing.
+        mode->Fid = nullptr; // a title cannot be saved while it names a file in the user's folder
+    // As if the program had crashed before it could save the index of the cache.
     std::filesystem::remove(game.Environment.Files.Disk.Host / "user/Config/checksum.txt");
     game.Config->FileTransferMaxCacheSize = 1; // so that the next start removes files from the cache
     game.Config->FileTransferOption = false;
@@ -1628,7 +1629,7 @@ struct SArtist : SMaker {
     void OpenAgain() // the program starts again on the same evening
     {
         for (auto* const mode : { &Title->SoloModeFid, &Title->NetModeFid, &Title->SplitScreenModeFid })
-            mode->Fid = nullptr; // the file belongs to the file tree of the program that has ended
+            mode->Fid = nullptr; // a title cannot be saved while it names a file in the user's folder
         OpenProgram();
     }
     void Sees(const CFastString& map, u32 version)
@@ -1786,7 +1787,7 @@ void JoinEvening(u16 port, int host)
     };
     seesAll("after he has built on it");
     ASSERT_TRUE(game.Quit()) << game.GetState();
-    // without this file, the next start is like one after a crash
+    // as if the program had crashed before it could save the index of the cache
     std::filesystem::remove(game.Environment.Files.Disk.Host / "user/Config/checksum.txt");
     game.Config->FileTransferMaxCacheSize = 1; // so that the next start removes files from the cache
     game.OpenAgain();
@@ -1804,8 +1805,7 @@ void JoinEvening(u16 port, int host)
     game.Watches(u"Second.Replay.Kvz", 3);
 }
 
-// This mode keeps two numbers for each player: a number of the player, and a count of the visits. All players read
-// them.
+// This mode gives each player a number, and counts how often it has given that player one. All players read both.
 constexpr const char* kNumbers = R"(main() {
     RequestLoadMap();
     while (!MapLoaded) yield;
@@ -2402,7 +2402,7 @@ TEST(Company, IsLedByToolsBehindAMessage)
     game.ComeBack();
 }
 
-// What tools have set stays until it is set anew, whoever starts the server, and however the program has ended.
+// Most of what tools have set stays until it is set anew, whoever starts the server, and however the program has ended.
 TEST(Company, KeepsWhatToolsHaveSet)
 {
     constexpr const char* kYes = "<boolean>1</boolean>";
@@ -2471,7 +2471,7 @@ TEST(Company, IsCalledAwayAtAnyMoment)
     game.SaveMaps(u"Race");
     game.OpenTitle();
     const auto openLink = [&] {
-        EXPECT_TRUE(game.Game->Links->SetCmdLineUrl("#score=a:b:1:1")); // the link names no title that the player has
+        EXPECT_TRUE(game.Game->Links->SetCmdLineUrl("#score=a:b:1:1")); // the link names no title
         game.Frames(3);
     };
     const auto isTold = [&] {
@@ -2518,7 +2518,7 @@ TEST(Company, IsNotLetIntoATitleWithoutAMode)
     game.ComeBack();
 }
 
-// Players get from the menus to a race and back with keys, the mouse or a pad alone. The focus is always visible.
+// All buttons on the way from the menus to a race and back can be pressed with keys, the mouse or a pad alone.
 TEST(Company, NeedsOneHandOnly)
 {
     SHands<SCompany> game(u"Ann", u16(10000 + getpid() % 2000 * 10));

@@ -27,8 +27,8 @@ public:
     const std::vector<SWaypointBlock>& GetWaypointBlocks() const { return m_WaypointBlocks; }
     const std::vector<SWaypointBlock>& GetTurretGenerators() const { return m_TurretGenerators; }
 
-    // Returns for each block the number of the base that colours it, counted from 1. Blocks without a
-    // colour are left out. Free clips have the colour of the block that they close.
+    // Returns for each block the number of its base, counted from 1. Blocks that belong to no base are left out. Free
+    // clips have the same number as the block that they close.
     std::unordered_map<const CGameCtnBlock*, u8> GetBaseNumbers(const CGameCtnChallenge& map) const;
 
 private:

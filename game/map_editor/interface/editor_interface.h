@@ -43,8 +43,8 @@ class CGameCtnEditorCommonInterface : public CMapEditorScreen {
     bool ShowIconDialog(CSceneCamera* camera) override;
 
     void ShowDecals(const CFastBuffer<CMwNodRef<CGameCtnArticle>>& decals);
-    CGameCtnArticle*
-    GetSelectedOrFirstArticle(EInventory page) const; // the selected article, or the open directory's first
+    // Returns the selected article, or the open directory's first.
+    CGameCtnArticle* GetSelectedOrFirstArticle(EInventory page) const;
     // Returns false if the page does not have the article.
     bool SelectArticle(EInventory page, const SGameCtnIdentifier& ident);
     void SelectModel(EInventory page, const CGameCtnCollector& model) override;

@@ -23,8 +23,8 @@ public:
     EInventory GetPage() const { return m_Page; }
     CGameCtnArticleNodeDirectory* GetRoot(EInventory page) const; // null for None
     CGameCtnArticle* GetSelected(EInventory page) const;          // null if nothing is selected
-    CGameCtnArticle*
-    GetSelectedOrFirst(EInventory page) const; // the selected article, else the first in the open directory
+    // the selected article, else the first in the open directory
+    CGameCtnArticle* GetSelectedOrFirst(EInventory page) const;
     void SelectFirst(EInventory page);
     bool SelectArticle(EInventory page, const SGameCtnIdentifier& ident); // false if the page has no such article
     // null deselects; also selects an article that is on none of the pages

@@ -19,8 +19,7 @@ std::span<const SNetFormType> GetGameFormTypes()
     static const std::vector<SNetFormType> s_Types = [] {
         std::vector<SNetFormType> types(kNetBasicFormTypes.begin(), kNetBasicFormTypes.end());
         types.push_back(kNetFileTransferType);
-        // columns: class, function that makes a message, number, then whether it is signed, sequenced, splittable and
-        // packed
+        // columns: Class, Create, TypeNumber, HasChecksum, IsSequenced, IsSplittable, IsPacked
         types.insert(
             types.end(),
             {

@@ -16,7 +16,7 @@ static std::optional<ENext> GoOnByRules(CGameCtnNetwork& session, CModeRules& ru
     if (next == CModeRules::ENext::GoOn)
         return session.RoundMustEnd && rules.RequestMatchEnd() ? std::optional(ENext::GoOn) : std::nullopt;
     if (next == CModeRules::ENext::NextMap) return ENext::GoOn;
-    // After an error in the script the game is left, because the script would fail on every map.
+    // After an error in the script the game is left, because the script may fail on every map.
     session.ErrorText = rules.GetScript().GetRuntimeError();
     return session.ErrorText.empty() ? ENext::GoOn : ENext::Leave;
 }

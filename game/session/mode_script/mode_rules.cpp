@@ -27,8 +27,8 @@ CModeRules::~CModeRules()
     m_Session->ModeScript = nullptr;
 }
 
-// The settings of a server go with its mode. While the player plays alone, they are put aside, and the mode begins by
-// its own rules.
+// The settings of a server go with its mode. In a local game, they are put aside, and the mode begins with its own
+// values.
 void CModeRules::ApplyServerSettings(const CFastStringInt& mode)
 {
     CScriptSettings& settings = m_Session->GetCtnServerInfo().ScriptSettings;

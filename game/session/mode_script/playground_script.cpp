@@ -186,13 +186,13 @@ void CGamePlaygroundScript::StartScript()
     m_Context = engine.CreateContext(*m_Compiled, this);
     m_Context->Name = m_ModeName.empty() ? u"Mode" : u"Mode:" + m_ModeName;
     m_IsRunning = true;
-    // cancels a ladder match that a former script has left open
+    // cancels a ladder match that was still open when the script last ended
     if (m_Ladder != ELadder::None) Ladder_CancelMatchRequest();
     Xml = new CXmlScriptManager;
     Http = new CNetScriptHttpManager;
     Http->RequestLimit = m_RequestLimit;
     // Scripts on a server may reach services in its own network, because its owner has chosen the mode. Players who
-    // host nothing play modes of strangers.
+    // host nothing may play modes of strangers.
     Http->ReachesPrivateHosts = m_Session && m_Session->IsHosting;
     if (m_Session) SetModeRulesUI(*m_Session, true);
 }

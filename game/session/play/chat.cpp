@@ -82,7 +82,8 @@ CFastStringInt FormatLine(const SLine& line, const CGameNetPlayerInfo* sender)
     }
 }
 
-// Returns whether a line is shown here. On a server, tools get more lines than the player who hosts the game.
+// Returns whether the screen shows a line for which IsShown is true. On a server, tools get more lines than the player
+// who hosts the game.
 bool IsForScreen(const CGameNetwork& session, const SLine& line, bool isIgnored)
 {
     if (line.Style == SLine::OfPlayer) return !isIgnored;

@@ -19,7 +19,7 @@
 
 namespace {
 
-// In ms: the least time between two messages to the same receiver, and how far a record may be ahead of the clock.
+// In ms: how long a receiver waits at least for the next records, and how far a record may be ahead of the clock.
 constexpr u32 kSendInterval = 1000, kMaxAhead = 30000;
 constexpr u32 kHeaderSize = 8; // the size of a message's header
 constexpr s32 kTimeOffset = 0x7FFF;
@@ -45,7 +45,7 @@ struct SBacklog {
     }
     bool Exceeds(u64 rate) const { return Bytes > rate || OfGame * 1000 / Age > rate; }
 
-    u64 Bytes = 0, OfGame = 0; // OfGame leaves out the files that players fetch
+    u64 Bytes = 0, OfGame = 0; // OfGame: Bytes, less what file transfers sent in the last second
     u32 Age = 1;               // in ms, how long the oldest data has waited
 };
 
@@ -270,7 +270,7 @@ void CGameInputRelay::Receive(const CGameNetFormPlaygroundSync& form, u8 sender)
     if (!m_Command || (form.Time > now && form.Time - now > kMaxAhead)) return;
     const size_t headerSize = CGameNetFormPlaygroundSync::kRecordHeader;
     const size_t size = CGameNetFormPlaygroundSync::s_RecordSize + headerSize;
-    if (form.Records.size() % size != 0) return; // records of another size come from another title
+    if (form.Records.size() % size != 0) return; // the size of records has changed since the message came
     for (std::span<const u8> rest = form.Records; rest.size() >= size; rest = rest.subspan(size)) {
         if (rest[0] != sender && sender != CGameNetForm::kServer) continue;
         const CGameNetPlayerInfo* const player = FindPlayerInfoById(m_Session, rest[0]);

@@ -91,7 +91,7 @@ template <class F> void ForEachTarget(CGameNetwork& session, u8 target, const F&
 
 } // namespace
 
-// Sending pages and taking the answers, on the server
+// Sending pages and taking the answers
 
 bool SendDrovalinkPages(CGameNetwork& session, std::span<const u8> targets, const SGameSentPages& pages,
                         CFastString* error)
@@ -173,7 +173,7 @@ bool CGameShownPages::MayBegin() const
            std::ranges::none_of(m_Pages, [](const auto& page) { return page->Shown && page->Shown->IsUnread(); });
 }
 
-// Reads the pages that have arrived, as far as this frame has time for pages: reading one takes as long as showing it.
+// Reads the pages that have arrived, as far as this frame has time for pages: reading a long one takes a while.
 void CGameShownPages::ReadArrived()
 {
     const std::shared_ptr<CPageBudget> share = m_Session.PlayersUI->PageShare;

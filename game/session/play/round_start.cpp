@@ -21,8 +21,8 @@ CGameCtnNetServerInfo& ServerOf(const CGameCtnNetwork& session)
     return static_cast<CGameCtnNetServerInfo&>(*session.ServerInfo);
 }
 
-// Sets the number and the start time of the next round. Does nothing on the computer of a guest, who gets these values
-// from the host.
+// Sets the number and the RoundStartTime of the next round. Does nothing on the computer of a guest, who gets these
+// values from the host.
 void AdvanceRound(const CGameCtnNetwork& session)
 {
     if (session.IsInNetworkGame && !session.IsHosting) return;

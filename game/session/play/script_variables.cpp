@@ -113,7 +113,7 @@ void CGameNetScriptVarSync::Receive(const CGameNetFormPlayground& form)
         throw CClassicBufferException{ 0, u"The script variables of a player are damaged" };
     }
     CClassicArchive archive(state, CClassicArchive::Reads);
-    // texts from players are made harmless, because they may have typed them into pages
+    // texts from players are made harmless, because scripts may put them into pages
     channel.Variables->Read.Archive(archive, !isFromServer);
     if (!isFromServer && !AreHarmless(channel.Variables->Read)) channel.Variables->Read.Clear();
     channel.Received = std::move(state.Bytes);

@@ -18,8 +18,6 @@
 
 #include <algorithm>
 
-// Mods and music that a server forces upon maps
-
 static void ArchivePack(CClassicArchive& archive, CMwNodRef<CSystemPackDesc>& pack, u32 kind)
 {
     CSystemPackManager::ArchivePackDescRef(archive, &pack, false);
@@ -44,8 +42,8 @@ void ArchiveForcedMusic(CClassicArchive& archive, SGameCtnMapOverrides& override
     ArchivePack(archive, overrides.Music, CSystemConfig::UnknownType + 1);
 }
 
-// Sends the mods and the music that the player has to use on the map. Those of the title are sent, too, because a guest
-// may have another version of the title.
+// Sends the mods and the music that the server gives to maps. If it gives no mods, those of the title are sent, because
+// a guest may have another version of the title.
 void SendMapOverrides(CGameCtnNetwork& session, u8 player)
 {
     SGameCtnMapOverrides overrides;

@@ -8,7 +8,7 @@
 
 #include <ranges>
 
-static constexpr u32 kPatience = 60000; // how long a dialog waits for the player, in ms
+static constexpr u32 kPatience = 60000; // how long most dialogs wait for the player, in ms
 
 static CFastStringInt JoinChat(const CGameNetwork& network)
 {

@@ -146,7 +146,7 @@ FAction Vote(FSession session)
     co_return EInGameAction::None;
 }
 
-// Calls a vote, because the other players decide, too. If the vote is refused, the player is told why.
+// Calls a vote. If it is refused, the player is told why.
 CMwRoutine CallVoteAndTell(FSession session, CFastString command, std::optional<u32> map = {})
 {
     CRpcEnv fault;

@@ -63,8 +63,8 @@ void CGameMapContent::Forget()
     ForgetNames(0);
 }
 
-// Hosts and guests may name any number of files. Once there are `most` new names, those of files that have never come,
-// and that nobody needs any more, are removed.
+// Hosts and guests may name any number of files. Once there are `most` new names, removes those of files that are not
+// here, and that nobody needs any more.
 void CGameMapContent::ForgetNames(u32 most)
 {
     CSystemPackManager* const packs = m_Session.PackManager.Get();
@@ -88,8 +88,8 @@ static bool IsKeptFromGuests(const CSystemPackDesc& content)
     return true;
 }
 
-// Returns the files that guests may need for a map, all by their checksums, because titles have versions, too. Guests
-// who have the same version fetch nothing.
+// Returns the files that guests may need for a map, also those of a title, because guests may have another version of
+// the title. Guests who have the same version fetch nothing.
 static std::vector<CGameMapContent::FPack> FindFilesOf(const CGameCtnNetwork& session, const CGameCtnChallenge& map)
 {
     std::optional<CMapItems> items; // the blocks and items that have come with the map
@@ -111,7 +111,7 @@ static std::vector<CGameMapContent::FPack> FindFilesOf(const CGameCtnNetwork& se
     return std::move(all.Packs);
 }
 
-// Returns the pack that contains the decoration, or null if there is none.
+// Returns the description of the pack that contains the decoration, or null if there is none.
 static CSystemPackDesc* FindDecorationPack(const CGameCtnNetwork& session, const SGameCtnIdentifier& decoration)
 {
     const CGameCtnCatalog* const catalog = CurrentGame().Catalog.Get();
@@ -185,7 +185,7 @@ void CGameMapContent::SendTo(u8 player)
     SendVehicles(player, false, true, m_Next.Vehicle != m_Current.Vehicle);
 }
 
-// Sending lists that do not fit into one message.
+// The messages that list files and skins.
 
 static constexpr u32 kMaxContentForm = 0xFFFF, kRestOfFiles = 8192;
 
@@ -420,13 +420,13 @@ SGameMapFile CGameMapContent::ReadMap(std::vector<u8> bytes) const
 
 CMwRoutineOf<bool> CGameMapContent::FetchItems()
 {
-    constexpr u32 kQuietTime = 1000; // in ms: how long the player waits before a message is shown
+    constexpr u32 kQuietTime = 1000; // in ms: how long the player waits for items before a message is shown
     m_FilesOfMap.reset();
     if (!m_Session.App) co_return true;
     const CMwId uid = m_Session.GetCtnServerInfo().MapUid;
     const auto isOver = [&] { return !IsPlaying(m_Session) || m_Session.GetCtnServerInfo().MapUid != uid; };
     const auto isDone = [&] { return HaveItemsCome() || isOver(); };
-    // Older hosts tell the map's name before its files. Until these come, the list here is that of the last map.
+    // The uid of the map may come before its files. Until these come, the list here is that of the last map.
     const auto areFilesKnown = [&] { return m_FilesRound == m_Session.ServerInfo->ChallengeSequenceNumber; };
     if (!co_await WaitForServer(m_Session, [&] { return areFilesKnown() || isOver(); })) co_return false;
     if (!co_await WaitUntil(isDone, kQuietTime)) { // after this time, a message lets the player cancel
@@ -497,7 +497,7 @@ CGameMapContent::FNeeds CGameMapContent::FindNeeds() const
 void CGameMapContent::UpdateDownloads()
 {
     constexpr u32 kMaxNames = 20000;
-    // In ms: requests are renewed, because the least urgent ones are dropped when there are too many.
+    // In ms: requests are renewed after this time, because players who did not have a file may have it by now.
     constexpr u32 kRenewal = 10000;
     ReadFiles();
     ForgetNames(kMaxNames);

@@ -104,8 +104,8 @@ bool CGameMapExchange::SaveInCache()
 CGameMapExchange::ESave CGameMapExchange::SaveAmongDownloads()
 {
     if (!Map || Bytes.empty() || Uid != Map->Identifier.Id) return ESave::Failed;
-    // A map whose file is gone is not here, even if it is listed: the maps of a title stay in the list without their
-    // files.
+    // A map whose file is gone is not here, even if it is listed: the maps of a title's campaigns stay in the list
+    // without their files.
     const auto isHere = [&](const auto& entry) {
         const auto& map = static_cast<const CGameCtnChallengeInfo&>(*entry);
         return map.MapIdent.Id == Uid && map.GetFid() && !map.IsFileGone();

@@ -52,7 +52,7 @@ static bool ReadAnew(CGameCtnChallengeInfo& map)
 {
     CSystemFid* const file = map.GetFid();
     if (!file || map.IsFileUnchanged() || map.IsFileGone()) return false;
-    // Updates `map` if it comes from this cache, as most maps of the list do.
+    // Updates `map` if it is still in this cache.
     MapInfoCache().GetOrCreateForFid(*file);
     if (!map.IsFileUnchanged()) map.ReadFromFid(*file);
     return true;

@@ -106,7 +106,7 @@ CMwRoutineOf<SMenusResult> ApplyCommand(FSession session, SGameServerRequest com
 
 // The menus in which the player chooses a server
 
-// Returns whether the player has played online, but is not signed in any more.
+// Returns whether the menus are for the Internet, but the player is not signed in any more.
 bool IsSignedOut(const CGameCtnNetwork& session)
 {
     const CGameMasterServer* const server = session.MasterServer.Get();
@@ -120,8 +120,8 @@ bool IsWantedElsewhere(const CGameCtnNetwork& session)
     return IsSignedOut(session) || (session.App && HasPendingWork(*session.App));
 }
 
-// Returns whether a player who waits for a server is called away, for example by a link. Requests that do not lead away
-// from the game do not count, nor does the same `command` again, because tools may repeat it.
+// Returns whether a player who waits for a server is signed out, or called away, for example by a link. Requests that
+// do not lead away from the game do not count, nor does the same `command` again, because tools may repeat it.
 bool IsWantedElsewhere(const CGameCtnNetwork& session, const std::optional<SGameServerRequest>& command)
 {
     if (IsSignedOut(session) || !session.App) return IsSignedOut(session);
@@ -206,8 +206,8 @@ CMwRoutineOf<CGameNetwork::SMenuChoice> CGameCtnNetwork::MainLoop_Menus()
     const FSession held = Hold(this);
     TakeRequestOfApplication(*this);
     ResetForMenus();
-    // Only the first visit to the page of the Internet servers searches by itself. A player who comes back without
-    // having joined a server sees the same list again.
+    // The page of the Internet servers begins anew when it is first opened. A player who comes back without having
+    // joined a server finds the zone that was last shown there.
     bool searchesAnew = true;
     while (Command || !CurrentGame().IsDedicatedServer) {
         const std::optional<SGameServerRequest> command = std::exchange(Command, {});

@@ -251,7 +251,7 @@ CMwRoutineOf<CGameNetwork::SSetUp> CGameCtnNetwork::MainLoop_SetUp()
 
 CMwRoutineOf<CGameNetwork::ENext> CGameCtnNetwork::MainLoop_RoundPrepare(bool)
 {
-    // in ms: the round begins after this time, or as soon as the player presses a key
+    // in ms: the game goes on after this time, or as soon as the player presses a key
     constexpr u32 kReadingTime = 3000;
     ErrorText.clear();
     // The skins of the last round can be released now, because nobody wears them between two rounds.

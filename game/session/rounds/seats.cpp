@@ -25,7 +25,7 @@ void SetWishSpectator(CGameCtnNetwork& session, CGameNetPlayerInfo& player, bool
     session.LocalPlayer->MarkChanged();
 }
 
-// What the server does when a player changes the seat.
+// What the server does when a player asks for another role.
 
 using ESeatRefusal = CGameCtnNetForm::ESeatRefusal;
 

@@ -22,7 +22,7 @@ namespace {
 
 using FPack = CMwNodRef<CSystemPackDesc>;
 
-// The mods and the music that server tools force upon the maps.
+// The mods and the music that server tools give to the maps.
 
 // Messages to players can hold no longer texts, and no more mods.
 constexpr size_t kLongestUrl = 512, kLongestEnvironment = 128, kMaxMods = 16;
@@ -87,7 +87,7 @@ xmlrpc_value* GetForcedMods(CGameCtnNetwork& session, const SToolCall& call)
     return mods ? BuildRpcValue(call, "{s:b,s:V}", "Override", overrides.AreModsForced, "Mods", mods.get()) : nullptr;
 }
 
-// Finds music by its url or the name of a file. Players get the file, so it must be a sound, and none of the files in
+// Finds music by its url or the path of a file. Players get the file, so it must be a sound, and none of the files in
 // which the program keeps what it knows about its user.
 CSystemPackDesc* ResolveForcedMusic(CFastString text)
 {

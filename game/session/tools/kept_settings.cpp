@@ -60,7 +60,7 @@ SModeSettings ReadModeSettings(const std::vector<u8>& value)
     return settings;
 }
 
-// The settings of a mode are kept under this name, followed by the name of the mode.
+// The settings of a mode are kept under this name, followed by the title and the name of the mode.
 constexpr const char* kModeSettings = "SetModeScriptSettings";
 CFastString NameModeSettings(const CFastStringInt& mode)
 {
@@ -169,7 +169,7 @@ FValues CollectSettings(CGameCtnNetwork& session)
     for (const SServerOption& option : ListServerOptions()) all[option.Method] = WriteServerOption(option, options);
     for (const auto& other : kOtherSettings)
         all[other.Method] = WriteValue([&](CClassicArchive& archive) { other.Archive(archive, session); });
-    // while somebody plays alone, the settings of the mode belong to that game, and not to the server
+    // in a local game, the settings of the mode belong to that game, and not to the server
     const bool playsAlone = session.ModeScript && !session.IsInNetworkGame;
     if (!playsAlone) {
         SModeSettings settings{ session.ModeOfScriptSettings, session.GetCtnServerInfo().ScriptSettings };

@@ -95,7 +95,7 @@ CMwRoutine CGameLadderMatch::SendResults()
                                                                              m_Session.MapFile->Uid, results));
 }
 
-// Results that the server sends to its players
+// The ladder points of the players
 
 void OnLadderResults(CGameCtnNetwork& session, const CGameNetFormPlayground& form)
 {

@@ -47,7 +47,7 @@ xmlrpc_value* GetModeScriptInfo(CGameCtnNetwork& session, const SToolCall& call)
     for (const CFastStringInt& type : info.MapTypes) types += (types.empty() ? u"" : u",") + type;
     const CRpcValue settings(ScriptSettingsDescToXmlRpc(call, info.Settings));
     if (!settings) return nullptr;
-    const CFastString noName; // always empty, because GetModeScriptInfo does not tell the name of the mode
+    const CFastString noName; // tools are not told the name of the mode
     return BuildRpcValue(call, "{s:s,s:s,s:s,s:s,s:V}", "Name", noName, "CompatibleMapTypes", types, "Description",
                          info.Description, "Version", info.Version, "ParamDescs", settings.get());
 }

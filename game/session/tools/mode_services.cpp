@@ -7,7 +7,7 @@
 #include "game/session/ctn_network.h"
 #include "game/session/rounds/seats.h"
 
-// Sends a request to the master server, and tells the mode when the request is over, even if it has failed.
+// Runs a request to the master server, and then tells the mode, even if it has failed or nothing had to be sent.
 void CGameModeServices::Run(CMwRoutine request)
 {
     m_Request.Start([](CGameCtnNetwork& session, CMwRoutine request) -> CMwRoutine {
@@ -44,7 +44,7 @@ static CMwRoutine EditMapScript(CMwNodRef<CGameCtnApp> app, CMwNodRef<CGameCtnCh
     host->Init(*map);
 }
 
-// Edits the script of the map if the mode is no script.
+// Edits the script of the map if no mode script runs on this machine.
 void CGameModeServices::EditModeScript()
 {
     CGameCtnApp* const app = m_Session.App.Get();

@@ -83,7 +83,8 @@ template <class Who> xmlrpc_value* HidePagesOf(CGameNetwork& session, const SToo
     return AnswerSent(call, isSent, error);
 }
 
-// Returns the answer to the page that the player has answered last. Null if that page was sent anew since.
+// Returns the answer to the page that the player has answered last. Null if there is none, or if that page was sent
+// anew or hidden since.
 const SPlayerPageAnswer* FindCurrentAnswer(CGameNetPlayerInfo& player)
 {
     const CFastString& page = player.PageAnswers.Current;

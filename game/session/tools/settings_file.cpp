@@ -21,7 +21,7 @@ CFastString NameLine(const CFastString& method)
 
 struct SStoredSettings {
     CFastString Text;
-    std::map<CFastString, CFastString> Lines; // the enciphered values, by the names that NameLine returns
+    std::map<CFastString, CFastString> Lines; // the enciphered values, by the names of their lines
 };
 
 CSystemFid* FindFile()

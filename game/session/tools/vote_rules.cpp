@@ -40,7 +40,7 @@ const SVotedCall* FindVotedCall(const CFastString& method, const CFastString& pa
     return found == std::end(kVotedCalls) ? nullptr : found;
 }
 
-// Returns the present name of a method. Tools may also call it by an older one.
+// Returns the present name of a method. Some methods have older names, too.
 CFastString GetPresentName(const CFastString& method)
 {
     if (method == "ChallengeRestart" || method == "RestartChallenge") return "RestartMap";

@@ -8,7 +8,7 @@
 
 #include <algorithm>
 
-// Short names of pages: the master server knows where they are, and what they cost.
+// Short names of pages and codes: the master server knows where these are, and what they cost.
 
 static bool ReadResource(const CGameMasterAnswer& answer, CGameDrovaNetResource& resource)
 {
@@ -81,7 +81,8 @@ static CFastStringInt ShowCostDetails(const CGameDrovaNetResource& resource)
     return lines;
 }
 
-// Asks the player to pay. Declines the request if the player does not, on a server, and if there is no account.
+// Asks the player to pay. Declines the request if the player does not, if there is no account, and on a dedicated
+// server.
 static CMwRoutine PayForResource(CGameWebResources* web, CGameWebRequest* request,
                                  CMwNodRef<CGameDrovaNetResource> resource)
 {

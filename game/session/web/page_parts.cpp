@@ -25,7 +25,7 @@ static CMwRoutine FetchInclude(CGameWebResources* web, CGameWebRequest* request,
                                CMwNodRef<CGameDrovaNetResource> include)
 {
     CGameDrovaNetResource::SContent& content = include->Content;
-    if (include == page) co_return request->Fail(kNotAPageError); // a page that includes itself would never end
+    if (include == page) co_return request->Fail(kNotAPageError); // a page cannot include itself
     if (content.Document && content.ExpiryTime >= request->Start) co_return;
     request->Reload(*include);
     content.ExpiryTime = page->Content.ExpiryTime;

@@ -28,7 +28,7 @@ CGameWebResources::CGameWebResources(CMwNodRef<CGameDownloads> downloads) : Down
 }
 CGameWebResources::~CGameWebResources()
 {
-    // the files are read through archives, which are destroyed with this object
+    // the files may lie in archives, which are destroyed with this object
     for (const auto& [url, desc] : m_PackDescs) desc->SetFid(nullptr);
 }
 
@@ -134,9 +134,9 @@ SWebLimits GetLimitsOf(const CFastString& author, const CFastString& url)
                                  !author.empty() && EqualsNoCase(author, ParseHttpUrl(url).Server));
 }
 
-// Returns the limits for the first address. In a game, maps name pages, and those name others, so the limits are those
-// for strangers. Elsewhere they depend on the author who has named the address. Without an author the player has chosen
-// it: it may be anywhere, but no public host may lead from there into the player's own network.
+// Returns the limits for the first address. In a game, it comes from a cut scene, so the limits are those for
+// strangers. Elsewhere they depend on the author who has named the address. Without an author, the player or the
+// program has chosen it: it may be anywhere, but no public host may lead from there into the player's own network.
 static SWebLimits GetFirstLimits(const CGameWebResources& web, const SGameDrovalinkHost::SRequest& request)
 {
     const CGameNetwork* const session = web.Downloads->App.Network.Get();

@@ -35,7 +35,7 @@ void DoLighting(CClassicArchive& archive, CHmsLightMapCache& cache)
              cache.LDirOccPower);
 }
 
-// Each of the chunks that held the whole cache changed the layout a little.
+// Each of the chunks that are read here changed the layout a little.
 void ReadOldLayout(CClassicArchive& archive, CHmsLightMapCache& cache, u32 chunk)
 {
     DoFields(archive, CMwId());
@@ -231,7 +231,7 @@ CFastString CompareParameters(const CHmsLightMapCache& cache, const CHmsLightMap
     return {};
 }
 
-// Values that the allocator has not worked out yet are 0, and agree with anything.
+// Values that are 0 in `grid` are not known, and agree with anything.
 CFastString CompareGrid(const SHmsLightMapCacheMap& map, const CHmsLightMapAlloc& grid)
 {
     const auto [outsideX, outsideY] = grid.OutsideBlockCount;

@@ -84,7 +84,7 @@ STexelRect GetTexelsOfBlock(const CPlugFileImg& image, const SHmsLightMapMapping
 }
 
 // Returns whether the blocks can lie side by side: each texel may belong to 64 blocks on average, because neighbours
-// share the texels at their borders. Files may claim thousands of blocks that cover the whole image, which would take
+// share the texels at their borders. Files may claim a million blocks that each cover the whole image, which would take
 // hours of work.
 bool AreSideBySide(const CPlugFileImg& image, const SHmsLightMapMapping& mapping)
 {

@@ -1,4 +1,4 @@
-// The light that comes straight from suns, lamps and the sky. A light that has a size is drawn from several places.
+// The light that comes straight from suns, lamps and the sky. A light that has a size can be drawn from several places.
 #include "gx/light_spot.h"
 #include "hms/lightmap/compute/computation.h"
 #include "hms/packer/zone_vpacker.h"

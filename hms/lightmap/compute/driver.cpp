@@ -1,4 +1,5 @@
-// When a light map is computed, how finely, and what happens when the rendering engine fails.
+// Runs the computation of a light map: how finely the light is computed, and what happens when the rendering engine
+// fails.
 #include "core/text/i18n.h"
 #include "hms/lightmap/compute/computation.h"
 #include "hms/view/viewport.h"

@@ -1,5 +1,5 @@
 // The light that surfaces reflect, and the light of the sky behind them. From each direction the scenery is peeled,
-// layer by layer: each layer is lit by what it sees of the one behind it.
+// layer by layer, to find out which surface lights which.
 #include "core/text/format.h"
 #include "core/text/i18n.h"
 #include "hms/lightmap/alloc_t3.h"
@@ -113,7 +113,7 @@ void CHmsLightMapComputation::SetUpDirections(u32 count)
     if (m_Map.PointsInSphere) m_Map.Directions = MakeSkyDirections(*m_Map.PointsInSphere, count, false);
 }
 
-// Sums up the light of the latest pass in one target, from which the next bounce takes its light.
+// Puts the direct light, or that of the last bounce, into one target, from which the next bounce takes its light.
 void CHmsLightMapComputation::GatherBounce()
 {
     CPlugBitmap& gathered = *m_Map.PassBitmaps.Lighting;

@@ -82,8 +82,8 @@ public:
     virtual void SetSafeMode(bool isOn) = 0;
     virtual void UseSingleGpu(bool isOn) = 0;
     virtual void RebuildRenderState() = 0;
-    virtual std::vector<CMwNodRef<CPlugBitmap>>
-    GetFrameTargets() const = 0; // bitmaps that the renderer uses for its frames
+    // bitmaps that the renderer uses for its frames
+    virtual std::vector<CMwNodRef<CPlugBitmap>> GetFrameTargets() const = 0;
     virtual CHmsViewport* GetViewport() const = 0;
 
     static CHmsLightMapRenderer* Get() { return s_Instance; }

@@ -18,8 +18,8 @@ struct SHmsLightMapSampling {
     u32 MaxSize;             // the atlas has at most this many texels along each side
     u32 SubSampleGrid;       // a texel is made of this many samples along each axis
     u32 SunCount, AreaCount; // about how many samples lie on the sun's disc, and on the surface of a lamp
-    std::span<const u32>
-        BounceDirectionCounts; // how many directions light from other surfaces comes from, for each bounce
+    // how many directions light from other surfaces comes from, for each bounce
+    std::span<const u32> BounceDirectionCounts;
 };
 
 // Returns directions all around, for sampling light. `isFoldedUp` turns the lower half of them up.

@@ -211,7 +211,8 @@ void CFbxClipImport::ImportPoseGrids()
     }
 }
 
-// Adds a clip for each take that has none. Takes that begin with '_' are left out, because they only serve other takes.
+// Adds a clip for each take that has none. Takes whose names begin with '_' are left out, because they only hold poses
+// for other purposes, such as `initTake`.
 void CFbxClipImport::AddClipsForTakes()
 {
     const auto group = std::ranges::find(m_File.JointGroups, m_SkelIndex, &SPlugAnimJointGroup::Skel);

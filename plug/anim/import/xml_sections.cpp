@@ -95,8 +95,8 @@ bool CSectionReader::RequireJointGroup(CElement& element, const char* kind, cons
     return *group != kNoAnimIndex || Fail("Jointgroup \"%1\" not found for %2 \"%3\"\r\n", name, kind, owner);
 }
 
-// Adds a skeleton for each source that the element names. The attribute "Skel" only counts if another source has been
-// copied before. The child elements apply to the last copy.
+// Adds a skeleton for each source that the element names. The attribute "Skel" only counts beside "Solid2" or
+// "UseGivenSource". The child elements apply to the last skeleton that is not from an FBX file.
 bool CSectionReader::ReadSkel(CElement& element)
 {
     CMwId name, initTake;

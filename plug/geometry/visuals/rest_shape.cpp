@@ -7,7 +7,7 @@
 using CShapes = std::unordered_map<const CPlugVisual*, CPlugRestShape*>;
 static CShapes& AllShapes()
 {
-    static CShapes& s_All = *new CShapes; // never destroyed, because some shapes last until the program ends
+    static CShapes& s_All = *new CShapes; // never destroyed, because shapes may last until the program ends
     return s_All;
 }
 

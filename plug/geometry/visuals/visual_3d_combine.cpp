@@ -35,8 +35,8 @@ SPlugTexCoordLayer Widened(const SPlugTexCoordLayer& layer, u32 format)
     return wide;
 }
 
-// Copies one value of a vertex. Streams hold colours as words, records hold them as floats: these are converted.
-// Texture coordinates that the source lacks become 1.
+// Copies one value of a vertex. Streams hold colours as words, records hold them as floats: these are converted. A
+// third or fourth texture coordinate that the source lacks becomes 1.
 void CopyValue(const u8* from, u32 fromSize, u8* to, u32 toSize)
 {
     if (fromSize == sizeof(GmVec4) && toSize == sizeof(u32)) {
@@ -125,7 +125,7 @@ void CPlugVisual3D::FillFrom(const SPlugVisualMergeEntry& entry, u32 first)
     const u32 size = GetSkinVertexSize(m_Flags.SkinFormat), influenceCount = std::min<u32>(m_Flags.SkinFormat, 4);
     const std::span<const u8> values = source.m_Skin->Vertices;
     for (size_t i = 0; i < values.size(); ++i) {
-        // The first bytes of each vertex are numbers of joints, the others are weights.
+        // Only the first `influenceCount` bytes of each vertex are numbers of joints.
         const bool isJoint = i % size < influenceCount && values[i] < joints.size();
         m_Skin->Vertices[size_t(first) * size + i] = isJoint ? u8(joints[values[i]]) : values[i];
     }

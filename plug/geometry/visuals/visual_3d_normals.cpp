@@ -5,7 +5,7 @@
 
 #include <algorithm>
 
-// Each triangle that has an area counts the same for the normals of its corners, whatever its size.
+// Large triangles count no more than small ones for the normals of their corners. Tiny ones do not count at all.
 void CPlugVisual3D::ComputeNormals()
 {
     const auto positions = FindVertexData<GmVec3>(EPlugVertexUsage::Position);

@@ -86,8 +86,8 @@ private:
     GmVec3 m_Origin, m_Margin, m_Slowness;
 };
 
-// Returns the number of a place on a curve through the whole box. The number takes ten bits of each coordinate in turn,
-// so that places near each other mostly get near numbers.
+// Returns the number of a place on a curve through the whole box. Its bits come from the three coordinates in turn, ten
+// from each, so that places near each other mostly get near numbers.
 u32 PlaceOnCurve(const GmVec3& share)
 {
     u32 place = 0;

@@ -1,5 +1,5 @@
-// Reads and writes the vertices. Files hold whole records, or shorter ones without unused values or with normals and
-// colours packed into one word each.
+// Reads and writes the vertices. Files hold whole records, or shorter ones: unused values may be left out, and normals
+// or colours packed into one word each.
 #include "core/archive.h"
 #include "core/gm/gm_packed.h"
 #include "plug/geometry/visuals/visual_3d.h"

@@ -41,7 +41,8 @@ void CPlugVisualIndexedLines::AddBoxEdges(const std::array<GmVec3, 8>& corners, 
 void CPlugVisualIndexedLines::SetBox(const GmBoxAligned& box, const GmVec4& color)
 {
     std::array<GmVec3, 8> corners = box.GetCorners();
-    std::swap(corners[1], corners[4]); // now the bits 0, 1 and 2 of a corner's number stand for z, y and x
+    // After these two swaps, the bits 0, 1 and 2 of a corner's number stand for z, y and x.
+    std::swap(corners[1], corners[4]);
     std::swap(corners[3], corners[6]);
     ResizeVertexArrays(0);
     GetIndices().clear();

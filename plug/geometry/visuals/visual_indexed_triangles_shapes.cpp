@@ -1,4 +1,4 @@
-// Shapes that the program draws itself: markers, helpers, simple effects.
+// Simple shapes that code adds to a visual, such as boxes and spheres.
 #include "plug/geometry/visuals/visual_indexed_triangles.h"
 
 #include <algorithm>

@@ -104,7 +104,7 @@ bool CPlugVisual::AreIndicesInside() const
     if (IndexRanges.empty()) return true;
 
     // Ranges must either share their indices, as the frames of an animated visual do, or lie one after the other. So
-    // each index is checked only once, however many ranges a damaged file claims.
+    // the loop reads each index at most once, however many ranges a damaged file claims.
     std::vector<u16> room;
     const std::span<const u16> indices = GetTriangles(room);
     SPlugVisualIndexRange last;

@@ -136,7 +136,7 @@ void PackLightMaps(std::span<SInstanceGroup> groups)
         return;
     }
     GmRectPacker packer{ {}, kSpacing };
-    std::vector<std::pair<SInstanceGroup*, float>> packed; // each group with the scale of its rectangle
+    std::vector<std::pair<SInstanceGroup*, float>> packed; // each packed group with the scale of its rectangle
     float firstLength = 0;
     for (SInstanceGroup& group : groups) {
         auto [bounds, uvArea, surfaceArea] = MeasureInstanceGroup(group);

@@ -149,7 +149,7 @@ void ExportSurfaces(const CPlugModelTree& node, CPlugTree& tree)
         if (child->Flags.IsCollidable) tree.Flags.IsCollidable = true;
 }
 
-// `tree` must already hang below its parent, because how much its meshes are cleaned depends on how large they appear.
+// `tree` must already hang below its parent, because its ancestors' scales decide how much its meshes are cleaned.
 void ExportModelTree(CPlugModelTree& node, CPlugTree& tree, const SPlugModelConvertParams& params)
 {
     tree.Name = node.Id;

@@ -26,7 +26,7 @@ bool IsTriangleWellShaped(const GmVec3& a, const GmVec3& b, const GmVec3& c, flo
 }
 
 // Removes polygons that have too little area, or a vertex twice. Calls `visit` with the vertices of each polygon. If
-// `visit` returns false, the polygon is kept, whatever its area.
+// `visit` returns false, the polygon is kept in any case.
 template <class Visit>
 void RemoveDegeneratePolygons(CPlugModelMesh& mesh, const SPlugModelMeshTolerances& tolerances, float enlargement,
                               Visit visit)
@@ -66,8 +66,8 @@ struct SJoinedVertices {
     SJoinedVertices(std::vector<GmVec3>& positions, float toleranceX, float squaredReach);
 
     std::vector<u32> Kept;       // the vertices that stay, sorted by x
-    std::vector<u8> HaveMoved;   // for each vertex of Kept, whether it has moved
-    std::vector<u32> NewIndices; // for each former vertex, its position in Kept
+    std::vector<u8> HaveMoved;   // for each vertex of Kept, whether others were joined to it
+    std::vector<u32> NewIndices; // for each former vertex, the position in Kept of the one that replaces it
 };
 
 SJoinedVertices::SJoinedVertices(std::vector<GmVec3>& positions, float toleranceX, float squaredReach)

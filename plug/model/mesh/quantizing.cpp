@@ -24,7 +24,8 @@ void QuantizeMeshVertices(CPlugModelMesh& mesh, float step, const GmIso4& locati
         farthest = std::max({ farthest, std::fabs(inScene.x), std::fabs(inScene.y), std::fabs(inScene.z) });
     }
 
-    // Floats have 24 bits. Beyond this limit, they can miss a point of the grid by more than a tenth of `step`.
+    // Floats have 24 significant bits. Beyond this limit, they can miss a point of the grid by more than a tenth of
+    // `step`.
     const float limit = step / (10 * 0x1p-24f);
     if (farthest > limit)
         Log(Format("World vertex positions are too big (MaxVal = %.3g > %.3g) for the quantize step (%.3g). "

@@ -78,7 +78,7 @@ std::vector<SMeshSelection> CMeshSplitter::SplitByVertexCount(const SMeshSelecti
             if (!part || m_Used.size() >= limit) {
                 part = &(parts.emplace_back().*list);
                 ForgetUses();
-                use(element); // an element that is too large by itself gets a part all the same
+                use(element); // begins the new part, even if the element is too large by itself
             }
             part->Add(element);
         });

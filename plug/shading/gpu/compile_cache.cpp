@@ -33,7 +33,7 @@ MW_CLASS_TABLE(CPlugGpuCompileCache) = {
 };
 // clang-format on
 
-// Reads or writes a reference to a file as the file's name, because the file need not exist any more.
+// Reads or writes a reference to a file as the file's full path, because the file need not exist any more.
 static void DoFidByName(CClassicArchive& archive, CMwNodRef<CSystemFid>& fid)
 {
     CFastStringInt name = fid ? fid->GetMaster().GetFullFileName() : u"";

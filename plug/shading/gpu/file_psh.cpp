@@ -105,7 +105,7 @@ bool CDirectiveReader::ReadDecl(const Arguments& arguments)
     return true;
 }
 
-// Reads a "Load" directive. Such directives must leave no gaps between their registers.
+// Reads a "Load" directive. Its register must come right after those of the loads before it.
 bool CDirectiveReader::ReadLoad(const Arguments& arguments)
 {
     u32 first;

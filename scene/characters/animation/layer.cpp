@@ -111,7 +111,7 @@ u32 GetPhaseClip(const CPlugAnimNodeSequence& node, u32 phase)
 }
 
 // Plays a loco group: chooses the node that suits how the character moves. Skids and waits are never chosen, and turns
-// start only from the idle node.
+// start only from an idle node.
 class CLocoGroup {
 public:
     CLocoGroup(const SAnimStepContext& step, const CPlugAnimNodeLocoGroup& group, SAnimNodeState& state)
@@ -341,8 +341,8 @@ const SPlugAnimGraphState* SAnimLayer::FindState(const CMwId& name) const
     return index == kNoAnimIndex ? nullptr : &Graph->States[index];
 }
 
-// Finds the first state whose conditions hold. An action that has been played to its end does not start again, although
-// the inputs still name it.
+// Finds the first state whose conditions hold. Skips the state of m_FinishedAction, so that it does not start again at
+// once.
 const SPlugAnimGraphState* SAnimLayer::FindHoldingState(const SAnimCharInputs& inputs)
 {
     if (m_FinishedAction.State &&

@@ -117,7 +117,7 @@ SFootGround FindGround(const SAnimStepContext& step, const CHmsCollZone* zone, S
 }
 
 // Returns the move that brings a foot below the body, as far as CenteringCoef tells. While the character walks, the
-// foot is not moved forwards or backwards, so that the steps remain.
+// foot is not moved along the direction of walking, so that the steps remain.
 GmVec3 GetCentering(const SAnimCharMotion& motion, const GmVec3& foot)
 {
     GmVec3 move = GmVec3{ foot.x, 0, foot.z } * -motion.CenteringCoef;

@@ -53,7 +53,7 @@ void SAnimCharMotion::UpdateFromInputs(const SAnimCharInputs& inputs, u32 time, 
         return;
     }
 
-    // For the animations, a character that turns back and forth within the delay comes to a stop.
+    // For the animations, a character that turns back and forth within the delay slows down.
     const auto isRecent = [&](u32 reversal) {
         return reversal != SAnimCharInputs::kNoTime && time - reversal <= settings.VelFilterDelay;
     };

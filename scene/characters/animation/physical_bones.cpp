@@ -27,7 +27,7 @@ void AnimPhysicalBonesInit(const CPlugSkel& skel, const GmVec3& pos, std::span<c
 
 static void Swing(const SPlugSkelSwingParams& params, const GmVec3& target, float dt, SAnimBoneState& state)
 {
-    constexpr float kMaxStep = 0.02f; // in longer steps, stiff springs would swing further and further
+    constexpr float kMaxStep = 0.02f; // in longer steps, a bone could swing further and further
     constexpr GmVec3 kGravity = { 0, -10, 0 };
     const u32 count = u32(std::ceil(ClampReal(dt, 0, 1) / kMaxStep));
     const float step = std::min(dt, 1.f) / float(std::max(count, 1u));

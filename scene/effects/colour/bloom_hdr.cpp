@@ -265,7 +265,8 @@ void CSceneFxBloomHdr::DrawLevels(CHmsTextureTarget& target, const SFrameSetting
     if (frame.HasDepth) GatherLevels(target, kHeat, frame.LevelCount, UpScale);
 }
 
-// Blurs each level and adds it to the next larger one, from the smallest to the first, which then has the mean of all.
+// Blurs each level and adds it to the next larger one, from the smallest to the first, which then has a weighted mean
+// of all.
 void CSceneFxBloomHdr::GatherLevels(CHmsTextureTarget& target, u32 first, u32 count, float alphaScale) const
 {
     const float colorScale = std::max(0.f, UpScale); // a negative scale could make the divisor `sum` 0

@@ -165,7 +165,8 @@ void CSceneFxToneMapping::CountBrightness(CHmsTextureTarget& target, CPlugBitmap
     DrawPoints(target, kCounts, kCountPass, grid, {});
 }
 
-// Adds up the counts of all lower brightnesses. Each pass adds what lies twice as far to the left as in the one before.
+// Adds to each count those of all lower brightnesses. Each pass adds what lies twice as far to the left as in the one
+// before.
 void CSceneFxToneMapping::SumCounts(CHmsTextureTarget& target)
 {
     target.CopyBitmap(*GetBitmap(kOldCountSum), *GetBitmap(kCounts), 1);

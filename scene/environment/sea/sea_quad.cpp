@@ -15,7 +15,8 @@ struct SCorner {
     bool IsAhead() const { return Dist > 0; }
 };
 
-// Returns the horizontal direction in which the camera looks, also if it looks straight down or lies on its side.
+// Returns the horizontal direction ahead of the camera, or behind it if the camera is upside down. There is one even if
+// the camera looks straight down or lies on its side.
 GmVec3 GetLevelForward(const GmIso4& camera)
 {
     GmVec3 forward = Cross(camera.GetAxisX(), kUp);
@@ -57,8 +58,8 @@ std::array<GmVec3, 4> FindSeaInView(const SPlugTreeView& view, float farZ, float
         else
             corners[i].Point = eye + forward * distance;
     };
-    // The near corners of the water lie where the view enters the highest waves. If the view does not meet the water
-    // within `farZ` at such a corner, the corner lies no farther ahead than the eye.
+    // At a near corner, the water begins where the view meets the highest or the lowest waves, whichever is less far
+    // ahead. If the view does not meet the water within `farZ` there, the corner lies no farther ahead than the eye.
     for (u32 i : { 0, 3 }) {
         SCorner& corner = corners[i];
         float dist;

@@ -97,9 +97,9 @@ private:
     CHeadSailChange m_HeadSailChange;
     CMwNodRef<CBoatSailState> m_MainSail;
     SBoatRecord m_Previous, m_Current;
-    std::optional<float> m_ReplayShare;       // how far a recording is between m_Previous and m_Current
-    std::optional<GmIso4> m_ReceivedLocation; // [above the declaration] where a message from another player's machine
-                                              // puts the boat in the next step
+    std::optional<float> m_ReplayShare; // how far a recording is between m_Previous and m_Current
+    // where a message from another player's machine puts the boat in the next step
+    std::optional<GmIso4> m_ReceivedLocation;
 
     CBoatCrew m_Crew;
     CBoatSounds m_Sounds;

@@ -85,8 +85,7 @@ void CSceneToyBoat::FillRecord(const GmIso4& location)
     m_Current.Sails[0].Type = EBoatSailType::MainSail;
 }
 
-// Pushes the boat away from what it touches. Another CSceneToyBoat is pushed back, too; everything else stays where it
-// is.
+// Pushes the boat away from what it touches. Another CSceneToyBoat is pushed the other way.
 void CSceneToyBoat::OnContact(const SBoatContact& contact)
 {
     if (!IsSailing()) return;

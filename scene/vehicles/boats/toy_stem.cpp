@@ -66,7 +66,7 @@ MW_CLASS_TABLE(CSceneToyStem) = {
 // The stem of the boat at one moment. Emit makes the next point of the boat's wave from it.
 struct CSceneToyStem::SStem {
     GmIso4 Location; // the location of the boat; if IsShown, moved so that the stem is on the water
-    float Size = 0;  // the size of the wave that the stem makes, from 0 (none) to 1 (full)
+    float Size = 0;  // the size of the wave at the stem, from 0 (none) to 1 (full)
     bool IsShown = true;
 };
 
@@ -182,7 +182,7 @@ void CSceneToyStem::Update(u32 time)
     if (!IsActive || !m_Visual) return;
     const s32 step = s32(time - m_LastFrameTime);
     m_LastFrameTime = time;
-    if (time - m_EmitTime > kLongestPause) return BreakRibbon(time); // unsigned: also true if the time runs back
+    if (time - m_EmitTime > kLongestPause) return BreakRibbon(time); // unsigned: also true before m_EmitTime
     if (!Sea && Scene) Sea = CSceneToySea::FindIn(*Scene);
     if (Sea) Sea->UpdateHoulesTime(true);
     if (time - m_EmitTime >= GetEmitInterval() && Followed && Followed->GetLocationPtr()) Emit(time);
@@ -202,7 +202,8 @@ void CSceneToyStem::BreakRibbon(u32 time)
 // are apart, when the second one takes over.
 bool CSceneToyStem::FindStem(SStem* stem)
 {
-    constexpr float kAbove = 0.1f; // in metres: the height of the ribbon above the water
+    // How far above the water the stem is placed, in metres. Also the least y of the direction in which it is moved.
+    constexpr float kAbove = 0.1f;
     GmIso4& location = stem->Location;
     const auto measure = [&](const GmVec3& end, float* surface) {
         const GmVec3 point = GmVec3(end).MultIso4(location);

@@ -100,7 +100,8 @@ bool CSceneHelperMgrPhyVehicle::CanShow(const CScene& scene) const
     return scene.ScenePhy && scene.ScenePhy->MgrVehiclePhy;
 }
 
-// A file that is missing or damaged counts as an empty recording, so that the second slot stays the second recording.
+// Adds a recording from its file. A file that is missing or damaged gives an empty one, so that the recordings after it
+// keep their indices.
 void CSceneHelperMgrPhyVehicle::LoadRecording(u32 slot)
 {
     CSystemFids* const folder = CSystemEngine::s_Instance ? CSystemEngine::s_Instance->GetDataFolder() : nullptr;

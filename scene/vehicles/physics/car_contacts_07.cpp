@@ -103,7 +103,7 @@ struct SContact07 {
         Wheel->SurfaceObject = Contact.OtherLeaf->Item;
     }
 
-    // Against a wall or a ceiling the car loses power for a while.
+    // Slows the car down for a while, because it has hit a wall or a ceiling.
     void HitWall()
     {
         const s64 latest = Now + s64(Tuning.AntiWallHitDurationMax) * 1'000'000;
@@ -125,8 +125,8 @@ struct SContact07 {
         return rise == Wheel->DamperLength;
     }
 
-    // Sets `dir` to the direction in which the contact pushes the body to stop it. Returns false if the body slides
-    // off.
+    // Sets `dir` to the direction in which the contact pushes the body to stop it. Returns false if there is none,
+    // because the body hardly approaches the surface.
     bool GetStopDirection(const GmVec3& velocity, GmVec3* dir) const
     {
         *dir = Contact.Normal;

@@ -219,7 +219,7 @@ void CCarStep07::ApplyGroundFriction(float accelAdherence)
     Car.AddForce(force, ECarForce::Friction);
 }
 
-// Slows down a car on the ground that turns fast while it lacks grip. Turning about the x axis is left to the dampers.
+// On the ground, slows the fast turning of a car that lacks grip. Turning about the x axis is left to the dampers.
 void CCarStep07::ApplyGroundAngularFriction()
 {
     const float least = Tuning.GroundAngularFluidFrictionSpeedMin;

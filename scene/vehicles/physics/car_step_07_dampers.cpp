@@ -42,7 +42,7 @@ void CCarStep07::ApplyDamperForces07()
         PitchAfterJump(frontForce, backForce);
 }
 
-// After a jump, slows the fall of the end of the car whose wheels do not touch the ground yet.
+// While only the front or only the back wheels touch the ground, slows the fall of the other end of the car.
 void CCarStep07::PitchAfterJump(float frontForce, float backForce)
 {
     bool isFrontDown = false, isBackDown = false;

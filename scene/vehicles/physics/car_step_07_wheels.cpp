@@ -179,7 +179,7 @@ float CCarStep07::ApplyLateralForces(SCarPhyWheel& wheel, const SDrive& drive, c
     if (Car.IsDrifting) {
         torqueGrip = share * (wheel.ModelWheel->WheelIsSteering ? 1 : drive.BackCoef) * drifting + drive.Lateral;
         grip = materialGrip * torqueGrip;
-        const GmVec3 dir = NormalizedOr(velocity, {}); // while drifting, the wheel also pushes the car forwards
+        const GmVec3 dir = NormalizedOr(velocity, {}); // with gas, the slide of a drift pushes the car forwards
         const float transfer =
             drive.Transfer * std::fabs(Dot(dir, lateral)) * std::fabs(mass * grip) * Dot(dir, forward);
         if (transfer > 0) AddWheelForce(forward, point, transfer, 0, ECarForce::Fake);

@@ -1,6 +1,7 @@
 #include "scene/vehicles/physics/car_step.h"
 
-// How turbo pads, water and air act on cars. Several gameplay models use these functions.
+// How turbo pads and water act on cars, and how cars keep turning in the air. Several gameplay models use these
+// functions.
 
 const SCarPhyWheel* CSceneVehicleCarPhy::FindWheelOnSurface(ESurfaceId surface) const
 {
@@ -10,7 +11,7 @@ const SCarPhyWheel* CSceneVehicleCarPhy::FindWheelOnSurface(ESurfaceId surface) 
     return found == Wheels.end() ? nullptr : &*found;
 }
 
-// Returns the level that the roulette shows. It goes through 0, 0.5 and 1, for 4, 2 and 1 sevenths of the period.
+// Returns the level of the roulette. It goes through 0, 0.5 and 1, for 4, 2 and 1 sevenths of the period.
 static float TurboRouletteLevel(u32 elapsed, u32 period)
 {
     const float phase = period ? float(elapsed % period) / float(period) : 0;
@@ -72,8 +73,8 @@ bool CSceneVehicleCarPhy::IsDeepInWater(const CHmsCollZone& zone, const GmBoxAli
     return isOverWater && zone.WaterTop - box.Min().y > 0.5f;
 }
 
-// Lets a car that falls onto the water bounce off it: a fast car skips like a stone, a slower one is thrown up. Returns
-// false, and does nothing, if the car is too slow for this, already too deep, or touches something.
+// Lets a fast car that falls onto the water bounce off it. Returns false, and does nothing, if the car is too slow for
+// this, already too deep, or touches something.
 bool CSceneVehicleCarPhy::BounceOffWater(const GmBoxAligned& box)
 {
     const GmVec3 velocity = Body->LinearVelocity;

@@ -93,7 +93,7 @@ void CClassicCarStep::UpdateAirControl(bool skipsFriction, bool isOnGround)
     Car.AddTorque(friction / size * torque, ECarForce::Friction);
 }
 
-// In the air, the brake pulls the nose of the car up or down.
+// In the air, the first press of the brake can tilt the car and slow its fall.
 void CClassicCarStep::TiltInAir()
 {
     const GmVec3 up = Car.GetUp();

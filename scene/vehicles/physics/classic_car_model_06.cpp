@@ -6,7 +6,7 @@ namespace {
 
 using enum ECarBurnout;
 
-// Gameplay model "06". With both pedals down, the car spins its wheels on the spot or, while it rolls and steers,
+// Gameplay model "06". With both pedals down, a slow car spins its wheels on the spot or, while it rolls and steers,
 // circles around a point beside it.
 struct SCarStep06 : CClassicCarStep {
     using CClassicCarStep::CClassicCarStep;
@@ -35,7 +35,7 @@ struct SCarStep06 : CClassicCarStep {
         Car.BodyContact = false;
     }
 
-    // Burnouts: the wheels spin, and the car hardly moves.
+    // Burnouts: the wheels spin faster than the car moves.
     bool IsUpright() const { return Car.GetUp().y > 0.75f; }
     bool HasBothPedals() const { return Inputs.Gas > 0.1f && Inputs.Brake > 0.1f; }
     bool IsOver(s64 start, u32 duration) const { return TimeMs < start || TimeMs - start >= s64(duration); }
@@ -48,7 +48,7 @@ struct SCarStep06 : CClassicCarStep {
         Car.BurnoutMode = AfterBurnout;
     }
 
-    // Does nothing if a burnout is going on. Otherwise, pedals that are held down would start it again and again.
+    // Does nothing during a burnout, because each step calls this function while the pedals are held down.
     void StartBurnout()
     {
         if (Car.BurnoutMode != None) return;

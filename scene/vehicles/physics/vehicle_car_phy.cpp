@@ -144,8 +144,8 @@ void CSceneVehicleCarPhy::OnBodyStep(s64 timeNs, float dt, u32 timeMs)
     EndStep();
     if (IsStateValid()) return;
 
-    // The car is reset here. Otherwise, values that are not numbers would stay in its state, and it would stand still
-    // from now on, even with a better tuning.
+    // The car is reset here. Otherwise, values that are not numbers would stay in its state, and only gravity would
+    // move it from now on, even with a better tuning.
     if (!m_HasReported) Log("The tuning of a car gives forces that are not numbers : only gravity moves the car");
     m_HasReported = true;
     Body->Force = gravity;

@@ -9,8 +9,8 @@
 // recording tells the form of its samples, but in versions 0 and 1 the first byte of each state tells the form of that
 // state.
 
-enum class ECarSampleFormat : u32 { // the forms in which samples are written; the numbers are the versions of
-                                    // recordings
+// The formats in which samples are written. The numbers are the versions of recordings.
+enum class ECarSampleFormat : u32 {
     Full = 12,
     Compact = 13, // smaller: without velocities, steering and damage
 };

@@ -249,7 +249,7 @@ void SVehicleVis::TurnWheels(float dt)
 
 void SVehicleVis::ComputeCurrentState(u32 now)
 {
-    constexpr u32 kPhysics = 132; // the command buffer in which the physics runs
+    constexpr u32 kPhysics = 132; // a command buffer that runs as often as the physics
     const CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance;
     const u32 periodMs = core ? core->GetRatePeriodOfBuffer(kPhysics) : CMwCmdBufferCore::kDefaultRates[0].PeriodMs;
     if (m_IsExtrapolated) {

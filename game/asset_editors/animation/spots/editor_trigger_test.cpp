@@ -90,7 +90,7 @@ TEST_F(Triggers, AreKeptAsTheyAre)
         00 00 00 00                                        // nothing is selected)")));
 }
 
-// The capsule of a trigger lies along the x axis, with its middle at the trigger's place.
+// Unless a trigger is turned, its capsule lies along the x axis, with the middle at the trigger's place.
 TEST_F(Triggers, AreSelectedWhereverTheyAreSeen)
 {
     SPlugAnimPhasedClipRef trigger;
