@@ -48,12 +48,12 @@ MW_CLASS_TABLE(CAudioPort) = {
         VALUE(CFastString, AnalyzerEstimatedVolume, .Access = kRead, GET(GetEstimatedVolume)),
         FIELD(AnalyzerAudioTimePerSec, .Access = kRead),
         FIELD_AS(AnalyzerAudioTimePerSecUpdate, AnalyzerAudioTimePerSec, .Access = kRead),
-        VALUE(float, AnalyzerAudioTimePerSecStream, .Access = kRead, GET(GetNoStreamTime)),
-        VALUE(u32, AnalyzerStreamBytesPerSec, .Access = kRead, GET(GetNoStreamBytes)),
-        VALUE(u32, AnalyzerAudioLongestSlice, .Access = kRead, GET(GetLongestSlice)),
+        VALUE(float, AnalyzerAudioTimePerSecStream, .Access = kRead, GET(GetStreamingTime)),
+        VALUE(u32, AnalyzerStreamBytesPerSec, .Access = kRead, GET(GetStreamedBytes)),
+        VALUE(u32, AnalyzerAudioLongestSlice, .Access = kRead, GET(GetLongestUpdateMs)),
         VALUE(u32, AnalyzerTotalKeepersMem, .Access = kRead, GET(GetKeepersMem)),
         VALUE(u32, AnalyzerNbFadingSounds, .Access = kRead, GET(GetFadingCount)),
-        VALUE(u32, AnalyzerNbAutoDuckedSounds, .Access = kRead, GET(GetAutoDuckedCount)),
+        VALUE(u32, AnalyzerNbAutoDuckedSounds, .Access = kRead, GET(GetUnheardCount)),
         ACTION(AudioEditor_Start),
         ACTION(AudioEditor_Stop),
         ACTION(AudioEditor_NextVariant),
@@ -159,7 +159,7 @@ void CAudioPort::DestroySound(CAudioSound* sound)
     if (index < Sounds.size()) Sounds[index]->IndexInPort = index;
 }
 
-CAudioSound* CAudioPort::FindFreeOneShot(const CPlugSound& resource)
+CAudioSound* CAudioPort::FindOrCreateOneShot(const CPlugSound& resource)
 {
     constexpr u32 kUsualLimit = 7, kManyIdle = 8;
     u32 count = 0, playing = 0;
@@ -184,7 +184,7 @@ CAudioSound* CAudioPort::FindFreeOneShot(const CPlugSound& resource)
 void CAudioPort::PlayOneShot(CPlugSound* resource, u32 variant, EAudioBalanceGroup group, u32 audioGroupId,
                              GmVec3 position, GmVec3 direction)
 {
-    CAudioSound* const sound = resource ? FindFreeOneShot(*resource) : nullptr;
+    CAudioSound* const sound = resource ? FindOrCreateOneShot(*resource) : nullptr;
     if (!sound) return;
     sound->IsOneShot = true;
     sound->BalanceGroup = group;
@@ -257,14 +257,14 @@ void CAudioPort::RemoveFromPlayList(CAudioSound* sound) { std::erase(m_PlayList,
 void CAudioPort::PushBalance(CPlugAudioBalance* balance)
 {
     m_TriggeredBalances.clear();
-    if (balance) m_Balances.emplace_back(balance);
+    if (balance) m_BalanceStack.emplace_back(balance);
 }
 
 void CAudioPort::RemoveBalance(CPlugAudioBalance* balance)
 {
     m_TriggeredBalances.clear();
-    const auto found = std::find(m_Balances.rbegin(), m_Balances.rend(), CMwNodRef<CPlugAudioBalance>(balance));
-    if (found != m_Balances.rend()) m_Balances.erase(std::next(found).base());
+    const auto found = std::find(m_BalanceStack.rbegin(), m_BalanceStack.rend(), CMwNodRef<CPlugAudioBalance>(balance));
+    if (found != m_BalanceStack.rend()) m_BalanceStack.erase(std::next(found).base());
 }
 
 void CAudioPort::TriggerBalance(CPlugAudioBalance* balance)
@@ -275,9 +275,10 @@ void CAudioPort::TriggerBalance(CPlugAudioBalance* balance)
         std::ranges::find(m_TriggeredBalances, CMwNodRef<CPlugAudioBalance>(balance), &STriggeredBalance::Balance);
     STriggeredBalance& entry =
         known == m_TriggeredBalances.end() ? m_TriggeredBalances.emplace_back(balance, now, now) : *known;
-    if (entry.IsOver(now)) entry.StartMs = entry.EndMs = now;
-    const u32 end = now + u32(ClampReal(balance->AttackDuration + balance->SustainDuration, 0, kLongestBalance) * 1000);
-    entry.EndMs = std::max(entry.EndMs, end);
+    if (entry.IsOver(now)) entry.StartMs = entry.ReleaseStartMs = now;
+    const u32 releaseStart =
+        now + u32(ClampReal(balance->AttackDuration + balance->SustainDuration, 0, kLongestBalance) * 1000);
+    entry.ReleaseStartMs = std::max(entry.ReleaseStartMs, releaseStart);
 }
 
 void CAudioPort::AddHmsListener(CHmsListener* listener)

@@ -44,8 +44,8 @@ class CAudioPort : public CMwNod {
 
     // The play list holds music and the sounds of media players. Only its last entry that plays is heard, besides those
     // that are fading out.
-    static constexpr u32 kAtEnd = 0xFFFFFFFF;
-    void InsertInPlayList(CAudioSound* sound, u32 position = kAtEnd);
+    static constexpr u32 kPlayListEnd = 0xFFFFFFFF;
+    void InsertInPlayList(CAudioSound* sound, u32 position = kPlayListEnd);
     void RemoveFromPlayList(CAudioSound* sound);
 
     // A balance says how loud each group of sounds is. The last one that was added by PushBalance applies.
@@ -70,8 +70,8 @@ class CAudioPort : public CMwNod {
     void AdvanceFixedTime(u32 ms);
     // StartCapture records what is played, into a file if `fileName` is not empty. The code that makes a video takes
     // the sound of each step with TakeCaptured().
-    static constexpr u32 kNoEnd = 0x7FFFFFFF;
-    void StartCapture(std::u16string_view fileName, u32 durationMs = kNoEnd);
+    static constexpr u32 kEndlessCapture = 0x7FFFFFFF;
+    void StartCapture(std::u16string_view fileName, u32 durationMs = kEndlessCapture);
     void StopCapture();
     CMwNodRef<CPlugFileSnd> TakeCaptured(); // what was recorded since the last call; null if nothing was
 
@@ -129,7 +129,7 @@ private:
     static constexpr float kLongestBalance = 1e6f; // in seconds
     struct STriggeredBalance {
         CMwNodRef<CPlugAudioBalance> Balance;
-        u32 StartMs, EndMs;
+        u32 StartMs, ReleaseStartMs;
         bool IsOver(u32 now) const; // also true if `now` lies before StartMs, because the clock was set back
     };
     struct SMixedSound {
@@ -139,15 +139,15 @@ private:
     };
 
     CMwNodRef<CAudioSound> MakeBareSound(CPlugSound& resource);
-    CAudioSound* FindFreeOneShot(const CPlugSound& resource);
+    CAudioSound* FindOrCreateOneShot(const CPlugSound& resource);
     void UpdateSources();
     void UpdateSource(CHmsSoundSource& source);
     void PlaySource(CHmsSoundSource& source);
     void UpdateBalance(u32 now);
     void UpdateFade(CAudioSound& sound, float seconds);
-    float GetGain(const CAudioSound& sound, const SPlugAudioBalanceGroup* balance) const;
+    float GetGainWithoutDistance(const CAudioSound& sound, const SPlugAudioBalanceGroup* balance) const;
     const SPlugAudioBalanceGroup* FindBalance(const CAudioSound& sound) const;
-    const CHmsListener* FindListener(const CAudioSound& sound, GmVec3* place) const;
+    const CHmsListener* FindNearestListener(const CAudioSound& sound, GmVec3* relativePosition) const;
     SMixedSound ComputeMix(CAudioSound& sound);
     void DropUnusedKeepers();
 
@@ -155,10 +155,10 @@ private:
     CFastString GetEstimatedVolume() const;
     u32 GetKeepersMem() const;
     u32 GetFadingCount() const;
-    float GetNoStreamTime() const { return 0; } // nothing is streamed, because files are held whole
-    u32 GetNoStreamBytes() const { return 0; }
-    u32 GetLongestSlice() const { return u32(m_LongestUpdate * 1000); }
-    u32 GetAutoDuckedCount() const { return m_UnheardCount; }
+    float GetStreamingTime() const { return 0; } // nothing is streamed, because files are held whole
+    u32 GetStreamedBytes() const { return 0; }
+    u32 GetLongestUpdateMs() const { return u32(m_LongestUpdate * 1000); }
+    u32 GetUnheardCount() const { return m_UnheardCount; }
 
     void StepVariant(s32 step);
     struct SEditedFile {
@@ -169,7 +169,7 @@ private:
     std::vector<SEditedFile> m_EditedFiles;
 
     std::vector<std::pair<CMwNodRef<CPlugSound>, std::vector<CMwNodRef<CAudioBufferKeeper>>>> m_Loaded;
-    std::vector<CMwNodRef<CPlugAudioBalance>> m_Balances; // only the last balance applies
+    std::vector<CMwNodRef<CPlugAudioBalance>> m_BalanceStack; // only the last balance applies
     std::vector<STriggeredBalance> m_TriggeredBalances;
     std::vector<CAudioSound*> m_PlayList;
     std::vector<SMixedSound> m_MixedSounds;

@@ -86,13 +86,14 @@ static void Blend(SPlugAudioBalanceGroup& group, const SPlugAudioBalanceGroup& o
 
 bool CAudioPort::STriggeredBalance::IsOver(u32 now) const
 {
-    return now - StartMs > EndMs - StartMs + u32(ClampReal(Balance->ReleaseDuration, 0, kLongestBalance) * 1000);
+    return now - StartMs >
+           ReleaseStartMs - StartMs + u32(ClampReal(Balance->ReleaseDuration, 0, kLongestBalance) * 1000);
 }
 
 void CAudioPort::UpdateBalance(u32 now)
 {
     std::erase_if(m_TriggeredBalances, [&](const STriggeredBalance& entry) { return entry.IsOver(now); });
-    CurBalance = m_Balances.empty() ? nullptr : m_Balances.back();
+    CurBalance = m_BalanceStack.empty() ? nullptr : m_BalanceStack.back();
     if (m_TriggeredBalances.empty()) return;
 
     const CMwNodRef<CPlugAudioBalance> base = CurBalance;
@@ -113,9 +114,9 @@ void CAudioPort::UpdateBalance(u32 now)
         const auto part = [](u32 ms, float seconds) {
             return seconds > 0 ? ClampReal(float(ms) / (seconds * 1000), 0, 1) : 1;
         };
-        const bool isReleased = now > entry.EndMs;
+        const bool isReleased = now > entry.ReleaseStartMs;
         add(*entry.Balance, entry.Balance->IsAbsolute,
-            isReleased ? 1 - part(now - entry.EndMs, entry.Balance->ReleaseDuration)
+            isReleased ? 1 - part(now - entry.ReleaseStartMs, entry.Balance->ReleaseDuration)
                        : part(now - entry.StartMs, entry.Balance->AttackDuration));
     }
 }
@@ -137,7 +138,7 @@ const SPlugAudioBalanceGroup* CAudioPort::FindBalance(const CAudioSound& sound) 
     return isFocused ? &CurBalance->Focused[index] : &CurBalance->Others[index];
 }
 
-float CAudioPort::GetGain(const CAudioSound& sound, const SPlugAudioBalanceGroup* balance) const
+float CAudioPort::GetGainWithoutDistance(const CAudioSound& sound, const SPlugAudioBalanceGroup* balance) const
 {
     if (!IsEnabled || (MuteAllSoundsExpectThis && MuteAllSoundsExpectThis.Get() != &sound)) return 0;
     // The play list begins with the music of menus, races and editors; that of pages and media players follows. Only
@@ -156,27 +157,27 @@ float CAudioPort::GetGain(const CAudioSound& sound, const SPlugAudioBalanceGroup
            (isMusic ? std::min(MusicVolume, MaxMusicVolume) : SoundVolume);
 }
 
-// Returns the listener nearest to the sound, and sets `place` to where that listener hears it. Returns null if nobody
-// listens in the zone of the sound's source.
-const CHmsListener* CAudioPort::FindListener(const CAudioSound& sound, GmVec3* place) const
+// Returns the listener nearest to the sound, and sets `relativePosition` to where that listener hears it. Returns null
+// if nobody listens in the zone of the sound's source.
+const CHmsListener* CAudioPort::FindNearestListener(const CAudioSound& sound, GmVec3* relativePosition) const
 {
     const CHmsListener* nearest = nullptr;
-    *place = sound.Position;
+    *relativePosition = sound.Position;
     for (const CMwNodLink<CHmsListener>& listener : HmsListeners) {
         if (!listener || (sound.HmsSoundSource && sound.HmsSoundSource->Zone != listener->Zone)) continue;
         const GmVec3 heard = GmVec3(sound.Position).InverseTransform(listener->Location);
-        if (nearest && SquaredLength(heard) >= SquaredLength(*place)) continue;
+        if (nearest && SquaredLength(heard) >= SquaredLength(*relativePosition)) continue;
         nearest = listener.Get();
-        *place = heard;
+        *relativePosition = heard;
     }
     return nearest;
 }
 
 float CAudioPort::GetDistance(const CAudioSound& sound) const
 {
-    GmVec3 place;
-    if (sound.PlugSound->Mode >= EPlugSoundMode::In3d) FindListener(sound, &place);
-    return Length(place);
+    GmVec3 relativePosition;
+    if (sound.PlugSound->Mode >= EPlugSoundMode::In3d) FindNearestListener(sound, &relativePosition);
+    return Length(relativePosition);
 }
 
 // A directional sound is quieter outside its cone.
@@ -196,13 +197,13 @@ CAudioPort::SMixedSound CAudioPort::ComputeMix(CAudioSound& sound)
 {
     const CPlugSound& resource = *sound.PlugSound;
     const SPlugAudioBalanceGroup* const balance = FindBalance(sound);
-    SAudioVoiceMix mix = { .Gain = GetGain(sound, balance),
+    SAudioVoiceMix mix = { .Gain = GetGainWithoutDistance(sound, balance),
                            .Pitch = std::max(sound.Pitch * resource.Pitch * (balance ? balance->Pitch : 1), 0.f) };
     if (resource.Mode < EPlugSoundMode::In3d) {
         const float pan = ClampReal(sound.Pan, -1, 1);
         mix.Position = { -pan, 0, std::sqrt(1 - pan * pan) }; // negative, because x points to the left
     } else {
-        const CHmsListener* const listener = FindListener(sound, &mix.Position);
+        const CHmsListener* const listener = FindNearestListener(sound, &mix.Position);
         const float distance = Length(mix.Position);
         if (listener) {
             mix.Velocity = (sound.Velocity - listener->Vel).MultMat3Transposed(listener->Location);

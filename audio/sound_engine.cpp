@@ -148,7 +148,7 @@ void CAudioSoundEngine::Render(std::span<s16> samples)
     std::vector<SAudioTrack> tracks;
     GetTracks(&tracks);
     if (m_Loops.size() != tracks.size()) PrepareLoops(tracks);
-    CAudioSoundEngine_Mixer& mixer = GetEngineMixer(EMixerGains::Integer, !UseLowQuality);
+    CAudioSoundEngine_Mixer& mixer = GetEngineMixer(EMixerArithmetic::Integer, !UseLowQuality);
     mixer.Reset();
     const float muffling = GetMuffling();
     for (u32 i = 0; i < tracks.size(); ++i) {

@@ -82,16 +82,16 @@ void CAudioSoundMood::OnFrame(float seconds)
 {
     const CPlugSoundMood& mood = static_cast<const CPlugSoundMood&>(*PlugSound);
     const size_t count = std::min(mood.EventSounds.size(), mood.EventPeriods.size());
-    for (size_t i = m_Events.size(); i < count; ++i) {
-        m_Events.push_back({ new CPlugSound, GmRandReal(0, mood.EventPeriods[i]) });
-        m_Events[i].Sound->PlugFile = mood.EventSounds[i];
-        m_Events[i].Sound->Mode = EPlugSoundMode::Static2d;
-        m_Events[i].Sound->Volume = mood.Volume;
+    for (size_t i = m_UpcomingEvents.size(); i < count; ++i) {
+        m_UpcomingEvents.push_back({ new CPlugSound, GmRandReal(0, mood.EventPeriods[i]) });
+        m_UpcomingEvents[i].Sound->PlugFile = mood.EventSounds[i];
+        m_UpcomingEvents[i].Sound->Mode = EPlugSoundMode::Static2d;
+        m_UpcomingEvents[i].Sound->Volume = mood.Volume;
     }
     for (size_t i = 0; i < count; ++i) {
-        if (!(mood.EventPeriods[i] > 0) || (m_Events[i].Wait -= seconds) > 0) continue;
-        m_Events[i].Wait = mood.EventPeriods[i] * GmRandReal(0.5f, 1.5f);
-        m_Port.PlayOneShot2d(m_Events[i].Sound.Get(), BalanceGroup, AudioGroupId);
+        if (!(mood.EventPeriods[i] > 0) || (m_UpcomingEvents[i].Wait -= seconds) > 0) continue;
+        m_UpcomingEvents[i].Wait = mood.EventPeriods[i] * GmRandReal(0.5f, 1.5f);
+        m_Port.PlayOneShot2d(m_UpcomingEvents[i].Sound.Get(), BalanceGroup, AudioGroupId);
     }
 }
 

@@ -43,7 +43,7 @@ private:
         CMwNodRef<CPlugSound> Sound;
         float Wait; // in seconds, until the event plays next
     };
-    std::vector<SEvent> m_Events;
+    std::vector<SEvent> m_UpcomingEvents;
 };
 
 // Plays one of several files.

@@ -25,7 +25,7 @@ MW_CLASS_TABLE(CControlBase) = {
         ACTION(Clean),
         FIELD(AlignHorizontal, SET(SetAlignHorizontal)),
         FIELD(AlignVertical, SET(SetAlignVertical)),
-        VALUE(CControlStyle*, Style, GET(GetOwnStyle), SET(SetStyle)),
+        VALUE(CControlStyle*, Style, GET(FindStyle), SET(SetStyle)),
         FIELD(IsReadOnly),
         FIELD(AddFocusArea),
         FIELD(DrawBackground),
@@ -51,7 +51,7 @@ MW_CLASS_TABLE(CControlBase) = {
         VALUE(GmVec2, BoxMin, GET(GetBoxMin), SET(SetBoxMin)),
         VALUE(GmVec2, BoxMax, GET(GetBoxMax), SET(SetBoxMax)),
         NODE(Layout, CControlLayout, SET(SetLayout)),
-        VALUE(float, ClipLength, .Access = kRead, GET(GetClipLength)),
+        VALUE(float, ClipLength, .Access = kRead, GET(GetBoxWidth)),
         ACTION(OnAction),
     },
     .Chunks = {
@@ -183,7 +183,7 @@ void CControlBase::Draw()
     drawTree->UpdateBBox();
     DrawBehind(*drawTree);
     show();
-    drawTree->UpdateOwnBBox();
+    drawTree->UpdateOnlyThisBBox();
     drawTree->Flags.IsPickable = !IsReadOnly;
     if (Parent && item && IsClipped && !item->GetCorpora().empty())
         if (auto* const corpus = NodAs<CHmsCorpus2d>(item->GetCorpora()[0]))
@@ -247,7 +247,7 @@ CControlStyle& CControlBase::GetControlStyleForEdit()
 void CControlBase::MakeStyleUnique() { Style.Set(*this, GetStyleOrDefault().Clone().Get()); }
 
 void CControlBase::SetStyle(CControlStyle* style) { Style.Set(*this, style); }
-CControlStyle* CControlBase::GetOwnStyle() const { return const_cast<CControlBase*>(this)->Style.Resolve(*this); }
+CControlStyle* CControlBase::FindStyle() const { return const_cast<CControlBase*>(this)->Style.Resolve(*this); }
 
 CControlStyleSheet* CControlBase::GetStyleSheet() const
 {
@@ -536,10 +536,10 @@ CControlBase& CControlBase::GetRoot()
     return *root;
 }
 
-bool CControlBase::IsSameOrInside(const CControlBase& other) const
+bool CControlBase::IsSameOrInside(const CControlBase& outer) const
 {
     const CControlBase* control = this;
-    while (control && control != &other) control = control->Parent;
+    while (control && control != &outer) control = control->Parent;
     return control;
 }
 
@@ -595,7 +595,7 @@ void CControlBase::ArchiveFlags(CClassicArchive& archive)
         IsCreatedByScript = NoTextTranslation = NoStyleEffects = IsNotArchived = IsSelected = IsFocusPending = false;
         IsVisualFocusForced = false;
     }
-    if (!m_WasStackNeeded.value_or(IsStackNeeded)) return;
+    if (!m_WasStackNeededBeforeRead.value_or(IsStackNeeded)) return;
     DoNodLink(archive, m_Owner);
     DoFields(archive, StackText);
 }
@@ -605,7 +605,7 @@ void CControlBase::ReadOldFlags(CClassicArchive& archive)
     const auto word = ReadField<u32>(archive);
     const auto has = [word](u32 bit) { return (word >> bit & 1) != 0; };
     // ArchiveFlags needs the value that IsStackNeeded had before this file was read
-    if (!m_WasStackNeeded) m_WasStackNeeded = IsStackNeeded;
+    if (!m_WasStackNeededBeforeRead) m_WasStackNeededBeforeRead = IsStackNeeded;
     IsHiddenExternal = has(14);
     IsReadOnly = !has(1) || has(8);
     HasSolid = has(6);

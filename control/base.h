@@ -43,7 +43,7 @@ class CControlBase : public CSceneToy {
     virtual void UpdateEffect();
     virtual u32 GetIdleEffectEvent() const; // which effect plays while nothing happens
     // The trees that effects move and colour. Some of the pointers may be null.
-    virtual std::vector<CPlugTree*> GetVisualTrees() const { return {}; }
+    virtual std::vector<CPlugTree*> GetTreesForEffects() const { return {}; }
 
     CControlStyle& GetStyleOrDefault();
     CControlStyle& GetControlStyleForEdit(); // a style that no other control uses
@@ -133,7 +133,7 @@ class CControlBase : public CSceneToy {
     void OnPickMove(const SScenePickInfo& info) override;
     void OnPickLeave(const SScenePickInfo& info) override;
     GmVec3 GetPointerPosition() const;
-    bool IsPicked() const;                       // whether the pointer is on it
+    bool IsUnderPointer() const;                 // whether the pointer is on it
     static inline bool s_MuteFocusSound = false; // true while a menu moves the focus by itself
 
     // Menus call these functions on any control. Cards override them in their own way.
@@ -188,8 +188,8 @@ protected:
     virtual void UpdateChildrenVisibility(bool /*force*/) {}
     // Called when the control gets or loses a parent, and when a container enters or leaves a scene.
     virtual void UpdateLayoutCommand() {}
-    bool IsSameOrInside(const CControlBase& other) const;       // whether this is `other`, or a control in it
-    bool HasOwnSolid() const { return HasSolid || IsSubSolid; } // whether a designer has drawn its solid
+    bool IsSameOrInside(const CControlBase& outer) const;            // whether this is `outer`, or a control in it
+    bool HasDesignedSolid() const { return HasSolid || IsSubSolid; } // whether a designer has drawn its solid
 
     CMwNodRef<CPlugTree> BackgroundTree;
 
@@ -208,7 +208,7 @@ private:
     void OnOwnerEnds(CMwNod*);
     void SetOwnerMember(CMwNod* owner);
     void SetLayout(CControlLayout* layout);
-    CControlStyle* GetOwnStyle() const;
+    CControlStyle* FindStyle() const;
     void SetIsFocusedMember(bool isFocused);
     void SetIsHiddenMember(bool isHidden) { SetIsVisible(!isHidden); }
     void SetAlignHorizontal(EAlignHorizontal align);
@@ -219,7 +219,7 @@ private:
     GmVec2 GetBoxMax() const { return { Box.Max().x, Box.Max().y }; }
     void SetBoxMin(GmVec2 min);
     void SetBoxMax(GmVec2 max);
-    float GetClipLength() const { return 2 * Box.HalfDiag.x; }
+    float GetBoxWidth() const { return 2 * Box.HalfDiag.x; }
     void ReadOldFlags(CClassicArchive& archive);
     void ArchiveFlags(CClassicArchive& archive);
     void ReadOldSize(CClassicArchive& archive);
@@ -235,7 +235,8 @@ private:
     CMwNodWatch<CMwNod> m_Owner;
     SMwMemberPath MemberPath;
     CFastString StackText;
-    std::optional<bool> m_WasStackNeeded; // the value that IsStackNeeded had before reading an old file changed it
+    std::optional<bool>
+        m_WasStackNeededBeforeRead; // the value that IsStackNeeded had before reading an old file changed it
     CMwNodRef<CMwCmd> m_SlotCommands[kCommandCount];
     CMwNodRef<CMwCmdFastCall> m_HoverCommand, m_ValueCommand;
 };

@@ -293,9 +293,9 @@ TEST_F(ControlContainers, ScriptsSayWhyTheyAreRefused)
     CMwNod *control = nullptr, *nod = nullptr, *style = Root.Get();
     CFastString id = "New", label, stack, type = "label";
     GmVec3 position;
-    path.Args = { { EMwParam::Class, &control }, { EMwParam::String, &id },  { EMwParam::Vec3, &position },
-                  { EMwParam::String, &label },  { EMwParam::Class, &nod },  { EMwParam::String, &stack },
-                  { EMwParam::String, &type },   { EMwParam::Class, &style } };
+    path.MethodArgs = { { EMwParam::Class, &control }, { EMwParam::String, &id },  { EMwParam::Vec3, &position },
+                        { EMwParam::String, &label },  { EMwParam::Class, &nod },  { EMwParam::String, &stack },
+                        { EMwParam::String, &type },   { EMwParam::Class, &style } };
     EXPECT_EQ(Root->ParamSetByPath(path, nullptr), 8);
     EXPECT_EQ(MwMethodErrorText, "Parameter is not a CControlStyle.");
     style = nullptr;

@@ -49,7 +49,7 @@ void CControlBase::SetOwnerMember(CMwNod* owner)
 
 bool CControlBase::CanAccessBoundMember(bool forWrite) const
 {
-    const SMwMemberInfo* const member = m_Owner ? MemberPath.GetTarget().Member : nullptr;
+    const SMwMemberInfo* const member = m_Owner ? MemberPath.GetTargetInfo().Member : nullptr;
     return member && member->Access & (forWrite ? kWrite : kRead);
 }
 
@@ -86,7 +86,7 @@ struct SRange {
     }
 };
 
-std::optional<SRange> FindRange(const SMwMemberPath::STarget& target, const SControlValueRange& given)
+std::optional<SRange> FindRange(const SMwMemberPath::STargetInfo& target, const SControlValueRange& given)
 {
     SRange range;
     const bool hasOwn = target.Member && target.Type == target.Member->Type && target.Member->Min < target.Member->Max;
@@ -110,7 +110,7 @@ std::optional<SRange> FindRange(const SMwMemberPath::STarget& target, const SCon
 bool CControlBase::GetBoundValueRatio(float* ratio, const SControlValueRange& given) const
 {
     *ratio = 0;
-    const SMwMemberPath::STarget target = MemberPath.GetTarget();
+    const SMwMemberPath::STargetInfo target = MemberPath.GetTargetInfo();
     const std::optional<SRange> range = FindRange(target, given);
     SMwParamValue value;
     if (!range || !ReadBoundValue(&value)) return false;
@@ -124,7 +124,7 @@ bool CControlBase::GetBoundValueRatio(float* ratio, const SControlValueRange& gi
 
 bool CControlBase::SetBoundValueRatio(float ratio, const SControlValueRange& given)
 {
-    const SMwMemberPath::STarget target = MemberPath.GetTarget();
+    const SMwMemberPath::STargetInfo target = MemberPath.GetTargetInfo();
     const std::optional<SRange> range = FindRange(target, given);
     if (!range) return false;
     const double part = ratio > 0 ? std::min(double(ratio), 1.) : 0; // 0 also for NaN
@@ -143,14 +143,14 @@ bool CControlBase::SetBoundValueRatio(float ratio, const SControlValueRange& giv
 
 float CControlBase::GetBoundValueRatioStep(const SControlValueRange& given) const
 {
-    const SMwMemberPath::STarget target = MemberPath.GetTarget();
+    const SMwMemberPath::STargetInfo target = MemberPath.GetTargetInfo();
     const std::optional<SRange> range = FindRange(target, given);
     return range && target.Type != EMwParam::Real ? float(1 / (range->Max - range->Min)) : 0;
 }
 
 static SControlBoundList GetList(CMwNod* owner, const SMwMemberPath& path, bool (*takes)(EMwParam))
 {
-    const SMwMemberPath::STarget target = path.GetTarget();
+    const SMwMemberPath::STargetInfo target = path.GetTargetInfo();
     SMwParamValue value;
     if (!target.Member || !IsList(target.Type) || !target.Member->Array || !takes(ElementKind(target.Type))) return {};
     if (!owner || !(target.Member->Access & kRead) || owner->ParamGetByPath(path, &value) != kParamDone) return {};

@@ -65,7 +65,7 @@ TEST_F(ControlBindings, NumbersAreParts)
         EXPECT_TRUE(control->SetBoundValueRatio(ratio, range));
         SMwParamValue value;
         ASSERT_TRUE(control->ReadBoundValue(&value));
-        const bool isReal = control->GetMemberPath().GetTarget().Type == EMwParam::Real;
+        const bool isReal = control->GetMemberPath().GetTargetInfo().Type == EMwParam::Real;
         EXPECT_NEAR(isReal ? double(*static_cast<const float*>(value.Ptr)) : *static_cast<const u32*>(value.Ptr),
                     written, 1e-5);
         float read = -1;
@@ -92,17 +92,17 @@ TEST_F(ControlBindings, EndWithTheOwner)
     const auto control = Add("Entry");
     ASSERT_TRUE(control->BindMember(owner.Get(), "Whole"));
     Frame(), Frame();
-    control->ReadCount = 0;
+    control->ValueReadCount = 0;
     Frame();
-    EXPECT_EQ(control->ReadCount, 1u);
+    EXPECT_EQ(control->ValueReadCount, 1u);
     owner = nullptr;
     Frame();
-    EXPECT_EQ(control->ReadCount, 1u);
+    EXPECT_EQ(control->ValueReadCount, 1u);
     EXPECT_EQ(control->GetStackText(), "Whole");
     owner = new CRanges;
     UpdateBindingsForOwner(*Root, owner.Get(), true);
     Frame();
-    EXPECT_EQ(control->ReadCount, 2u);
+    EXPECT_EQ(control->ValueReadCount, 2u);
     EXPECT_FALSE(CreateControlForMemberName(owner.Get(), "Unknown", nullptr));
     EXPECT_FALSE(Root->BindMember(owner.Get(), "Whole")) << "containers show no member";
 }

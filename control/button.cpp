@@ -144,8 +144,8 @@ void CControlButton::ReleaseStyle()
 
 void CControlButton::Draw()
 {
-    if (HasOwnSolid()) {
-        if (ShowPart()) return CControlText::Draw();
+    if (HasDesignedSolid()) {
+        if (ShowStateTree()) return CControlText::Draw();
         SetBoxFromVisual(false);
     }
     const bool isSelected = IsVisualSelect();
@@ -155,32 +155,32 @@ void CControlButton::Draw()
     text.Box = Box;
     const SControlTextIcon icon = { .DisplayType = DisplayType,
                                     .Icons = GetIcons(),
-                                    .State = GetIconState(*this, IsReadOnly || IsGrayed),
+                                    .State = GetIconState(*this, IsReadOnly || IsIconGrayed),
                                     .IconId = IconId,
-                                    .SubIcon = isSelected ? SubIconIndexOn : SubIconIndexOff };
+                                    .IconCell = isSelected ? SubIconIndexOn : SubIconIndexOff };
     ShowText(text, &icon);
     CControlText::Draw();
 }
 
 void CControlButton::Clean()
 {
-    m_ArePartsKnown = false;
+    m_AreStateTreesKnown = false;
     CControlText::Clean();
 }
 
 void CControlButton::SetSolid(CPlugSolid* solid)
 {
-    m_ArePartsKnown = false;
+    m_AreStateTreesKnown = false;
     CControlText::SetSolid(solid);
 }
 
-void CControlButton::FindParts()
+void CControlButton::FindStateTrees()
 {
-    if (std::exchange(m_ArePartsKnown, true)) return;
-    for (CMwNodRef<CPlugTree>& part : m_Parts) part = nullptr;
+    if (std::exchange(m_AreStateTreesKnown, true)) return;
+    for (CMwNodRef<CPlugTree>& stateTree : m_StateTrees) stateTree = nullptr;
     CPlugTree* const tree = GetDisplayTree();
     if (!tree) return;
-    constexpr std::pair<std::string_view, EPart> kNames[] = {
+    constexpr std::pair<std::string_view, EStateTree> kNames[] = {
         { "OnGrayed", kOnGrayed },
         { "OffGrayed", kOffGrayed },
         { "OnFocus", kOnFocus },
@@ -193,17 +193,17 @@ void CControlButton::FindParts()
         const auto* const found = std::ranges::find_if(kNames, [name](const auto& each) {
             return name && EqualsNoCase(std::string_view(*name).substr(0, each.first.size()), each.first);
         });
-        if (found != std::end(kNames)) m_Parts[found->second] = child;
+        if (found != std::end(kNames)) m_StateTrees[found->second] = child;
     }
     // The pointer meets the button as a whole, not its parts.
     for (CPlugTree* each : tree->GetHierarchy()) each->Flags.IsPickable = each == tree;
 }
 
 // Shows the first part that the solid has, in the order for the present state. Returns false if it has none of them.
-bool CControlButton::ShowPart()
+bool CControlButton::ShowStateTree()
 {
     // Two rows for each of the states normal, focused and read-only: one while the button is off, one while it is on.
-    constexpr EPart kOrders[][kPartCount] = {
+    constexpr EStateTree kOrders[][kStateTreeCount] = {
         { kOff, kOn, kOffFocus, kOnFocus, kOffGrayed, kOnGrayed },
         { kOn, kOff, kOnFocus, kOffFocus, kOnGrayed, kOffGrayed },
         { kOffFocus, kOnFocus, kOff, kOn, kOffGrayed, kOnGrayed },
@@ -211,25 +211,25 @@ bool CControlButton::ShowPart()
         { kOffGrayed, kOnGrayed, kOff, kOn, kOffFocus, kOnFocus },
         { kOnGrayed, kOffGrayed, kOn, kOff, kOnFocus, kOffFocus },
     };
-    FindParts();
+    FindStateTrees();
     const auto& order = kOrders[GetIconState(*this, IsReadOnly)];
-    const auto* const shown = std::ranges::find_if(order, [&](EPart part) { return bool(m_Parts[part]); });
+    const auto* const shown = std::ranges::find_if(order, [&](EStateTree part) { return bool(m_StateTrees[part]); });
     if (shown == std::end(order)) return false;
-    for (const CMwNodRef<CPlugTree>& part : m_Parts)
-        if (part) part->Flags.IsVisible = part == m_Parts[*shown];
+    for (const CMwNodRef<CPlugTree>& stateTree : m_StateTrees)
+        if (stateTree) stateTree->Flags.IsVisible = stateTree == m_StateTrees[*shown];
     return true;
 }
 
 // The bound member.
 
-static bool IsCall(const SMwMemberPath::STarget& target)
+static bool IsCall(const SMwMemberPath::STargetInfo& target)
 {
     return target.Type == EMwParam::Action || (target.Type == EMwParam::Proc && target.Member->Call.Types.empty());
 }
 
 bool CControlButton::AcceptsMemberBinding() const
 {
-    const SMwMemberPath::STarget target = GetMemberPath().GetTarget();
+    const SMwMemberPath::STargetInfo target = GetMemberPath().GetTargetInfo();
     return target.Type == EMwParam::Bool || target.Type == EMwParam::Class || IsCall(target);
 }
 
@@ -237,7 +237,7 @@ bool CControlButton::BindMemberPath(CMwNod* owner, const SMwMemberPath& path)
 {
     m_ShownNod.reset();
     if (!CControlText::BindMemberPath(owner, path)) return false;
-    if (path.GetTarget().Type == EMwParam::Class && DisplayType != EControlDisplayType::Icon) {
+    if (path.GetTargetInfo().Type == EMwParam::Class && DisplayType != EControlDisplayType::Icon) {
         DisplayType = EControlDisplayType::Icon;
         Clean();
     }
@@ -247,7 +247,7 @@ bool CControlButton::BindMemberPath(CMwNod* owner, const SMwMemberPath& path)
 void CControlButton::UpdateFromBoundValue()
 {
     if (GetMemberPath().Entries.empty()) return;
-    const EMwParam type = GetMemberPath().GetTarget().Type;
+    const EMwParam type = GetMemberPath().GetTargetInfo().Type;
     SMwParamValue value;
     if (type == EMwParam::Bool) {
         const bool isOn = ReadBoundValue(&value) && *static_cast<const bool*>(value.Ptr);
@@ -295,7 +295,7 @@ void CControlButton::OnAction()
     const auto held = Hold(this);
     CControlText::OnAction();
     if (IsReadOnly) return;
-    const SMwMemberPath::STarget target = GetMemberPath().GetTarget();
+    const SMwMemberPath::STargetInfo target = GetMemberPath().GetTargetInfo();
     if (target.Type == EMwParam::Bool && target.Member) {
         const bool isOn = !IsVisualSelect();
         WriteBoundValue(&isOn);

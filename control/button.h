@@ -31,17 +31,17 @@ class CControlButton : public CControlText {
     void SetDisplayType(EControlDisplayType type);
 
     EControlDisplayType DisplayType = EControlDisplayType::Text;
-    bool IsGrayed = false; // its icon looks read-only, but it still works
+    bool IsIconGrayed = false; // its icon looks read-only, but it still works
     CMwNodRef<CPlugSound> ActionSound;
     CFastStringInt Label; // empty: "Yes" or "No"
     u32 SubIconIndexOff = 0, SubIconIndexOn = 0;
     CMwId IconId;
 
 private:
-    enum EPart { kOn, kOff, kOnFocus, kOffFocus, kOnGrayed, kOffGrayed, kPartCount };
+    enum EStateTree { kOn, kOff, kOnFocus, kOffFocus, kOnGrayed, kOffGrayed, kStateTreeCount };
 
-    void FindParts();
-    bool ShowPart();
+    void FindStateTrees();
+    bool ShowStateTree();
     void ShowNod(CMwNod* nod);
     void PlayActionSound();
     void SetLabel(const CFastStringInt& text);
@@ -53,7 +53,7 @@ private:
 
     SControlIconRef Icons;
     CMwNodRef<CMwCmdBlockMain> ActionScript; // only saved and loaded, never run
-    CMwNodRef<CPlugTree> m_Parts[kPartCount];
-    bool m_ArePartsKnown = false;
+    CMwNodRef<CPlugTree> m_StateTrees[kStateTreeCount];
+    bool m_AreStateTreesKnown = false;
     std::optional<CMwNodRef<CMwNod>> m_ShownNod; // the object that the button last found in the bound member
 };

@@ -406,7 +406,7 @@ void CControlContainer::Draw()
 {
     const auto held = Hold(this);
     const u32 state = (IsVisualSelect() ? 2 : 0) | (IsVisualFocus() ? 1 : 0);
-    const u32 changed = std::exchange(m_VisualState, state) ^ state;
+    const u32 changed = std::exchange(m_LastDrawnState, state) ^ state;
     const auto children = Childs;
     for (const CMwNodRef<CControlBase>& child : children) {
         if (!changed || child->Parent != this || !child->InheritVisualStyle || child->IsHiddenInternal) continue;
@@ -422,7 +422,7 @@ void CControlContainer::Draw()
 void CControlContainer::Clean()
 {
     CControlBase::Clean();
-    m_VisualState = 0;
+    m_LastDrawnState = 0;
 }
 
 void CControlContainer::PlaceChild(u32 index)

@@ -140,7 +140,7 @@ private:
     CMwNodRef<CMwCmdBlockMain> CreateScript; // only saved and loaded, never run
     bool UseScript = false;
     CControlBase* m_FocusedChild = nullptr;
-    u32 m_VisualState = 0; // how the container was last drawn: 1 with the focus, plus 2 if it was selected
+    u32 m_LastDrawnState = 0; // how the container was last drawn: 1 with the focus, plus 2 if it was selected
     u32 m_ClipIndex = kNoPlace;
     CMwNodRef<CMwCmdFastCall> m_LayoutCommand; // only the root has one
     u32 m_BoxPass = 0;                         // the number of the layout pass that computed m_PassBox

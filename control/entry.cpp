@@ -74,7 +74,7 @@ void CControlEntry::SetText(const CFastStringInt& text, u32 cursor)
         return;
     }
     SMwParamValue value;
-    if (ParseEntryValue(GetMemberPath().GetTarget().Type, Type, text, &value)) WriteBoundValue(value.Ptr);
+    if (ParseEntryValue(GetMemberPath().GetTargetInfo().Type, Type, text, &value)) WriteBoundValue(value.Ptr);
 }
 
 void CControlEntry::SetReadOnly(bool isReadOnly)
@@ -88,7 +88,8 @@ void CControlEntry::SetReadOnly(bool isReadOnly)
 CFastStringInt CControlEntry::FormatBoundValue()
 {
     SMwParamValue value;
-    return ReadBoundValue(&value) ? FormatEntryValue(GetMemberPath().GetTarget(), value.Ptr, &Type) : CFastStringInt();
+    return ReadBoundValue(&value) ? FormatEntryValue(GetMemberPath().GetTargetInfo(), value.Ptr, &Type)
+                                  : CFastStringInt();
 }
 
 static std::string_view GetBytes(EMwParam kind, const void* value)
@@ -104,12 +105,12 @@ void CControlEntry::UpdateFromBoundValue()
 {
     SMwParamValue value;
     if (m_Edition || !ReadBoundValue(&value)) return;
-    const SMwMemberPath::STarget target = GetMemberPath().GetTarget();
+    const SMwMemberPath::STargetInfo target = GetMemberPath().GetTargetInfo();
     const std::string_view bytes = GetBytes(target.Type, value.Ptr);
-    const u32 form = u32(Type) << 2 | u32(IsPassword) << 1 | u32(IsReadOnly);
-    if (m_ShownValue && m_ShownForm == form && *m_ShownValue == bytes) return;
+    const u32 format = u32(Type) << 2 | u32(IsPassword) << 1 | u32(IsReadOnly);
+    if (m_ShownValue && m_ShownFormat == format && *m_ShownValue == bytes) return;
     CFastStringInt text = FormatEntryValue(target, value.Ptr, &Type);
-    m_ShownForm = u32(Type) << 2 | u32(IsPassword) << 1 | u32(IsReadOnly);
+    m_ShownFormat = u32(Type) << 2 | u32(IsPassword) << 1 | u32(IsReadOnly);
     if (IsPassword) text.assign(text.size(), u'*');
     if (!IsReadOnly && text.size() < 3) text.resize(3, text.empty() ? u'.' : u' '); // pads the text for easier clicks
     const bool isNew = SetText(text);
@@ -120,7 +121,7 @@ void CControlEntry::UpdateFromBoundValue()
 void CControlEntry::Draw()
 {
     const CMwNodRef<CPlugTree> drawTree = GetDrawTree();
-    if (HasOwnSolid()) SetBoxFromVisual(false);
+    if (HasDesignedSolid()) SetBoxFromVisual(false);
     if (m_Edition) {
         const SControlTextLook look = GetStyleOrDefault().GetTextLook(ETextMode::Editable);
         m_Edition->SetFont(look.Font, { look.Height, look.RatioXY });
@@ -128,7 +129,7 @@ void CControlEntry::Draw()
     } else {
         AddFocusArea = !IsReadOnly;
         SControlText text = MakeText(String, IsReadOnly ? ETextMode::GrayedOut : ETextMode::Editable);
-        if (HasOwnSolid()) text.Box = Box;
+        if (HasDesignedSolid()) text.Box = Box;
         ShowText(text);
     }
     CControlText::Draw();
@@ -141,10 +142,10 @@ void CControlEntry::Clean()
     CControlText::Clean();
 }
 
-std::vector<CPlugTree*> CControlEntry::GetVisualTrees() const
+std::vector<CPlugTree*> CControlEntry::GetTreesForEffects() const
 {
     if (m_Edition) return { m_Edition->GetTextTree(), m_Edition->GetCursorTree() };
-    return CControlText::GetVisualTrees();
+    return CControlText::GetTreesForEffects();
 }
 
 // Editing.
@@ -153,15 +154,15 @@ void CControlEntry::OnFocusGained()
 {
     const auto held = Hold(this);
     CControlText::OnFocusGained();
-    if (HasFocus() && !m_WaitsToEdit) StartEdition();
+    if (HasFocus() && !m_IsFocusedWithoutEditing) StartEdition();
 }
 
 void CControlEntry::FocusWithoutEditing()
 {
     if (HasFocus()) return;
     const auto held = Hold(this);
-    m_WaitsToEdit = true;
-    m_WaitsToEdit = FocusControl(*this) && HasFocus();
+    m_IsFocusedWithoutEditing = true;
+    m_IsFocusedWithoutEditing = FocusControl(*this) && HasFocus();
 }
 
 void CControlEntry::StartEdition()
@@ -218,8 +219,8 @@ void CControlEntry::Commit(bool isForced)
 {
     if (!m_Edition || IsReadOnly) return;
     SMwParamValue value;
-    const EMwParam kind = GetMemberPath().GetTarget().Type;
-    if (m_Edition->IsEdited()) {
+    const EMwParam kind = GetMemberPath().GetTargetInfo().Type;
+    if (m_Edition->HasChanges()) {
         if (ParseEntryValue(kind, Type, m_Edition->GetText(), &value)) WriteBoundValue(value.Ptr);
     } else if (isForced && ReadBoundValue(&value)) {
         if (kind == EMwParam::String) value.Store(CFastString(*static_cast<const CFastString*>(value.Ptr)));
@@ -232,7 +233,7 @@ void CControlEntry::OnFocusLost()
 {
     const auto held = Hold(this);
     if (ValidateOnLostFocus) Commit(false);
-    m_WaitsToEdit = false;
+    m_IsFocusedWithoutEditing = false;
     SetHoveredTree(nullptr);
     EndEdition();
     UpdateFromBoundValue();
@@ -257,9 +258,9 @@ bool CControlEntry::OnInputEvent(const SInputValue& event)
     const auto self = Hold(this);
     const bool isReturn = event.Input == Input("_Return"), isPressed = event.Value != 0;
     if (!m_Edition) {
-        const bool isClick = AsClick(event).Input == Input("_MouseButLeft") && IsPicked();
-        if (m_WaitsToEdit && isPressed && (isReturn || isClick)) return FocusControl(*this);
-        return m_WaitsToEdit && CControlText::OnInputEvent(event);
+        const bool isClick = AsClick(event).Input == Input("_MouseButLeft") && IsUnderPointer();
+        if (m_IsFocusedWithoutEditing && isPressed && (isReturn || isClick)) return FocusControl(*this);
+        return m_IsFocusedWithoutEditing && CControlText::OnInputEvent(event);
     }
     if (isReturn && MaxLine != -1) return false;
     if (isPressed && (isReturn || event.Input == Input("_Escape"))) {
@@ -283,7 +284,7 @@ bool CControlEntry::OnInputEvent(const SInputValue& event)
     GmIso4 toField = GetLocation();
     const GmVec3 pointer = toField.InvertAffine() ? GetPointerPosition().MultIso4(toField) : GmVec3();
     CControlTextEdition::SHeld held = CControlTextEdition::SHeld::Now();
-    held.IsOnText = isPressed && event.Input == Input("_MouseButLeft") && IsPicked();
+    held.IsClickOnControl = isPressed && event.Input == Input("_MouseButLeft") && IsUnderPointer();
     if (!IsReadOnly && IsEditable && m_Edition->OnInputEvent(event, held, pointer)) return true;
     return CControlText::OnInputEvent(event);
 }

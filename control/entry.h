@@ -19,16 +19,19 @@ class CControlEntry : public CControlText {
     void SetText(const CFastStringInt& text, u32 cursor);
     CFastStringInt GetText() const override { return String; }
     CControlTextEdition* GetEdition() const { return m_Edition.get(); } // null while the entry is not edited
-    std::vector<CPlugTree*> GetVisualTrees() const override;
+    std::vector<CPlugTree*> GetTreesForEffects() const override;
     void SetReadOnly(bool isReadOnly) override; // an entry whose member cannot be written becomes read-only in any case
 
-    bool AcceptsMemberBinding() const override { return IsEntryValue(GetMemberPath().GetTarget().Type); }
+    bool AcceptsMemberBinding() const override { return IsEntryValue(GetMemberPath().GetTargetInfo().Type); }
     void UpdateFromBoundValue() override;
     // Gives the entry the focus without starting to edit. The next Return or click starts that. Until then, the entry
     // leaves other keys to the menu.
     void FocusWithoutEditing();
-    bool HasCapturedFocus() const override { return CControlText::HasCapturedFocus() && !m_WaitsToEdit; }
-    bool CapturesFocus() const override { return IsFocusCaptured && !SelectAllOnFocusGained && !m_WaitsToEdit; }
+    bool HasCapturedFocus() const override { return CControlText::HasCapturedFocus() && !m_IsFocusedWithoutEditing; }
+    bool CapturesFocus() const override
+    {
+        return IsFocusCaptured && !SelectAllOnFocusGained && !m_IsFocusedWithoutEditing;
+    }
     void OnFocusGained() override;
     void OnFocusLost() override;
     void UpdateHover() override;
@@ -54,9 +57,9 @@ private:
     void SetStringMember(const CFastStringInt& text);
 
     std::unique_ptr<CControlTextEdition> m_Edition;
-    bool m_IsEditionEnding = false, m_WaitsToEdit = false;
+    bool m_IsEditionEnding = false, m_IsFocusedWithoutEditing = false;
     std::optional<CFastString> m_ShownValue; // the bytes of the value that was last shown
-    u32 m_ShownForm = 0;
+    u32 m_ShownFormat = 0;
 };
 
 void SetEntryText(CControlEntry* entry, const CFastStringInt& text, u32 cursor); // does nothing for null

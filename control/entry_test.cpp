@@ -98,14 +98,14 @@ TEST_F(ControlEntries, ShowValuesAsTextsAndBack)
         Entry->Type = type;
         SMwMemberPath path;
         ASSERT_EQ(path.SetFromText(*Player, member), 0);
-        const EMwParam kind = path.GetTarget().Type;
+        const EMwParam kind = path.GetTargetInfo().Type;
         const float real = float(value);
         const u32 whole = u32(s64(value));
         Player->ParamSetByPath(path, kind == EMwParam::Real ? static_cast<const void*>(&real) : &whole);
         SMwParamValue shown;
         ASSERT_EQ(Player->ParamGetByPath(path, &shown), 0);
         EEntryType form = type;
-        EXPECT_EQ(FormatEntryValue(path.GetTarget(), shown.Ptr, &form), text);
+        EXPECT_EQ(FormatEntryValue(path.GetTargetInfo(), shown.Ptr, &form), text);
         SMwParamValue parsed;
         ASSERT_TRUE(ParseEntryValue(kind, form, typed, &parsed));
         EXPECT_FLOAT_EQ(kind == EMwParam::Real      ? *static_cast<const float*>(parsed.Ptr)

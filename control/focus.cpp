@@ -127,7 +127,7 @@ void CControlBase::OnPickLeave(const SScenePickInfo& info)
     if (info.HasPointerMoved && IsFocused && !HasCapturedFocus()) Unfocus(this);
 }
 
-bool CControlBase::IsPicked() const
+bool CControlBase::IsUnderPointer() const
 {
     const CScenePickerManager* const picker = CSceneEngine::FindPickerManager();
     // Asks for the control before its trees: while these are drawn anew, the pointer is on none of them.
@@ -143,7 +143,7 @@ GmVec3 CControlBase::GetPointerPosition() const
     const CScenePickerManager* const picker = CSceneEngine::FindPickerManager();
     if (!zone || !picker) return {};
     const CHmsPicker::SPick& pick = picker->Picker->Result;
-    if (IsPicked()) return pick.PickPosZ;
+    if (IsUnderPointer()) return pick.PickPosZ;
     GmVec3 position{ pick.InputPos.x, pick.InputPos.y, 0 };
     zone->ApplyZoneScale(position);
     return position;
@@ -177,7 +177,7 @@ bool CControlBase::OnClick(const SInputValue& event)
 {
     const CScenePickerManager* const picker = CSceneEngine::FindPickerManager();
     if (!picker) return false;
-    if (IsFocused && IsPicked()) {
+    if (IsFocused && IsUnderPointer()) {
         OnAction();
         return true;
     }
@@ -296,7 +296,7 @@ bool CControlContainer::OnInputEvent(const SInputValue& event)
 bool CControlContainer::OpenPressedLink(const SInputValue& event)
 {
     SControlLinksOwner* const links = GetUrlLinks();
-    return links && event.Value != 0 && event.Input == Input("_MouseButLeft") && links->OpenSelectedLink();
+    return links && event.Value != 0 && event.Input == Input("_MouseButLeft") && links->OpenLinkUnderPointer();
 }
 
 bool CControlContainer::HandleActionOrUrlLink(const SInputValue& event)

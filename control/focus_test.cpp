@@ -16,7 +16,7 @@ struct ControlFocus : ControlScene {
         Frame();
         Frame();
     }
-    static CFastString TakeLog() { return std::exchange(CTestControl::s_Log, {}); }
+    static CFastString TakeLog() { return std::exchange(CTestControl::s_FocusLog, {}); }
     static SInputValue Press(SInputName name) { return { Input(name), 1 }; }
     void CountAction() { ++Actions; }
     void DropMenu() { Root->RemoveAllControls(), Inner = nullptr, A = nullptr, B = nullptr, C = nullptr; }

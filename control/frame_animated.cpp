@@ -93,7 +93,7 @@ void CControlFrameAnimated::ResetScroll()
     m_AutoScroll->Start = {};
     m_AutoScroll->Done = 0;
     m_AutoScroll->IsForward = true;
-    m_PauseStart = MwGetTime(EMwClock::Computer);
+    m_StepWaitStart = MwGetTime(EMwClock::Computer);
 }
 
 void CControlFrameAnimated::StartScroll(float horizontal, float vertical, float seconds)
@@ -109,7 +109,7 @@ void CControlFrameAnimated::StartScrollTo(GmVec2 target, float seconds)
     m_To = target;
     m_Seconds = seconds;
     m_StartTime = MwGetTime(EMwClock::Computer);
-    m_PauseStart.reset();
+    m_StepWaitStart.reset();
     m_IsAtEnd = false;
     DoScrolling = true;
     ScrollHorizontalDistance = m_To.x - m_From.x;
@@ -135,10 +135,10 @@ void CControlFrameAnimated::SetupAutoScroll(float period, bool backAndForth, u32
     m_AutoScroll = {
         { horizontal, vertical }, { ScrollHorizontalHistory, ScrollVerticalHistory }, stepCount, 0, backAndForth
     };
-    m_PauseStart = MwGetTime(EMwClock::Computer) +
-                   // m_PauseStart lies `period` seconds before the first scroll, which begins kFirst seconds from now.
-                   // A very long period begins now.
-                   (period < 1000 * kFirst ? u32(s32((kFirst - period) * 1000)) : 0);
+    m_StepWaitStart = MwGetTime(EMwClock::Computer) +
+                      // m_StepWaitStart lies `period` seconds before the first scroll, which begins kFirst seconds from
+                      // now. A very long period begins now.
+                      (period < 1000 * kFirst ? u32(s32((kFirst - period) * 1000)) : 0);
 }
 
 void CControlFrameAnimated::UpdateScroll()
@@ -146,7 +146,7 @@ void CControlFrameAnimated::UpdateScroll()
     const u32 now = MwGetTime(EMwClock::Computer);
     if (DoScrolling)
         ScrollOn(now);
-    else if (m_AutoScroll && m_PauseStart && float(s32(now - *m_PauseStart)) * 0.001f >= ScrollPeriod)
+    else if (m_AutoScroll && m_StepWaitStart && float(s32(now - *m_StepWaitStart)) * 0.001f >= ScrollPeriod)
         StartNextStep();
 }
 
@@ -154,7 +154,7 @@ void CControlFrameAnimated::ScrollOn(u32 now)
 {
     if (m_IsAtEnd) {
         DoScrolling = m_IsAtEnd = false;
-        m_PauseStart = now;
+        m_StepWaitStart = now;
         if (m_AutoScroll) ++m_AutoScroll->Done;
         if (OnScrollEnds.Function) OnScrollEnds();
         return;

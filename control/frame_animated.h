@@ -54,7 +54,7 @@ private:
     GmVec2 m_From, m_To;    // how far the children are scrolled before the present scroll, and after it
     float m_Seconds = 0;
     u32 m_StartTime = 0;
-    std::optional<u32> m_PauseStart; // `ScrollPeriod` counts from this time; if empty, no step begins
+    std::optional<u32> m_StepWaitStart; // `ScrollPeriod` counts from this time; if empty, no step begins
     std::optional<SAutoScroll> m_AutoScroll;
     std::vector<SHome> m_Homes;
     CMwNodRef<CMwCmdFastCall> m_Command;

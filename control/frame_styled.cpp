@@ -44,19 +44,19 @@ CControlStyleSheet* CControlFrameStyled::GetStyleSheet() const
 SControlLinksOwner* CControlFrameStyled::GetUrlLinks() const
 {
     SControlLinksOwner* const above = GetParent() ? GetParent()->GetUrlLinks() : nullptr;
-    return above ? above : m_UrlLinks.Get();
+    return above ? above : m_UrlLinksControl.Get();
 }
 
 void CControlFrameStyled::OnAddedToScene()
 {
     std::vector<CControlBase*> found;
     CollectDescendantsOfClass(ClassIdOf<CControlUrlLinks>, found);
-    m_UrlLinks = found.empty() ? nullptr : static_cast<CControlUrlLinks*>(found[0]);
-    CControlFrame::OnAddedToScene(); // draws the frame's texts, which need m_UrlLinks for their links
+    m_UrlLinksControl = found.empty() ? nullptr : static_cast<CControlUrlLinks*>(found[0]);
+    CControlFrame::OnAddedToScene(); // draws the frame's texts, which need m_UrlLinksControl for their links
 }
 
 void CControlFrameStyled::OnRemovedFromScene()
 {
-    m_UrlLinks = nullptr;
+    m_UrlLinksControl = nullptr;
     CControlFrame::OnRemovedFromScene();
 }

@@ -22,5 +22,5 @@ private:
     void SetStyleSheet(CControlStyleSheet* sheet);
     void ReadOldStyles(CClassicArchive& archive);
 
-    CMwNodLink<CControlUrlLinks> m_UrlLinks;
+    CMwNodLink<CControlUrlLinks> m_UrlLinksControl;
 };

@@ -100,7 +100,7 @@ u32 CControlLabel::GetPageCount() const
 void CControlLabel::SetCurrentPage(u32 page)
 {
     if (page >= GetPageCount()) return;
-    m_ShowsPage = true;
+    m_ShowsOnlyCurrentPage = true;
     CurrentPage = page;
     Draw();
 }
@@ -124,7 +124,7 @@ void CControlLabel::Draw()
     CControlText::Draw();
 }
 
-void CControlLabel::DrawPicture(CMwNod& source, GmVec2 usualSize)
+void CControlLabel::DrawPicture(CMwNod& source, GmVec2 sizeIfNoBox)
 {
     ReleaseTextTrees();
     CPlugTree* const drawTree = GetDrawTree();
@@ -133,7 +133,7 @@ void CControlLabel::DrawPicture(CMwNod& source, GmVec2 usualSize)
     m_PictureSource = &source;
     // If this picture was drawn before, it keeps its shader.
     CMwNod* const shading = m_Picture && m_Picture->Shader ? static_cast<CMwNod*>(m_Picture->Shader.Get()) : &source;
-    BuildSpriteTree(&m_Picture, shading, { .Size = Box.IsEmpty() ? usualSize : GetSize() });
+    BuildSpriteTree(&m_Picture, shading, { .Size = Box.IsEmpty() ? sizeIfNoBox : GetSize() });
     GmIso4 location;
     if (!Box.IsEmpty()) location.Transl = { Box.Center.x, Box.Center.y, 0 };
     m_Picture->SetLocation(location);
@@ -142,7 +142,7 @@ void CControlLabel::DrawPicture(CMwNod& source, GmVec2 usualSize)
 
 void CControlLabel::DrawText()
 {
-    if (HasOwnSolid() && DontDrawText) {
+    if (HasDesignedSolid() && DontDrawText) {
         ReleaseTextTrees();
         CPlugTree* const drawTree = GetDrawTree();
         const CControlStyle& style = GetStyleOrDefault();
@@ -150,11 +150,11 @@ void CControlLabel::DrawText()
         return;
     }
     SControlText text = MakeText(Translate(Label), ETextMode::Normal);
-    if (HasOwnSolid()) {
+    if (HasDesignedSolid()) {
         SetBoxFromVisual(false);
         text.Box = Box;
     }
-    if (m_ShowsPage && MaxLine > 0) {
+    if (m_ShowsOnlyCurrentPage && MaxLine > 0) {
         // The present text may have fewer pages.
         if (GetGenText()) CurrentPage = std::min(CurrentPage, std::max(GetPageCount(), 1u) - 1);
         text.FirstLine = CurrentPage * u32(MaxLine);

@@ -14,7 +14,7 @@ class CControlLabel : public CControlText {
     void SetReadOnly(bool) override {} // a label is always read-only
     CFastStringInt GetText() const override { return Label; }
     u32 GetLineCount() override; // counts the lines of the present text, even if it was not drawn yet
-    std::vector<CPlugTree*> GetVisualTrees() const override { return { TextTree.Get(), m_Picture.Get() }; }
+    std::vector<CPlugTree*> GetTreesForEffects() const override { return { TextTree.Get(), m_Picture.Get() }; }
 
     void SetCurrentPage(u32 page); // pages have MaxLine lines and count from 0; a page beyond the last is ignored
     u32 GetPageCount() const;      // 0 if MaxLine is not above 0
@@ -30,10 +30,10 @@ private:
     void SetBitmap(CPlugBitmap* bitmap);
     void SetExternalShader(CPlugShaderApply* shader);
     void ReadOldStyle(CClassicArchive& archive);
-    void DrawPicture(CMwNod& source, GmVec2 usualSize);
+    void DrawPicture(CMwNod& source, GmVec2 sizeIfNoBox);
     void DrawText();
 
-    bool m_ShowsPage = false; // shows a page, not the whole text
+    bool m_ShowsOnlyCurrentPage = false; // shows a page, not the whole text
     CMwNodRef<CPlugTree> m_Picture;
     CMwNodLink<CMwNod> m_PictureSource;
 };

@@ -134,7 +134,7 @@ TEST_F(ControlLabels, ShowPicturesInTheirProportions)
     label->Box = {};
     label->Bitmap = bitmap;
     label->Draw();
-    const auto shownSize = [&] { return label->GetVisualTrees()[1]->BBox.HalfDiag * 2; };
+    const auto shownSize = [&] { return label->GetTreesForEffects()[1]->BBox.HalfDiag * 2; };
     EXPECT_FALSE(label->GetTextTree());
     EXPECT_TRUE(shownSize().IsNearlyEqual({ 0.5f, 0.25f, 0 }));
     label->SetSize({ 0.4f, 0.4f });
@@ -143,7 +143,7 @@ TEST_F(ControlLabels, ShowPicturesInTheirProportions)
     label->Bitmap = nullptr;
     label->Draw();
     EXPECT_TRUE(label->GetTextTree());
-    EXPECT_FALSE(label->GetVisualTrees()[1]);
+    EXPECT_FALSE(label->GetTreesForEffects()[1]);
 }
 
 // The oldest labels hold their font and colour themselves, not in a style.

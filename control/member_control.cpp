@@ -19,7 +19,7 @@ static bool IsPicture(CMwNod* nod)
 
 static u32 ClassForMember(CMwNod& owner, const SMwMemberPath& path)
 {
-    const SMwMemberPath::STarget target = path.GetTarget();
+    const SMwMemberPath::STargetInfo target = path.GetTargetInfo();
     const bool hasRange = target.Type == target.Member->Type && target.Member->Min < target.Member->Max;
     SMwParamValue value;
     switch (target.Type) {
@@ -50,7 +50,7 @@ CMwNodRef<CControlBase> CreateControlForMember(CMwNod* owner, const SMwMemberPat
     const u32 classId = ClassForMember(*owner, path);
     const CMwNodRef<CControlBase> control = classId ? CreateControl(classId) : nullptr;
     if (!control) return nullptr;
-    const EMwParam type = path.GetTarget().Type;
+    const EMwParam type = path.GetTargetInfo().Type;
     // a label cannot show the value, so its text is "???"
     const bool isLabel = classId == ClassIdOf<CControlLabel>;
     if (!isLabel) control->BindMemberPath(owner, path);

@@ -110,7 +110,7 @@ bool CControlQuad::DrawIcon(CPlugTree& drawTree)
     const SPlugSprite sprite{
         .Size = size, .Position = { size.x / -2, size.y / -2, 0 }, .Color = IconVertexColors, .IsStatic = !IsDynamic
     };
-    icons->CreateValueQuad(&m_FillOrIcon, PickIconState(*icons, GetIconState(*this, IsGrayed)), sprite, id);
+    icons->CreateValueQuad(&m_FillOrIcon, PickIconState(*icons, GetIconState(*this, IsIconGrayed)), sprite, id);
     Place(*m_FillOrIcon, 0.001f);
     drawTree.AddChild(m_FillOrIcon.Get());
     return true;

@@ -16,12 +16,12 @@ class CControlQuad : public CControlBase {
     void Draw() override;
     void Clean() override;
     void SetReadOnly(bool) override {} // always read-only, or backgrounds would catch the pointer
-    std::vector<CPlugTree*> GetVisualTrees() const override { return { m_FillOrIcon.Get(), m_Outline.Get() }; }
+    std::vector<CPlugTree*> GetTreesForEffects() const override { return { m_FillOrIcon.Get(), m_Outline.Get() }; }
 
     EGradientDir GradientDir = EGradientDir::TopToBottom;
     // Whether the outline and the fill are drawn. A quad with an icon has neither, and the style can forbid each.
     bool IsLines = false, IsFill = false;
-    bool IsGrayed = false;
+    bool IsIconGrayed = false;
     CMwId IconId;
     GmVec4 IconVertexColors{ 1, 1, 1, 1 };
 

@@ -22,7 +22,7 @@ struct ControlQuads : ControlScene {
     }
     CPlugVisual2D* Shown(u32 tree) const
     {
-        CPlugTree* const shown = Quad->GetVisualTrees()[tree];
+        CPlugTree* const shown = Quad->GetTreesForEffects()[tree];
         return shown ? static_cast<CPlugVisual2D*>(shown->Visual.Get()) : nullptr;
     }
 
@@ -50,7 +50,7 @@ TEST_F(ControlQuads, LeanAsTheirStyleSays)
     Quad->Draw();
     for (u32 tree : { 0, 1 }) {
         EXPECT_TRUE(isAt(corner(tree, 1), tree ? -1.5f : -0.5f, 0)) << "a new size reaches " << tree;
-        EXPECT_TRUE(Quad->GetVisualTrees()[tree]->Location.Transl.IsNearlyEqual({ 1, 1, Style->QuadZ }));
+        EXPECT_TRUE(Quad->GetTreesForEffects()[tree]->Location.Transl.IsNearlyEqual({ 1, 1, Style->QuadZ }));
     }
     Style->QuadIsFill = false;
     Quad->Draw();

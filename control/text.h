@@ -17,7 +17,7 @@ class CControlText : public CControlBase {
     GmBoxAligned ComputeBox(bool excludeBackground = false) override;
     void SetSize(GmVec2 size) override;
     void ForgetTextSize(); // a size that came from a former text is computed anew
-    std::vector<CPlugTree*> GetVisualTrees() const override { return { TextTree.Get() }; }
+    std::vector<CPlugTree*> GetTreesForEffects() const override { return { TextTree.Get() }; }
 
     float ClipLength = -1; // above 0: the greatest width; a single line is squeezed into it, several wrap
     ETextMode TextMode = ETextMode::Default;

@@ -6,7 +6,7 @@
 
 // Members that are bit fields of a structure. Files hold the whole structure as one number. If a value that is set
 // through the class table is too large for its bit field, the field's limit is stored. A class that must react when a
-// member is set in this way declares OnBitsSet().
+// member is set in this way declares OnBitFieldSet().
 
 template <class Word> void DoBits(CClassicArchive& archive, Word* word)
 {
@@ -31,7 +31,7 @@ template <class Word> void DoBits(CClassicArchive& archive, Word* word)
         Self& self = static_cast<Self&>(nod); \
         self.word.name = wanted; \
         if (self.word.name != wanted) self.word.name = limit; \
-        [](auto& object) { if constexpr (requires { object.OnBitsSet(); }) object.OnBitsSet(); }(self); \
+        [](auto& object) { if constexpr (requires { object.OnBitFieldSet(); }) object.OnBitFieldSet(); }(self); \
     }, kind}
 
 #define BITS(name, word) VALUE(BITS_TYPE(name, word), name, \

@@ -38,7 +38,7 @@ void SCameraLens::ArchiveVersioned(CClassicArchive& archive)
     for (float* value : { &Fov, &DofFocusZ, &DofLensSize, &StereoScreenDist, &NearZ, &FarZ }) archive.DoReal(value);
 }
 
-void SCameraLens::ArchiveFovAndDepth(CClassicArchive& archive)
+void SCameraLens::ArchiveFovNearFar(CClassicArchive& archive)
 {
     for (float* value : { &Fov, &NearZ, &FarZ }) archive.DoReal(value);
 }
@@ -95,7 +95,7 @@ void SCameraOrbital::Archive(CClassicArchive& archive)
     DoVersion(archive);
     for (float* value : { &Key.Distance, &Key.Yaw, &Key.Pitch }) archive.DoReal(value);
     Key.Target.Archive(archive);
-    Lens.ArchiveFovAndDepth(archive);
+    Lens.ArchiveFovNearFar(archive);
 }
 
 void SCameraDesc::SetInterpolated(const SCameraDesc& a, const SCameraDesc& b, float t)
@@ -108,5 +108,5 @@ void SCameraDesc::Archive(CClassicArchive& archive)
 {
     DoVersion(archive);
     Location.Archive(archive);
-    Lens.ArchiveFovAndDepth(archive);
+    Lens.ArchiveFovNearFar(archive);
 }

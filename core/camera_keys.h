@@ -9,7 +9,7 @@ struct SCameraLens {
     void SetInterpolated(const SCameraLens& a, const SCameraLens& b, float t);
     void Archive(CClassicArchive& archive); // leaves out StereoScreenDist
     void ArchiveVersioned(CClassicArchive& archive);
-    void ArchiveFovAndDepth(CClassicArchive& archive);
+    void ArchiveFovNearFar(CClassicArchive& archive);
     bool operator==(const SCameraLens&) const = default;
 
     float Fov = 90; // in degrees, vertical unless the ViewportRatio of the camera is FovX

@@ -9,17 +9,17 @@
 // is not loaded.
 class CFileBudget {
 public:
-    // A file may take 32 times its size, and 128 MiB more unless the caller gives another `floor`.
-    static constexpr u64 kDefaultFloor = 128 << 20, kBytesPerFileByte = 32;
+    // A file may take 32 times its size, and 128 MiB more unless the caller gives another `baseBytes`.
+    static constexpr u64 kDefaultBaseBytes = 128 << 20, kBytesPerFileByte = 32;
     static constexpr u32 kMaxObjects = 50000; // objects in one file, including the copies that are made of them
 
-    explicit CFileBudget(u64 fileSize = 0, u64 floor = kDefaultFloor)
-        : m_BytesLeft(floor + kBytesPerFileByte * fileSize)
+    explicit CFileBudget(u64 fileSize = 0, u64 baseBytes = kDefaultBaseBytes)
+        : m_BytesLeft(baseBytes + kBytesPerFileByte * fileSize)
     {
     }
     static CFileBudget Unlimited()
     {
-        CFileBudget budget(0, kAll);
+        CFileBudget budget(0, kNoLimit);
         budget.m_ObjectsLeft = ~u32(0);
         return budget;
     }
@@ -30,10 +30,10 @@ public:
     static std::shared_ptr<CFileBudget> MakePart(const std::shared_ptr<CFileBudget>& whole)
     {
         const auto giveBack = [whole](CFileBudget* part) {
-            whole->Give(kAll - part->m_BytesLeft);
+            whole->Give(kNoLimit - part->m_BytesLeft);
             delete part;
         };
-        const std::shared_ptr<CFileBudget> part(new CFileBudget(0, kAll), giveBack);
+        const std::shared_ptr<CFileBudget> part(new CFileBudget(0, kNoLimit), giveBack);
         part->m_Whole = whole.get();
         return part;
     }
@@ -47,7 +47,7 @@ public:
     bool TakeObject() { return m_ObjectsLeft != 0 && m_ObjectsLeft-- != 0; }
 
 private:
-    static constexpr u64 kAll = ~u64(0);
+    static constexpr u64 kNoLimit = ~u64(0);
 
     void Give(u64 bytes)
     {

@@ -30,11 +30,11 @@ MW_CLASS_TABLE(CFuncKeysPath) = {
         {0x000, kReadOnly, [](Self& path, CClassicArchive& archive) { path.ArchiveCurve(archive); }},
         {0x001, kReadOnly, [](Self& path, CClassicArchive& archive) {
             path.ArchiveCurve(archive);
-            path.ArchiveEnds(archive);
+            path.ArchiveStartAndEnd(archive);
         }},
         {0x002, kSaved, [](Self& path, CClassicArchive& archive) {
             path.ArchiveCurve(archive);
-            path.ArchiveEnds(archive);
+            path.ArchiveStartAndEnd(archive);
             archive.DoBool(&path.UseTangentOrientation);
         }},
     },
@@ -65,7 +65,7 @@ void CFuncKeysPath::ArchiveCurve(CClassicArchive& archive)
     if (DrawMode == BetaSpline) archive.DoReal(&CurveParam2);
 }
 
-void CFuncKeysPath::ArchiveEnds(CClassicArchive& archive)
+void CFuncKeysPath::ArchiveStartAndEnd(CClassicArchive& archive)
 {
     for (std::optional<GmTransQuat>* end : { &Start, &End }) {
         bool isThere = end->has_value();

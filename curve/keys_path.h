@@ -35,7 +35,7 @@ class CFuncKeysPath : public CFuncKeysTransQuat {
 
 private:
     void ArchiveCurve(CClassicArchive& archive);
-    void ArchiveEnds(CClassicArchive& archive);
+    void ArchiveStartAndEnd(CClassicArchive& archive);
 
     bool IsBetaSpline() const;
     bool HasStoredTangents() const;

@@ -48,19 +48,19 @@ MW_CLASS_TABLE(CFuncEnum) = {
     .Chunks = {
         {0x000, kReadOnly, [](Self& func, CClassicArchive& archive) {
             archive.DoUnversionedNodList(&func.Values);
-            func.ForgetRows();
+            func.ClearAtlasRows();
             func.WantedCount = 0;
         }},
         {0x001, kReadOnly, [](Self& func, CClassicArchive& archive) {
             archive.DoNat32(&func.WantedCount);
             archive.DoUnversionedNodList(&func.Values);
-            func.ForgetRows();
+            func.ClearAtlasRows();
         }},
         {0x002, kReadOnly, [](Self& func, CClassicArchive& archive) { func.Id.Archive(archive); }},
         {0x003, kReadOnly, [](Self& func, CClassicArchive& archive) { archive.DoNat32(&func.AtlasX); }},
-        {0x004, kReadOnly, [](Self& func, CClassicArchive& archive) { func.ArchiveAll(archive); }},
+        {0x004, kReadOnly, [](Self& func, CClassicArchive& archive) { func.ArchiveValuesAndAtlas(archive); }},
         {0x005, kSaved, [](Self& func, CClassicArchive& archive) {
-            func.ArchiveAll(archive);
+            func.ArchiveValuesAndAtlas(archive);
             func.MinTexCoord.Archive(archive);
             func.MaxTexCoord.Archive(archive);
         }},
@@ -70,7 +70,7 @@ MW_CLASS_TABLE(CFuncEnum) = {
 };
 // clang-format on
 
-void CFuncEnum::ArchiveAll(CClassicArchive& archive)
+void CFuncEnum::ArchiveValuesAndAtlas(CClassicArchive& archive)
 {
     archive.DoNat32(&WantedCount);
     archive.DoUnversionedNodList(&Values);
@@ -127,7 +127,7 @@ static CMwNodRef<CPlugTree> CopyToSize(const CPlugSolid& solid, GmVec2 size)
     const auto scale = [](float wanted, float half) { return half > 0 ? wanted / (2 * half) : 1; };
     const GmVec3 scales = { scale(size.x, tree->BBox.HalfDiag.x), scale(size.y, tree->BBox.HalfDiag.y), 1 };
     tree->SetLocation(tree->GetLocationToAncestor().MultLeft(GmIso4().SetDiagTrans(scales, {})));
-    tree->UpdateOwnBBox();
+    tree->UpdateOnlyThisBBox();
     return tree;
 }
 
@@ -173,7 +173,7 @@ void CFuncEnum::ChooseCell(const CPlug* value, u32 index, SPlugSprite* sprite) c
     sprite->Texture = { MinTexCoord.x, MinTexCoord.y, MaxTexCoord.x, MaxTexCoord.y };
     const auto* const bitmap = dynamic_cast<const CPlugBitmap*>(value);
     const auto [width, height] = bitmap ? GetImageSize(*bitmap) : TexSize;
-    sprite->CellMargin = width != 0 && height != 0 ? GmVec2{ -0.5f / width, -0.5f / height } : GmVec2();
+    sprite->CellExtension = width != 0 && height != 0 ? GmVec2{ -0.5f / width, -0.5f / height } : GmVec2();
 }
 
 bool CFuncEnum::CreateValueQuad(CMwNodRef<CPlugTree>* tree, u32 index, SPlugSprite sprite, CMwId spriteName) const

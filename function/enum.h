@@ -42,8 +42,8 @@ class CFuncEnum : public CFunc {
 private:
     void SetAtlasX(u32 count);
     void SetAtlasY(u32 count);
-    void ArchiveAll(CClassicArchive& archive);
+    void ArchiveValuesAndAtlas(CClassicArchive& archive);
     bool ChooseNamedPicture(CPlug* value, CMwId name, SPlugSprite* sprite) const;
     void ChooseCell(const CPlug* value, u32 index, SPlugSprite* sprite) const;
-    void ForgetRows() { ValuesAtlasYs.assign(Values.size(), kNoRow); }
+    void ClearAtlasRows() { ValuesAtlasYs.assign(Values.size(), kNoRow); }
 };

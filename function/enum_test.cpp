@@ -75,7 +75,7 @@ TEST(FuncEnum, ShowsTheCellOfAValue)
         void OnRegistered() override {}
     };
     CMwEngineMain engines;
-    engines.RegisterEngine(std::make_unique<CQuietEngine>()).DefaultIcon.Nod = MakeBitmap().Get();
+    engines.RegisterEngine(std::make_unique<CQuietEngine>()).DefaultSpritePicture.Nod = MakeBitmap().Get();
     ASSERT_TRUE(func.CreateValueQuad(&tree, 9, {}));
     EXPECT_NEARLY(GetTexels(*tree), (GmRect{ 0, 0, 2, 2 }));
 }

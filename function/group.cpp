@@ -22,7 +22,7 @@ MW_CLASS_TABLE(CFuncGroup) = {
     .Chunks = {
         {0x000, kSaved, [](Self& group, CClassicArchive& archive) {
             group.Id.Archive(archive);
-            archive.DoNat32(&group.m_Unnamed);
+            archive.DoNat32(&group.m_UnknownValue);
             archive.DoNodList(&group.Elems);
         }},
     },

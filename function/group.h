@@ -22,5 +22,5 @@ class CFuncGroup : public CMwNod {
     CFastBuffer<CMwNodRef<CFuncGroupElem>> Elems;
 
 private:
-    u32 m_Unnamed = 0;
+    u32 m_UnknownValue = 0;
 };

@@ -30,8 +30,8 @@ MW_CLASS_TABLE(CFuncPuffLull) = {
         NODE(MaterialLull, CPlugMaterial),
     },
     .Chunks = {
-        {0x000, kReadOnly, RUNS(it.ReadOldBitmap(archive))},
-        {0x001, kReadOnly, RUNS(it.ReadOldBitmap(archive); DoFields(archive, it.PuffWDMax, it.PuffWDMax))},
+        {0x000, kReadOnly, RUNS(it.ReadOldBitmapAndParams(archive))},
+        {0x001, kReadOnly, RUNS(it.ReadOldBitmapAndParams(archive); DoFields(archive, it.PuffWDMax, it.PuffWDMax))},
         {0x002, kSaved, [](Self& func, CClassicArchive& archive) {
             DoFields(archive, func.MaterialPuff, func.MaterialLull);
             func.ArchiveParams(archive);
@@ -107,7 +107,7 @@ float CFuncPuffLull::GetWindFactor(GmVec2 point) const
                 if (fade < 0.0001f) continue;
                 const GmVec2 offset{ WrapHalf(pos.x - inTiles.x), WrapHalf(pos.y - inTiles.y) };
                 const float reach = Dot(offset, offset) / (radius * radius);
-                if (reach <= 1) factor *= 1 + (1 - reach) * fade * cell.Strength;
+                if (reach <= 1) factor *= 1 + (1 - reach) * fade * cell.RelativeWindChange;
             }
     return ClampReal(factor, 1 - LullWDMax, 1 + PuffWDMax);
 }
@@ -119,7 +119,7 @@ void CFuncPuffLull::ArchiveParams(CClassicArchive& archive)
 }
 
 // Old files have one bitmap for both kinds of patches: puffs darken the water with it, lulls lighten it.
-void CFuncPuffLull::ReadOldBitmap(CClassicArchive& archive)
+void CFuncPuffLull::ReadOldBitmapAndParams(CClassicArchive& archive)
 {
     const auto bitmap = ReadField<CMwNodRef<CPlugBitmap>>(archive);
     ArchiveParams(archive);

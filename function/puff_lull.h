@@ -8,8 +8,8 @@
 struct SPuffLullCell {
     GmVec2 Start;
     float Radius = 0;
-    float Strength = 0; // at the centre, the wind is multiplied by 1 + Fade * Strength
-    float Speed = 0;    // in tiles per ms
+    float RelativeWindChange = 0; // at the centre, the wind is multiplied by 1 + Fade * Strength
+    float Speed = 0;              // in tiles per ms
     u32 PeriodMs = 1;
 
     // A patch as it is now. Patches drift in one of eight directions. Wind and Display hold two patches each: one for
@@ -56,7 +56,7 @@ private:
     void SetLifeTimeMin(const CFastString& text);
     void SetLifeTimeMax(const CFastString& text);
     void ArchiveParams(CClassicArchive& archive);
-    void ReadOldBitmap(CClassicArchive& archive);
+    void ReadOldBitmapAndParams(CClassicArchive& archive);
 };
 
 // Wraps the distance between two points along one axis, in tiles, to the range from -0.5 to below 0.5.

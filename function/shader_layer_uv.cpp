@@ -88,26 +88,26 @@ MW_CLASS_TABLE(CFuncShaderLayerUV) = {
         }},
         {0x00D, kSaved, REALS(6), WHEN(TransLinearScale)},
         {0x00E, kReadOnly, [](Self& func, CClassicArchive& archive) {
-            func.ArchiveSubTextures(archive);
+            func.ArchiveSubTextureCounts(archive);
             func.ReadPingPong(archive);
             func.ArchiveBit(archive, 4, 1);
             func.ArchiveBitmapCopy(archive);
         }},
         {0x00F, kReadOnly, [](Self& func, CClassicArchive& archive) {
-            func.ArchiveSubTextures(archive);
+            func.ArchiveSubTextureCounts(archive);
             func.ReadPingPong(archive);
             func.ArchiveBit(archive, 4, 1);
             func.ArchiveBit(archive, 4, 2);
             func.ArchiveBitmapCopy(archive);
         }},
         {0x010, kReadOnly, [](Self& func, CClassicArchive& archive) {
-            func.ArchiveSubTextures(archive);
+            func.ArchiveSubTextureCounts(archive);
             func.ReadPingPong(archive);
             for (u32 bit = 0; bit < 3; ++bit) func.ArchiveBit(archive, 4, bit);
             func.ArchiveBitmapCopy(archive);
         }},
         {0x011, kSaved, [](Self& func, CClassicArchive& archive) {
-            func.ArchiveSubTextures(archive);
+            func.ArchiveSubTextureCounts(archive);
             for (u32 bit = 0; bit < 3; ++bit) func.ArchiveBit(archive, 4, bit);
             func.ArchiveBitmapCopy(archive);
         }, WHEN(CopySubTexture)},
@@ -115,7 +115,7 @@ MW_CLASS_TABLE(CFuncShaderLayerUV) = {
         {0x013, kSaved, REALS(6), WHEN(Scale)},
         {0x014, kSaved, REALS(4), WHEN(Rotate)},
         {0x015, kSaved, [](Self& func, CClassicArchive& archive) {
-            func.ArchiveSubTextures(archive);
+            func.ArchiveSubTextureCounts(archive);
             archive.DoNat32(&func.m_Words[2]);
             func.ArchiveBit(archive, 5, 0);
         }, WHEN(TransSubTexture)},
@@ -154,7 +154,7 @@ void CFuncShaderLayerUV::ArchiveBit(CClassicArchive& archive, u32 word, u32 bit)
     SetBit(word, bit, value);
 }
 
-void CFuncShaderLayerUV::ArchiveSubTextures(CClassicArchive& archive)
+void CFuncShaderLayerUV::ArchiveSubTextureCounts(CClassicArchive& archive)
 {
     for (u32 word = 0; word < 2; ++word) {
         archive.DoNat32(&m_Words[word]);
@@ -179,7 +179,7 @@ void CFuncShaderLayerUV::ReadPingPong(CClassicArchive& archive)
 // Old files hold neither the number of lines nor their order, which is then from the bottom up.
 void CFuncShaderLayerUV::ReadOldGrid(CClassicArchive& archive)
 {
-    ArchiveSubTextures(archive);
+    ArchiveSubTextureCounts(archive);
     m_Words[2] = 0;
     SetBit(5, 0, false);
 }
@@ -197,10 +197,10 @@ void CFuncShaderLayerUV::SetSignalType(ESignalType type)
     if (type == Flags.SignalType) return;
     Flags.SignalType = type;
     m_CopySource = nullptr;
-    ResetWords();
+    ResetSignalValues();
 }
 
-void CFuncShaderLayerUV::ResetWords()
+void CFuncShaderLayerUV::ResetSignalValues()
 {
     const auto setReals = [this](std::array<float, 6> values) { Set(0, values); };
     switch (Flags.SignalType) {
@@ -282,7 +282,7 @@ CFuncStateRef CFuncShaderLayerUV::NewCache(CPlugShader& shader) const
     return std::make_unique<SLayerState>(FindLayerIndex(shader), LayerName);
 }
 
-CPlugBitmapApply* CFuncShaderLayerUV::FindLayer(const CPlugShader& shader, CFuncStateRef& cache) const
+CPlugBitmapApply* CFuncShaderLayerUV::GetCachedLayer(const CPlugShader& shader, CFuncStateRef& cache) const
 {
     const SLayerState* state = dynamic_cast<SLayerState*>(cache.get());
     if (state && state->Name == LayerName && state->Layer < shader.BitmapApply.size())
@@ -294,12 +294,12 @@ CPlugBitmapApply* CFuncShaderLayerUV::FindLayer(const CPlugShader& shader, CFunc
 void CFuncShaderLayerUV::Restore(CPlugShader& shader, CFuncStateRef& cache)
 {
     CFuncShader::Restore(shader, cache);
-    if (CPlugBitmapApply* layer = FindLayer(shader, cache)) layer->TexCoordTransform.clear();
+    if (CPlugBitmapApply* layer = GetCachedLayer(shader, cache)) layer->TexCoordTransform.clear();
 }
 
 void CFuncShaderLayerUV::Apply(float x, CPlugShader& shader, CFuncStateRef& cache)
 {
-    CPlugBitmapApply* layer = FindLayer(shader, cache);
+    CPlugBitmapApply* layer = GetCachedLayer(shader, cache);
     if (!layer) return;
     float u = Flags.EnablePingPong ? std::fabs(x - 0.5f) * 2 : x;
     if (Flags.EnableSmooth) u = 0.5f - std::cos(u * kPi) * 0.5f;

@@ -33,7 +33,7 @@ class CFuncShaderLayerUV : public CFuncShader {
         u32 Unnamed : 22 = 0;
     };
 
-    CFuncShaderLayerUV() { ResetWords(); }
+    CFuncShaderLayerUV() { ResetSignalValues(); }
 
     CFuncStateRef NewCache(CPlugShader& shader) const override;
     void Apply(float x, CPlugShader& shader, CFuncStateRef& cache) override;
@@ -82,17 +82,17 @@ private:
     CPlugBitmap* GetBitmapCopy() const;
     void SetBitmapCopy(CPlugBitmap* bitmap);
 
-    void ResetWords();
+    void ResetSignalValues();
     void ArchiveReals(CClassicArchive& archive, u32 count);
     void ArchiveBit(CClassicArchive& archive, u32 word, u32 bit);
-    void ArchiveSubTextures(CClassicArchive& archive);
+    void ArchiveSubTextureCounts(CClassicArchive& archive);
     void ArchiveBitmapCopy(CClassicArchive& archive);
     void ReadPingPong(CClassicArchive& archive);
     void ReadOldGrid(CClassicArchive& archive);
     void ReadOldHead(CClassicArchive& archive);
 
     u32 FindLayerIndex(const CPlugShader& shader) const;
-    CPlugBitmapApply* FindLayer(const CPlugShader& shader, CFuncStateRef& cache) const;
+    CPlugBitmapApply* GetCachedLayer(const CPlugShader& shader, CFuncStateRef& cache) const;
     std::array<float, 6> GetTransform(float u) const; // a 2 x 2 matrix and an offset
     std::array<float, 6> GetSubTextureTransform(float u) const;
     void RequestSubTexture(float u, CPlugBitmap& target) const;

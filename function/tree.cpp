@@ -143,7 +143,7 @@ void CFuncTreeSubVisualSequence::Apply(float x, CPlugTree& tree, CFuncStateRef&)
         second = first < end ? first + 1 : SimpleModeIsLooping ? start : end;
         if (first != second) blend = at - float(first);
     }
-    tree.SubVisual.SubVisualIndex1 = std::min(first, kLast);
-    tree.SubVisual.SubVisualIndex2 = std::min(second, kLast);
-    tree.SubVisual.Blend = UnitToByte(blend);
+    tree.ShownFrames.SubVisualIndex1 = std::min(first, kLast);
+    tree.ShownFrames.SubVisualIndex2 = std::min(second, kLast);
+    tree.ShownFrames.Blend = UnitToByte(blend);
 }

@@ -70,15 +70,15 @@ TEST(FuncTree, ShowsFramesInTurn)
         sequence.SimpleModeEndIndex = end;
         sequence.SimpleModeIsLooping = isLooping;
         sequence.Apply(x, *tree, state);
-        EXPECT_EQ(tree->SubVisual.SubVisualIndex1, first) << start << ' ' << x;
-        EXPECT_EQ(tree->SubVisual.SubVisualIndex2, second) << start << ' ' << x;
-        EXPECT_EQ(tree->SubVisual.Blend, blend) << start << ' ' << x;
+        EXPECT_EQ(tree->ShownFrames.SubVisualIndex1, first) << start << ' ' << x;
+        EXPECT_EQ(tree->ShownFrames.SubVisualIndex2, second) << start << ' ' << x;
+        EXPECT_EQ(tree->ShownFrames.Blend, blend) << start << ' ' << x;
     }
     sequence.SubKeys = new CFuncKeysNatural;
     sequence.SubKeys->AppendKey({ 0, 3 });
     sequence.SubKeys->AppendKey({ 2, 7 });
     sequence.Apply(0.2f, *tree, state);
-    EXPECT_EQ(tree->SubVisual.SubVisualIndex1, 3u);
-    EXPECT_EQ(tree->SubVisual.SubVisualIndex2, 7u);
-    EXPECT_EQ(tree->SubVisual.Blend, 51u);
+    EXPECT_EQ(tree->ShownFrames.SubVisualIndex1, 3u);
+    EXPECT_EQ(tree->ShownFrames.SubVisualIndex2, 7u);
+    EXPECT_EQ(tree->ShownFrames.Blend, 51u);
 }

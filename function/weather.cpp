@@ -116,13 +116,13 @@ MW_CLASS_TABLE(CFuncWeather) = {
             weather.Fog.Archive(archive);
             weather.DayFog.Archive(archive);
             weather.Id.Archive(archive);
-            weather.ArchiveLights(archive);
+            weather.ArchiveLightImages(archive);
             weather.ImageLightDirMoon.Archive(archive);
             weather.BitmapFlareSun.Archive(archive);
             weather.BitmapFlareMoon.Archive(archive);
             archive.DoReal(&weather.FlareAngularSizeSun);
             archive.DoReal(&weather.FlareAngularSizeMoon);
-            weather.ArchiveUnnamed(archive);
+            weather.ArchiveUnknownValues(archive);
             archive.DoReal(&weather.CameraFarZ);
             weather.BitmapRainFid.Archive(archive);
             weather.SceneFxFid.Archive(archive);
@@ -151,15 +151,15 @@ void CFuncWeather::OnArchiveRead()
     if (!FuncClouds->ImageColorMax) FuncClouds->ImageColorMax = ImageLightDirSun;
 }
 
-void CFuncWeather::ArchiveLights(CClassicArchive& archive)
+void CFuncWeather::ArchiveLightImages(CClassicArchive& archive)
 {
     ImageLightAmb.Archive(archive);
     ImageLightDirSun.Archive(archive);
 }
 
-void CFuncWeather::ArchiveUnnamed(CClassicArchive& archive)
+void CFuncWeather::ArchiveUnknownValues(CClassicArchive& archive)
 {
-    for (float& value : m_Unnamed) archive.DoReal(&value);
+    for (float& value : m_UnknownValues) archive.DoReal(&value);
 }
 
 void CFuncWeather::ArchiveSea(CClassicArchive& archive)
@@ -184,9 +184,9 @@ void CFuncWeather::ReadOldSkies(CClassicArchive& archive, bool hasSeaWithEach)
 
 void CFuncWeather::ReadOldOneFog(CClassicArchive& archive)
 {
-    ArchiveLights(archive);
+    ArchiveLightImages(archive);
     Fog.Archive(archive);
-    ArchiveUnnamed(archive);
+    ArchiveUnknownValues(archive);
     DayFog = Fog;
     MaterialSea1 = MaterialSea0;
 }
@@ -196,8 +196,8 @@ void CFuncWeather::ReadOldTwoFogs(CClassicArchive& archive)
     ReadOldSkies(archive);
     Fog.Archive(archive);
     DayFog.Archive(archive);
-    ArchiveLights(archive);
-    ArchiveUnnamed(archive);
+    ArchiveLightImages(archive);
+    ArchiveUnknownValues(archive);
     SkipOldFlag(archive);
     archive.DoReal(&CameraFarZ);
     MaterialSea1 = MaterialSea0;
@@ -208,8 +208,8 @@ void CFuncWeather::ReadOldFogsFirst(CClassicArchive& archive)
     Fog.Archive(archive);
     DayFog.Archive(archive);
     Id.Archive(archive);
-    ArchiveLights(archive);
-    ArchiveUnnamed(archive);
+    ArchiveLightImages(archive);
+    ArchiveUnknownValues(archive);
     SkipOldFlag(archive);
     archive.DoReal(&CameraFarZ);
     BitmapRainFid.Archive(archive);

@@ -50,9 +50,9 @@ private:
     void ReadOldFogsFirst(CClassicArchive& archive);
     void ReadOldClouds(CClassicArchive& archive, EOldCloudsForm form);
     void SkipOldFlag(CClassicArchive& archive);
-    void ArchiveLights(CClassicArchive& archive);
+    void ArchiveLightImages(CClassicArchive& archive);
     void ArchiveSea(CClassicArchive& archive);
-    void ArchiveUnnamed(CClassicArchive& archive);
+    void ArchiveUnknownValues(CClassicArchive& archive);
 
-    float m_Unnamed[3] = {};
+    float m_UnknownValues[3] = {};
 };

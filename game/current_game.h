@@ -25,8 +25,8 @@ struct SCurrentGame {
     CMwNodLink<CGameResources> Resources = {};
     // Shown for players and tags that have no picture. If it is null, other pictures of them are not shown either.
     CMwNodLink<CPlugBitmap> DefaultAvatar = {};
-    CMwNodLink<CSystemFid> DefaultMusic = {}; // heard on maps until their own music has arrived
-    SGameCtnIdentifier DefaultVehicle = {};   // driven on maps that have no vehicle of their own
+    CMwNodLink<CSystemFid> PlaceholderMusic = {}; // heard on maps until their own music has arrived
+    SGameCtnIdentifier DefaultVehicle = {};       // driven on maps that have no vehicle of their own
 
     bool IsDedicatedServer = false; // runs without graphics: no player sits here
     bool IsConnectedToMasterServer = false;

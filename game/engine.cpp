@@ -12,5 +12,6 @@ MW_CLASS_TABLE(CGameEngine) = {
 CGameEngine::CGameEngine() : CMwEngine(0x03)
 {
     constexpr u32 kTeam = ClassIdOf<CGameTeamProfile>;
-    if (std::ranges::find(g_TextFormClasses, kTeam) == g_TextFormClasses.end()) g_TextFormClasses.push_back(kTeam);
+    if (std::ranges::find(g_ClassesLoadableFromXml, kTeam) == g_ClassesLoadableFromXml.end())
+        g_ClassesLoadableFromXml.push_back(kTeam);
 }

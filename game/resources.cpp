@@ -148,7 +148,7 @@ MW_CLASS_TABLE(CGameResources) = {
         {0x014, kReadOnly, STORES(it.DefaultMTBlockBitmapFid)},
         {0x015, kSaved, STORES(OldFiles<2>(), it.DefaultMTBlockBitmapFid, it.DefaultMTBlockSoundFid)},
         {0x016, kSaved, STORES(it.PainterSetting)},
-        {0x017, kReadOnly, RUNS(it.ReadHymns(archive))},
+        {0x017, kReadOnly, RUNS(it.ReadOldHymnsFolder(archive))},
         {0x018, kReadOnly, STORES(OldNod())},
         {0x019, kSaved, STORES(it.DefaultLeagueLogoBitmapFid, OldFile())},
         {0x01A, kSaved, STORES(it.GeneralCardManager)},
@@ -181,7 +181,7 @@ MW_CLASS_TABLE(CGameResources) = {
                                               it.AudioBalance_Editor, OldNods<7>()))},
         {0x034, kSaved, VERSIONED(0, DoFields(archive, it.EditorAnimInterfaceFid))},
         {0x035, kSaved, VERSIONED(0, DoFields(archive, it.DefaultTransitionInClipFid, it.DefaultTransitionOutClipFid))},
-        {0x036, kSaved, RUNS(it.ArchiveStations(archive))},
+        {0x036, kSaved, RUNS(it.ArchiveStationResources(archive))},
         {0x037, kSaved, VERSIONED(0, archive.DoFids(&it.TitleTemplateFolder))},
         {0x038, kSaved, VERSIONED(1, {
             DoFields(archive, it.OffZoneSurfaceShaderFid, it.OffZoneLayerShaderFid);
@@ -226,14 +226,14 @@ void CGameResources::ReadOldBackground(CClassicArchive& archive)
 }
 
 // In old files, the hymns are listed one by one. Their folder is that of the first one.
-void CGameResources::ReadHymns(CClassicArchive& archive)
+void CGameResources::ReadOldHymnsFolder(CClassicArchive& archive)
 {
     std::vector<OldFile> hymns;
     DoList(archive, hymns);
     if (!hymns.empty() && hymns[0].Fid) HymnsFolder = hymns[0].Fid->Folder;
 }
 
-void CGameResources::ArchiveStations(CClassicArchive& archive)
+void CGameResources::ArchiveStationResources(CClassicArchive& archive)
 {
     u32 version = 13;
     if (!CheckChunkVersion(archive, &version)) return;

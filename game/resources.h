@@ -66,6 +66,6 @@ class CGameResources : public CMwNod {
 private:
     void SetEditorSpawnHelper(CMwNod* nod);
     void ReadOldBackground(CClassicArchive& archive);
-    void ReadHymns(CClassicArchive& archive);
-    void ArchiveStations(CClassicArchive& archive);
+    void ReadOldHymnsFolder(CClassicArchive& archive);
+    void ArchiveStationResources(CClassicArchive& archive);
 };

@@ -20,7 +20,7 @@ void SNetUpdateRates::ApplyUpdateRateSettings(const SNetUpdateRateSettings& sett
 {
     LanSet = WithoutZeros(settings.LanSet);
     InternetSet = WithoutZeros(settings.InternetSet);
-    if (settings.HasStateSendTimes) {
+    if (settings.ReplacesStateSendTimes) {
         StateSendPeriod = std::max(settings.StateSendPeriod, 1u);
         StateSendCatchUp = settings.StateSendCatchUp ? settings.StateSendCatchUp : 100;
     }

@@ -20,7 +20,7 @@ struct SNetUpdateRateSet {
 // Update rates that can replace the usual ones. No code here sets them.
 struct SNetUpdateRateSettings {
     SNetUpdateRateSet LanSet, InternetSet;
-    bool HasStateSendTimes = false;
+    bool ReplacesStateSendTimes = false;
     u32 StateSendPeriod = 0, StateSendCatchUp = 0;
     u32 UploadStepPeriod = 0; // 0: unchanged
 };

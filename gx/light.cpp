@@ -107,9 +107,9 @@ MW_CLASS_TABLE(GxLightDirectional) = {
     },
     .Chunks = {
         {0x000, kReadOnly, [](Self&, CClassicArchive& archive) { GmVec3().Archive(archive); }},
-        {0x001, kReadOnly, [](Self& light, CClassicArchive& archive) { light.ArchiveBoundary(archive); }},
+        {0x001, kReadOnly, [](Self& light, CClassicArchive& archive) { light.ArchiveBoundaryHint(archive); }},
         {0x002, kSaved, [](Self& light, CClassicArchive& archive) {
-            light.ArchiveBoundary(archive);
+            light.ArchiveBoundaryHint(archive);
             archive.DoReal(&light.DazzleAngleMax);
             archive.DoReal(&light.DazzleIntensity);
         }},
@@ -170,7 +170,7 @@ void GxLight::InheritSwitches(bool enable, const GxLight& source)
     Flags.HasLensFlare = enable && source.Flags.HasLensFlare;
 }
 
-void GxLight::OnBitsSet()
+void GxLight::OnBitFieldSet()
 {
     if (!Flags.EnableGroup1 && !Flags.EnableGroup2 && !Flags.EnableGroup3) Flags.EnableGroup0 = true;
 }
@@ -205,7 +205,7 @@ void GxLight::ResetGroups()
     Flags.EnableGroup1 = Flags.EnableGroup2 = Flags.EnableGroup3 = false;
 }
 
-void GxLightDirectional::ArchiveBoundary(CClassicArchive& archive)
+void GxLightDirectional::ArchiveBoundaryHint(CClassicArchive& archive)
 {
     archive.DoBool(&UseBoundaryHint);
     BoundaryHintPos.Archive(archive);

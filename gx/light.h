@@ -36,7 +36,7 @@ class GxLight : public CMwNod {
     void SetInversed(bool inversed) { Intensity = inversed ? -1 : 1; }
     // Copies DoLighting, DoSpecular and HasLensFlare from `source` if `enable` is set, and clears them otherwise.
     void InheritSwitches(bool enable, const GxLight& source);
-    void OnBitsSet();
+    void OnBitFieldSet();
 
     CPlugLight* PlugLight = nullptr; // the resource that this light belongs to; null in copies of the light
     SFlags Flags;
@@ -81,7 +81,7 @@ class GxLightDirectional : public GxLightNotAmbient {
     float DazzleAngleMax = 0, DazzleIntensity = 0;
 
 private:
-    void ArchiveBoundary(CClassicArchive& archive);
+    void ArchiveBoundaryHint(CClassicArchive& archive);
 };
 
 class GxLightPoint : public GxLightNotAmbient {

@@ -31,7 +31,7 @@ class GxLightBall : public GxLightPoint {
     GmVec4 ComputeAttenuation(ERadius which) const;
     GmVec4 ComputeHyperAttenuation(float radius, ERadius which) const;
 
-    void OnBitsSet() { UpdateRadii(); }
+    void OnBitFieldSet() { UpdateRadii(); }
 
     SBallFlags BallFlags;
     // Unless they are custom, RadiusFlare is 4 times Radius, and the others are equal to Radius.

@@ -16,7 +16,7 @@ class GxLightSpot : public GxLightBall {
     GxLightSpot() { Flags.LightMapOnly = true; }
     EKind GetLightKind() const override { return Spot; }
     void OnArchiveRead() override;
-    void OnBitsSet() { UpdateAngles(); }
+    void OnBitFieldSet() { UpdateAngles(); }
 
     SSpotFlags SpotFlags;
     float AngleInner = 30, AngleOuter = 45;

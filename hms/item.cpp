@@ -62,15 +62,15 @@ MW_CLASS_TABLE(CHmsItem) = {
         FORMER(0x005, ReadOldSwitches),
         FORMER(0x006, ReadOldSwitches),
         FORMER(0x007, ReadOldSwitches),
-        {0x008, kReadOnly, [](Self& item, CClassicArchive& archive) { item.ReadOldShortWord(archive); }},
-        FORMER(0x009, ReadOldWords),
-        FORMER(0x00A, ReadOldWords),
-        FORMER(0x00B, ReadOldWords),
-        FORMER(0x00C, ReadOldWords),
-        FORMER(0x00D, ReadOldWords),
-        FORMER(0x00E, ReadOldWords),
-        FORMER(0x00F, ReadOldWords),
-        FORMER(0x010, ReadOldWords),
+        {0x008, kReadOnly, [](Self& item, CClassicArchive& archive) { item.ReadOldFlags(archive); }},
+        FORMER(0x009, ReadOldFlagsAndGroups),
+        FORMER(0x00A, ReadOldFlagsAndGroups),
+        FORMER(0x00B, ReadOldFlagsAndGroups),
+        FORMER(0x00C, ReadOldFlagsAndGroups),
+        FORMER(0x00D, ReadOldFlagsAndGroups),
+        FORMER(0x00E, ReadOldFlagsAndGroups),
+        FORMER(0x00F, ReadOldFlagsAndGroups),
+        FORMER(0x010, ReadOldFlagsAndGroups),
         {0x011, kSaved, [](Self& item, CClassicArchive& archive) {
             item.Flags.RunTime = 0;
             DoBits(archive, &item.Flags);
@@ -116,7 +116,7 @@ void CHmsItem::ReadOldSwitches(CClassicArchive& archive, u32 chunk)
     SetRecvShadowGroups(~0u);
 }
 
-void CHmsItem::ReadOldShortWord(CClassicArchive& archive)
+void CHmsItem::ReadOldFlags(CClassicArchive& archive)
 {
     u32 word = 0;
     DoFields(archive, u32(), word, false);
@@ -130,7 +130,7 @@ void CHmsItem::ReadOldShortWord(CClassicArchive& archive)
 }
 
 // In newer chunks, more bits of these words have their present meaning.
-void CHmsItem::ReadOldWords(CClassicArchive& archive, u32 chunk)
+void CHmsItem::ReadOldFlagsAndGroups(CClassicArchive& archive, u32 chunk)
 {
     u32 flags = 0, groups = std::bit_cast<u32>(Groups);
     DoFields(archive, flags);
@@ -187,7 +187,7 @@ void CHmsItem::SetSolid(CPlugSolid* solid)
     if (Solid) Solid->Item = nullptr;
     Solid = solid;
     if (Solid) Solid->Item = this;
-    ClassifyCorpora();
+    UpdateRenderPassLists();
 }
 
 void CHmsItem::CreateDefaultSolid()
@@ -253,25 +253,25 @@ void CHmsItem::SetIsVisible(bool isVisible)
 
 void CHmsItem::SetVIdFlags(u16 flags)
 {
-    if (std::exchange(VIdFlags, flags) != flags) ClassifyCorpora();
+    if (std::exchange(VIdFlags, flags) != flags) UpdateRenderPassLists();
 }
 
 void CHmsItem::AddPortal(CMwNodRef<CHmsPortal> portal)
 {
     Portals.push_back(std::move(portal));
-    ClassifyCorpora();
+    UpdateRenderPassLists();
 }
 
 void CHmsItem::SetChildZone(CHmsZone* zone)
 {
     ChildZone = zone;
-    ClassifyCorpora();
+    UpdateRenderPassLists();
 }
 
-void CHmsItem::OnBitsSet()
+void CHmsItem::OnBitFieldSet()
 {
     EnsureCastShadowGroup();
-    ClassifyCorpora();
+    UpdateRenderPassLists();
 }
 
 EHmsCategory CHmsItem::GetCategory()
@@ -293,7 +293,7 @@ void CHmsItem::UpdateCategory()
     for (CHmsCorpus* corpus : GetCorpora()) corpus->Zone->ChangeCorpusCategory(*corpus, GetCategory());
 }
 
-void CHmsItem::ClassifyCorpora()
+void CHmsItem::UpdateRenderPassLists()
 {
     for (CHmsCorpus* corpus : GetCorpora()) corpus->Zone->Classify(*corpus);
 }

@@ -81,7 +81,7 @@ class CHmsItem : public CMwNod {
     void SetReflected(bool isReflected) { SetVIdFlags(WithVId(VIdFlags, kVIdReflected, isReflected)); }
     void AddPortal(CMwNodRef<CHmsPortal> portal);
     void SetChildZone(CHmsZone* zone);
-    void OnBitsSet();
+    void OnBitFieldSet();
 
     // Returns the item's category. This call also changes a background item: it stops casting shadows, and
     // `IsVisionStatic` becomes false.
@@ -116,14 +116,14 @@ private:
     void AddCorpus(CHmsCorpus& corpus) { m_Corpora[GetCorpora().size()] = &corpus; }
     void RemoveCorpus(CHmsCorpus& corpus);
     void UpdateCategory();
-    void ClassifyCorpora();
+    void UpdateRenderPassLists();
     void EnsureCastShadowGroup();
     void SetCountShadowTexCasted(u32 count) { SetShadowTexCast(count, Flags.CanSelfShadow); }
 
     void ArchiveSolid(CClassicArchive& archive);
     void ReadOldSwitches(CClassicArchive& archive, u32 chunk);
-    void ReadOldShortWord(CClassicArchive& archive);
-    void ReadOldWords(CClassicArchive& archive, u32 chunk);
+    void ReadOldFlags(CClassicArchive& archive);
+    void ReadOldFlagsAndGroups(CClassicArchive& archive, u32 chunk);
 
     CMwNodRef<CPlugSolid> Solid;
     CHmsCorpus* m_Corpora[2] = {};

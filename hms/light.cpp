@@ -141,7 +141,7 @@ void CHmsLight::SetTargetLocation(const GmIso4& location)
 void CHmsLight::SetMainGxLight(GxLight* light)
 {
     if (light == MainGxLight.Get()) return;
-    for (const CMwNodRef<CHmsCorpusLight>& each : CorpusLights) each->Zone->Unlist(*each);
+    for (const CMwNodRef<CHmsCorpusLight>& each : CorpusLights) each->Zone->UnlistByKind(*each);
     MainGxLight = light;
     for (const CMwNodRef<CHmsCorpusLight>& each : CorpusLights) each->Zone->ListByKind(*each);
 }

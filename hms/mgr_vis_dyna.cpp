@@ -73,7 +73,7 @@ u32 CHmsMgrVisDyna::AddModel(CPlugSolid2Model& model)
         row = std::min(FindRow(nullptr), u32(m_Models.size()));
         if (row == m_Models.size()) m_Models.emplace_back();
         m_Models[row] = { prepared, &model, EHmsVisKind(std::max(model.Kind, CPlugSolid2Model::kObject)) };
-        if (m_Viewport) m_Viewport->OnModelAdded(*prepared);
+        if (m_Viewport) m_Viewport->OnMovingModelAdded(*prepared);
     }
     ++m_Models[row].RefCount;
     return row;
@@ -87,7 +87,7 @@ void CHmsMgrVisDyna::ReloadMaterials(CPlugSolid2Model& model) const
     CSystemFidParameters parameters;
     if (!lightMap || !lightMap->CanComputeOnDevice(&m_Zone))
         parameters.SetParam(SParam_Id(CMwId("Skip_LightFromMap"), 1));
-    parameters.SetParam(SParam_Id(CMwId("CubeReflect"), m_Viewport && m_Viewport->WantsSecondCubeReflect ? 2 : 1));
+    parameters.SetParam(SParam_Id(CMwId("CubeReflect"), m_Viewport && m_Viewport->WantsCubeReflectVariant2 ? 2 : 1));
 
     for (CMwNodRef<CPlugMaterial>& material : model.Materials) {
         if (!material || !material->Fid) continue;
@@ -123,7 +123,7 @@ u32 CHmsMgrVisDyna::AddInstance(u32 row, const GmIso4& location, u32 lodValue, C
     instance.Location = location;
     instance.VisCst = NewVisCst(m_Models[row].Kind);
     instance.VisCst->Visual = SHmsDynaVisual(*instance.Model);
-    instance.VisCst->Visual.LodIndex = ChooseLod(instance.Model->LodThresholds, lodValue);
+    instance.VisCst->Visual.LodIndex = ChooseLod(instance.Model->LodVertexCounts, lodValue);
     if (!item) instance.OwnItem = item = new CHmsItem;
     instance.Item = item;
     CreateLights(instance);
@@ -188,8 +188,8 @@ CMwNodRef<CPlugSolid> CHmsMgrVisDyna::BuildSolidFromModel(const CPlugSolid2Model
 {
     const auto newTree = [&] {
         const CMwNodRef<CPlugTree> tree = new CPlugTree;
-        tree->Flags.IsCustomBBox = model.Flags.HasOwnBox;
-        if (model.Flags.HasOwnBox) tree->BBox = model.OwnBox;
+        tree->Flags.IsCustomBBox = model.Flags.HasCustomBox;
+        if (model.Flags.HasCustomBox) tree->BBox = model.CustomBox;
         return tree;
     };
     const CMwNodRef<CPlugTree> root = newTree();
@@ -213,6 +213,6 @@ CMwNodRef<CPlugSolid> CHmsMgrVisDyna::BuildSolidFromModel(const CPlugSolid2Model
     solid->SetTree(root.Get());
     solid->LodDistances.assign(lodDistances.begin(), lodDistances.end());
     solid->PreLight = model.PreLight;
-    solid->WriteTime = model.WriteTime;
+    solid->ImportTime = model.ImportTime;
     return solid;
 }

@@ -60,7 +60,7 @@ TEST_F(MovingModels, IdsAreGivenAgain)
 
 TEST_F(MovingModels, AnInstanceHasItsOwnLevelAndPose)
 {
-    Model->LodThresholds = { 100, 50, 10 };
+    Model->LodVertexCounts = { 100, 50, 10 };
     Model->Kind = CPlugSolid2Model::kCar;
     Model->Flags.HasJointFlags = true;
     Model->Skel = new CPlugSkel;

@@ -7,12 +7,12 @@
 
 std::vector<SHmsParticleSlot>* CHmsParticleNode::LockSlots()
 {
-    return std::exchange(m_IsBusy, true) ? nullptr : &m_Slots;
+    return std::exchange(m_AreSlotsLocked, true) ? nullptr : &m_Slots;
 }
 
 void CHmsParticleNode::UnlockSlots()
 {
-    m_IsBusy = false;
+    m_AreSlotsLocked = false;
     ClearPending();
 }
 

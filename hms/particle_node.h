@@ -64,7 +64,7 @@ public:
     std::vector<SHmsParticleSlot>* LockSlots();
     void UnlockSlots();
     const std::vector<SHmsParticleSlot>& GetSlots() const { return m_Slots; }
-    bool IsBusy() const { return m_IsBusy; }
+    bool AreSlotsLocked() const { return m_AreSlotsLocked; }
     void ClearPending();
     void Clear(); // removes all emitters, spawns and discards, but keeps the samplers of meshes
 
@@ -103,7 +103,7 @@ private:
     GmColor GetLightColor(const SHmsParticleSpawn& spawn, const GmColor& ambient) const;
 
     std::vector<SHmsParticleSlot> m_Slots;
-    bool m_IsBusy = false;
+    bool m_AreSlotsLocked = false;
     std::vector<SDelayedSpawn> m_DelayedSpawns;
     std::vector<SHmsSurfaceSampler> m_Samplers;
     std::vector<s32> m_FreeSamplers;

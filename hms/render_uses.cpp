@@ -11,7 +11,7 @@ void SHmsSampledRenderKinds::Add(const CPlugTree& tree)
         if (sampler && sampler->Bitmap && sampler->Bitmap->Render) m_Kinds |= 1u << sampler->Bitmap->Render->Kind;
 }
 
-static std::optional<GmIso4> ComputeUvFrame(const CPlugVisual& visual)
+static std::optional<GmIso4> ComputeUvToVisual(const CPlugVisual& visual)
 {
     const auto positions = visual.FindVertexData<GmVec3>(EPlugVertexUsage::Position);
     const auto uvs = visual.FindVertexData<GmVec2>(EPlugVertexUsage::TexCoord0);
@@ -26,10 +26,10 @@ static std::optional<GmIso4> ComputeUvFrame(const CPlugVisual& visual)
     GmVec3 normal = Cross(ab, ac);
     if (!(std::fabs(area) > 1e-10f) || !normal.Normalize()) return {};
     const GmVec3 alongU = (ab * uvAc.y - ac * uvAb.y) / area, alongV = (ac * uvAb.x - ab * uvAc.x) / area;
-    GmIso4 frame;
-    frame.SetFromAxes(alongU, alongV, normal);
-    frame.Transl = positions[a] - alongU * uvs[a].x - alongV * uvs[a].y;
-    return frame;
+    GmIso4 uvToVisual;
+    uvToVisual.SetFromAxes(alongU, alongV, normal);
+    uvToVisual.Transl = positions[a] - alongU * uvs[a].x - alongV * uvs[a].y;
+    return uvToVisual;
 }
 
 std::optional<SHmsSurfaceMapping> BuildSurfaceMapping(CPlugTree& root)
@@ -37,9 +37,9 @@ std::optional<SHmsSurfaceMapping> BuildSurfaceMapping(CPlugTree& root)
     for (const CPlugTree* tree : root.GetHierarchy()) {
         if (!SHmsSampledRenderKinds(*tree).Has(CPlugBitmapRender::SurfaceMapped)) continue;
         if (!tree->Visual || !tree->Visual->IsKindOf(ClassIdOf<CPlugVisualIndexedTriangles>)) return {};
-        const std::optional<GmIso4> frame = ComputeUvFrame(*tree->Visual);
-        if (!frame) return {};
-        return SHmsSurfaceMapping{ *frame, tree->GetLocationToAncestor() };
+        const std::optional<GmIso4> uvToVisual = ComputeUvToVisual(*tree->Visual);
+        if (!uvToVisual) return {};
+        return SHmsSurfaceMapping{ *uvToVisual, tree->GetLocationToAncestor() };
     }
     return {};
 }

@@ -49,14 +49,14 @@ void CHmsSolidVisCst::SetAllocTransform(const GmScaleOffset2& transform)
     GetOrAddConstant(EGpuConstant::CorpusToLightGenSprite_SxyTwz)[0] = { scale.x, scale.y, offset.y, offset.x };
 }
 
-void CHmsSolidVisCst_Static::SetLightMapTransformFromRect(SHmsAtlasSize atlas, const GmRect& solidRect,
+void CHmsSolidVisCst_Static::SetLightMapTransformFromRect(SHmsAtlasSize atlas, const GmRect& solidUvRect,
                                                           EHmsLightMapSet set)
 {
     const auto divided = [](GmVec2 v, GmVec2 by) {
         return GmVec2{ by.x != 0 ? v.x / by.x : 0, by.y != 0 ? v.y / by.y : 0 };
     };
-    const GmVec2 size = solidRect.GetSize(), texels = { float(atlas.Width), float(atlas.Height) };
-    const GmScaleOffset2 toUnit = { divided({ 1, 1 }, size), divided({ -solidRect.XMin, -solidRect.YMin }, size) };
+    const GmVec2 size = solidUvRect.GetSize(), texels = { float(atlas.Width), float(atlas.Height) };
+    const GmScaleOffset2 toUnit = { divided({ 1, 1 }, size), divided({ -solidUvRect.XMin, -solidUvRect.YMin }, size) };
     const GmScaleOffset2 toAtlas = { divided({ float(LightMapRect.Width), float(LightMapRect.Height) }, texels),
                                      divided({ float(u32(LightMapRect.x)), float(u32(LightMapRect.y)) }, texels) };
     SetLightMapTransform(GmScaleOffset2().SetConcat(toUnit, toAtlas), set);

@@ -50,8 +50,8 @@ struct SHmsAtlasRect {
 
 // The place of a rendered bitmap on the flat part of a solid that shows it.
 struct SHmsSurfaceMapping {
-    GmIso4 UvFrame;  // from texture coordinates, and the height above the surface, to the space of the visual
-    GmIso4 Location; // the place of the visual in the solid
+    GmIso4 UvToVisual; // from texture coordinates, and the height above the surface, to the space of the visual
+    GmIso4 Location;   // the place of the visual in the solid
     GmScaleOffset2 Window = {};
 };
 
@@ -60,8 +60,8 @@ class CHmsSolidVisCst_Static : public CHmsSolidVisCst {
 public:
     bool IsKind(EHmsVisKind kind) const override { return kind == EHmsVisKind::Static; }
 
-    // Maps `solidRect`, which is in the solid's own light-map coordinates, onto `LightMapRect`.
-    void SetLightMapTransformFromRect(SHmsAtlasSize atlas, const GmRect& solidRect,
+    // Maps `solidUvRect`, which is in the solid's own light-map coordinates, onto `LightMapRect`.
+    void SetLightMapTransformFromRect(SHmsAtlasSize atlas, const GmRect& solidUvRect,
                                       EHmsLightMapSet set = EHmsLightMapSet::First);
     void SetSceneValue(float value) { SceneValue = value; }
 
@@ -101,10 +101,10 @@ public:
 
     struct SLook {
         float EnergyScale = 1;
-        bool HasSecondLook = false;
+        bool ShowsTeamColors = false;
         std::array<GmColor, 2> TeamColors;
-        float TeamGain = 0; // how strongly the first team colour shows on the whole body
-        float Teleport = 0; // how strong the effect is with which an eliminated body vanishes, from 0 to 1
+        float TeamGain = 0;          // how strongly the first team colour shows on the whole body
+        float TeleportIntensity = 0; // how strong the effect is with which an eliminated body vanishes, from 0 to 1
         GmColor Highlight = {};
     } Look;
 };

@@ -32,7 +32,7 @@ struct SHmsVIdFilter {
 };
 
 // Class-table members for the bits of a word of EHmsVId. As with BITS, a class that must react to changes declares
-// OnBitsSet().
+// OnBitFieldSet().
 // clang-format off
 #define VID_BIT(prefix, name, word) VALUE(bool, prefix##name, \
     .Get = {[](CMwNod& nod, SMwParamValue& out) { \
@@ -41,7 +41,7 @@ struct SHmsVIdFilter {
     .Set = {[](CMwNod& nod, const void* value) { \
         Self& self = static_cast<Self&>(nod); \
         self.word = WithVId(self.word, kVId##name, *static_cast<const bool*>(value)); \
-        [](auto& object) { if constexpr (requires { object.OnBitsSet(); }) object.OnBitsSet(); }(self); \
+        [](auto& object) { if constexpr (requires { object.OnBitFieldSet(); }) object.OnBitFieldSet(); }(self); \
     }, EMwParam::Bool})
 #define VID_BITS(prefix, word) \
     VID_BIT(prefix, Reflected, word), VID_BIT(prefix, ReflectMirror, word), VID_BIT(prefix, Refracted, word), \

@@ -159,7 +159,7 @@ void CHmsZone::RemoveCorpus(CHmsCorpus& corpus)
     SetListed(corpus.m_Category ? CorpusCats[*corpus.m_Category] : AttachedCorpora, corpus, &CHmsCorpus::m_Place,
               false);
     if (m_VertexPacker) m_VertexPacker->RemoveCorpus(corpus);
-    SetSpecialLists(corpus, nullptr);
+    SetRenderPassLists(corpus, nullptr);
     corpus.Item->RemoveCorpus(corpus);
     corpus.m_Category.reset();
     corpus.Item = nullptr;
@@ -179,12 +179,12 @@ void CHmsZone::ChangeCorpusCategory(CHmsCorpus& corpus, EHmsCategory category)
 
 void CHmsZone::Classify(CHmsCorpus& corpus)
 {
-    if (corpus.m_Category) SetSpecialLists(corpus, corpus.Item);
+    if (corpus.m_Category) SetRenderPassLists(corpus, corpus.Item);
 }
 
 // Adds the corpus to the lists of passes that `item` asks for, and removes it from the others. Without `item`, removes
 // the corpus from all these lists.
-void CHmsZone::SetSpecialLists(CHmsCorpus& corpus, const CHmsItem* item)
+void CHmsZone::SetRenderPassLists(CHmsCorpus& corpus, const CHmsItem* item)
 {
     using enum CPlugBitmapRender::EKind;
     SHmsSampledRenderKinds uses;
@@ -247,7 +247,7 @@ void CHmsZone::RemoveCorpusLight(CHmsLight& light)
     const CMwNodRef<CHmsCorpusLight> corpusLight = light.FindCorpusLight(this);
     if (!corpusLight) return;
     if (corpusLight->Companion) --CompanionLightCount;
-    Unlist(*corpusLight);
+    UnlistByKind(*corpusLight);
     SetListed(m_AllCorpusLights, *corpusLight, &CHmsCorpusLight::m_PlaceInAll, false);
     corpusLight->Detach();
 
@@ -263,12 +263,12 @@ void CHmsZone::ListByKind(CHmsCorpusLight& corpusLight)
     if (!description) return;
     corpusLight.m_Kind = description->GetLightKind();
     std::vector<CHmsCorpusLight*>& list = CorpusLights[corpusLight.m_Kind];
-    if (corpusLight.m_Kind == GxLight::Ambient && !list.empty()) Unlist(*list[0]);
+    if (corpusLight.m_Kind == GxLight::Ambient && !list.empty()) UnlistByKind(*list[0]);
     SetListed(list, corpusLight, &CHmsCorpusLight::m_Place, true);
     if (m_VertexPacker && corpusLight.Light->UpdateType == CHmsLight::Static) m_VertexPacker->AddLight(corpusLight);
 }
 
-void CHmsZone::Unlist(CHmsCorpusLight& corpusLight)
+void CHmsZone::UnlistByKind(CHmsCorpusLight& corpusLight)
 {
     SetListed(CorpusLights[corpusLight.m_Kind], corpusLight, &CHmsCorpusLight::m_Place, false);
     if (m_VertexPacker) m_VertexPacker->RemoveLight(corpusLight);

@@ -112,10 +112,10 @@ private:
     friend CHmsPoc;
     friend CHmsLight;
     void ChangeCorpusCategory(CHmsCorpus& corpus, EHmsCategory category);
-    void SetSpecialLists(CHmsCorpus& corpus, const CHmsItem* item);
+    void SetRenderPassLists(CHmsCorpus& corpus, const CHmsItem* item);
     void RegisterWaterPlane(const CHmsCorpus& corpus);
     void ListByKind(CHmsCorpusLight& corpusLight);
-    void Unlist(CHmsCorpusLight& corpusLight);
+    void UnlistByKind(CHmsCorpusLight& corpusLight);
 
     void SetFogFormula(EGxFogFormula formula) { FogDesc.Formula = std::min(formula, EGxFogFormula::Linear); }
     void SetFogSpace(EGxFogSpace space) { FogDesc.Space = std::min(space, EGxFogSpace::World); }

@@ -45,12 +45,12 @@ protected:
     void Classify(CHmsCorpus&) override {} // does nothing, because a layer has no special passes
 
 private:
-    GmBoxAligned GetFrustumValues() const;
-    void SetFrustumValues(const GmBoxAligned& values);
-    GmVec3 GetFrustumCenter() const { return GetFrustumValues().Center; }
-    void SetFrustumCenter(GmVec3 center) { SetFrustumValues({ center, GetFrustumHalfDiag() }); }
-    GmVec3 GetFrustumHalfDiag() const { return GetFrustumValues().HalfDiag; }
-    void SetFrustumHalfDiag(GmVec3 halfDiag) { SetFrustumValues({ GetFrustumCenter(), halfDiag }); }
+    GmBoxAligned GetFrustumBoxOrBounds() const;
+    void SetFrustumBoxOrBounds(const GmBoxAligned& values);
+    GmVec3 GetFrustumCenter() const { return GetFrustumBoxOrBounds().Center; }
+    void SetFrustumCenter(GmVec3 center) { SetFrustumBoxOrBounds({ center, GetFrustumHalfDiag() }); }
+    GmVec3 GetFrustumHalfDiag() const { return GetFrustumBoxOrBounds().HalfDiag; }
+    void SetFrustumHalfDiag(GmVec3 halfDiag) { SetFrustumBoxOrBounds({ GetFrustumCenter(), halfDiag }); }
 };
 template <>
 inline constexpr SMwEnum EnumOf<CHmsZoneOverlay::EPickEnableMode> = { "", { "Disabled", "Foreground", "Always" } };

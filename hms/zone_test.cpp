@@ -102,8 +102,8 @@ TEST(HmsZone, MapsARenderedBitmapOntoItsSurface)
     const CMwNodRef<CHmsItem> item = ItemSampling(CPlugBitmapRender::SurfaceMapped);
     zone.AddItem(*item, {});
     ASSERT_EQ(zone.SurfaceMappedCorpora.size(), 1u);
-    const GmIso4& frame = zone.SurfaceMappedCorpora[0]->VisCst->SurfaceMapping->UvFrame;
-    EXPECT_NEARLY((GmVec3{ 3, 5, 1 }.MultIso4(frame)), (GmVec3{ 6, 2, 20 }));
+    const GmIso4& uvToVisual = zone.SurfaceMappedCorpora[0]->VisCst->SurfaceMapping->UvToVisual;
+    EXPECT_NEARLY((GmVec3{ 3, 5, 1 }.MultIso4(uvToVisual)), (GmVec3{ 6, 2, 20 }));
     item->CreateDefaultSolid();
     EXPECT_TRUE(zone.SurfaceMappedCorpora.empty());
 }

@@ -93,8 +93,8 @@ static CFastStringInt MakeCarSkin(const CFastStringInt& sourceFolder, const CFas
 
     const SFolderListing listing = ListFolder(source.GetFullDirName()).value_or(SFolderListing());
     const SFileNameAdvice advice = GetFileNameAdvice(source.GetFullDirName(), listing);
-    if (!advice.CaseDuplicates.empty()) throw SCarSkinError{ advice.CaseDuplicates[0] };
-    for (const CFastStringInt& line : advice.Unnameable) Warn(line);
+    if (!advice.CaseDuplicateLines.empty()) throw SCarSkinError{ advice.CaseDuplicateLines[0] };
+    for (const CFastStringInt& line : advice.UnnameableFileLines) Warn(line);
     for (const SFileEntry& folder : listing.Folders)
         Warn(HostPath(source.GetFullDirName() + folder.Name + u'\\') + " is left out: a skin has no folders.");
     CZipWriter zip;
@@ -157,7 +157,7 @@ static CFastStringInt MakeCarSkin(const CFastStringInt& sourceFolder, const CFas
 void RunCarSkinCommand(std::span<const CFastStringInt> arguments, CCommandResult& result)
 {
     try {
-        result.Say(MakeCarSkin(arguments[0], arguments[1]));
+        result.SetText(MakeCarSkin(arguments[0], arguments[1]));
     } catch (const SCarSkinError& error) {
         result.Fail(FormatArgs("Error : %1", { error.Text }));
     }

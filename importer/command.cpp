@@ -39,7 +39,7 @@ void CCommandResult::Append(std::u16string_view text, bool isFailure)
     m_HasFailed |= isFailure;
 }
 
-void CCommandResult::FailOnStandardError(std::u16string_view text)
+void CCommandResult::WarnAndFail(std::u16string_view text)
 {
     Warn(text);
     m_HasFailed = true;
@@ -66,8 +66,8 @@ std::optional<std::vector<CFastStringInt>> FindSources(std::u16string_view folde
     if (!listing) return {};
     const bool isPattern = pattern.find_first_of(u"*?") != pattern.npos;
     const SFileNameAdvice advice = GetFileNameAdvice(folder, *listing, pattern);
-    for (const auto* lines : { &advice.CaseDuplicates, &advice.Unnameable })
-        for (const CFastStringInt& line : *lines) isPattern ? result.FailOnStandardError(line) : Warn(line);
+    for (const auto* lines : { &advice.CaseDuplicateLines, &advice.UnnameableFileLines })
+        for (const CFastStringInt& line : *lines) isPattern ? result.WarnAndFail(line) : Warn(line);
     std::vector<CFastStringInt> names;
     for (const SFileEntry& file : listing->Files)
         if (IsLegalPath(file.Name)) names.push_back(file.Name);

@@ -9,10 +9,10 @@
 class CCommandResult {
 public:
     // Only the last message goes to standard output. An earlier one goes to standard error if it was a failure.
-    void Say(CFastStringInt message) { Replace(std::move(message), false); }
+    void SetText(CFastStringInt message) { Replace(std::move(message), false); }
     void Fail(CFastStringInt message) { Replace(std::move(message), true); }
     void Append(std::u16string_view text, bool isFailure); // adds the text to the end of the present message
-    void FailOnStandardError(std::u16string_view text);    // the text only goes to standard error
+    void WarnAndFail(std::u16string_view text);            // the text only goes to standard error
     // Does one part of the work. An exception fails that part and leaves the others alone.
     template <class Work> void Try(Work work)
     {

@@ -160,12 +160,12 @@ CMwNodRef<CPlugSolid2Model> CObjectImport::MakeSolid(const CPlugModel& model)
     }
     for (const CPlugSolid2Model::SShadedGeom& geom : solid->ShadedGeoms) {
         const SPlugVisualFrame intact = geom.Visual->GetFrames()[0];
-        solid->OwnBox.AddBox(geom.Visual->GetVertexRangeBBox(intact.FirstVertex, intact.VertexCount));
+        solid->CustomBox.AddBox(geom.Visual->GetVertexRangeBBox(intact.FirstVertex, intact.VertexCount));
     }
-    solid->Flags.HasOwnBox = true;
+    solid->Flags.HasCustomBox = true;
     SPackedDateTime now;
     SetPackedTimeUtcNow(now);
-    PackedTimeToFileTime(now, &solid->WriteTime);
+    PackedTimeToFileTime(now, &solid->ImportTime);
     return solid;
 }
 

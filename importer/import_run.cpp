@@ -6,7 +6,7 @@
 
 #include <algorithm>
 
-bool CImportRun::Save(CMwNod& nod, CSystemFid& target, CFastStringInt* error, CMwNodRef<CMwNod>* lastOwner)
+bool CImportRun::Save(CMwNod& nod, CSystemFid& target, CFastStringInt* error, CMwNodRef<CMwNod>* referenceToRelease)
 {
     const auto fail = [&](const char* why) {
         *error += FormatArgs(why, { target.FileName });
@@ -14,7 +14,8 @@ bool CImportRun::Save(CMwNod& nod, CSystemFid& target, CFastStringInt* error, CM
     };
     if (std::ranges::count(m_Written, &target, &CMwNodRef<CSystemFid>::Get))
         return fail("%1 holds another of these files already.");
-    if (!CSystemArchiveNod::SaveNodToFid(target, nod, kSaveCompressed | kSaveWithoutEditorData, true, lastOwner))
+    if (!CSystemArchiveNod::SaveNodToFid(target, nod, kSaveCompressed | kSaveWithoutEditorData, true,
+                                         referenceToRelease))
         return fail("Cannot write %1.");
     m_Written.emplace_back(&target);
     return true;

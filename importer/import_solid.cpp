@@ -97,9 +97,9 @@ static bool MakeSolid(CSystemFid& source, CSystemFid& target, bool with3dsMateri
     solid->SetVisualFlags(true);
     if (!why->empty()) return false;
     if (kept) *kept = solid;
-    CMwNodRef<CMwNod> lastOwner(solid.Get());
+    CMwNodRef<CMwNod> referenceToRelease(solid.Get());
     solid = nullptr;
-    return run.Save(*lastOwner, target, why, &lastOwner);
+    return run.Save(*referenceToRelease, target, why, &referenceToRelease);
 }
 
 CMwNodRef<CSystemFid> ImportSolid(CSystemFid& source, CSystemFids& folder, bool with3dsMaterials, CImportRun& run,

@@ -83,7 +83,7 @@ TEST(Importer, AFailureIsNeverForgotten)
     result.Fail(u"a.3ds is damaged");
     result.Try([] { throw CClassicBufferException{ 0, u"b.3ds" }; });
     EXPECT_EQ(result.GetText(), u"Error : cannot read b.3ds: the file or its disk is damaged");
-    result.Say(u"Saved c");
+    result.SetText(u"Saved c");
     EXPECT_TRUE(result.HasFailed());
     EXPECT_EQ(result.GetText(), u"Saved c");
     result.Append(u"d : Saved\r\n", false);

@@ -76,7 +76,7 @@ private:
 
     bool AddMesh(CPlugModelMesh& mesh, const GmIso4& location, u32 lodMask)
     {
-        if (const char* why = FindInfluenceFault(mesh)) return Fail(Widen(why));
+        if (const char* why = FindInfluenceCountFault(mesh)) return Fail(Widen(why));
         CMeshPartsForVisuals parts(mesh, m_Params, GetEnlargement(location));
         while (const auto part = parts.Next()) {
             if (!part->GetVertexCount()) { // all of its polygons were without area
@@ -171,7 +171,7 @@ CMwNodRef<CPlugSolid2Model> ConvertModelTreeToSolid2Model(const CPlugModel& mode
         builder.Model->Skel.SetNod(model.LinkedNod.Get());
     if (!model.ModelTree) return builder.Model;
 
-    CMwNodRef<CPlugModelTree> tree = CloneOrTakeModelTree(model, params);
+    CMwNodRef<CPlugModelTree> tree = CloneModelTreeToConvert(model, params);
     LayoutInstanceLightMapUvs(*tree);
     // A warning about damaged parts that do not fit the intact ones, so that the model shows both.
     CFastStringInt ofDamageParts;

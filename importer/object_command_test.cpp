@@ -40,8 +40,9 @@ struct SArtist : CImporterProgram {
     {
         std::vector<SFbxTestNode> nodes;
         for (const std::string& material : materials)
-            nodes.push_back(
-                { .Name = "Rock" + material, .Mesh = MakeFbxCube(halfSize, uvLayerCount), .Materials = { material } });
+            nodes.push_back({ .Name = "Rock" + material,
+                              .Mesh = MakeFbxCubeMesh(halfSize, uvLayerCount),
+                              .Materials = { material } });
         return WriteFbx(MakeFbxScene(nodes, 7400), {});
     }
     void Write(const std::string& name, std::string_view content)
@@ -193,9 +194,9 @@ TEST(ObjectCommand, NobodyCollidesWithTheDamagedPose)
 {
     SArtist artist;
     artist.Write("Kyrel/Sub/Rock.fbx",
-                 WriteFbx(MakeFbxScene({ { .Name = "Door", .Mesh = MakeFbxCube(1, 2), .Materials = { "_TDSN_A" } },
+                 WriteFbx(MakeFbxScene({ { .Name = "Door", .Mesh = MakeFbxCubeMesh(1, 2), .Materials = { "_TDSN_A" } },
                                          { .Name = "_Door",
-                                           .Mesh = MakeFbxCube(1, 2),
+                                           .Mesh = MakeFbxCubeMesh(1, 2),
                                            .Properties = { { "Lcl Translation", { 0, 3, 0 } } },
                                            .Materials = { "_TDSN_A" } } },
                                        7400),
@@ -253,7 +254,7 @@ TEST(ObjectCommand, TellsWhatItLeavesOut)
         artist.Write(name, WriteFbx(MakeFbxScene(nodes, 7400), {}));
     };
     const auto part = [](const char* name, u32 uvLayerCount = 2) {
-        return SFbxTestNode{ .Name = name, .Mesh = MakeFbxCube(1, uvLayerCount), .Materials = { "_TDSN_A" } };
+        return SFbxTestNode{ .Name = name, .Mesh = MakeFbxCubeMesh(1, uvLayerCount), .Materials = { "_TDSN_A" } };
     };
     SFbxTestNode damaged = part("_Win");
     for (SFbxTestRecord& record : damaged.Mesh)
@@ -267,7 +268,7 @@ TEST(ObjectCommand, TellsWhatItLeavesOut)
     write("Kyrel/Gate.fbx", { part("Gate_LOD0"), part("_Gate_LOD0"), part("Gate_LOD1"), part("_Gate_LOD1") });
     write("Kyrel/Half.fbx", { part("Half_LOD0"), part("Half_LOD1"), part("_Half") });
     SFbxTestNode dust = part("Dust");
-    dust.Mesh = MakeFbxCube(0.001, 2);
+    dust.Mesh = MakeFbxCubeMesh(0.001, 2);
     write("Kyrel/Box.fbx", { part("Box"), dust });
     SFbxTestNode posed = part("Flag");
     posed.Skin = { { "Flag", { 0 }, { 1 } } };

@@ -31,7 +31,7 @@ void RunSolidCommand(std::span<const CFastStringInt> arguments, CCommandResult& 
                  HostPath(CSystemEngine::s_Instance->GetUserFolder()->GetFullDirName()));
             result.Fail(FormatArgs("Error : file not found (or not in base): %1", { arguments[0] }));
         } else if (const auto saved = ImportSolid(*source, *source->Folder, true, run, &error))
-            result.Say(FormatArgs("Saved %1", { saved->FileName }));
+            result.SetText(FormatArgs("Saved %1", { saved->FileName }));
         else
             result.Fail(error);
     }

@@ -41,7 +41,7 @@ SInputActionMap* CInputPort::CreateActionMap(EActionMapKind kind, std::string_vi
     return &map;
 }
 
-bool CInputPort::HasActionMap(const SInputActionMap* map) const
+bool CInputPort::IsActionMapAlive(const SInputActionMap* map) const
 {
     return std::ranges::any_of(m_ActionMaps, [map](const auto& each) { return each.get() == map; });
 }

@@ -20,18 +20,18 @@ bool SInputEventIterator::Next(SInputEvent* event)
 
 void SInputEventStore::SSlot::Leave(SEntry entry)
 {
-    if (!IsFirstDropped)
+    if (!KeepsDroppedEntry)
         Entries.push_front(entry);
     else if (entry.Time >= Entries.front().Time)
         Entries.front() = entry;
-    IsFirstDropped = true;
+    KeepsDroppedEntry = true;
 }
 
 const SInputEventStore::SEntry* SInputEventStore::SSlot::Find(u32 time) const
 {
     const auto later = std::ranges::upper_bound(Entries, time, {}, &SEntry::Time);
     if (later != Entries.begin()) return &*std::prev(later);
-    return IsFirstDropped ? &Entries.front() : nullptr;
+    return KeepsDroppedEntry ? &Entries.front() : nullptr;
 }
 
 void SInputEventStore::Clear()
@@ -41,7 +41,7 @@ void SInputEventStore::Clear()
     m_Entries.clear();
     for (SSlot& slot : m_Slots) {
         slot.Entries.clear();
-        slot.IsFirstDropped = false;
+        slot.KeepsDroppedEntry = false;
     }
     m_StateFrame = 0;
     ++m_Generation;
@@ -87,8 +87,8 @@ void SInputEventStore::DropOldest()
 {
     const SEntry oldest = m_Entries.front();
     SSlot& slot = m_Slots[oldest.Packed >> 24];
-    if (slot.IsFirstDropped) slot.Entries.pop_front();
-    slot.IsFirstDropped = true;
+    if (slot.KeepsDroppedEntry) slot.Entries.pop_front();
+    slot.KeepsDroppedEntry = true;
     m_Entries.pop_front();
     ++m_DroppedCount;
 }
@@ -109,8 +109,8 @@ bool SInputEventStore::AddEvent(const SInputValue& value, u32 time)
     if (slot == kNone) return false;
     u32 bits = PackInputValue(value.Input->Kind, value.Value);
     if (value.Input->Kind == EInputValueKind::Internal) {
-        bits = m_InternalCount++ % m_Internals.size();
-        m_Internals[bits] = value;
+        bits = m_TotalInternalCount++ % m_LatestInternals.size();
+        m_LatestInternals[bits] = value;
     }
     Insert({ std::max(time, m_StateFrame), slot << 24 | bits });
     return true;
@@ -130,7 +130,7 @@ SInputEvent SInputEventStore::Unpack(const SEntry& entry) const
     const SInputDesc* const input = m_Slots[entry.Packed >> 24].Input;
     if (!input) return { {}, entry.Time };
     if (input->Kind == EInputValueKind::Internal)
-        return { m_Internals[(entry.Packed & 0xFFFFFF) % m_Internals.size()], entry.Time };
+        return { m_LatestInternals[(entry.Packed & 0xFFFFFF) % m_LatestInternals.size()], entry.Time };
     return { { input, UnpackInputValue(input->Kind, entry.Packed) }, entry.Time };
 }
 

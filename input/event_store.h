@@ -71,7 +71,8 @@ private:
         const SInputDesc* Input;
         CMwId Name;
         std::deque<SEntry> Entries = {};
-        bool IsFirstDropped = false; // the first entry has left the store, and only tells the state before the next one
+        bool KeepsDroppedEntry =
+            false; // the first entry has left the store, and only tells the state before the next one
 
         void Leave(SEntry entry);
         const SEntry* Find(u32 time) const;
@@ -89,8 +90,8 @@ private:
     mutable u64 m_HandledEventNumber = 0;
     std::vector<SSlot> m_Slots;
     // Values of the kind Internal do not fit into an entry. The latest ones are kept here.
-    std::array<SInputValue, 256> m_Internals;
-    u32 m_InternalCount = 0;
+    std::array<SInputValue, 256> m_LatestInternals;
+    u32 m_TotalInternalCount = 0;
     u32 m_Limit;
     u32 m_StateFrame = 0, m_Generation = 0;
     bool m_HasFixedSlots;

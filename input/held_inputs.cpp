@@ -12,7 +12,7 @@ bool IsInputHeld(const SInputDesc* input)
     return port && input && port->GetInputState(input).Value != 0;
 }
 
-bool IsInputReleased(const SInputDesc* input) { return CInputEngine::GetPort() && !IsInputHeld(input); }
+bool IsInputNotHeld(const SInputDesc* input) { return CInputEngine::GetPort() && !IsInputHeld(input); }
 
 void CHeldInputs::OnInputEvent(const SInputValue& event)
 {
@@ -27,8 +27,8 @@ void CHeldInputs::Update()
 {
     const CInputPort* const port = CInputEngine::GetPort();
     const SInputActionMap* const map = port ? port->CurrentActionMap : nullptr;
-    if (std::exchange(m_ActionMap, map) != map) m_Inputs.clear();
-    std::erase_if(m_Inputs, IsInputReleased);
+    if (std::exchange(m_LastSeenActionMap, map) != map) m_Inputs.clear();
+    std::erase_if(m_Inputs, IsInputNotHeld);
 }
 
 bool CHeldInputs::Has(const SInputDesc* input) const { return input && std::ranges::count(m_Inputs, input) != 0; }

@@ -9,7 +9,7 @@ class SInputActionMap;
 // Tell whether a key or button is held at this moment, no matter who got its events. They are for modifiers, and for
 // the end of a drag. Without a port both return false, so that a drag ends only by its own event.
 bool IsInputHeld(const SInputDesc* input);
-bool IsInputReleased(const SInputDesc* input);
+bool IsInputNotHeld(const SInputDesc* input);
 
 // The keys and buttons whose presses have reached the owner of this object. Only these may move something while they
 // are held: a key that types into a text field above the owner is not among them. The list becomes empty when the port
@@ -23,5 +23,5 @@ public:
 
 private:
     std::vector<const SInputDesc*> m_Inputs;
-    const SInputActionMap* m_ActionMap = nullptr; // the action map of the port at the last update
+    const SInputActionMap* m_LastSeenActionMap = nullptr; // the action map of the port at the last update
 };

@@ -53,7 +53,7 @@ class CInputPort : public CMwNod {
     void SetActionMap(SInputActionMap* map, EInputsMode mode);
     void SetInputsMode(EInputsMode mode);
     EInputsMode GetInputsMode() const { return InputsMode; }
-    bool HasActionMap(const SInputActionMap* map) const; // returns false once the map is destroyed
+    bool IsActionMapAlive(const SInputActionMap* map) const; // returns false once the map is destroyed
     void ResetEventStore(bool forceResync);
     // Takes the states of the devices over into the store. With `fromReset`, they get the time 0 there.
     void ResyncInputStates(bool fromReset);

@@ -11,8 +11,9 @@ public:
 
     virtual bool HasFocus() const = 0;
     virtual bool IsPointerInside() const = 0;
-    virtual std::span<const u8> GetHeldKeys() const = 0; // for each scan code: 1 while the key is held, otherwise 0
-    virtual u32 GetHeldButtons() const = 0;              // a bit for each mouse button: left 1, middle 2, right 4
+    virtual std::span<const u8>
+    GetKeyStatesByScanCode() const = 0;     // for each scan code: 1 while the key is held, otherwise 0
+    virtual u32 GetHeldButtons() const = 0; // a bit for each mouse button: left 1, middle 2, right 4
     struct SSize {
         s32 Width, Height;
     };

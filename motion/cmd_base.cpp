@@ -37,7 +37,7 @@ MW_CLASS_TABLE(CMotionCmdBase) = {
     .Chunks = {
         {0x000, kReadOnly, STORES(OWN_FIELDS)},
         {0x001, kReadOnly, STORES(OWN_FIELDS, it.IsAbsolutePhase)},
-        {0x002, kSaved, RUNS(DoFields(archive, OWN_FIELDS, it.IsAbsolutePhase); it.ArchiveParams(archive))},
+        {0x002, kSaved, RUNS(DoFields(archive, OWN_FIELDS, it.IsAbsolutePhase); it.ArchiveCmdBaseParams(archive))},
         {0x0802A000, kReadOnly, RUNS(it.ReadOld(archive, 0))},
         {0x0802A001, kReadOnly, RUNS(it.ReadOld(archive, 1))},
         {0x0802A002, kReadOnly, RUNS(it.ReadOld(archive, 2))},
@@ -102,8 +102,8 @@ void CMotionCmdBase::Start()
     SMotionRhythm& rhythm = GetRhythm();
     const u32 period = rhythm.PeriodMs = rhythm.GetPeriodMs(), now = GetTime();
     if (!IsAbsolutePhase)
-        rhythm.SetOffsetMs(
-            u32(m_StoppedAtMs < now ? period - (now - m_StoppedAtMs) % period : (m_StoppedAtMs - now) % period));
+        rhythm.SetOffsetMs(u32(m_ResumePositionMs < now ? period - (now - m_ResumePositionMs) % period
+                                                        : (m_ResumePositionMs - now) % period));
     m_IsOver = false;
     LoopCount = 0;
     NormedValue = Wave(WaveType, Locate());
@@ -114,7 +114,7 @@ void CMotionCmdBase::Stop()
     if (!IsStarted()) return;
     CMwCmd::Stop();
     LoopCount = 0;
-    m_StoppedAtMs = GetPositionMs();
+    m_ResumePositionMs = GetPositionMs();
 }
 
 void CMotionCmdBase::Run()
@@ -152,7 +152,7 @@ void CMotionCmdBase::SetPeriod(u32 ms)
     const double position = wrap(now % former + double(WrapRealToRange(phase, 0, 1) * float(former)), former);
     m_OwnRhythm.PeriodMs = period;
     m_OwnRhythm.SetOffsetMs(wrap(position * period / former - now % period, period));
-    m_StoppedAtMs = m_StoppedAtMs % former * period / former;
+    m_ResumePositionMs = m_ResumePositionMs % former * period / former;
     Locate();
 }
 
@@ -161,7 +161,7 @@ void CMotionCmdBase::SetPhase(float phase)
     if (!IsAbsolutePhase && IsStarted()) return;
     m_OwnRhythm.Phase = ClampReal(phase, 0, 1);
     if (IsAbsolutePhase) return;
-    m_StoppedAtMs = m_OwnRhythm.GetOffsetMs();
+    m_ResumePositionMs = m_OwnRhythm.GetOffsetMs();
     NormedValue = Wave(WaveType, m_OwnRhythm.Phase);
 }
 
@@ -172,7 +172,7 @@ void CMotionCmdBase::SetCmdBaseParams(CMotionCmdBaseParams* params)
     Locate();
 }
 
-void CMotionCmdBase::ArchiveParams(CClassicArchive& archive)
+void CMotionCmdBase::ArchiveCmdBaseParams(CClassicArchive& archive)
 {
     archive.DoNodRef(&CmdBaseParams);
     if (!archive.IsWriting) SetCmdBaseParams(CmdBaseParams.Get());

@@ -70,7 +70,7 @@ private:
     const SMotionRhythm& GetRhythm() const { return CmdBaseParams ? CmdBaseParams->Rhythm : m_OwnRhythm; }
     u64 GetPositionMs() const { return u64(GetTime()) + GetRhythm().GetOffsetMs(); }
     float Locate();
-    void ArchiveParams(CClassicArchive& archive);
+    void ArchiveCmdBaseParams(CClassicArchive& archive);
     void ReadOld(CClassicArchive& archive, u32 chunk);
 
     float NormedValue = 0;
@@ -79,7 +79,7 @@ private:
 
     SMotionRhythm m_OwnRhythm;
     EMwClock m_Clock = EMwClock::Game;
-    u64 m_StoppedAtMs = 0;
+    u64 m_ResumePositionMs = 0;
     u64 m_PeriodIndex = 0;
     u32 m_IndexedPeriodMs = 0; // m_PeriodIndex counts periods of this length
     u32 m_WrapCount = 0;

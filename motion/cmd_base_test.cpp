@@ -9,11 +9,11 @@ namespace {
 constexpr u32 kTenDays = 864'000'000;
 
 struct MotionTimeBase : testing::Test {
-    u32 GetLoopCount() { return Member<u32>(Base, "LoopCount"); }
+    u32 GetLoopCount() { return Member<u32>(TimeBase, "LoopCount"); }
 
     CTestScene Scene;
     CMotionPlayer Player;
-    CMotionCmdBase& Base = *Player.GetBase();
+    CMotionCmdBase& TimeBase = *Player.GetTimeBase();
 };
 
 } // namespace
@@ -30,11 +30,11 @@ TEST_F(MotionTimeBase, ShapesItsValueByAWave)
     };
     Player.Play();
     for (const auto& [wave, atQuarter, atThreeQuarters] : cases) {
-        Base.WaveType = wave;
+        TimeBase.WaveType = wave;
         Scene.Frame(250);
-        EXPECT_NEAR(Base.GetNormedValue(), atQuarter, 1e-6);
+        EXPECT_NEAR(TimeBase.GetNormedValue(), atQuarter, 1e-6);
         Scene.Frame(500);
-        EXPECT_NEAR(Base.GetNormedValue(), atThreeQuarters, 1e-6);
+        EXPECT_NEAR(TimeBase.GetNormedValue(), atThreeQuarters, 1e-6);
         Scene.Frame(250);
         EXPECT_EQ(GetLoopCount(), 1u);
     }
@@ -45,12 +45,12 @@ TEST_F(MotionTimeBase, ResumesWhereItStopped)
 {
     for (const float phase : { 0.f, 0.25f })
         for (u32 pause = 1; pause < 1000; ++pause) {
-            Base.SetPhase(phase);
+            TimeBase.SetPhase(phase);
             Player.Play();
             Player.Pause();
             Scene.Frame(pause * 1001);
             Player.Play();
-            ASSERT_EQ(Base.GetNormedValue(), phase) << pause;
+            ASSERT_EQ(TimeBase.GetNormedValue(), phase) << pause;
             Player.Stop();
         }
 }
@@ -59,33 +59,33 @@ TEST_F(MotionTimeBase, GoesOnFromWhereItIsWithAnotherPeriodOrClock)
 {
     Player.Play();
     Scene.Frame(kTenDays + 333);
-    Base.SetPeriod(700);
+    TimeBase.SetPeriod(700);
     Scene.Frame(0);
-    EXPECT_NEAR(Base.GetNormedValue(), 0.333f, 0.003f);
-    Base.SetClock(EMwClock::Physics);
+    EXPECT_NEAR(TimeBase.GetNormedValue(), 0.333f, 0.003f);
+    TimeBase.SetClock(EMwClock::Physics);
     Scene.Frame(0);
-    EXPECT_NEAR(Base.GetNormedValue(), 0.333f, 0.003f);
-    EXPECT_EQ(Base.GetWrapCount(), kTenDays / 1000);
+    EXPECT_NEAR(TimeBase.GetNormedValue(), 0.333f, 0.003f);
+    EXPECT_EQ(TimeBase.GetWrapCount(), kTenDays / 1000);
 
     Player.Pause();
-    Base.SetPeriod(5000);
+    TimeBase.SetPeriod(5000);
     Player.Play();
-    EXPECT_NEAR(Base.GetNormedValue(), 0.333f, 0.003f);
+    EXPECT_NEAR(TimeBase.GetNormedValue(), 0.333f, 0.003f);
 }
 
 TEST_F(MotionTimeBase, FollowsASharedRecordWithoutCountingItsChangesAsLoops)
 {
     auto* const shared = new CMotionCmdBaseParams;
-    Base.SetCmdBaseParams(shared);
+    TimeBase.SetCmdBaseParams(shared);
     Player.Play();
     Scene.Frame(kTenDays + 1000);
-    EXPECT_FLOAT_EQ(Base.GetNormedValue(), 0.1f);
-    Base.IsOnce = true;
+    EXPECT_FLOAT_EQ(TimeBase.GetNormedValue(), 0.1f);
+    TimeBase.IsOnce = true;
     for (const auto& [period, value] : { std::pair(u"5", 0.25f), std::pair(u"0", 0.5f) }) {
         ASSERT_EQ(shared->SetMemberText("Period", period), kParamDone);
         Scene.Frame(250);
         EXPECT_EQ(GetLoopCount(), 0u);
-        EXPECT_EQ(Base.GetNormedValue(), value);
+        EXPECT_EQ(TimeBase.GetNormedValue(), value);
     }
     EXPECT_TRUE(Player.IsPlaying());
 

@@ -54,10 +54,10 @@ void CMotions::RemoveMotion(u32 index)
     if (index < m_Motions.size()) m_Motions.erase(m_Motions.begin() + index);
 }
 
-bool CMotions::IsWithin(const CMotion& motion) const
+bool CMotions::IsWithin(const CMotion& outer) const
 {
-    if (&motion == this) return true;
-    const auto* const list = NodAs<CMotions>(&motion);
+    if (&outer == this) return true;
+    const auto* const list = NodAs<CMotions>(&outer);
     return list &&
            std::ranges::any_of(list->m_Motions, [this](const CMwNodRef<CMotion>& inner) { return IsWithin(*inner); });
 }

@@ -63,7 +63,7 @@ class CMotions : public CMotion {
 
 private:
     void ForEachMotion(void (CMotion::*operation)());
-    bool IsWithin(const CMotion& motion) const;
+    bool IsWithin(const CMotion& outer) const;
     void Append(CMwNod* nod) { AddMotion(nod); }
     void ArchiveMotions(CClassicArchive& archive);
 

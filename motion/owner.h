@@ -12,7 +12,7 @@ struct SMotionClouds {
     CFuncClouds& Func;
     std::vector<CMwNodRef<CPlugSolid>> Solids; // the models, which the clouds take in turn; never empty
     CPlugFxLightning* Lightning;               // null: this layer has no lightning
-    bool IsSunSeen;                            // true if this weather has a sun that can be seen
+    bool WeatherHasSun;                        // true if this weather has a sun that can be seen
 };
 
 // What the weather changes in a scene. Without a viewport, it only sets how far the cameras see.
@@ -27,7 +27,7 @@ public:
     virtual void SetRain(CPlugBitmap* drop) = 0;
     virtual void SetRainSlant(const GmVec3& slant) = 0;
     // Switches on the scene's own effect of the same class as `effect`, and switches off the one before.
-    virtual void SetFx(CMwNod* effect) = 0;
+    virtual void SelectFxLike(CMwNod* effect) = 0;
     virtual void RefreshFx() = 0; // called after the lights and the fog have been set
 
 protected:

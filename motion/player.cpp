@@ -17,7 +17,7 @@ MW_CLASS_TABLE(CMotionPlayer) = {
         ACTION(Pause),
         ACTION(Stop),
         VALUE(bool, IsPlaying, .Access = kRead, GET(IsPlaying)),
-        VALUE(CMotionCmdBase*, Base, .Access = kRead, GET(GetBase)),
+        VALUE(CMotionCmdBase*, Base, .Access = kRead, GET(GetTimeBase)),
         VALUE(float, BaseValue, GET(GetBaseValue), SET(IgnoreBaseValue)),
         FIELD(SavePlayState),
         VALUE(CFastArray<CMwNodRef<CMotionTrack>>, Tracks, .Access = kRead | kAdd | kRemove,
@@ -36,8 +36,8 @@ MW_CLASS_TABLE(CMotionPlayer) = {
 
 CMotionPlayer::CMotionPlayer() : m_DeferredStop(new CMwCmdFastCall(MwBind<&CMotionPlayer::Stop>(*this)))
 {
-    m_Base->Player = this;
-    m_Base->SelectBuffer(kMomentMotionClocks);
+    m_TimeBase->Player = this;
+    m_TimeBase->SelectBuffer(kMomentMotionClocks);
     m_DeferredStop->SelectBuffer(kMomentDeferredStop);
 }
 
@@ -46,8 +46,8 @@ CMotionPlayer::CMotionPlayer() : m_DeferredStop(new CMwCmdFastCall(MwBind<&CMoti
 CMotionPlayer::~CMotionPlayer()
 {
     m_DeferredStop->Stop();
-    m_Base->Stop();
-    m_Base->Player = nullptr;
+    m_TimeBase->Stop();
+    m_TimeBase->Player = nullptr;
     for (const CMwNodRef<CMotionTrack>& track : m_Tracks) track->DisableCommands();
 }
 
@@ -61,7 +61,7 @@ void CMotionPlayer::Play()
 void CMotionPlayer::Pause()
 {
     const EMotionPlayState former = std::exchange(m_State, Paused);
-    m_Base->Stop();
+    m_TimeBase->Stop();
     if (former == Stopped) ApplyPlayState();
 }
 
@@ -69,14 +69,14 @@ void CMotionPlayer::Stop()
 {
     m_DeferredStop->Stop();
     if (std::exchange(m_State, Stopped) == Stopped) return;
-    m_Base->Stop();
+    m_TimeBase->Stop();
     for (const CMwNodRef<CMotionTrack>& track : m_Tracks) track->StopTrack();
 }
 
 void CMotionPlayer::ApplyPlayState()
 {
     if (IsStopped()) return;
-    if (IsPlaying()) m_Base->Start();
+    if (IsPlaying()) m_TimeBase->Start();
     for (const CMwNodRef<CMotionTrack>& track : m_Tracks) track->Start();
 }
 
@@ -98,15 +98,15 @@ void CMotionPlayer::SelectClock()
 {
     using enum EMwClock;
     if (m_Object)
-        m_Base->SetClock(!m_Object->GetItem() || m_Object->GetNod().IsKindOf(ClassIdOf<CControlBase>) ? Computer
-                         : IsPhysics                                                                  ? Physics
-                                                                                                      : Game);
+        m_TimeBase->SetClock(!m_Object->GetItem() || m_Object->GetNod().IsKindOf(ClassIdOf<CControlBase>) ? Computer
+                             : IsPhysics                                                                  ? Physics
+                                                                                                          : Game);
 }
 
 void CMotionPlayer::SetPhysics(bool isPhysics)
 {
     IsPhysics = isPhysics;
-    m_Base->SelectBuffer(isPhysics ? kMomentPhysicsMotion : kMomentMotionClocks);
+    m_TimeBase->SelectBuffer(isPhysics ? kMomentPhysicsMotion : kMomentMotionClocks);
     SelectClock();
     for (const CMwNodRef<CMotionTrack>& track : m_Tracks) track->SetPhysics(isPhysics);
 }
@@ -116,7 +116,7 @@ u32 CMotionPlayer::AddTrack(CMotionTrack& track)
     const u32 index = u32(std::ranges::find(m_Tracks, &track, &CMwNodRef<CMotionTrack>::Get) - m_Tracks.begin());
     if (index < m_Tracks.size()) return index;
     m_Tracks.emplace_back(&track);
-    track.TimeBase = m_Base;
+    track.TimeBase = m_TimeBase;
     track.SetOwner(GetSceneObject());
     track.SetPhysics(IsPhysics);
     return index;
@@ -137,7 +137,7 @@ void CMotionPlayer::RemoveTrack(u32 index)
 void CMotionPlayer::ArchivePlayer(CClassicArchive& archive, bool hasPhysics)
 {
     if (!archive.IsWriting) Stop();
-    m_Base->Archive(archive);
+    m_TimeBase->Archive(archive);
     if (archive.HasStoppedInChunk) return;
     ArchiveState(archive);
     if (hasPhysics) DoFields(archive, IsPhysics);
@@ -167,7 +167,7 @@ CMwNodRef<CMotionPlayer> CreateMotionPlayer(SMotionOwner* object, CMotionTrack& 
 {
     const CMwNodRef<CMotionPlayer> player = new CMotionPlayer;
     player->SetSceneObject(object);
-    if (const std::optional<float> period = track.GetPeriod()) player->GetBase()->SetPeriodSeconds(*period);
+    if (const std::optional<float> period = track.GetPeriod()) player->GetTimeBase()->SetPeriodSeconds(*period);
     player->AddTrack(track);
     return player;
 }

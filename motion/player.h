@@ -30,7 +30,7 @@ class CMotionPlayer : public CMotion {
     u32 AddTrack(CMotionTrack& track); // returns the index of the track
     void RemoveTrack(u32 index);
     const CFastArray<CMwNodRef<CMotionTrack>>& GetTracks() const { return m_Tracks; }
-    CMotionCmdBase* GetBase() const { return m_Base.Get(); }
+    CMotionCmdBase* GetTimeBase() const { return m_TimeBase.Get(); }
     // With `isPhysics`, the time base and each CMotionTrackTree run in the steps of the simulation.
     void SetPhysics(bool isPhysics);
 
@@ -40,7 +40,7 @@ class CMotionPlayer : public CMotion {
 private:
     void SelectClock();
     void AppendTrack(CMotionTrack* track);
-    float GetBaseValue() const { return m_Base->GetValue(); }
+    float GetBaseValue() const { return m_TimeBase->GetValue(); }
     void IgnoreBaseValue(float) {}
     void ArchivePlayer(CClassicArchive& archive, bool hasPhysics);
     void ArchiveState(CClassicArchive& archive);
@@ -48,7 +48,7 @@ private:
 
     bool IsPhysics = false;
     EMotionPlayState m_State = EMotionPlayState::Stopped;
-    const CMwNodRef<CMotionCmdBase> m_Base = new CMotionCmdBase;
+    const CMwNodRef<CMotionCmdBase> m_TimeBase = new CMotionCmdBase;
     const CMwNodRef<CMwCmd> m_DeferredStop;
     CFastArray<CMwNodRef<CMotionTrack>> m_Tracks;
 };

@@ -95,7 +95,7 @@ TEST(MotionPlayer, PlayedOnceEndsOnItsLastValue)
         auto* const track = new CRecordingTrack;
         const CMwNodRef<CMotionPlayer> player = mobil.Play(track);
         player->SetPhysics(isPhysics);
-        player->GetBase()->IsOnce = true;
+        player->GetTimeBase()->IsOnce = true;
         scene.Frame(755);
         scene.Frame(750);
         EXPECT_TRUE(player->IsStopped());

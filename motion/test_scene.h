@@ -69,7 +69,7 @@ public:
     void SetClouds(const SMotionClouds* clouds) override { Clouds = clouds ? clouds->Solids : decltype(Clouds)(); }
     void SetRain(CPlugBitmap* drop) override { Rain = drop; }
     void SetRainSlant(const GmVec3&) override {}
-    void SetFx(CMwNod* effect) override { Fx = effect; }
+    void SelectFxLike(CMwNod* effect) override { Fx = effect; }
     void RefreshFx() override {}
 
     SMotionSeas* GetMotionSeas() override { return this; }

@@ -125,7 +125,8 @@ void OnCrash(int signal, siginfo_t* info, void* context)
     const char* const name = std::ranges::find(kSignals, signal, [](const auto& row) { return row.Number; })->Name;
 
     WriteReport(STDERR_FILENO, name, info->si_addr, calls);
-    if (s_InnermostNote && !s_InnermostNote->File.empty()) LeaveText(s_InnermostNote->File, s_InnermostNote->Text);
+    if (s_InnermostNote && !s_InnermostNote->FileToWrite.empty())
+        LeaveText(s_InnermostNote->FileToWrite, s_InnermostNote->TextToWrite);
     WriteHex(s_CrashFile.data() + s_PlaceAt, calls.Place(), 8);
     const int file = open(s_CrashFile.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0666);
     if (file >= 0) {
@@ -198,8 +199,9 @@ void KeepForCrashReport(std::string_view line)
         for (char c : text) s_Kept[s_KeptSize++ % sizeof s_Kept] = c;
 }
 
-CCrashNote::CCrashNote(std::string work, std::string file, std::string text)
-    : Work(std::move(work)), File(std::move(file)), Text(std::move(text)), Outer(s_InnermostNote)
+CCrashNote::CCrashNote(std::string work, std::string fileToWrite, std::string textToWrite)
+    : Work(std::move(work)), FileToWrite(std::move(fileToWrite)), TextToWrite(std::move(textToWrite)),
+      Outer(s_InnermostNote)
 {
     s_InnermostNote = this;
 }

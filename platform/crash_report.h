@@ -26,14 +26,14 @@ private:
 void KeepForCrashReport(std::string_view line);
 
 // Tells what the program is doing as long as this object lives. If the program crashes meanwhile, the report lists all
-// such notes. The latest one also writes `text` into `file`, if it has one, for the next start. Only one thread at a
-// time may use notes.
+// such notes. The latest one also writes `textToWrite` into `file`, if it has one, for the next start. Only one thread
+// at a time may use notes.
 class CCrashNote {
 public:
-    explicit CCrashNote(std::string work, std::string file = {}, std::string text = {});
+    explicit CCrashNote(std::string work, std::string fileToWrite = {}, std::string textToWrite = {});
     ~CCrashNote();
     CCrashNote(const CCrashNote&) = delete;
 
-    const std::string Work, File, Text;
+    const std::string Work, FileToWrite, TextToWrite;
     const CCrashNote* const Outer;
 };

@@ -387,7 +387,7 @@ void CCurlTransfer::End(CURLcode code)
     m_Curl.EasyGet(m_Handle, CURLINFO_SSL_VERIFYRESULT, &verifyResult);
     Error = code != CURLE_OK && m_Refusal != 0 ? m_Refusal : ErrorNumber(code, verifyResult);
     IsCutShort = code == CURLE_PARTIAL_FILE;
-    IsFromOtherHost = strcasecmp(GetCurrentHost().c_str(), m_FirstHost.c_str()) != 0;
+    IsRedirectedToOtherHost = strcasecmp(GetCurrentHost().c_str(), m_FirstHost.c_str()) != 0;
     HasEnded = true;
 }
 

@@ -38,9 +38,9 @@ public:
     u32 HttpStatus = 0; // 0 until the headers of the final answer are complete
     std::string Received;
     bool HasEnded = false;
-    u32 Error = 0;                // one of the error numbers that players and scripts know
-    bool IsCutShort = false;      // the server ended the answer before its announced end; Error is 0 then
-    bool IsFromOtherHost = false; // a redirect led to another host than the one that was asked
+    u32 Error = 0;                        // one of the error numbers that players and scripts know
+    bool IsCutShort = false;              // the server ended the answer before its announced end; Error is 0 then
+    bool IsRedirectedToOtherHost = false; // a redirect led to another host than the one that was asked
 };
 
 // Several transfers can go on at the same time; those to the same server share connections. The library behind these

@@ -9,7 +9,7 @@
 
 // The kinds of files by the ends of their names. The table also names classes that this program cannot read yet,
 // because a file must know its class before it is loaded.
-static const CSystemFileKind s_FileKinds[] = {
+static const CSystemFileKindRegistration s_FileKinds[] = {
     { ".txt", ClassIdOf<CPlugFileText> },
     { ".xml", ClassIdOf<CPlugFileText> },
     { ".Script.txt", ClassIdOf<CPlugFileTextScript> },
@@ -43,7 +43,7 @@ void CPlugEngine::OnRegistered()
 {
     for (u32 classId : { 0x0904E000, 0x09025000, 0x09030000 })
         CSystemFidParameters::s_ClassesWithoutParameters.push_back(classId);
-    g_TextFormClasses.push_back(ClassIdOf<CPlugBitmapHighLevel>);
+    g_ClassesLoadableFromXml.push_back(ClassIdOf<CPlugBitmapHighLevel>);
 }
 
 static CPlugEngine* FindEngine()
@@ -52,7 +52,10 @@ static CPlugEngine* FindEngine()
     return engines ? dynamic_cast<CPlugEngine*>(engines->GetEngine(CPlugEngine::kId)) : nullptr;
 }
 
-CMwNod* CPlugEngine::GetDefaultIcon() { return FindEngine() ? FindEngine()->DefaultIcon.GetOrLoad() : nullptr; }
+CMwNod* CPlugEngine::GetDefaultSpritePicture()
+{
+    return FindEngine() ? FindEngine()->DefaultSpritePicture.GetOrLoad() : nullptr;
+}
 CPlugResource* CPlugEngine::GetResource() { return FindEngine() ? FindEngine()->Resource.GetOrLoad() : nullptr; }
 
 CMwNodRef<CPlugFont> CPlugEngine::LoadDefaultFont()

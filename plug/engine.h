@@ -10,14 +10,14 @@ public:
 
     void OnRegistered() override;
 
-    // Returns null unless `DefaultIcon` has been set.
-    static CMwNod* GetDefaultIcon();
+    // Returns null unless `DefaultSpritePicture` has been set.
+    static CMwNod* GetDefaultSpritePicture();
     static CPlugResource* GetResource();
     // Loads the font that the resources name as `EditFont_Default`. If they name none, it loads the engine's own font.
     static CMwNodRef<CPlugFont> LoadDefaultFont();
 
     static inline bool s_IsDedicatedServer = false; // makes the program a dedicated server, which shows nothing
 
-    FidNodRef<CMwNod> DefaultIcon; // shown by sprites that have no picture
+    FidNodRef<CMwNod> DefaultSpritePicture; // shown by sprites that have no picture
     FidNodRef<CPlugResource> Resource;
 };

@@ -56,18 +56,18 @@ void CPlugLight::SetLight(GxLight* light)
     if (Light) Light->PlugLight = this;
 }
 
-void CPlugLight::MakePoint() { ReplaceLight(new GxLightPoint); }
-void CPlugLight::MakeBall() { ReplaceLight(new GxLightBall); }
-void CPlugLight::MakeFrustum() { ReplaceLight(new GxLightFrustum); }
+void CPlugLight::MakePoint() { ChangeLightKind(new GxLightPoint); }
+void CPlugLight::MakeBall() { ChangeLightKind(new GxLightBall); }
+void CPlugLight::MakeFrustum() { ChangeLightKind(new GxLightFrustum); }
 
 void CPlugLight::MakeSpot()
 {
     GxLight* const spot = new GxLightSpot;
     spot->Flags.DoLighting = false;
-    ReplaceLight(spot);
+    ChangeLightKind(spot);
 }
 
-void CPlugLight::ReplaceLight(GxLight* light)
+void CPlugLight::ChangeLightKind(GxLight* light)
 {
     light->ResetToDefaults();
     if (Light) {

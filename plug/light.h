@@ -40,7 +40,7 @@ class CPlugLight : public CPlug {
 
 private:
     void ArchiveNods(CClassicArchive& archive);
-    void ReplaceLight(GxLight* light);
+    void ChangeLightKind(GxLight* light);
 
     CMwNodRef<GxLight> Light; // its `PlugLight` points back to this resource
 };

@@ -35,31 +35,32 @@ static CHmsConfig* GetUsualConfig()
 
 void CSceneConfigVision::ApplyTo(CHmsViewport& viewport)
 {
-    if (m_Target.Get() != &viewport) Unapply();
-    m_Target = &viewport;
+    if (m_ConfiguredViewport.Get() != &viewport) Unapply();
+    m_ConfiguredViewport = &viewport;
     viewport.SetConfig(HmsConfig.Get());
 }
 
 void CSceneConfigVision::Unapply()
 {
-    if (m_Target && m_Target->Config.Get() == HmsConfig.Get()) m_Target->SetConfig(GetUsualConfig());
-    m_Target = nullptr;
+    if (m_ConfiguredViewport && m_ConfiguredViewport->Config.Get() == HmsConfig.Get())
+        m_ConfiguredViewport->SetConfig(GetUsualConfig());
+    m_ConfiguredViewport = nullptr;
 }
 
-std::array<CSceneConfigVision*, 4> CSceneConfig::GetVisions() const
+std::array<CSceneConfigVision*, 4> CSceneConfig::GetVisionsByDeviceLevel() const
 {
     return { VisionPC0.Get(), VisionPC1.Get(), VisionPC2.Get(), VisionPC3.Get() };
 }
 
 void CSceneConfig::ApplyVision(CHmsViewport& viewport, u32 level) const
 {
-    const std::array<CSceneConfigVision*, 4> visions = GetVisions();
+    const std::array<CSceneConfigVision*, 4> visions = GetVisionsByDeviceLevel();
     for (u32 count = std::min(level, 3u) + 1; count != 0; --count)
         if (visions[count - 1]) return visions[count - 1]->ApplyTo(viewport);
 }
 
 void CSceneConfig::UnapplyAll()
 {
-    for (CSceneConfigVision* vision : GetVisions())
+    for (CSceneConfigVision* vision : GetVisionsByDeviceLevel())
         if (vision) vision->Unapply();
 }

@@ -19,7 +19,7 @@ class CSceneConfigVision : public CMwNod {
 private:
     CHmsConfig* GetHmsConfig() const { return HmsConfig.Get(); }
 
-    CMwNodLink<CHmsViewport> m_Target;
+    CMwNodLink<CHmsViewport> m_ConfiguredViewport;
 };
 
 // The configurations of a scene: one for each level of graphics devices, as far as the scene has them.
@@ -33,5 +33,5 @@ class CSceneConfig : public CMwNod {
     CMwNodRef<CSceneConfigVision> VisionPC0, VisionPC1, VisionPC2, VisionPC3;
 
 private:
-    std::array<CSceneConfigVision*, 4> GetVisions() const;
+    std::array<CSceneConfigVision*, 4> GetVisionsByDeviceLevel() const;
 };

@@ -15,7 +15,7 @@ public:
     virtual void UpdateSim() {}
     virtual void EndSim() {}
     virtual void UpdateVis() {}
-    virtual void OnObjectRemoved(CSceneMobil&) {}
+    virtual void OnMobilRemoved(CSceneMobil&) {}
 
 private:
     CScene* m_Scene = nullptr;

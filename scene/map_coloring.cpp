@@ -39,11 +39,11 @@ static void AssignHues(std::span<SSceneMapColoringState> states)
     for (size_t i = 0; i < states.size(); ++i) states[i] = { kHues[i % std::size(kHues)], 1 };
 }
 
-void CSceneMgrMapColoring::AssignBaseHues() { AssignHues(BaseStates); }
+void CSceneMgrMapColoring::AssignHuesToBases() { AssignHues(BaseStates); }
 
 void CSceneMgrMapColoring::AssignDefaultHues()
 {
-    AssignBaseHues();
+    AssignHuesToBases();
     AssignHues(CapturableStates);
 }
 

@@ -18,7 +18,7 @@ class CSceneMgrMapColoring : public CSceneManager {
 
     void Init(u32 baseCount, std::span<CSceneMobil* const> capturables);
     void ResetStates();
-    void AssignBaseHues();    // gives each base a hue from a fixed list
+    void AssignHuesToBases(); // gives each base a hue from a fixed list
     void AssignDefaultHues(); // gives hues to the bases and to zones that can be captured, for editors
     void SetEmblems(std::span<CSystemFid* const> files);
 

@@ -11,7 +11,7 @@
 
 #include <algorithm>
 
-bool CScene::IsExcluded(const CMwClassInfo& info) const
+bool CScene::IsMotionManagerExcluded(const CMwClassInfo& info) const
 {
     return !info.IsKindOf(ClassIdOf<CMotionManager>) ||
            std::ranges::any_of(ExcludedMotionManagerClasses, [&info](u32 id) { return info.IsKindOf(id); });
@@ -55,7 +55,7 @@ CMotionManager* CScene::GetMotionManager(u32 classId)
     CMotionManager* manager = FindMotionManager(classId);
     if (!manager) {
         const CMwClassInfo* const info = GetClassInfoById(classId);
-        if (!info || IsExcluded(*info)) return nullptr;
+        if (!info || IsMotionManagerExcluded(*info)) return nullptr;
         const auto model = std::ranges::find_if(MotionManagerModels, isOfClass);
         CMwNodRef<CMotionManager> created;
         if (model != MotionManagerModels.end())
@@ -77,7 +77,7 @@ void CScene::ReleaseMotionManager(u32 classId)
 
 CMotionManager* CScene::AddManagedMotion(CMotionManager& model, CMotionManaged& motion)
 {
-    if (IsExcluded(model.GetClassInfo())) return nullptr;
+    if (IsMotionManagerExcluded(model.GetClassInfo())) return nullptr;
     const auto found = std::ranges::find(MotionManagers, &model, [](const auto& each) { return each->Model.Get(); });
     CMotionManager* manager = found != MotionManagers.end() ? found->Get() : nullptr;
     if (!manager) {

@@ -112,7 +112,7 @@ void CScene::RemoveObject(CSceneObject& object)
     const CMwNodRef<CSceneObject> held = &object;
     if (auto* const mobil = NodAs<CSceneMobil>(&object)) {
         while (CSceneSector* sector = mobil->GetSector()) mobil->RemoveFromSector(*sector);
-        for (const CMwNodRef<CSceneManager>& manager : m_Managers) manager->OnObjectRemoved(*mobil);
+        for (const CMwNodRef<CSceneManager>& manager : m_Managers) manager->OnMobilRemoved(*mobil);
     } else if (CSceneSector* sector = object.GetSector())
         object.RemoveFromSector(*sector);
     object.OnRemovedFromScene();

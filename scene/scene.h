@@ -102,7 +102,7 @@ private:
     void BuildCameraViews();
     CSceneFxCameraBlend* GetCameraBlend() const;
     void LogSceneStats() {}
-    bool IsExcluded(const CMwClassInfo& info) const;
+    bool IsMotionManagerExcluded(const CMwClassInfo& info) const;
     CMotionManager* AdoptMotionManager(CMwNodRef<CMotionManager> manager, CHmsZone* zone);
     void DropMotionManager(CMotionManager& manager);
 

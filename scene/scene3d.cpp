@@ -60,7 +60,7 @@ MW_CLASS_TABLE(CScene3d) = {
         {0x00F, kReadOnly, RUNS(ReadOldSettings(archive))},
         {0x010, kSaved, STORES(it.CameraFarZ, it.CameraClearColor)},
         {0x011, kReadOnly, STORES(OldNod())},
-        {0x012, kReadOnly, RUNS(it.ReadOldMoods(archive))},
+        {0x012, kReadOnly, RUNS(it.ReadChosenOldMood(archive))},
         {0x013, kReadOnly, RUNS(CFastBuffer<OldNod> nods; DoFields(archive, OldNod()); archive.DoUnversionedNodList(&nods))},
         {0x014, kReadOnly, RUNS(DoFields(archive, u32()); it.m_EdCamPosition = ReadField<GmIso4>(archive).Transl)},
         {0x015, kReadOnly, RUNS(it.ArchiveFxRoot(archive))},
@@ -196,7 +196,7 @@ void CScene3d::ReadOldMood(CClassicArchive& archive)
     mood->ApplyToScene(*this);
 }
 
-void CScene3d::ReadOldMoods(CClassicArchive& archive)
+void CScene3d::ReadChosenOldMood(CClassicArchive& archive)
 {
     CFastBuffer<CMwNodRef<CSceneMood>> moods;
     archive.DoNodList(&moods);
@@ -208,8 +208,8 @@ void CScene3d::ArchiveEdCam(CClassicArchive& archive)
 {
     u32 mark = 0xFFFFFFFF;
     SHmsCameraDesc& lens = m_EdCamLens;
-    DoFields(archive, mark, m_EdCamPosition, m_EdCamSecond, lens.Fov, lens.DofFocusZ, lens.DofLensSize, lens.NearZ,
-             lens.FarZ);
+    DoFields(archive, mark, m_EdCamPosition, m_EdCamUnknownVector, lens.Fov, lens.DofFocusZ, lens.DofLensSize,
+             lens.NearZ, lens.FarZ);
 }
 
 void CScene3d::ArchiveContent(CClassicArchive& archive, u32 version)

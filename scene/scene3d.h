@@ -53,7 +53,7 @@ private:
     void ReadOldSectors(CClassicArchive& archive);
     void ReadOldPlacedObjects(CClassicArchive& archive);
     void ReadOldMood(CClassicArchive& archive);
-    void ReadOldMoods(CClassicArchive& archive);
+    void ReadChosenOldMood(CClassicArchive& archive);
     void ArchiveEdCam(CClassicArchive& archive);
     void ArchiveContent(CClassicArchive& archive, u32 version);
 
@@ -64,6 +64,6 @@ private:
     bool m_IsFxEnabled = true;
     u32 m_SectorNameCounter = 0;
     // The camera of an editor, which is only kept for files and tools.
-    GmVec3 m_EdCamPosition, m_EdCamSecond;
+    GmVec3 m_EdCamPosition, m_EdCamUnknownVector;
     SHmsCameraDesc m_EdCamLens{ .Fov = 90, .DofFocusZ = 10, .DofLensSize = 0.02f };
 };

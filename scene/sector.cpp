@@ -23,7 +23,8 @@ MW_CLASS_TABLE(CSceneSector) = {
 
 void CSceneSector::ArchiveZone(CClassicArchive& archive)
 {
-    CSystemArchiveNod::SkipHolder(archive); // the first reference of the chunk is that to the sector's scene
+    CSystemArchiveNod::DoUnusedHolderReference(
+        archive); // the first reference of the chunk is that to the sector's scene
     CMwNodRef<CHmsZone> zone = Zone;
     archive.DoNodRef(&zone);
     if (!archive.IsWriting) SetZone(zone.Get());

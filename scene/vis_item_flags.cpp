@@ -5,7 +5,7 @@
 
 void SSceneVisItemFlags::ApplyToItem(CHmsItem& item, SShadowCounts counts, const CSystemConfig& config) const
 {
-    item.SetIsVisible(IsVisible && !HoldsCamera);
+    item.SetIsVisible(IsVisible && !IsCameraInside);
     item.Flags.LightLensFlareEnable = item.Groups.IsVisible;
     const u32 count = IsLocalPlayer ? counts.LocalPlayer : counts.Others;
     item.SetShadowTexCast(HasShadow && config.PlayerShadowFor(IsLocalPlayer) ? count : 0, HasShadow);

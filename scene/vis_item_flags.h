@@ -8,7 +8,7 @@ struct SSceneVisItemFlags {
     bool IsVisible = true, HasOcclusion = false, HasShadow = false;
     bool IsLocalPlayer = false;
     // True while the only screen looks out of the item. The item is then hidden, even if IsVisible is set.
-    bool HoldsCamera = false;
+    bool IsCameraInside = false;
 
     struct SShadowCounts {
         // the number of textures into which an item casts its shadow: with IsLocalPlayer, and without it

@@ -30,7 +30,7 @@ struct SScriptCompilationParams {
     std::span<const SScriptClassAlias> ClassAliases = {};
     bool RequireContextRequired = false;
     bool DebuggerVisible = false;
-    bool OpensDebugger = true; // whether a failure opens the debugger
+    bool OpensDebuggerOnRunError = true; // whether a failure opens the debugger
     bool KeepSource = false;
     // The libraries of the program that the script may include.
     std::vector<CFastString> EngineLibraries = {};

@@ -123,7 +123,7 @@ void CScriptEngine::KeepEndedReport(CScriptExecutionContext& context)
     const SScriptCompilationParams& params = context.GetScript().Params;
     AddNewest(m_EndedReports,
               { context.GetScript().Source, std::move(log), hasFailed ? context.GetErrorText() : CFastStringInt(),
-                hasFailed && position.FileName.empty() ? position.Line : 0, params.OpensDebugger,
+                hasFailed && position.FileName.empty() ? position.Line : 0, params.OpensDebuggerOnRunError,
                 params.ClassAliases });
 }
 

@@ -51,7 +51,7 @@ public:
     struct SEndedContextReport {
         CFastStringInt Source, Log, Error; // `Error` is empty if the context did not fail
         s32 Line;                          // the line of the error in `Source`; 0 if there is none in this text
-        bool OpensDebugger;
+        bool OpensDebuggerOnRunError;
         std::span<const SScriptClassAlias> ClassAliases;
     };
     // Returns what was kept of the contexts that were destroyed since the last call, but not more than the newest 100.

@@ -269,7 +269,7 @@ TEST(ScriptEngine, DefaultTextsRun)
                          "while(True) {\n//\tOffsetPos[1] = MathLib::Sin(1.*Now*6);\n"
                          "//\tOffsetRot[0] = MathLib::Sin(1.*Now*2);\n\tyield;\n}";
     CFastString uncommented = effect;
-    Replace(uncommented, "//\t", "\t", 0, kAll);
+    Replace(uncommented, "//\t", "\t", 0, kReplaceAll);
     const struct {
         CFastString Text;
         float Offset, Turn;

@@ -37,21 +37,22 @@ public:
     CFastStringInt Name; // the name that the script debugger shows
 
     // Limits for the processor time of a script, because not all that the program does for it counts as work. A script
-    // begins with s_MaxTime. Each run adds s_TimePerRun to what is left, up to s_MaxTime. Scripts without a limit of
-    // instructions have none of time either.
-    static inline s64 s_MaxTime = 2'000'000'000, s_TimePerRun = 100'000'000; // both in nanoseconds
+    // begins with s_MaxTime. Each run adds s_TimeAddedPerRun to what is left, up to s_MaxTime. Scripts without a limit
+    // of instructions have none of time either.
+    static inline s64 s_MaxTime = 2'000'000'000, s_TimeAddedPerRun = 100'000'000; // both in nanoseconds
 
 private:
     friend void CountScriptWork(u64 amount);
-    class CTimed;
+    class CTimedRun;
     // Returns false when the run is over. Returns true when Run must go on with the other value of `ChecksLevels`,
     // because the current function may nest too deeply, or no longer can.
     template <bool ChecksLevels> bool Run();
     void CheckLevel(u32 operation) const;
     void Fail(const SScriptFailure& failure);
     CFastString GetCalledName(const SScriptOperation& op) const;
-    // Sets m_Place to the place in the script that CodePlaces has for the operation. If that is 0, sets it to `place`.
-    void KeepPlace(u32 operation, u32 place);
+    // Sets m_Place to the place in the script that CodePlaces has for the operation. If that is 0, sets it to
+    // `fallback`.
+    void SetPlaceFrom(u32 operation, u32 fallback);
     const SScriptPlace& FindCallerInOwnText() const;
     u64 GetStepsPerRun() const;
     void ChargeWork(u64 amount);
@@ -61,7 +62,7 @@ private:
     void Begin();
     void Enter(u32 function, u32 level, const SScriptOperation* call);
     const SScriptOperation& Leave(const SScriptOperation& op);
-    bool NeedsLevels() const;
+    bool CanNestTooDeeply() const;
 
     // Declares one function for each of SCRIPT_LONG_OPERATIONS.
 #define X(name) void name(const SScriptOperation& op);
@@ -83,12 +84,12 @@ private:
     CMwNod* Resolve(const SScriptSlot& object);
     // How arrays recognise an object that they hold. An object that has left its list has no `Nod`. It may come back,
     // so `LostId` still tells it from others, if its path ends with an id.
-    struct SIdentity {
+    struct SObjectIdentity {
         const CMwNod* Nod = nullptr;
         u32 LostId = 0xFFFFFFFF;
-        bool operator==(const SIdentity&) const = default;
+        bool operator==(const SObjectIdentity&) const = default;
     };
-    SIdentity Identify(const SScriptSlot& object);
+    SObjectIdentity Identify(const SScriptSlot& object);
     bool IsNamed(const CMwNod* nod, const SScriptSlot& key, const SScriptType& keyType);
     const SMwMemberPath& MemberPath(u32 object, u32 member);
     const SMwMemberPath& ItemPath(u32 list, u32 key, const SScriptType& keyType);
@@ -127,8 +128,8 @@ private:
     u64 m_StepsLeft = 0;
     u64 m_Work = 0; // the work done since the last pause; too much of it ends the script
     s64 m_TimeLeft = s_MaxTime;
-    u64 m_NextTimeCheck = 0; // when CheckTime measures the processor time again, on the clock of GetRoughClockNs
-    const CTimed* m_Timed = nullptr;
+    u64 m_NextTimeCheckNs = 0; // when CheckTime measures the processor time again, on the clock of GetRoughClockNs
+    const CTimedRun* m_TimedRun = nullptr;
     u32 m_Now = 0;
     SMwMemberPath m_Path;     // room for the path that is looked up
     CScriptTypes m_ListTypes; // types of the elements of lists that AppendListText writes

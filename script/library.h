@@ -31,12 +31,13 @@ public:
 
     const SScriptType* Declare(CScriptTypes& types, std::vector<const SScriptType*>* parameters) const override
     {
-        *parameters = { types.OfArgument({ ParamKind<A>, 0, false, EnumOfValue<A> })... };
-        return types.OfArgument({ ParamKind<R>, 0, false, EnumOfValue<R> });
+        *parameters = { types.OfArgument({ ParamKind<A>, 0, false, EnumOrNull<A> })... };
+        return types.OfArgument({ ParamKind<R>, 0, false, EnumOrNull<R> });
     }
     void Invoke(CScriptExecutionContext&, std::span<const SScriptSlot> arguments, SScriptSlot& result) const override
     {
-        const R value = [&]<size_t... Index>(std::index_sequence<Index...>) {
+        const R value = [&]<size_t... Index>(std::index_sequence<Index...>)
+        {
             return m_Run(Read<A>(arguments[Index])...);
         }
         (std::index_sequence_for<A...>());

@@ -67,13 +67,13 @@ public:
     std::vector<const SScriptType*> Globals;
     CScriptSettings Settings;
     std::vector<SScriptTrait> Traits;
-    struct SListLoop {
+    struct SEngineListLoop {
         // The operations at which a loop over a list of an engine object begins, and checks that the list has kept its
         // length.
         u32 Begin, End;
     };
-    std::vector<SListLoop> ListLoops;
-    CScriptMemoryUse InsertedTextMemory;
+    std::vector<SEngineListLoop> EngineListLoops;
+    CScriptMemoryUse InsertedLabelTextMemory;
 };
 
 // Returns null if the text has errors; the log says which.

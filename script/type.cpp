@@ -15,7 +15,7 @@ bool SScriptType::IsAssignableTo(const SScriptType& target) const
 
 // Returns true if `array` can be searched by a value of this type. Lists of objects are also searched by an object or
 // its name.
-bool SScriptType::IsKeyOf(const SScriptType& array) const
+bool SScriptType::CanIndex(const SScriptType& array) const
 {
     if (!array.IsList()) return IsAssignableTo(*array.Key);
     return Kind == EScriptType::Integer ||

@@ -30,7 +30,7 @@ struct SScriptType {
     const SMwMemberInfo* Member = nullptr; // for ParamArray: the member that is the array
     const SScriptType* Value = nullptr;
     const SScriptType* Key = nullptr; // the type of the keys; Void for a list, which has none
-    u32 NestedArrayCount = 0;         // the number of arrays that the type contains, itself included
+    u32 ArrayTypeCount = 0;           // the number of arrays that the type contains, itself included
 
     auto operator<=>(const SScriptType&) const = default;
 
@@ -46,7 +46,7 @@ struct SScriptType {
         return Kind == EScriptType::Vec2 || Kind == EScriptType::Vec3 || Kind == EScriptType::Int3;
     }
     bool IsAssignableTo(const SScriptType& target) const;
-    bool IsKeyOf(const SScriptType& array) const;
+    bool CanIndex(const SScriptType& array) const;
 };
 
 class CScriptTypes {
@@ -56,8 +56,8 @@ public:
     const SScriptType* Class(u32 classId) { return Get({ .Kind = EScriptType::Class, .ClassId = classId }); }
     const SScriptType* Array(const SScriptType* value, const SScriptType* key)
     {
-        const u32 count = 1 + value->NestedArrayCount + key->NestedArrayCount;
-        return Get({ .Kind = EScriptType::Array, .Value = value, .Key = key, .NestedArrayCount = count });
+        const u32 count = 1 + value->ArrayTypeCount + key->ArrayTypeCount;
+        return Get({ .Kind = EScriptType::Array, .Value = value, .Key = key, .ArrayTypeCount = count });
     }
     const SScriptType* List(const SScriptType* value) { return Array(value, Get(EScriptType::Void)); }
 

@@ -72,7 +72,7 @@ static bool IsHeldBy(const CMwNod* nod, bool isOpen, CClassicArchive& archive)
     return false;
 }
 
-void ReportHeldNod(CClassicArchive& archive, const CMwNod& nod)
+void CheckAndNoteHeldNod(CClassicArchive& archive, const CMwNod& nod)
 {
     if (!IsHeldBy(&nod, true, archive)) return NoteHeld(&nod);
     if (!archive.IsWriting) archive.ThrowCorrupted("An object holds itself");
@@ -120,7 +120,7 @@ void CSystemArchiveNod::DoChunks(u32 index)
     nod.Archive(*this);
     --m_Depth;
     m_Nodes[index].IsOpen = false;
-    if (!IsWriting && m_Fid) m_Dependencies.Collect(nod, *m_Fid);
+    if (!IsWriting && m_LoadingFid) m_Dependencies.Collect(nod, *m_LoadingFid);
 }
 
 void CSystemArchiveNod::DoNodPtr(CMwNod** nod, u32 expectedClass)
@@ -131,7 +131,7 @@ void CSystemArchiveNod::DoNodPtr(CMwNod** nod, u32 expectedClass)
         *nod = ReadNod(ReadNodeNumber(), expectedClass);
 }
 
-void CSystemArchiveNod::SkipHolder(CClassicArchive& archive)
+void CSystemArchiveNod::DoUnusedHolderReference(CClassicArchive& archive)
 {
     auto* const file = dynamic_cast<CSystemArchiveNod*>(&archive);
     if (!file) return;
@@ -169,7 +169,8 @@ void CSystemArchiveNod::WriteNod(CMwNod* nod)
         return;
     }
     CSystemFid* const fid = nod->Fid;
-    if (fid && (!m_Embeds || fid->GetMaster().ResourceIndex != kNoMedia || nod->IsKindOf(ClassIdOf<CPlugFile>))) {
+    if (fid &&
+        (!m_Embeds || fid->GetMaster().ResourceIndex != kNoResourceIndex || nod->IsKindOf(ClassIdOf<CPlugFile>))) {
         m_References.push_back({ &fid->GetMaster(), index, false });
         return;
     }
@@ -194,7 +195,7 @@ CMwNod* CSystemArchiveNod::ReadNod(u32 index, u32 expectedClass)
         m_Nodes[index].Nod = m_Read.emplace_back(nod).Get();
         DoChunks(index);
         if (HasStoppedInChunk) ThrowMissing("An object holds another one that a newer program has saved");
-    } else if (m_Nodes[index].IsFid || IsHeldBy(m_Nodes[index].Nod, m_Nodes[index].IsOpen, *this))
+    } else if (m_Nodes[index].IsFidItself || IsHeldBy(m_Nodes[index].Nod, m_Nodes[index].IsOpen, *this))
         ThrowCorrupted("An object holds itself, or a file stands in its place");
     CMwNod* const nod = m_Nodes[index].Nod;
     if (!nod->IsKindOf(expectedClass)) ThrowCorrupted("An object has the wrong class for its place");
@@ -223,7 +224,7 @@ void CSystemArchiveNod::DoFid(CMwNodRef<CSystemFid>* fid)
     }
     const u32 index = ReadNodeNumber();
     if (index == kNoNode) return fid->SetNod(nullptr);
-    if (!m_Nodes[index].IsFid) ThrowCorrupted("An object stands where a file belongs");
+    if (!m_Nodes[index].IsFidItself) ThrowCorrupted("An object stands where a file belongs");
     fid->SetNod(m_Nodes[index].Nod);
 }
 
@@ -236,7 +237,7 @@ void CSystemArchiveNod::DoFids(CMwNodRef<CSystemFids>* folder)
     if (!IsWriting && !LeadsDown(path)) ThrowCorrupted("A path leads out of the data folder");
     if (!IsWriting) {
         *folder = root && !path.empty() ? &root->GetOrCreateFolderByPath(path) : nullptr;
-        if (*folder && m_Fid) *folder = &m_Dependencies.Redirect(**folder);
-    } else if (!path.empty() && std::ranges::find(m_ReferencedFolders, path) == m_ReferencedFolders.end())
-        m_ReferencedFolders.push_back(path);
+        if (*folder && m_LoadingFid) *folder = &m_Dependencies.Redirect(**folder);
+    } else if (!path.empty() && std::ranges::find(m_FolderReferences, path) == m_FolderReferences.end())
+        m_FolderReferences.push_back(path);
 }

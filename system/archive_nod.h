@@ -36,10 +36,10 @@ public:
 
     // A failed save leaves the old file as it was, except where CHostFile::Replaces empties it. With `ifChanged`, a
     // resource file that already holds the same bytes is not written. A caller that needs the object no more can pass
-    // its last reference as `lastOwner`. For a resource file, it is released before the file is compressed, to free the
-    // memory.
+    // its last reference as `referenceToRelease`. For a resource file, it is released before the file is compressed, to
+    // free the memory.
     static bool SaveNodToFid(CSystemFid& fid, CMwNod& nod, u32 options = kSaveWithoutEditorData, bool ifChanged = false,
-                             CMwNodRef<CMwNod>* lastOwner = nullptr);
+                             CMwNodRef<CMwNod>* referenceToRelease = nullptr);
     static bool SaveNodToFile(std::u16string_view path, CMwNod& nod, CSystemFids* folder = nullptr,
                               u32 options = kSaveWithoutEditorData, bool ifChanged = false);
 
@@ -72,7 +72,7 @@ public:
 
     // Archives the reference of an object to its holder, which is not kept in files: writes null, and drops what it
     // reads. Does nothing if the archive is no CSystemArchiveNod.
-    static void SkipHolder(CClassicArchive& archive);
+    static void DoUnusedHolderReference(CClassicArchive& archive);
     std::shared_ptr<void> MobilTable; // the mobils that DoMobilPtr names by their numbers here
 
 private:
@@ -81,14 +81,14 @@ private:
 
     struct SNode {
         CMwNod* Nod = nullptr;
-        bool IsFid = false;  // the reference is to the file itself, not to the object in it
-        bool IsOpen = false; // the object's chunks are still being read or written
+        bool IsFidItself = false; // the reference is to the file itself, not to the object in it
+        bool IsOpen = false;      // the object's chunks are still being read or written
     };
     // Another file that the object refers to, or one of the objects that Clone gets as `shared`.
     struct SReference {
         CMwNodRef<CSystemFid> Fid; // null if the file was not found, and for `shared` objects
         u32 Node;
-        bool IsFid;
+        bool IsFidItself;
         CFastStringInt Path = {}; // the full path of the file if it was not found, otherwise empty
     };
 
@@ -102,7 +102,7 @@ private:
         std::span<const u8> Bytes;
     };
     bool Compose(CMwNod& root, u32 options, CClassicBufferMemory& head, SBody& body,
-                 CMwNodRef<CMwNod>* lastOwner = nullptr);
+                 CMwNodRef<CMwNod>* referenceToRelease = nullptr);
     // Reads the object from Buffer. `file`, if given, owns this buffer, and is released as soon as all bytes are read.
     CMwNodRef<CMwNod> ReadFile(std::unique_ptr<CClassicBuffer> file = nullptr);
     void DoHeader();
@@ -118,8 +118,8 @@ private:
     void DoChunks(u32 index);
 
     std::unique_ptr<CClassicBufferMemory> m_Body;
-    CSystemFids* m_Folder = nullptr; // the folder of the file
-    CSystemFid* m_Fid = nullptr;     // the file of the object that is being loaded
+    CSystemFids* m_Folder = nullptr;    // the folder of the file
+    CSystemFid* m_LoadingFid = nullptr; // the file of the object that is being loaded
     bool m_Embeds = false;
 
     u16 m_Version;
@@ -133,7 +133,7 @@ private:
     std::vector<CMwNodRef<CMwNod>> m_Read;                // keeps objects alive while others that name them are read
     std::vector<SReference> m_References;
     // while writing: the paths, below the data folder, of the folders to which the object refers
-    std::vector<CFastStringInt> m_ReferencedFolders;
+    std::vector<CFastStringInt> m_FolderReferences;
     u32 m_Depth = 0;
 
     CLoadDependencies m_Dependencies;

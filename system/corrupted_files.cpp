@@ -19,7 +19,7 @@ static CFastStringInt s_Marked; // the path of the last file noted as damaged in
 static CFastStringInt GetListPath(const CSystemFid& fid)
 {
     const bool isUsers =
-        !fid.IsInContainer() && CSystemEngine::s_Instance && CSystemEngine::s_Instance->IsInUserFolders(fid);
+        !fid.HasBytesElsewhere() && CSystemEngine::s_Instance && CSystemEngine::s_Instance->IsInUserFolders(fid);
     return isUsers ? fid.Folder->GetRoot().GetFullDirName() + CFastStringInt(kList) : CFastStringInt();
 }
 

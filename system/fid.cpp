@@ -26,12 +26,12 @@ MW_CLASS_TABLE(CSystemFidFile) = {
     .ClassId = 0x0B00A000,
     .Factory = MwNew<CSystemFidFile>,
     .Members = {
-        VALUE(u32, ByteSize, .Access = kRead, GET(GetByteSize)),
-        VALUE(u32, ByteSizeEd, .Access = kRead, GET(GetByteSize)),
+        VALUE(u32, ByteSize, .Access = kRead, GET(GetSizeInKiB)),
+        VALUE(u32, ByteSizeEd, .Access = kRead, GET(GetSizeInKiB)),
         VALUE(bool, IsReadOnly, .Access = kRead, GET(GetIsReadOnly)),
         FIELD(FileName, SET(SetFileName)),
         VALUE(CFastStringInt, FullFileName, .Access = kRead, GET(GetFullName)),
-        VALUE(CFastStringInt, ShortFileName, .Access = kRead, GET(GetShortFileName)),
+        VALUE(CFastStringInt, ShortFileName, .Access = kRead, GET(GetFileNameWithoutExtension)),
         METHOD(CopyToFileRelative, "Copied", "Path"),
     },
 };
@@ -102,20 +102,20 @@ void CSystemFid::RemoveLoader(const CSystemLoader* loader)
 
 CSystemFid& CSystemFid::GetFidOnDisk()
 {
-    CSystemFid* const container = IsInContainer() ? GetLoader()->GetContainerFid() : nullptr;
-    return container ? container->GetFidOnDisk() : GetMaster();
+    CSystemFid* const fidWithBytes = HasBytesElsewhere() ? GetLoader()->GetFidWithBytes() : nullptr;
+    return fidWithBytes ? fidWithBytes->GetFidOnDisk() : GetMaster();
 }
 
-bool CSystemFid::Exists() const { return IsInContainer() || FileExists(GetMaster().GetFullFileName()); }
+bool CSystemFid::Exists() const { return HasBytesElsewhere() || FileExists(GetMaster().GetFullFileName()); }
 
 u64 CSystemFid::GetSize() const
 {
-    return IsInContainer() ? GetLoader()->GetSize() : GetFileSize64(GetMaster().GetFullFileName());
+    return HasBytesElsewhere() ? GetLoader()->GetSize() : GetFileSize64(GetMaster().GetFullFileName());
 }
 
 bool CSystemFid::CanWrite()
 {
-    if (IsInContainer() || !Folder || !Folder->CreateOnDisk()) return false;
+    if (HasBytesElsewhere() || !Folder || !Folder->CreateOnDisk()) return false;
     const CFastStringInt path = GetMaster().GetFullFileName();
     if (!GetReadOnlyAttribute(path)) return true;
     errno = EACCES; // the reason that callers report; if SetReadOnly fails, it leaves a reason of its own
@@ -125,12 +125,12 @@ bool CSystemFid::CanWrite()
 
 bool CSystemFid::DeleteOnDisk(bool evenReadOnly)
 {
-    return !IsInContainer() && DeleteFileForced(GetMaster().GetFullFileName(), evenReadOnly);
+    return !HasBytesElsewhere() && DeleteFileForced(GetMaster().GetFullFileName(), evenReadOnly);
 }
 
 std::unique_ptr<CClassicBuffer> CSystemFid::OpenForReading() const
 {
-    if (!IsInContainer()) {
+    if (!HasBytesElsewhere()) {
         auto file = std::make_unique<CSystemFile>(GetMaster().GetFullFileName(), CSystemFile::Reads);
         return file->IsOpen() ? std::move(file) : nullptr;
     }
@@ -143,7 +143,7 @@ std::unique_ptr<CClassicBuffer> CSystemFid::OpenForReading() const
 
 std::unique_ptr<CSystemFile> CSystemFid::OpenForWriting() const
 {
-    if (IsInContainer()) return nullptr;
+    if (HasBytesElsewhere()) return nullptr;
     auto file = std::make_unique<CSystemFile>(GetMaster().GetFullFileName(), CSystemFile::Replaces);
     return file->IsOpen() ? std::move(file) : nullptr;
 }
@@ -174,7 +174,7 @@ bool CSystemFid::CopyContentTo(CSystemFid& target) const
 
 const CSystemFid::SHeader& CSystemFid::GetHeader()
 {
-    const SFileStatus status = IsInContainer() ? SFileStatus() : GetFileStatus(GetMaster().GetFullFileName());
+    const SFileStatus status = HasBytesElsewhere() ? SFileStatus() : GetFileStatus(GetMaster().GetFullFileName());
     if (m_Header && m_Header->Size == status.Size && m_Header->Time == status.LastWriteTime) return *m_Header;
     m_Header = std::make_unique<SHeader>(SHeader{ status.Size, status.LastWriteTime });
     if (const auto file = OpenForReading())
@@ -263,6 +263,6 @@ bool CSystemFidFile::CopyToFileRelative(const CFastStringInt& path)
     return target && target->CanWrite() && CopyContentTo(*target);
 }
 
-u32 CSystemFidFile::GetByteSize() const { return u32(GetSize() / 1024); }
-bool CSystemFidFile::GetIsReadOnly() const { return IsInContainer() || GetReadOnlyAttribute(GetFullFileName()); }
-CFastStringInt CSystemFidFile::GetShortFileName() const { return PathGetFileNameNoExt(FileName); }
+u32 CSystemFidFile::GetSizeInKiB() const { return u32(GetSize() / 1024); }
+bool CSystemFidFile::GetIsReadOnly() const { return HasBytesElsewhere() || GetReadOnlyAttribute(GetFullFileName()); }
+CFastStringInt CSystemFidFile::GetFileNameWithoutExtension() const { return PathGetFileNameNoExt(FileName); }

@@ -8,7 +8,7 @@
 
 class CSystemFile;
 
-inline constexpr u32 kNoMedia = 0xFFFFFFFF;
+inline constexpr u32 kNoResourceIndex = 0xFFFFFFFF;
 
 // Gives access to the bytes of a file that is not on the disk under its own path, such as a file in a container.
 class CSystemLoader {
@@ -17,7 +17,7 @@ public:
     virtual u64 GetSize() const = 0;
     virtual std::unique_ptr<CClassicBuffer> Open() const = 0; // null when the bytes are damaged
     // the container or other file with the bytes; null if it is not known
-    virtual CSystemFid* GetContainerFid() const = 0;
+    virtual CSystemFid* GetFidWithBytes() const = 0;
 
     SSha256 Checksum = {}; // checksum of the bytes, set by ComputeFidChecksum
     // The loader of the same file in another container, which counts again when this one goes.
@@ -47,7 +47,7 @@ class CSystemFid : public CMwNod {
     void CoverLoader(std::unique_ptr<CSystemLoader> loader); // the former loader comes back when `loader` is removed
     void RemoveLoader(const CSystemLoader* loader);          // does nothing if it is already gone
     CSystemLoader* GetLoader() const { return GetMaster().m_Loader.get(); }
-    bool IsInContainer() const { return GetLoader() != nullptr; }
+    bool HasBytesElsewhere() const { return GetLoader() != nullptr; }
     CSystemFid& GetFidOnDisk(); // the master, or the file on the disk that its bytes come from
 
     bool Exists() const;
@@ -91,7 +91,7 @@ class CSystemFid : public CMwNod {
     CMwNodRef<CSystemFid> Master;
     CFastBuffer<CSystemFid*> Aliases;
     CSystemFidParameters Parameters{ true }; // the parameters that the object depends on
-    u32 ResourceIndex = kNoMedia;            // number of one of the engine's own files, see GetMediaFid
+    u32 ResourceIndex = kNoResourceIndex;    // number of one of the engine's own files, see GetMediaFid
     bool Text = false, Compressed = true;    // how the object is saved if the caller does not choose
 
 private:
@@ -113,10 +113,10 @@ class CSystemFidFile : public CSystemFid {
     bool CopyToFileRelative(const CFastStringInt& path); // `path` is relative to the folder of this file
 
 private:
-    u32 GetByteSize() const; // returns the size in KiB, in spite of the name
+    u32 GetSizeInKiB() const; // returns the size in KiB, in spite of the name
     bool GetIsReadOnly() const;
-    CFastStringInt GetFullName() const { return IsInContainer() ? u"<virtual>" : GetFullFileName(); }
-    CFastStringInt GetShortFileName() const;
+    CFastStringInt GetFullName() const { return HasBytesElsewhere() ? u"<virtual>" : GetFullFileName(); }
+    CFastStringInt GetFileNameWithoutExtension() const;
 };
 
 // A file that only exists in memory. Only tests make one.

@@ -20,7 +20,7 @@ public:
 
     u64 GetSize() const override { return m_Entry.Size; }
     std::unique_ptr<CClassicBuffer> Open() const override { return m_Archive->OpenEntry(m_Entry); }
-    CSystemFid* GetContainerFid() const override { return m_Container.GetContainerFid(); }
+    CSystemFid* GetFidWithBytes() const override { return m_Container.GetContainerFid(); }
     std::vector<u8> ReadStart(u32 size) const { return m_Archive->UnpackStart(m_Entry, size); }
 
 private:
@@ -98,7 +98,7 @@ bool CSystemFidContainer::Install(CSystemFids* folder, bool inSubFolder,
         if (!fid) continue;
         if (fid->Exists()) {
             const bool isHidden = mayHide && mayHide(*fid);
-            const bool isOnDisk = !fid->IsInContainer();
+            const bool isOnDisk = !fid->HasBytesElsewhere();
             if (isOnDisk)
                 Log("[Files] \"" + HostPath(fid->GetFullFileName()) +
                     (isHidden ? "\" is not used while a file of the same name is in \""

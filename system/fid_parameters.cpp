@@ -52,10 +52,10 @@ s32 CSystemFidParameters::GetIdParamValue(CMwId id) const
 
 bool CSystemFidParameters::MergeFrom(const CSystemFidParameters& other, std::span<const u32> classIds)
 {
-    m_KeepsDefaults = m_KeepsDefaults && other.m_KeepsDefaults;
+    m_KeepsParamsAtDefault = m_KeepsParamsAtDefault && other.m_KeepsParamsAtDefault;
     bool hasChanged = false;
     for (const auto& param : other.m_Params) {
-        if (!m_KeepsDefaults && param->IsDefault()) continue;
+        if (!m_KeepsParamsAtDefault && param->IsDefault()) continue;
         if (classIds.empty() || std::ranges::any_of(classIds, [&](u32 id) { return param->AppliesTo(id); }))
             hasChanged |= SetParam(param);
     }
@@ -71,9 +71,10 @@ void CSystemFidParameters::Prune(u32 classId)
 {
     if (IsClassWithoutParameters(classId)) {
         m_Params.clear();
-        m_KeepsDefaults = true;
+        m_KeepsParamsAtDefault = true;
     }
-    std::erase_if(m_Params, [&](auto& p) { return (p->IsDefault() && !m_KeepsDefaults) || !p->AppliesTo(classId); });
+    std::erase_if(m_Params,
+                  [&](auto& p) { return (p->IsDefault() && !m_KeepsParamsAtDefault) || !p->AppliesTo(classId); });
 }
 
 bool CSystemFidParameters::IsDefault() const
@@ -87,10 +88,10 @@ bool CSystemFidParameters::IsEquivalentTo(const CSystemFidParameters& other, u32
     for (const auto& mine : m_Params) {
         const SParam* theirs = other.Find(mine->Kind, mine->Key);
         if (theirs ? !mine->HasSameValue(*theirs)
-                   : !mine->IsDefault() && !other.m_KeepsDefaults && mine->AppliesTo(classId))
+                   : !mine->IsDefault() && !other.m_KeepsParamsAtDefault && mine->AppliesTo(classId))
             return false;
     }
-    return m_KeepsDefaults || std::ranges::all_of(other.m_Params, [&](auto& theirs) {
+    return m_KeepsParamsAtDefault || std::ranges::all_of(other.m_Params, [&](auto& theirs) {
                return theirs->IsDefault() || Find(theirs->Kind, theirs->Key);
            });
 }
@@ -105,7 +106,7 @@ CSystemFidParameters::CPush::CPush(const CSystemFidParameters& set, bool newOver
 {
     for (const auto& param : set.m_Params)
         if (newOverridesOld || !m_Set.Find(param->Kind, param->Key)) m_Set.SetParam(param);
-    m_Set.m_KeepsDefaults = false;
+    m_Set.m_KeepsParamsAtDefault = false;
     m_Set.Prune(kAnyClass);
 }
 

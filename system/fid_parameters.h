@@ -31,8 +31,9 @@ public:
         }
     };
 
-    // With `keepDefaults`, a set also keeps parameters with default values, so that it names every value that was read.
-    explicit CSystemFidParameters(bool keepDefaults = false) : m_KeepsDefaults(keepDefaults) {}
+    // With `keepParamsAtDefault`, a set also keeps parameters with default values, so that it names every value that
+    // was read.
+    explicit CSystemFidParameters(bool keepParamsAtDefault = false) : m_KeepsParamsAtDefault(keepParamsAtDefault) {}
 
     template <class P>
     requires std::is_base_of_v<SParam, P>
@@ -46,7 +47,7 @@ public:
     bool MergeFrom(const CSystemFidParameters& other, std::span<const u32> classIds = {});
     void Prune(u32 classId);
     bool IsDefault() const; // true if loading with this set is like loading without parameters
-    bool KeepsDefaults() const { return m_KeepsDefaults; }
+    bool KeepsParamsAtDefault() const { return m_KeepsParamsAtDefault; }
     // Returns true if loading an object of the class `classId` with `other` would give the same object as loading it
     // with these parameters.
     bool IsEquivalentTo(const CSystemFidParameters& other, u32 classId) const;
@@ -63,7 +64,7 @@ private:
     const SParam* Find(u8 kind, u64 key) const;
 
     std::vector<std::shared_ptr<const SParam>> m_Params; // ordered by kind, then by key
-    bool m_KeepsDefaults;
+    bool m_KeepsParamsAtDefault;
 };
 
 // The current set of parameters is that of the newest living object of this class.

@@ -22,8 +22,8 @@ MW_CLASS_TABLE(CSystemFidsFolder) = {
     .ClassId = 0x0B00B000,
     .Factory = MwNew<CSystemFidsFolder>,
     .Members = {
-        VALUE(u32, ByteSize, .Access = kRead, GET(GetByteSize)),
-        VALUE(u32, ByteSizeEd, .Access = kRead, GET(GetByteSize)),
+        VALUE(u32, ByteSize, .Access = kRead, GET(GetSizeInKiB)),
+        VALUE(u32, ByteSizeEd, .Access = kRead, GET(GetSizeInKiB)),
         FIELD(DirName, .Access = kRead),
         VALUE(CFastStringInt, FullDirName, .Access = kRead, GET(GetFullName)),
     },
@@ -291,7 +291,7 @@ u64 CSystemFidsFolder::GetSize() const
     return size;
 }
 
-u32 CSystemFidsFolder::GetByteSize() const { return u32(GetSize() / 1024); }
+u32 CSystemFidsFolder::GetSizeInKiB() const { return u32(GetSize() / 1024); }
 CFastStringInt CSystemFidsFolder::GetFullName() const { return GetFullDirName(); }
 
 CSystemFidsDrive::CSystemFidsDrive(const char* name, CFastStringInt directory) : Name(name)

@@ -66,7 +66,7 @@ class CSystemFidsFolder : public CSystemFids {
 
 private:
     u64 GetSize() const;
-    u32 GetByteSize() const;
+    u32 GetSizeInKiB() const;
     CFastStringInt GetFullName() const;
 };
 

@@ -9,7 +9,10 @@ static std::vector<std::pair<std::string_view, u32>>& Kinds()
     return s_Kinds;
 }
 
-CSystemFileKind::CSystemFileKind(std::string_view ending, u32 classId) { Kinds().emplace_back(ending, classId); }
+CSystemFileKindRegistration::CSystemFileKindRegistration(std::string_view ending, u32 classId)
+{
+    Kinds().emplace_back(ending, classId);
+}
 
 u32 ClassIdFromFileName(std::u16string_view name)
 {

@@ -3,10 +3,10 @@
 #include "core/text/text.h"
 
 // Files that are neither resource files nor text forms are recognised by the end of their names. A static
-// CSystemFileKind registers such an ending with the class that reads the file. If several endings fit, the longest one
-// counts.
-struct CSystemFileKind {
-    CSystemFileKind(std::string_view ending, u32 classId);
+// CSystemFileKindRegistration registers such an ending with the class that reads the file. If several endings fit, the
+// longest one counts.
+struct CSystemFileKindRegistration {
+    CSystemFileKindRegistration(std::string_view ending, u32 classId);
 };
 
 u32 ClassIdFromFileName(std::u16string_view name); // 0xFFFFFFFF when no class knows it

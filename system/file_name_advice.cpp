@@ -23,13 +23,13 @@ SFileNameAdvice GetFileNameAdvice(std::u16string_view folder, const SFolderListi
                 lines.push_back(FormatArgs(advice, { entry.Name, entry.CaseDuplicate }));
         return lines;
     };
-    result.CaseDuplicates =
+    result.CaseDuplicateLines =
         describeTwins(listing.Files, "To the game, %1 and %2 have the same name: rename one of them.");
-    result.CaseDuplicateFolders = describeTwins(
+    result.CaseDuplicateFolderLines = describeTwins(
         listing.Folders, "To the game, the folders %1 and %2 have the same name: put all files into the first one.");
     constexpr const char* kForeign = "Rename %1: the game does not know all characters of this name.";
     for (const SFileEntry& file : listing.Files)
-        if (!IsLegalPath(file.Name)) result.Unnameable.push_back(FormatArgs(kForeign, { file.Name }));
+        if (!IsLegalPath(file.Name)) result.UnnameableFileLines.push_back(FormatArgs(kForeign, { file.Name }));
     const auto isSame = [](char16_t a, char16_t b) { return FoldCase(a) == FoldCase(b); };
     for (const std::string& hostName : listing.Unnameable) {
         // Copies from Windows may have a file with this ending beside each file that came from the web.
@@ -40,7 +40,7 @@ SFileNameAdvice GetFileNameAdvice(std::u16string_view folder, const SFolderListi
                                        ? "Give %1 or its folders a shorter name: the path is too long for the game."
                                        : kForeign;
         if (MatchPattern(std::u16string_view(name), pattern, isSame))
-            result.Unnameable.push_back(FormatArgs(advice, { name }));
+            result.UnnameableFileLines.push_back(FormatArgs(advice, { name }));
     }
     return result;
 }
@@ -49,7 +49,8 @@ void LogFileNameAdvice(std::u16string_view folder, const SFolderListing& listing
 {
     static std::unordered_set<std::u16string> s_Told;
     const SFileNameAdvice advice = GetFileNameAdvice(folder, listing);
-    for (const auto* lines : { &advice.CaseDuplicates, &advice.CaseDuplicateFolders, &advice.Unnameable })
+    for (const auto* lines :
+         { &advice.CaseDuplicateLines, &advice.CaseDuplicateFolderLines, &advice.UnnameableFileLines })
         for (const CFastStringInt& line : *lines)
             if (s_Told.insert(CFastStringInt(folder) + line).second) Log(ToUtf8(CFastStringInt(folder) + u": " + line));
 }

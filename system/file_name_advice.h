@@ -4,7 +4,7 @@
 
 // Lines that tell the user which files and folders the engine cannot tell from others, and which files it cannot name.
 struct SFileNameAdvice {
-    std::vector<CFastStringInt> CaseDuplicates, CaseDuplicateFolders, Unnameable;
+    std::vector<CFastStringInt> CaseDuplicateLines, CaseDuplicateFolderLines, UnnameableFileLines;
 };
 SFileNameAdvice GetFileNameAdvice(std::u16string_view folder, const SFolderListing& listing,
                                   std::u16string_view pattern = u"*");

@@ -122,7 +122,7 @@ CMwNodRef<CMwNod> CSystemArchiveNod::LoadNodFromFid(CSystemFid& fid)
         std::unique_ptr<CClassicBuffer> file = target->OpenForReading();
         if (!file) return {};
         CSystemArchiveNod archive(*file, Reads);
-        archive.m_Fid = target.Get();
+        archive.m_LoadingFid = target.Get();
         archive.m_Folder = target->Folder;
         const CMwNodRef<CMwNod> nod = archive.ReadFile(std::move(file));
         target->Text = archive.IsText;
@@ -137,7 +137,7 @@ CMwNodRef<CMwNod> CSystemArchiveNod::LoadNodFromFid(CSystemFid& fid)
         const bool isTooMuch = exception.Code == CClassicBufferException::kOverBudget;
         if (GetThreadReadErrorCount() != readErrorCount)
             Log("Not loaded, because the disk could not be read : " + HostPath(target->GetMaster().GetFullFileName()));
-        else if (isTooMuch && target->IsInContainer())
+        else if (isTooMuch && target->HasBytesElsewhere())
             Log("Not loaded, because it takes too much memory : " + HostPath(target->GetMaster().GetFullFileName()));
         else if (exception.Code == 0 || isTooMuch)
             MarkFileCorrupted(target->GetMaster(), "Exception raised while loading.");
@@ -162,7 +162,7 @@ try {
 
 bool CSystemArchiveNod::SaveNodToBuffer(CClassicBuffer& buffer, CMwNod& nod, u32 options, CSystemFids* folder)
 {
-    const CCopiedContents none(nullptr);
+    const CMemoryCopyContents none(nullptr);
     CSystemArchiveNod archive(buffer, Writes);
     archive.m_Folder = folder;
     CClassicBufferMemory head;
@@ -186,7 +186,7 @@ static bool HoldsExactly(CSystemFid& fid, std::span<const u8> head, std::span<co
 }
 
 bool CSystemArchiveNod::SaveNodToFid(CSystemFid& fid, CMwNod& nod, u32 options, bool ifChanged,
-                                     CMwNodRef<CMwNod>* lastOwner)
+                                     CMwNodRef<CMwNod>* referenceToRelease)
 {
     const CMwNodRef<CSystemFid> held(&fid); // keeps `fid` alive, even if its folder is read again meanwhile
     if (fid.HoldsMoreThan(nod) || (fid.Nod == &nod && !fid.Parameters.IsDefault())) {
@@ -209,12 +209,12 @@ bool CSystemArchiveNod::SaveNodToFid(CSystemFid& fid, CMwNod& nod, u32 options, 
     CClassicBufferMemory head;
     SBody body;
     const CUsedFilesRecorder contents;
-    // If nobody else holds the object, Compose destroys it when it releases `lastOwner`.
-    const bool isGone = lastOwner && nod.GetRefCount() == 1;
+    // If nobody else holds the object, Compose destroys it when it releases `referenceToRelease`.
+    const bool isGone = referenceToRelease && nod.GetRefCount() == 1;
     {
         CSystemArchiveNod archive(head, Writes);
         archive.m_Folder = fid.Folder;
-        if (!archive.Compose(nod, options, head, body, lastOwner)) return false;
+        if (!archive.Compose(nod, options, head, body, referenceToRelease)) return false;
     }
     if (!ifChanged || !HoldsExactly(fid, head.Bytes, body.Bytes)) {
         if (!fid.WriteContent(head.Bytes, body.Bytes)) {
@@ -246,8 +246,8 @@ bool CSystemArchiveNod::SaveNodToFile(std::u16string_view path, CMwNod& nod, CSy
 
 CMwNodRef<CMwNod> CSystemArchiveNod::Clone(CMwNod& nod, std::span<CMwNod* const> shared, CFileBudget* budget)
 {
-    CCopiedContents::FContents contents;
-    const CCopiedContents ofOriginal(&contents);
+    CMemoryCopyContents::FContents contents;
+    const CMemoryCopyContents ofOriginal(&contents);
     CClassicBufferMemory body;
     CSystemArchiveNod writer(body, Writes, E);
     writer.m_Nodes.resize(1);
@@ -269,11 +269,11 @@ CMwNodRef<CMwNod> CSystemArchiveNod::Clone(CMwNod& nod, std::span<CMwNod* const>
     for (const SReference& reference : writer.m_References) {
         CMwNod* other = writer.m_Nodes[reference.Node].Nod;
         // the load parameters, such as those of a skin, may put another file in the place of this object's file
-        if (mayDiffer && !reference.IsFid && other->Fid) {
+        if (mayDiffer && !reference.IsFidItself && other->Fid) {
             const CMwNodRef<CMwNod> now = LoadNodFromFidWithRedirects(other->Fid->GetMaster());
             if (now && now->IsKindOf(other->GetClassId())) other = reader.m_Read.emplace_back(now).Get();
         }
-        reader.m_Nodes[reference.Node] = { other, reference.IsFid };
+        reader.m_Nodes[reference.Node] = { other, reference.IsFidItself };
     }
     const CMwNodRef<CMwNod> copy(CreateNodByClassId(nod.GetClassId()));
     if (copy) reader.DoRoot(*copy);

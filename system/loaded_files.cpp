@@ -19,7 +19,7 @@ void NoteLoadedFile(CSystemFid& fid)
 {
     CSystemFid& master = fid.GetMaster();
     const CSystemEngine* const engine = CSystemEngine::s_Instance;
-    if (!engine || master.IsInContainer() || !engine->IsInUserFolders(master)) return;
+    if (!engine || master.HasBytesElsewhere() || !engine->IsInUserFolders(master)) return;
     SLoadedFile& file = s_OfUser[&master];
     // If the object is still in memory, the file may have changed since it was loaded. So the time that was noted then
     // stays.

@@ -275,7 +275,7 @@ bool NormalizeUrlString(CFastString& text)
     // The query behind the path may contain another address, whose "//" must stay.
     const CFastString query = text.substr(std::min(text.find_first_of("?#"), text.size()));
     text.resize(text.size() - query.size());
-    Replace(text, "//", "/", scheme < text.size() ? u32(scheme + 3) : 0, kAll);
+    Replace(text, "//", "/", scheme < text.size() ? u32(scheme + 3) : 0, kReplaceAll);
     text += query;
     return true;
 }

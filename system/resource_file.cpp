@@ -91,7 +91,7 @@ void CSystemArchiveNod::WriteReferences()
 
     CSystemFids* root = m_Folder;
     for (const SReference& reference : m_References) {
-        if (reference.Fid->ResourceIndex != kNoMedia) continue;
+        if (reference.Fid->ResourceIndex != kNoResourceIndex) continue;
         while (root && !(reference.Fid->Folder && root->IsAncestorOrSelfOf(*reference.Fid->Folder)))
             root = root->Parent;
         if (root) continue;
@@ -108,7 +108,7 @@ void CSystemArchiveNod::WriteReferences()
     for (const CSystemFids* folder = m_Folder; folder != root; folder = folder->Parent) ++level;
     mark(m_Folder);
     for (const SReference& reference : m_References)
-        if (reference.Fid->ResourceIndex == kNoMedia) mark(reference.Fid->Folder);
+        if (reference.Fid->ResourceIndex == kNoResourceIndex) mark(reference.Fid->Folder);
     DoNat32(&level);
     u32 lastNumber = 0;
     const auto writeFolders = [&](const auto& self, const CSystemFids& parent) -> void {
@@ -125,15 +125,15 @@ void CSystemArchiveNod::WriteReferences()
 
     for (SReference& reference : m_References) {
         CSystemFid& fid = *reference.Fid;
-        const bool isMedia = fid.ResourceIndex != kNoMedia;
-        u32 kind = isMedia ? kMediaFile : kDiskFile, isFid = reference.IsFid;
+        const bool isMedia = fid.ResourceIndex != kNoResourceIndex;
+        u32 kind = isMedia ? kMediaFile : kDiskFile, isFidItself = reference.IsFidItself;
         DoNat32(&kind);
         if (isMedia)
             DoNat32(&fid.ResourceIndex);
         else
             DoStringInt(&fid.FileName);
         DoNat32(&reference.Node);
-        DoNat32(&isFid);
+        DoNat32(&isFidItself);
         if (!isMedia) DoNat32(&numbers[fid.Folder]); // the number of the folder, or 0 for the root of the tree
     }
 }
@@ -194,7 +194,7 @@ void CSystemArchiveNod::ReadReferences()
     m_Nodes.resize(m_NodeCount);
     for (; count != 0; --count) {
         SReference& reference = m_References.emplace_back();
-        u32 kind = 0, mediaIndex = 0, isFid = 0, folder = 0;
+        u32 kind = 0, mediaIndex = 0, isFidItself = 0, folder = 0;
         CFastStringInt name;
         DoNat32(&kind);
         kind &= ~2u;
@@ -207,8 +207,8 @@ void CSystemArchiveNod::ReadReferences()
         DoNat32(&reference.Node);
         if (reference.Node == 0 || reference.Node >= m_NodeCount)
             ThrowCorrupted("The number of an object is too large");
-        if (m_Version >= 5) DoNat32(&isFid);
-        reference.IsFid = isFid;
+        if (m_Version >= 5) DoNat32(&isFidItself);
+        reference.IsFidItself = isFidItself;
         if (kind == kMediaFile) {
             reference.Fid = engine ? engine->GetMediaFid(mediaIndex) : nullptr;
             if (!reference.Fid) ThrowCorrupted("The file names a file with an unknown number");
@@ -230,16 +230,16 @@ void CSystemArchiveNod::LoadReferences()
     for (const SReference& reference : m_References) {
         if (!reference.Fid) ThrowMissing("File not found : " + HostPath(reference.Path));
         SNode& node = m_Nodes[reference.Node];
-        node.IsFid = reference.IsFid;
-        CSystemFid& fid = m_Fid ? m_Dependencies.Redirect(*reference.Fid) : *reference.Fid;
+        node.IsFidItself = reference.IsFidItself;
+        CSystemFid& fid = m_LoadingFid ? m_Dependencies.Redirect(*reference.Fid) : *reference.Fid;
         const bool isOther = &fid != reference.Fid.Get();
-        CMwNodRef<CMwNod>& nod = m_Read.emplace_back(reference.IsFid ? &fid : nullptr);
+        CMwNodRef<CMwNod>& nod = m_Read.emplace_back(reference.IsFidItself ? &fid : nullptr);
         // A replacement that refers to the replaced file gets that file, and not itself.
         if (!nod && !(isOther && FindLoading(fid))) nod = LoadNodFromFid(fid);
         if (!nod && isOther) nod = LoadNodFromFid(*reference.Fid);
         node.Nod = nod.Get();
         if (!node.Nod) ThrowMissing("Cannot load " + HostPath(reference.Fid->GetFullFileName()));
-        if (reference.IsFid)
+        if (reference.IsFidItself)
             m_Dependencies.AddNamed(fid);
         else if (node.Nod->Fid)
             m_Dependencies.AddLoaded(*node.Nod->Fid);
@@ -248,7 +248,7 @@ void CSystemArchiveNod::LoadReferences()
 
 // Writes the body first, into memory, because what stands before it in the file is only known then.
 bool CSystemArchiveNod::Compose(CMwNod& root, u32 options, CClassicBufferMemory& head, SBody& body,
-                                CMwNodRef<CMwNod>* lastOwner)
+                                CMwNodRef<CMwNod>* referenceToRelease)
 {
     IsText = options & kSaveAsText;
     m_IsCompressed = options & kSaveCompressed;
@@ -257,7 +257,7 @@ bool CSystemArchiveNod::Compose(CMwNod& root, u32 options, CClassicBufferMemory&
     const auto plain = std::make_shared<CBodyBuffer>();
     Buffer = plain.get();
     DoRoot(root);
-    if (HasWriteFailed || !m_HeaderChunks.Build(root, m_ReferencedFolders)) return false;
+    if (HasWriteFailed || !m_HeaderChunks.Build(root, m_FolderReferences)) return false;
 
     m_Version = kVersion;
     m_ClassId = root.GetClassId();
@@ -266,7 +266,7 @@ bool CSystemArchiveNod::Compose(CMwNod& root, u32 options, CClassicBufferMemory&
     DoHeader();
     WriteReferences();
     body = { plain, plain->Bytes() };
-    if (lastOwner) *lastOwner = nullptr;
+    if (referenceToRelease) *referenceToRelease = nullptr;
     if (m_IsCompressed) {
         const auto block = std::make_shared<SLzoBlock>(MakeLzoBlock(plain->Bytes()));
         body = { block, block->Bytes() };
@@ -280,7 +280,7 @@ CMwNodRef<CMwNod> CSystemArchiveNod::ReadFile(std::unique_ptr<CClassicBuffer> fi
     DoHeader();
     CMwNodRef<CMwNod> root(CreateNodByClassId(m_ClassId));
     if (!root) ThrowMissing("Object of a class that is not available");
-    if (m_Fid) m_Fid->AttachNod(*root); // if the load fails, SLoadingFile ends this link
+    if (m_LoadingFid) m_LoadingFid->AttachNod(*root); // if the load fails, SLoadingFile ends this link
     ReadReferences();
     if (m_IsCompressed) {
         m_Body = ReadLzoBlock(*Buffer);
@@ -293,6 +293,6 @@ CMwNodRef<CMwNod> CSystemArchiveNod::ReadFile(std::unique_ptr<CClassicBuffer> fi
     file = nullptr; // releases the file before others are loaded, because these may load further ones
     LoadReferences();
     DoRoot(*root);
-    if (m_Fid) m_Dependencies.Finish(*root, *m_Fid);
+    if (m_LoadingFid) m_Dependencies.Finish(*root, *m_LoadingFid);
     return root;
 }

@@ -133,7 +133,7 @@ s32 SSystemStdFolders::FindKindOfFid(const CSystemFid& fid) const
     return m_Roots.User && fid.GetRelativePath(*m_Roots.User, &path) ? FindKindOfPath(path) : kNone;
 }
 
-bool SSystemStdFolders::IsOpenToOthers(std::u16string_view path) const
+bool SSystemStdFolders::CanBeNamedByOthers(std::u16string_view path) const
 {
     const s32 kind = FindKindOfPath(path);
     return IsLegalPath(path) && LeadsDown(path) && kind != kRoots && GetPath(kind) != u"Config\\";

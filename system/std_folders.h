@@ -40,7 +40,7 @@ public:
     s32 FindKindOfFid(const CSystemFid& fid) const; // kNone unless the file is below the user's root
     // Returns whether a path leads into a standard folder, but not into Config. Names that come from other players may
     // lead to no other file of the user.
-    bool IsOpenToOthers(std::u16string_view path) const;
+    bool CanBeNamedByOthers(std::u16string_view path) const;
     bool GetFidRelativePath(const CSystemFid& fid, s32 kind, CFastStringInt* path) const;
 
 private:

@@ -158,7 +158,7 @@ private:
         const CFastString name = element.Value();
         SMwMemberPath path;
         if (path.SetFromText(nod, name) != 0 || path.Entries.empty()) return Fail("Unknown parameter : " + name);
-        const auto [member, type] = path.GetTarget();
+        const auto [member, type] = path.GetTargetInfo();
         if (!TakesPart(*member, nod, m_Tags)) return Fail("Param " + name + " : not archivable");
         EMwUnitConversion unit = EMwUnitConversion::None;
         const char* const conversion = element.Attribute("Conv");
@@ -291,7 +291,7 @@ private:
 const CMwClassInfo* ClassInfoFromXmlElement(const TiXmlElement* root)
 {
     const CMwClassInfo* const info = root ? FindClassInfoByName(root->Value()) : nullptr;
-    return info && std::ranges::count(g_TextFormClasses, info->ClassId) ? info : nullptr;
+    return info && std::ranges::count(g_ClassesLoadableFromXml, info->ClassId) ? info : nullptr;
 }
 
 bool ParseFidXml(const CSystemFid& fid, CXmlTree& document)

@@ -8,14 +8,14 @@
 // on after a member with an error, and writes the error into the log.
 
 // The classes that the root element of a ".kvz.xml" file may name.
-inline std::vector<u32> g_TextFormClasses;
+inline std::vector<u32> g_ClassesLoadableFromXml;
 
 // Returns true for names that end with ".kvz.xml", unless a longer ending makes them another kind of file.
 bool IsTextFormName(std::u16string_view fileName);
 // Only members with one of the `tags` are written and read.
 bool WriteXml(CMwNod& nod, CSystemFid& fid, u32 tags = 0xFFFFFFFF);
 CMwNodRef<CMwNod> LoadFromXml(CSystemFid& fid, u32 tags = 0xFFFFFFFF);
-u32 ClassIdFromXml(const CSystemFid& fid); // 0xFFFFFFFF unless the file names one of g_TextFormClasses
+u32 ClassIdFromXml(const CSystemFid& fid); // 0xFFFFFFFF unless the file names one of g_ClassesLoadableFromXml
 
 // WriteMembersXml and ReadMembersXml write and read only the members of an object. They add lines about errors to
 // `errors`.

@@ -19,7 +19,7 @@ static CMwNodRef<CTestTexts> LoadTexts(std::u16string_view path)
 TEST(TextForm, KeepsEveryMember)
 {
     CInstallation files;
-    g_TextFormClasses = { CTestTexts::ClassInfo.ClassId };
+    g_ClassesLoadableFromXml = { CTestTexts::ClassInfo.ClassId };
     {
         const CMwNodRef<CTestTexts> nod(new CTestTexts);
         nod->Name = CMwId("Main");
@@ -52,7 +52,7 @@ TEST(TextForm, KeepsEveryMember)
 TEST(TextForm, KeepsCurves)
 {
     CInstallation files;
-    g_TextFormClasses = { ClassIdOf<CFuncKeysReal>, ClassIdOf<CFuncKeysNatural> };
+    g_ClassesLoadableFromXml = { ClassIdOf<CFuncKeysReal>, ClassIdOf<CFuncKeysNatural> };
     const CMwNodRef<CFuncKeysNatural> steps = new CFuncKeysNatural;
     steps->AppendKey({ 3, 7 });
     ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u":user:\\Curve.kvz.xml",
@@ -89,7 +89,7 @@ TEST(TextForm, ListsReplaceThoseOfANewObject)
 TEST(TextForm, GoesOnAfterWhatItCannotRead)
 {
     CInstallation files;
-    g_TextFormClasses = { CTestTexts::ClassInfo.ClassId };
+    g_ClassesLoadableFromXml = { CTestTexts::ClassInfo.ClassId };
     files.Disk.Write("user/A.kvz.xml", "<CTestTexts><x>1</x><Season>May</Season><Part><Count>7</Count></Part>"
                                        "<Part Action='Make'/><Count Conv='x'>1</Count><Part>B.kvz.xml</Part>"
                                        "<Weights Conv='DegToRad'>180 x 0</Weights></CTestTexts>");

@@ -37,7 +37,7 @@ struct SGameProgram {
     }
 
     // Gives the application its devices and settings. To be called before the application is started.
-    void Equip(CGameApp& app)
+    void SetDevicesAndConfig(CGameApp& app)
     {
         app.Viewport = &Viewport;
         app.AudioPort = CAudioEngine::GetPort();
@@ -77,7 +77,7 @@ struct SGameProgram {
 template <class App = CGameCtnApp> struct SRunningGame : SGameProgram {
     SRunningGame()
     {
-        Equip(*Game);
+        SetDevicesAndConfig(*Game);
         Game->Start();
         Frames(20); // it takes some frames until the focus of the window counts
     }

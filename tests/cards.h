@@ -19,7 +19,7 @@ CMwNodRef<CGameControlCard> NewCardOfClass(u32 cardClass, const Names& childs)
     const CMwNodRef<CGameControlCard> card = static_cast<CGameControlCard*>(CreateControl(cardClass).Get());
     card->Id = CMwId("Card");
     for (const auto& name : childs) {
-        u32 classId = SGameCardChild{ &name[0] }.GetClass();
+        u32 classId = SGameCardChild{ &name[0] }.GetControlClass();
         for (const auto& [base, made] : kMade)
             if (classId == base) classId = made;
         const CMwNodRef<CControlBase> child = CreateControl(classId);
@@ -72,7 +72,7 @@ struct CardGrids : ControlScene {
             type->CardTemplate->Id = CMwId(name);
             Manager->DataTypes.push_back(type);
         }
-        Manager->TypeNameCallback = { *Namer, &CNamer::NameType };
+        Manager->TypeNameCallback = { *TypeNamer, &CTypeNamer::NameType };
         for (u32 i = 0; i < 100; ++i) {
             Rows.emplace_back(new CControlListItem);
             Rows[i]->Nat1 = i;
@@ -81,7 +81,7 @@ struct CardGrids : ControlScene {
         Grid->SetCardManager(Manager.Get());
     }
 
-    struct CNamer : CMwNod {
+    struct CTypeNamer : CMwNod {
         void NameType(CMwNod* row, CFastString* name)
         {
             if (row) *name = static_cast<CControlListItem*>(row)->Str1;
@@ -114,7 +114,7 @@ struct CardGrids : ControlScene {
         return cells;
     }
 
-    const CMwNodRef<CNamer> Namer = new CNamer;
+    const CMwNodRef<CTypeNamer> TypeNamer = new CTypeNamer;
     const CMwNodRef<CGameControlCardManager> Manager = new CGameControlCardManager;
     std::vector<CMwNodRef<CControlListItem>> Rows;
     const CMwNodRef<CGameControlGridCard> Grid = Add<CGameControlGridCard>("Grid");

@@ -44,7 +44,7 @@ inline void ExpectMembers(CMwNod& nod, const char* members)
         SMwParamValue value;
         ASSERT_EQ(path.SetFromText(nod, name), 0) << name;
         ASSERT_EQ(nod.ParamGetByPath(path, &value), kParamDone) << name;
-        const EMwParam type = path.GetTarget().Type;
+        const EMwParam type = path.GetTargetInfo().Type;
         if (type == EMwParam::Real)
             EXPECT_FLOAT_EQ(*static_cast<const float*>(value.Ptr), float(expected)) << name;
         else if (type == EMwParam::Bool)

@@ -12,7 +12,7 @@
 
 #include <gtest/gtest.h>
 
-// A control that can be bound to any member. It notes in `s_Log` when it gets or loses the focus.
+// A control that can be bound to any member. It notes in `s_FocusLog` when it gets or loses the focus.
 class CTestControl : public CControlBase {
     MW_CLASS(CTestControl, CControlBase)
 
@@ -20,18 +20,18 @@ class CTestControl : public CControlBase {
     void UpdateFromBoundValue() override
     {
         SMwParamValue value;
-        if (ReadBoundValue(&value)) ++ReadCount;
+        if (ReadBoundValue(&value)) ++ValueReadCount;
     }
-    void OnFocusGained() override { s_Log += '+' + GetIdName(), CControlBase::OnFocusGained(); }
-    void OnFocusLost() override { s_Log += '-' + GetIdName(), CControlBase::OnFocusLost(); }
+    void OnFocusGained() override { s_FocusLog += '+' + GetIdName(), CControlBase::OnFocusGained(); }
+    void OnFocusLost() override { s_FocusLog += '-' + GetIdName(), CControlBase::OnFocusLost(); }
     void Draw() override { ++DrawCount, CControlBase::Draw(); }
     void ArchiveControlState(CClassicArchive& archive, u8* version) override;
-    std::vector<CPlugTree*> GetVisualTrees() const override { return { Picture.Get() }; }
+    std::vector<CPlugTree*> GetTreesForEffects() const override { return { Picture.Get() }; }
 
-    u32 ReadCount = 0, DrawCount = 0;
+    u32 ValueReadCount = 0, DrawCount = 0;
     u32 State = 0; // 0: nothing to save
     CMwNodRef<CPlugTree> Picture;
-    static inline CFastString s_Log;
+    static inline CFastString s_FocusLog;
 };
 template <> inline constexpr u32 ClassIdOf<CTestControl> = 0x07FF1000;
 
@@ -50,7 +50,7 @@ protected:
         Root = CreateControl<CControlFrame>();
         Root->Id = CMwId("Root");
         Scene->AddObject(*Root);
-        CTestControl::s_Log.clear();
+        CTestControl::s_FocusLog.clear();
     }
     ~ControlScene() override { Root->RemoveFromScene(); }
 

@@ -39,8 +39,8 @@ inline CMwNodRef<CHmsItem> AddFloor(CScene3d& scene, float scale = 1)
     collision.UpdateStatic();
 
     CHmsZone& zone = *scene.GetDefaultZone();
-    SHmsVPackerParams cells = kSmallMap;
-    cells.Box.HalfDiag *= scale;
+    SHmsVPackerParams cells = kSmallMapCells;
+    cells.GridBox.HalfDiag *= scale;
     zone.SetupVertexPacker(cells);
     const CMwNodRef<CPlugVisualIndexedTriangles> mesh = new CPlugVisualIndexedTriangles;
     mesh->AddQuad({ GmVec3{ -half, 0, -half }, { -half, 0, half }, { half, 0, half }, { half, 0, -half } },

@@ -26,9 +26,9 @@ struct SEffectsScene {
         GraphicsAdapter.VideoMemoryMB = 1024;
         Viewport.Device.EffectLevel = 768;
         Viewport.Device.Caps = 0xFFFFFFFF;
-        for (CMwNodRef<CPlugBitmap>& bitmap : Viewport.SceneColors) bitmap = new CPlugBitmap;
-        Viewport.Names[Viewport.SceneColors[0].Get()] = "Color0";
-        Viewport.Names[Viewport.SceneColors[1].Get()] = "Color1";
+        for (CMwNodRef<CPlugBitmap>& bitmap : Viewport.SceneBitmaps) bitmap = new CPlugBitmap;
+        Viewport.Names[Viewport.SceneBitmaps[0].Get()] = "Color0";
+        Viewport.Names[Viewport.SceneBitmaps[1].Get()] = "Color1";
         Scene->GetDefaultZone()->VisVolumes = new CHmsMgrVisVolume;
         Scene->AddObject(*Camera);
         Camera->SetViewport(&Viewport);

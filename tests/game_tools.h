@@ -9,9 +9,9 @@
 #include <list>
 #include <optional>
 
-struct CRemoteControl {
-    CRemoteControl() { RpcInit(); }
-    ~CRemoteControl() { RpcShutdown(); }
+struct CActiveRpc {
+    CActiveRpc() { RpcInit(); }
+    ~CActiveRpc() { RpcShutdown(); }
 };
 
 // A server of the networked game, as the tools beside it see it, and its players.
@@ -81,7 +81,7 @@ protected:
         }
     }
 
-    const CRemoteControl RemoteControl;
+    const CActiveRpc ActiveRpc;
     std::optional<CNetMachine<>> Host;
     std::list<CNetMachine<>> Players;
 };

@@ -11,8 +11,8 @@ inline std::string GetComplaints(const CPlugFileGPU& program, const std::string&
 {
     const CTemporaryFolder folder;
     CFastString text = program.Text;
-    Replace(text, "#include <", "#include \"", 0, kAll); // the compiler finds no files in angle brackets
-    Replace(text, "xt>\r\n", "xt\"\r\n", 0, kAll);
+    Replace(text, "#include <", "#include \"", 0, kReplaceAll); // the compiler finds no files in angle brackets
+    Replace(text, "xt>\r\n", "xt\"\r\n", 0, kReplaceAll);
     folder.Write("program.hlsl", text);
     folder.Write("Common.VHlsl.txt", "float4x4 VisualPrCamera;\n");
     folder.Write("Common.PHlsl.txt", "#define fpart half\n#define fpart2 half2\n#define fpart3 half3\n"

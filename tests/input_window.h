@@ -10,7 +10,7 @@ class CTestWindow : public CInputWindow {
 public:
     bool HasFocus() const override { return IsFocused; }
     bool IsPointerInside() const override { return true; }
-    std::span<const u8> GetHeldKeys() const override { return Keys; }
+    std::span<const u8> GetKeyStatesByScanCode() const override { return Keys; }
     u32 GetHeldButtons() const override { return 0; }
     SSize GetSize() const override { return { 800, 600 }; }
     void ShowCursor(bool) override {}

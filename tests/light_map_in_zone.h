@@ -29,13 +29,13 @@ protected:
         SPlugDeviceLevel::SetQuality(Device.Quality);
     }
 
-    // Makes an item, which PlaceAll will add to the zone, and returns its solid. The WriteTime of the solid is the
+    // Makes an item, which PlaceAll will add to the zone, and returns its solid. The ImportTime of the solid is the
     // number of the item, by which tests tell the items apart.
     CPlugSolid& NewSolid(std::optional<SPlugPreLight> preLight = SPlugPreLight())
     {
         CPlugSolid& solid = *Items.emplace_back(StaticItemOf(NodeOf(RandomMesh(3), *Shader)))->GetSolid();
         solid.PreLight = preLight;
-        solid.WriteTime = Items.size();
+        solid.ImportTime = Items.size();
         return solid;
     }
     void PlaceAll()
@@ -54,7 +54,7 @@ protected:
     std::optional<CRecordingRenderer> Renderer{ std::in_place };
     CSystemConfigDisplay Display;
     const CMwNodRef<CHmsLightMap> Map = new CHmsLightMap;
-    SHmsVPackerParams Params = kSmallMap;
+    SHmsVPackerParams Params = kSmallMapCells;
     CHmsZone Zone;
     const CMwNodRef<CPlugShaderApply> Shader = MakeLightMappedShader();
     std::vector<CMwNodRef<CHmsItem>> Items;

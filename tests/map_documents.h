@@ -18,7 +18,7 @@
 class CMapTestApp : public CGameCtnApp {
 public:
     CMwRoutineOf<std::optional<CFastStringInt>> DialogAskPassword() override { co_return Password; }
-    CMwRoutineOf<EMapEditor> DialogChooseMapEditor() override { co_return MapEditor; }
+    CMwRoutineOf<EMapEditor> DialogChooseMapEditor() override { co_return ChosenMapEditor; }
     CMwRoutineOf<SArticleChoice> DialogChooseArticle(SArticleQuestion question) override
     {
         Question = question;
@@ -27,7 +27,7 @@ public:
     CMwRoutineOf<bool> DialogChooseSkin(CMwNodRef<CGameCtnArticle>) override { co_return true; }
 
     std::optional<CFastStringInt> Password;
-    EMapEditor MapEditor = EMapEditor::None;
+    EMapEditor ChosenMapEditor = EMapEditor::None;
     SArticleQuestion Question = {};
     SArticleChoice Choice;
 };

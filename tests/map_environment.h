@@ -26,7 +26,7 @@ inline void EmptySceneQueues(CMapSceneQueues& queues)
 // Lists the blocks that wait to be added to the scene of a map. EmptySceneQueues empties this queue.
 inline std::multiset<std::string> ListBlocksToAdd(const CGameCtnChallenge& map)
 {
-    std::multiset<std::string> toAdd;
+    std::multiset<std::string> blocksToAdd;
     for (const auto& block : map.Grid->Scene.GetBlocksToAdd()) {
         const auto [x, y, z] = block->Coord;
         std::string text = block->Identifier.Id.GetText();
@@ -34,9 +34,9 @@ inline std::multiset<std::string> ListBlocksToAdd(const CGameCtnChallenge& map)
             text += ' ' + std::to_string(s32(value));
         for (u32 side = 0; side < 4 && block->IsKind(EBlockKind::Clip); ++side)
             text += ' ' + block->BlockUnits.at(0)->GetClip(side)->Ident.Id.GetText();
-        toAdd.insert(text);
+        blocksToAdd.insert(text);
     }
-    return toAdd;
+    return blocksToAdd;
 }
 
 // An environment whose maps can be played and edited: grass, rocks a level higher, and lakes two levels deep in the

@@ -20,8 +20,8 @@ public:
 struct SPlacementStage : SMapEditorStage {
     explicit SPlacementStage(const GmNat3& size = { 16, 16, 16 }) : SMapEditorStage(size)
     {
-        StandOnGrass(*Environment.House), StandOnGrass(*Environment.Tower);
-        StandOnGrass(*Environment.Road), StandOnGrass(*Environment.Clip);
+        RequireGrassUnder(*Environment.House), RequireGrassUnder(*Environment.Tower);
+        RequireGrassUnder(*Environment.Road), RequireGrassUnder(*Environment.Clip);
         Use(new CSweepingEditor);
     }
     void Use(CMwNodRef<CTestMapEditor> editor)
@@ -30,7 +30,7 @@ struct SPlacementStage : SMapEditorStage {
         Edit = editor.Get();
     }
 
-    void StandOnGrass(CGameCtnBlockInfo& model) const
+    void RequireGrassUnder(CGameCtnBlockInfo& model) const
     {
         for (CGameCtnBlockInfoVariantGround* variant : model.GetVariantsGround()) {
             variant->AutoTerrains.clear();
@@ -46,7 +46,7 @@ struct SPlacementStage : SMapEditorStage {
     template <class T> CMwNodRef<T> AddModel(const char* name)
     {
         const auto model = Environment.AddModel<T>(name);
-        StandOnGrass(*model);
+        RequireGrassUnder(*model);
         return model;
     }
     CMwNodRef<CGameCtnObjectInfo> AddItem(const char* name, const GmVec3& size)
@@ -70,10 +70,10 @@ struct SPlacementStage : SMapEditorStage {
                               AddModel<CGameCtnBlockInfoClassic>("Shed") };
         models.Post->IsPillar = true;
         models.Bridge->VariantBaseAir->BlockUnitInfos[0]->PillarBlockInfo = AsBlockInfo(models.Post.Nod());
-        LetPass(*models.Shed, *models.Post);
+        LetPillarThrough(*models.Shed, *models.Post);
         return models;
     }
-    static void LetPass(CGameCtnBlockInfo& model, CGameCtnBlockInfo& pillar)
+    static void LetPillarThrough(CGameCtnBlockInfo& model, CGameCtnBlockInfo& pillar)
     {
         const auto& open = model.AdditionalVariantsAir.emplace_back(new CGameCtnBlockInfoVariantAir);
         open->CopyFromAir(*model.VariantBaseAir, model.GetKind());

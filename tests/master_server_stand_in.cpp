@@ -83,7 +83,7 @@ std::string SignSha1(const CRsaKey& key, const std::string& data)
     return signature;
 }
 
-std::string CStandInMasterServer::Certify(const TiXmlElement& request) const
+std::string CStandInMasterServer::SignLogin(const TiXmlElement& request) const
 {
     std::string login;
     Base64Decode(XmlReadElementText(request.FirstChildElement("params")->FirstChildElement("lc")), &login);
@@ -135,7 +135,7 @@ std::string CStandInMasterServer::AnswerPost(const std::string& body)
             attachments = answer.substr(bytes + 1);
             answer.resize(bytes + 1);
         }
-        if (Key && name == "Connect") answer.insert(answer.rfind("</c>"), Certify(*each));
+        if (Key && name == "Connect") answer.insert(answer.rfind("</c>"), SignLogin(*each));
         answers += "<r><n>" + name + "</n>" + answer + "</r>";
     }
     return WebAnswer("200 OK", "<r>" + answers + "</r>" + attachments);

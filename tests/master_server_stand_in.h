@@ -37,7 +37,7 @@ public:
 private:
     std::string Answer(const std::string& request);
     std::string AnswerPost(const std::string& body);
-    std::string Certify(const TiXmlElement& request) const;
+    std::string SignLogin(const TiXmlElement& request) const;
 
     std::mutex m_Mutex;
     std::vector<SReceivedRequest> m_Requests;

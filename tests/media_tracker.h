@@ -25,7 +25,7 @@
 struct SMediaTrackerStage : SGameProgram {
     SMediaTrackerStage()
     {
-        Equip(*Game);
+        SetDevicesAndConfig(*Game);
         Game->LoadProgress->Overlay = NewScene<CScene2d>();
         Game->GlobalCatalog->Chapters.push_back(Environment.Chapter);
         Game->SetResources(CMwNodRef<CGameResources>(new CGameResources).Get());
@@ -53,7 +53,7 @@ struct SMediaTrackerStage : SGameProgram {
     {
         Close();
         const CMwNodRef<CGameCtnZizuzUzevedaContext> context = CreateZizuzUzevedaContext(*Game);
-        choose ? choose(*context) : void(context->ClipWithScript = Clip);
+        choose ? choose(*context) : void(context->StandaloneClip = Clip);
         Editor = new CGameCtnZizuzUzeveda;
         Editor->SetContext(context.Get());
         Editor->InitEditor(*Game);
@@ -129,8 +129,8 @@ struct SMediaTrackerStage : SGameProgram {
         view->AddControl(*area);
         add(*root, "QuadDrawRect", view.Get());
         add(addFrame("FrameTimeLine"), "TimeLine2", CreateControl<CControlTimeLine2>().Get());
-        CControlContainer& textKey = addFrame("FrameBlockText");
-        const auto key = add(textKey, "FrameKey", CreateControl<CControlFrame>().Get());
+        CControlContainer& textFrame = addFrame("FrameBlockText");
+        const auto key = add(textFrame, "FrameKey", CreateControl<CControlFrame>().Get());
         add(static_cast<CControlContainer&>(*key), "EntryRot", CreateControl(ClassIdOf<CControlEntry>));
         CControlContainer& colors = addFrame("FrameBlockFxColors");
         for (const char* const name : { "FrameBlockFxColorsNearZ", "FrameBlockFxColorsFarZ" })

@@ -36,7 +36,7 @@ SMwMemberPath PathTo(const SMwMemberInfo& member)
 // Returns what a member holds, so that it can be compared and shown. Nodes show as their chunks.
 std::string Describe(CMwNod& nod, const SMwMemberPath& path)
 {
-    const auto [member, kind] = path.GetTarget();
+    const auto [member, kind] = path.GetTargetInfo();
     SMwParamValue value;
     EXPECT_EQ(nod.ParamGetByPath(path, &value), kParamDone);
     if (!value.Ptr) return "nothing";

@@ -23,13 +23,13 @@ struct SOnlineMenus : SGameMenus {
     {
         Server.Answers["Connect"] = "<c><l>ann</l><s>S1</s><nv>" + values + "</nv></c>";
         auto connecting = AskMasterServer(Client.Connect(""));
-        EXPECT_EQ(GoOn(connecting), "");
+        EXPECT_EQ(RunUntilDialog(connecting), "");
         Server.TakeRequests();
     }
 
     // Runs `routine` until it asks the player something. Returns what the player then sees: a message, or the name of a
     // dialog. Returns "" if the routine has ended.
-    template <class Routine> std::string GoOn(Routine& routine)
+    template <class Routine> std::string RunUntilDialog(Routine& routine)
     {
         for (int i = 0; i < 10000; ++i) {
             if (!routine.Resume()) return "";

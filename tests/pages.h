@@ -58,10 +58,10 @@ struct CTestPageHost : SGameDrovalinkHost {
 };
 
 // Uses up the time of a server's pages, so that they have to wait for a later frame.
-inline void UseUpTime(CPageBudget& share)
+inline void UseUpTime(CPageBudget& budget)
 {
-    share.HasTime();
-    share.Spend([] {
+    budget.HasTime();
+    budget.Spend([] {
         const u64 start = GetThreadProcessorNs();
         while (GetThreadProcessorNs() - start < 50'000'000) {
         }

@@ -23,7 +23,7 @@ struct SPaintedCar : SGameMenus {
     SPaintedCar()
     {
         Game->Viewport = &Device;
-        SetUpResources();
+        SetUpPainterResources();
         SetUpCar();
     }
     ~SPaintedCar() { Game->Viewport = &Viewport; }
@@ -62,7 +62,7 @@ struct SPaintedCar : SGameMenus {
         shader->SetPassPixelShader(0, file.Get());
         return new CPlugMaterial(shader.Get());
     }
-    void SetUpResources()
+    void SetUpPainterResources()
     {
         const CMwNodRef<CGameResources> resources = new CGameResources;
         CGameCtnPainterSetting& setting = *(resources->PainterSetting = new CGameCtnPainterSetting);

@@ -105,7 +105,7 @@ public:
 template <class Playground = CTestPlayground> struct SPlayedGame : SGameProgram {
     SPlayedGame()
     {
-        Equip(*Game);
+        SetDevicesAndConfig(*Game);
         Game->LoadProgress->Overlay = NewScene<CScene2d>();
         Game->GlobalCatalog->Chapters.push_back(Environment.Chapter);
         Player->SetLogin("ann");

@@ -76,7 +76,7 @@ struct CRecordingLightMapRenderer final : CHmsLightMapRenderer {
     bool Compress(const CPlugFileImg& image, u32, CPlugFileImg& result) override
     {
         std::vector<u8> pixels = image.Pixels();
-        for (u8& byte : pixels) byte = u8(byte + CompressionOffset);
+        for (u8& byte : pixels) byte = u8(byte + CompressionDeviation);
         result.SetPixels(image.Layout(), std::move(pixels));
         Compressed.push_back(image.Pixels()[0]);
         return Note("compress");
@@ -85,12 +85,12 @@ struct CRecordingLightMapRenderer final : CHmsLightMapRenderer {
     {
         return waits ? std::optional(VisibleTexels) : std::nullopt;
     }
-    bool ComputeHarmonics(CPlugSphericalHarmonics&) override { return Note("sky"); }
+    bool ComputeSkyHarmonics(CPlugSphericalHarmonics&) override { return Note("sky"); }
     GmMat4 GetShadowMatrix() const override { return {}; }
 
     EError GetLastError() const override { return Error; }
     bool CanDraw() const override { return !IsLost; }
-    void EnableShadows(bool isOn) override { HasShadows = isOn; }
+    void EnableShadows(bool isOn) override { AreShadowsEnabled = isOn; }
     void SetSafeMode(bool) override {}
     void UseSingleGpu(bool) override {}
     void RebuildRenderState() override {}
@@ -103,9 +103,9 @@ struct CRecordingLightMapRenderer final : CHmsLightMapRenderer {
     std::function<std::vector<u8>(const CPlugBitmap& target)> MakeImage;
     std::vector<u8> Compressed; // the first byte of each image that was compressed
     EError Error = EError::None;
-    bool FailsWithoutErrorCode = false, IsLost = false, HasShadows = true;
+    bool FailsWithoutErrorCode = false, IsLost = false, AreShadowsEnabled = true;
     u32 VisibleTexels = 0;
     u32 LargestImageSide = 16; // most texels along a side of the images from ReadBack, so that tests stay quick
     u8 Byte = 0x3C;            // fills the images from ReadBack; 0x3C3C is about 1 as a 16-bit float
-    s8 CompressionOffset = 0;
+    s8 CompressionDeviation = 0;
 };

@@ -59,7 +59,7 @@ public:
         void DrawScene(CPlugBitmap* out, const SHmsDrawParams&) override
         {
             Draw("Scene", out);
-            RequestCount = BitmapRequests.size();
+            RequestCountAtDraw = BitmapRequests.size();
             if (OnDraw) OnDraw(out, nullptr);
         }
         void DrawFullScreen(CPlugBitmap* out, CPlugShader& shader, u32 flags) override
@@ -92,7 +92,7 @@ public:
         void Draw(const std::string& what, CPlugBitmap* out) { Viewport.Note(what + '>' + Viewport.NameOf(out)); }
 
         CRecordingViewport& Viewport;
-        size_t RequestCount = 0; // number of bitmap requests when the scene was drawn last
+        size_t RequestCountAtDraw = 0; // number of bitmap requests when the scene was drawn last
         u32 DrawFlags = 0;
         // called when the scene, or a shader over the whole picture, was drawn; `shader` is null for the scene
         std::function<void(CPlugBitmap* out, CPlugShader* shader)> OnDraw;

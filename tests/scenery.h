@@ -56,14 +56,14 @@ inline CMwNodRef<CHmsItem> StaticItemOf(const CMwNodRef<CPlugTree>& root)
 }
 
 // A map from -64 to 64 along each axis, in cells with sides of 16.
-inline const SHmsVPackerParams kSmallMap = { { 3, 3, 3 }, { {}, { 64, 64, 64 } } };
+inline const SHmsVPackerParams kSmallMapCells = { { 3, 3, 3 }, { {}, { 64, 64, 64 } } };
 
 // Stands in for a light map. Its image is red: bright in the left half, dark in the right one.
 struct SStandInLightMap : CHmsVPackerLightMap {
     bool CanComputeOnDevice(const CHmsZone*) const override { return true; }
     void AddReceiver(CHmsCorpus&) override { ++ReceiverCount; }
     void RemoveReceiver(CHmsCorpus&) override { --ReceiverCount; }
-    bool HasPlaceFor(const CHmsCorpus&) const override { return HasPlaces; }
+    bool CanLight(const CHmsCorpus&) const override { return CanLightCorpora; }
     void OnUnlitNode(CPlugTree&, const GmIso4&, u32 layer) override { Layers.push_back(layer); }
     std::optional<u32> SampleImage(GmVec2 uv) const override
     {
@@ -71,7 +71,7 @@ struct SStandInLightMap : CHmsVPackerLightMap {
         return uv.x < 0.5f ? 0xFFFF0000 : 0xFF100000;
     }
 
-    bool HasPlaces = true, HasLight = true;
+    bool CanLightCorpora = true, HasLight = true;
     int ReceiverCount = 0;
     std::vector<u32> Layers;
 };

@@ -79,12 +79,12 @@ public:
 
     CMwRoutineOf<SProfileAnswer> DialogChooseProfile(SProfileQuestion) override
     {
-        const bool isNew = ++ChooserCount <= NewPlayerCount;
+        const bool isNew = ++ChooserCount <= ProfilesToAdd;
         co_return { .Kind = isNew ? SProfileAnswer::Add : SProfileAnswer::Select, .Profile = PlayerProfiles[0] };
     }
 
     u32 ChooserCount = 0;
-    u32 NewPlayerCount = 0; // how often the player wants to make a new profile, before choosing one that exists
+    u32 ProfilesToAdd = 0; // how often the player wants to make a new profile, before choosing one that exists
     std::function<CMwNodRef<CGameEditorModule>()> MakeEditor;
     std::function<CMwNodRef<CGamePlaygroundModule>()> MakePlayground;
     u32 TerminateCount = 0;
@@ -98,7 +98,7 @@ struct SScriptedGame : SGameProgram {
     {
         Close();
         Game = new CScriptedApp;
-        Equip(*Game);
+        SetDevicesAndConfig(*Game);
         Game->Game.IsDedicatedServer = isServer;
         const auto flow = std::make_shared<CLoggingFlow>(*Game);
         Flow = flow.get();

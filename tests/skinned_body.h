@@ -9,7 +9,7 @@
 // Makes a body of squares, which face along z: one at each joint of the skeleton. Each square follows its joint alone.
 inline CMwNodRef<CPlugSolid2Model> MakeSkinnedBody(const CMwNodRef<CPlugSkel>& skel, float half = 0.03f)
 {
-    constexpr float kAlone = 1;
+    constexpr float kFullWeight = 1;
     const CMwNodRef<CPlugVisualIndexedTriangles> visual = new CPlugVisualIndexedTriangles;
     const u32 count = skel->GetJointCount();
     visual->SetVertexCount(4 * count);
@@ -22,7 +22,7 @@ inline CMwNodRef<CPlugSolid2Model> MakeSkinnedBody(const CMwNodRef<CPlugSkel>& s
             visual->GetVertexArray()[4 * joint + corner].Pos = skel->RefGlobalJoints[joint].Transl + offset;
             u8* const record = &skin.Vertices[(4 * joint + corner) * CPlugVisual::GetSkinVertexSize(2)];
             record[0] = u8(joint);
-            std::memcpy(record + 4, &kAlone, sizeof kAlone);
+            std::memcpy(record + 4, &kFullWeight, sizeof kFullWeight);
         }
         for (const u32 corner : { 0, 1, 2, 1, 3, 2 }) visual->GetIndices().push_back(u16(4 * joint + corner));
     }

@@ -25,11 +25,12 @@ struct SStagedEnvironment : SMapEnvironment {
         CSystemArchiveNod::SaveNodToFile(u"Day.Scene3d.Kvz", *scene, folder);
         Decoration->DecoSize->Scene.Fid = folder->GetFidByPath(u"Day.Scene3d.Kvz");
 
-        const auto flat = MakeBlockMobil(4), other = MakeBlockMobil(12);
-        for (const auto& zone : Ground.Collection->CompleteZoneList) Furnish(*zone->GetBlockInfo(), flat);
+        const auto terrainMobil = MakeBlockMobil(4), buildingMobil = MakeBlockMobil(12);
+        for (const auto& zone : Ground.Collection->CompleteZoneList)
+            FillMobilSlots(*zone->GetBlockInfo(), terrainMobil);
         for (CGameCtnBlockInfo* model :
              std::initializer_list<CGameCtnBlockInfo*>{ House.Get(), Road.Get(), Tower.Get(), Pylon.Get() })
-            Furnish(*model, other);
+            FillMobilSlots(*model, buildingMobil);
     }
 
     // Saves a new map of the type Race into the player's folder of maps. `path` has no extension.
@@ -63,7 +64,7 @@ private:
         mobil->SetSolid(MakeSolid(vertexCount).Get());
         return mobil;
     }
-    static void Furnish(const CGameCtnBlockInfo& model, const CMwNodRef<CSceneMobil>& mobil)
+    static void FillMobilSlots(const CGameCtnBlockInfo& model, const CMwNodRef<CSceneMobil>& mobil)
     {
         for (CGameCtnBlockInfoVariant* variant : model.GetVariants()) {
             variant->GrowMobilSlots(1);

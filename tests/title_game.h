@@ -58,10 +58,10 @@ struct STitleProgram : SGameProgram {
     {
         Close();
         Game = static_cast<CGameDrovaSphere*>(CreateNodByClassId(0x03013000));
-        Equip(*Game);
+        SetDevicesAndConfig(*Game);
         Game->DrovaTitlesFolder = TitlesFolder;
-        Game->TerminateTarget = { *End, &CEnd::Set };
-        End->IsSet = false;
+        Game->TerminateTarget = { *HasEnded, &CFlag::Set };
+        HasEnded->IsSet = false;
         Game->CommandLine.Options.push_back({ "/profile", PlayerName });
         if (Account) Account->SignIn(*Game);
         Game->Menus->Menus = NewMenu(Pages);
@@ -152,7 +152,7 @@ struct STitleProgram : SGameProgram {
     {
         Do("MenuDrovaSphere_AskQuit");
         Answer(Game->BasicDialogs->Dialogs, "ButtonYes");
-        return RunUntil([&] { return End->IsSet; });
+        return RunUntil([&] { return HasEnded->IsSet; });
     }
     // Gives the menus a result, as a page would. The tests do not have the scenes and lists that the pages need.
     void Choose(EMenuResult result)
@@ -203,11 +203,11 @@ struct STitleProgram : SGameProgram {
     std::string Pages = "FrameMain: Button CardBack\nFrameSolo: Button CardBack";
     std::string Dialogs = "FrameDialogReplayLoaded: Button ButtonWatch";
 
-    struct CEnd : CMwNod {
+    struct CFlag : CMwNod {
         void Set() { IsSet = true; }
         bool IsSet = false;
     };
-    const CMwNodRef<CEnd> End = new CEnd;
+    const CMwNodRef<CFlag> HasEnded = new CFlag;
     const CLogCapture Lines;
     CMwNodRef<CSystemFids> TitlesFolder; // null: no titles lie on the disk
     CMwNodRef<CGameDrovaSphere> Game;

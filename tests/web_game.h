@@ -70,17 +70,17 @@ protected:
     template <class Begin> void AbortAtEachWait(Begin begin)
     {
         bool isWaiting = true;
-        for (int waits = 1; isWaiting && waits < 50; ++waits) {
+        for (int abortAtWait = 1; isWaiting && abortAtWait < 50; ++abortAtWait) {
             {
                 CMwRoutine routine = begin();
-                for (int i = 0; isWaiting && i < waits; ++i) {
+                for (int i = 0; isWaiting && i < abortAtWait; ++i) {
                     isWaiting = routine.Resume();
                     Press("ButtonYes");
                     Frame();
                 }
             }
-            EXPECT_FALSE(Dialogs->IsDialogShown()) << waits;
-            EXPECT_EQ(Client->CountWaitingDownloads(0, 0xFFFFFFFF), 0u) << waits;
+            EXPECT_FALSE(Dialogs->IsDialogShown()) << abortAtWait;
+            EXPECT_EQ(Client->CountWaitingDownloads(0, 0xFFFFFFFF), 0u) << abortAtWait;
         }
     }
 
@@ -106,10 +106,10 @@ protected:
     CSystemPackManager Packs;
     const CMwNodRef<CSystemConfig> Config = new CSystemConfig;
     CStandInMasterServer Server;
-    const struct SDefaultPort { // sets the default port, which clients read when they are made
-        explicit SDefaultPort(u16 port) { CNetMasterServer::s_FirstRequestPort = port; }
-        ~SDefaultPort() { CNetMasterServer::s_FirstRequestPort = 80; }
-    } Port{ Server.Web.Port };
+    const struct SFirstRequestPort { // sets the default port, which clients read when they are made
+        explicit SFirstRequestPort(u16 port) { CNetMasterServer::s_FirstRequestPort = port; }
+        ~SFirstRequestPort() { CNetMasterServer::s_FirstRequestPort = 80; }
+    } FirstRequestPort{ Server.Web.Port };
     CTestMenuContext Menus;
     const CMwNodRef<CGameDialogs> Dialogs = new CGameDialogs;
     const CMwNodRef<CGameCtnApp> App = new CGameCtnApp;

@@ -321,7 +321,7 @@ std::vector<SFbxTestRecord> MakeFbxMesh(std::vector<double> vertices, const std:
     return mesh;
 }
 
-std::vector<SFbxTestRecord> MakeFbxCube(double h, u32 uvLayerCount)
+std::vector<SFbxTestRecord> MakeFbxCubeMesh(double h, u32 uvLayerCount)
 {
     // Each side covers the whole texture.
     std::vector<double> uvs;

@@ -65,7 +65,7 @@ std::vector<SFbxTestRecord> MakeFbxScene(const std::vector<SFbxTestNode>& nodes,
 // Makes a mesh of polygons, with further records such as layers.
 std::vector<SFbxTestRecord> MakeFbxMesh(std::vector<double> vertices, const std::vector<std::vector<s32>>& polygons,
                                         std::vector<SFbxTestRecord> more = {});
-std::vector<SFbxTestRecord> MakeFbxCube(double halfSize = 1, u32 uvLayerCount = 0);
+std::vector<SFbxTestRecord> MakeFbxCubeMesh(double halfSize = 1, u32 uvLayerCount = 0);
 
 // Makes a scene with a torus of about `triangleCount` triangles, with normals and texture coordinates, in four
 // materials.

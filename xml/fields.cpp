@@ -7,7 +7,7 @@
 
 static u32 KeyOf(std::string_view name) { return u8(name[0]) | (name.size() > 1 ? u32(u8(name[1])) << 8 : 0); }
 
-CXmlShortNameFields::CXmlShortNameFields(const TiXmlElement& element)
+CXmlShortNameChildFields::CXmlShortNameChildFields(const TiXmlElement& element)
 {
     constexpr size_t kUsual = 32;
     m_Fields.reserve(kUsual);
@@ -16,7 +16,7 @@ CXmlShortNameFields::CXmlShortNameFields(const TiXmlElement& element)
             m_Fields.push_back({ KeyOf(name), child });
 }
 
-const TiXmlElement* CXmlShortNameFields::Find(std::string_view name) const
+const TiXmlElement* CXmlShortNameChildFields::Find(std::string_view name) const
 {
     const u32 key = KeyOf(name);
     for (const SField& field : m_Fields)
@@ -24,16 +24,16 @@ const TiXmlElement* CXmlShortNameFields::Find(std::string_view name) const
     return nullptr;
 }
 
-CFastString CXmlShortNameFields::Text(std::string_view name) const { return XmlReadElementText(Find(name)); }
+CFastString CXmlShortNameChildFields::Text(std::string_view name) const { return XmlReadElementText(Find(name)); }
 
-u32 CXmlShortNameFields::Number(std::string_view name, u32 missing) const
+u32 CXmlShortNameChildFields::Number(std::string_view name, u32 missing) const
 {
     const TiXmlElement* const element = Find(name);
     u32 number = 0;
     return element && ParseNatural(XmlReadElementText(element), &number) ? number : missing;
 }
 
-float CXmlShortNameFields::Real(std::string_view name) const
+float CXmlShortNameChildFields::Real(std::string_view name) const
 {
     float number = 0;
     return ParseReal(Text(name), &number) && std::isfinite(number) ? number : 0;

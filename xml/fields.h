@@ -6,9 +6,9 @@ class TiXmlElement;
 
 // Finds those children of an element whose names have one or two characters. This must be fast, because the master
 // server lists thousands of records with many values each.
-class CXmlShortNameFields {
+class CXmlShortNameChildFields {
 public:
-    explicit CXmlShortNameFields(const TiXmlElement& element);
+    explicit CXmlShortNameChildFields(const TiXmlElement& element);
 
     CFastString Text(std::string_view name) const;
     CFastStringInt TextInt(std::string_view name) const { return FromUtf8(Text(name)); }

@@ -52,9 +52,9 @@ CMwNod* CHdrText::GetValueNode()
     std::string_view name = TrimRight(text);
     if (name.starts_with('#')) name.remove_prefix(1);
     CSystemFids* const folder = GetDataFolder();
-    m_Fid = folder ? folder->GetFidByPath(Widen(name)) : nullptr;
+    m_NamedFid = folder ? folder->GetFidByPath(Widen(name)) : nullptr;
     if (const auto* const parent = NodAs<CHdrElement>(Parent); parent && parent->HoldsFileName()) return nullptr;
-    return m_Fid ? m_Fid.Nod() : this;
+    return m_NamedFid ? m_NamedFid.Nod() : this;
 }
 
 bool CHdrText::AcceptsNod(const CMwNod* nod) const { return NodAs<CSystemFidFile>(nod); }
@@ -63,10 +63,10 @@ bool CHdrText::SetValueNode(CMwNod* nod)
 {
     auto* const file = NodAs<CSystemFidFile>(nod);
     if (!file) return false;
-    m_Fid = file;
+    m_NamedFid = file;
     const CSystemFids* const folder = GetDataFolder();
     CFastStringInt path;
-    if (!folder || !m_Fid->GetRelativePath(*folder, &path)) path.clear();
+    if (!folder || !m_NamedFid->GetRelativePath(*folder, &path)) path.clear();
     SetText(ToLatin1(path));
     return true;
 }

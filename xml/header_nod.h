@@ -13,10 +13,10 @@ class CHdrText : public CXmlText {
     CMwNod* GetValueNode() override;
     bool AcceptsNod(const CMwNod* nod) const override;
     bool SetValueNode(CMwNod* file) override;
-    CSystemFid* GetFid() const { return m_Fid.Get(); }
+    CSystemFid* GetNamedFid() const { return m_NamedFid.Get(); }
 
 private:
-    CMwNodLink<CSystemFid> m_Fid;
+    CMwNodLink<CSystemFid> m_NamedFid;
 };
 
 // An element of a header. The elements "Model" and "import" contain the name of a file, which tools can choose.

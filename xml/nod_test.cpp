@@ -153,10 +153,10 @@ TEST(XmlHeader, NamesFilesOfTheDataFolder)
         return value.Ptr;
     };
     auto* const text = static_cast<CHdrText*>(model->Children[0].Get());
-    EXPECT_EQ(text->GetFid(), first);
+    EXPECT_EQ(text->GetNamedFid(), first);
     Set(*parent, "UIChilds[0]", second);
     EXPECT_EQ(Text(*text, "Text"), "b.txt");
-    EXPECT_EQ(text->GetFid(), second);
+    EXPECT_EQ(text->GetNamedFid(), second);
     EXPECT_EQ(shown(*parent, "UIChilds[0]"), model.Nod()) << "the element stands for its file";
     for (const CMwNod* wrong : std::array<const CMwNod*, 2>{ nullptr, parent.Nod() }) {
         Set(*parent, "UIChilds[0]", wrong);

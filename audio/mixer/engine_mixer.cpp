@@ -127,13 +127,13 @@ private:
 
 } // namespace
 
-CAudioSoundEngine_Mixer& GetEngineMixer(EMixerGains gains, bool isHighQuality)
+CAudioSoundEngine_Mixer& GetEngineMixer(EMixerArithmetic arithmetic, bool isHighQuality)
 {
     static CMixer<s32, 4, SThirdOrder> s_HighQualityInteger;
     static CMixer<s32, 2, SSecondOrder> s_LightInteger;
     static CMixer<float, 4, SThirdOrder> s_HighQualityReal;
     static CMixer<float, 2, SSecondOrder> s_LightReal;
-    if (gains == EMixerGains::Integer)
+    if (arithmetic == EMixerArithmetic::Integer)
         return isHighQuality ? (CAudioSoundEngine_Mixer&)s_HighQualityInteger : s_LightInteger;
     return isHighQuality ? (CAudioSoundEngine_Mixer&)s_HighQualityReal : s_LightReal;
 }

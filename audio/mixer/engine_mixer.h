@@ -30,7 +30,7 @@ public:
     virtual void Mix(std::span<s16> out, SEngineMixFilterState& filter) = 0;
 };
 
-enum class EMixerGains { Integer, Real };
+enum class EMixerArithmetic { Integer, Real };
 // Returns a mixer that all engines share. With `isHighQuality` it has four voices and a steeper filter, otherwise two
 // voices.
-CAudioSoundEngine_Mixer& GetEngineMixer(EMixerGains gains, bool isHighQuality);
+CAudioSoundEngine_Mixer& GetEngineMixer(EMixerArithmetic arithmetic, bool isHighQuality);

@@ -11,7 +11,7 @@ static void MixLoops(benchmark::State& state)
     for (u32 i = 0; i < 44100; ++i) samples[i] = s16(i * 7919 % 20000);
     SEngineLoopBuffer loops[4];
     for (SEngineLoopBuffer& loop : loops) loop = { { samples.data() }, 44100, 0, {}, 256 };
-    CAudioSoundEngine_Mixer& mixer = GetEngineMixer(EMixerGains::Integer, true);
+    CAudioSoundEngine_Mixer& mixer = GetEngineMixer(EMixerArithmetic::Integer, true);
     SEngineMixFilterState filter;
     std::vector<s16> out(1024);
     for (auto _ : state) {

@@ -37,7 +37,7 @@ std::vector<s16> Mix(CAudioSoundEngine_Mixer& mixer, SLoop& loop, float volume, 
     return out;
 }
 
-CAudioSoundEngine_Mixer& HighQualityMixer() { return GetEngineMixer(EMixerGains::Integer, true); }
+CAudioSoundEngine_Mixer& HighQualityMixer() { return GetEngineMixer(EMixerArithmetic::Integer, true); }
 
 } // namespace
 
@@ -58,7 +58,7 @@ TEST(EngineMixer, GainsFollowTheVolume)
     EXPECT_EQ(loop.Buffer.Gain[0], 2048);
     Mix(HighQualityMixer(), loop, 0, 1, 200, filter);
     EXPECT_EQ(loop.Buffer.Gain[0], 14);
-    Mix(GetEngineMixer(EMixerGains::Real, true), loop, 1, 1, 2000, filter);
+    Mix(GetEngineMixer(EMixerArithmetic::Real, true), loop, 1, 1, 2000, filter);
     EXPECT_NEAR(loop.Buffer.Gain[0], 2055, 1);
 }
 
@@ -76,7 +76,7 @@ TEST(EngineMixer, LetsTheBandPass)
         SLoop loop(sine);
         SEngineMixFilterState filter;
         const std::vector<s16> out =
-            Mix(GetEngineMixer(EMixerGains::Integer, isHighQuality), loop, 1, 1, 20000, filter);
+            Mix(GetEngineMixer(EMixerArithmetic::Integer, isHighQuality), loop, 1, 1, 20000, filter);
         double power = 0;
         for (u32 i = 10000; i < 20000; ++i) power += double(out[i]) * out[i];
         EXPECT_NEAR(std::sqrt(power / 10000 * 2) / 10000, gain, 0.01) << isHighQuality << ' ' << period;

@@ -49,7 +49,7 @@ static constexpr FErrorNames kAlcErrors = { "No device", "Invalid context ID", "
 static constexpr FErrorNames kAlErrors = { "Invalid Name paramater", "Invalid enum parameter", "Invalid value",
                                            "Illegal call (invalid operation)", "Out of memory" };
 
-static bool LogError(int error, FErrorNames& names, const char* call, const std::source_location& place)
+static bool LogErrorIfAny(int error, FErrorNames& names, const char* call, const std::source_location& place)
 {
     if (error == 0) return false;
     const u32 index = u32(error) - 0xA001;
@@ -58,20 +58,20 @@ static bool LogError(int error, FErrorNames& names, const char* call, const std:
     return true;
 }
 
-bool LogAlcError(const SOal& oal, ALCdevice* device, const char* call, std::source_location place)
+bool LogAlcErrorIfAny(const SOal& oal, ALCdevice* device, const char* call, std::source_location place)
 {
-    return LogError(oal.alcGetError(device), kAlcErrors, call, place);
+    return LogErrorIfAny(oal.alcGetError(device), kAlcErrors, call, place);
 }
 
-bool LogAlError(const SOal& oal, const char* call, std::source_location place)
+bool LogAlErrorIfAny(const SOal& oal, const char* call, std::source_location place)
 {
-    return LogError(oal.alGetError(), kAlErrors, call, place);
+    return LogErrorIfAny(oal.alGetError(), kAlErrors, call, place);
 }
 
-int GetHrtfAttribute(const SOal& oal, ALCdevice* device)
+int GetHrtfAttributeKey(const SOal& oal, ALCdevice* device)
 {
-    const int attribute = oal.alcGetEnumValue(device, "ALC_HRTF_SOFT");
-    return attribute ? attribute : oal.alcGetEnumValue(device, "ALC_HRTF_SOFTX");
+    const int key = oal.alcGetEnumValue(device, "ALC_HRTF_SOFT");
+    return key ? key : oal.alcGetEnumValue(device, "ALC_HRTF_SOFTX");
 }
 
 static bool HasAllEffects(const SOal& oal)

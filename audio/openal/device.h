@@ -34,9 +34,9 @@ struct SOalExtensions {
 };
 SOalExtensions ProbeOalExtensions(const SOal& oal, ALCdevice* device);
 
-int GetHrtfAttribute(const SOal& oal, ALCdevice* device); // the context attribute for HRTF; 0 if the device has none
+int GetHrtfAttributeKey(const SOal& oal, ALCdevice* device); // the context attribute for HRTF; 0 if the device has none
 
 // Return true, and write the error to the log, if OpenAL has noted one since it was last asked.
-bool LogAlcError(const SOal& oal, ALCdevice* device, const char* call,
-                 std::source_location place = std::source_location::current());
-bool LogAlError(const SOal& oal, const char* call, std::source_location place = std::source_location::current());
+bool LogAlcErrorIfAny(const SOal& oal, ALCdevice* device, const char* call,
+                      std::source_location place = std::source_location::current());
+bool LogAlErrorIfAny(const SOal& oal, const char* call, std::source_location place = std::source_location::current());

@@ -26,7 +26,7 @@ MW_CLASS_TABLE(COalAudioPort) = {
         FIELD(Manager_StereoSources, .Access = kRead),
         VALUE(u32, Manager_AvailableSources, .Access = kRead, GET(GetAvailableSources)),
         NODE(CurrentEnvironment, CPlugAudioEnvironment, .Access = kRead),
-        VALUE(CFastString, AnalyzerNbSoundsStr, .Access = kRead, GET(GetSoundsText)),
+        VALUE(CFastString, AnalyzerNbSoundsStr, .Access = kRead, GET(GetSoundCountsText)),
     },
 };
 MW_CLASS_TABLE(COalAudioBufferKeeper) = {
@@ -73,7 +73,7 @@ bool COalAudioPort::OpenDevice(bool isLoopback)
         if (!m_Device) m_Device = m_Oal->alcOpenDevice(nullptr);
     }
     if (!m_Device) {
-        LogAlcError(*m_Oal, nullptr, "alcOpenDevice");
+        LogAlcErrorIfAny(*m_Oal, nullptr, "alcOpenDevice");
         return false;
     }
 
@@ -81,12 +81,12 @@ bool COalAudioPort::OpenDevice(bool isLoopback)
     if (isLoopback)
         attributes.insert(attributes.end(),
                           { ALC_FORMAT_CHANNELS_SOFT, ALC_STEREO_SOFT, ALC_FORMAT_TYPE_SOFT, ALC_SHORT_SOFT });
-    if (const int hrtf = GetHrtfAttribute(*m_Oal, m_Device))
-        attributes.insert(attributes.end(), { hrtf, SettingUseHRTF });
+    if (const int hrtfKey = GetHrtfAttributeKey(*m_Oal, m_Device))
+        attributes.insert(attributes.end(), { hrtfKey, SettingUseHRTF });
     attributes.push_back(0);
     m_Context = m_Oal->alcCreateContext(m_Device, attributes.data());
     if (!m_Context || !m_Oal->alcMakeContextCurrent(m_Context)) {
-        LogAlcError(*m_Oal, m_Device, "alcCreateContext");
+        LogAlcErrorIfAny(*m_Oal, m_Device, "alcCreateContext");
         CloseDevice();
         return false;
     }
@@ -195,7 +195,7 @@ u32 COalAudioPort::GetAvailableSources() const
     return Manager_MonoSources - u32(std::min<size_t>(playing, Manager_MonoSources));
 }
 
-CFastString COalAudioPort::GetSoundsText() const
+CFastString COalAudioPort::GetSoundCountsText() const
 {
     return Format("%u / %u", Manager_MonoSources - GetAvailableSources(), u32(Sounds.size()));
 }
@@ -222,7 +222,7 @@ u32 COalAudioBufferKeeper::GetBuffer()
                        : is16Bit ? AL_FORMAT_MONO16
                                  : AL_FORMAT_MONO8;
     m_Oal.alBufferData(m_Buffer, format, samples.data(), s32(samples.size()), s32(file.SamplesPerSec));
-    LogAlError(m_Oal, "alBufferData");
+    LogAlErrorIfAny(m_Oal, "alBufferData");
     return m_Buffer;
 }
 

@@ -38,7 +38,7 @@ private:
     void EnumerateDevices_WriteToLog();
     bool IsEfxEnabled() const { return m_Room != nullptr; }
     u32 GetAvailableSources() const;
-    CFastString GetSoundsText() const;
+    CFastString GetSoundCountsText() const;
 
     const SOal* m_Oal = nullptr;
     ALCdevice* m_Device = nullptr;

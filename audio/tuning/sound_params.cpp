@@ -85,7 +85,7 @@ bool FindMember(CMwNod& nod, std::string_view stored, u32 access, SMember* membe
 {
     const CFastString name = CurrentName(stored);
     if (member->Path.SetFromText(nod, name) != 0 || member->Path.Entries.empty()) return false;
-    const SMwMemberPath::STarget target = member->Path.GetTarget();
+    const SMwMemberPath::STargetInfo target = member->Path.GetTargetInfo();
     member->Type = target.Type;
     member->Info = target.Member;
     return (target.Member->Access & access) == access;
@@ -133,7 +133,7 @@ public:
     // Returns an empty name if `fid` is not a separate file in one of `m_Folders`.
     CFastString NameOf(const CSystemFid* fid) const
     {
-        if (!fid || fid->IsInContainer() || !fid->GetMaster().IsKindOf(ClassIdOf<CSystemFidFile>)) return {};
+        if (!fid || fid->HasBytesElsewhere() || !fid->GetMaster().IsKindOf(ClassIdOf<CSystemFidFile>)) return {};
         for (const CSystemFids* folder : m_Folders)
             if (CFastStringInt path; folder && fid->GetMaster().GetRelativePath(*folder, &path)) return ToUtf8(path);
         return {};

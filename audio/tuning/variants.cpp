@@ -10,7 +10,7 @@
 
 static std::vector<CSystemFid*> ListVariants(const CPlugFileSnd& file)
 {
-    if (!file.Fid || file.Fid->IsInContainer() || !file.Fid->GetMaster().Folder) return {};
+    if (!file.Fid || file.Fid->HasBytesElsewhere() || !file.Fid->GetMaster().Folder) return {};
     CSystemFids& folder = *file.Fid->GetMaster().Folder;
     folder.Browse(false);
     if (!file.Fid) return {}; // the file has been renamed or deleted

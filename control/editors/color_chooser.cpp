@@ -72,16 +72,16 @@ void CControlColorChooser::SetColor(const GmColor& color, EPart part)
         Color.SetRgbFromHsv({ wanted.x, present.y, present.z });
     else
         Color.SetRgbFromHsv({ present.x, wanted.y, wanted.z });
-    if (part != EPart::Cursor) DrawGradient();
+    if (part != EPart::Cursor) UpdateGradientImage();
     if (part != EPart::Gradient) SetCursorRatio(isSlider ? GmVec2{ wanted.x, 0.5f } : GmVec2{ wanted.y, wanted.z });
-    ColourCursor();
+    ShowColorInCursor();
     Draw();
 }
 
-void CControlColorChooser::Report(bool isDragging)
+void CControlColorChooser::Report(bool continuesDrag)
 {
     const CListener& listener = StyleType == EStyleType::HueSlider ? HueListener : SquareListener;
-    if (listener.Function) listener(Color, isDragging);
+    if (listener.Function) listener(Color, continuesDrag);
 }
 
 // The gradient.
@@ -96,7 +96,7 @@ void CControlColorChooser::SetChooserShader(CPlugShader* shader)
 void CControlColorChooser::SetStyleType(EStyleType type)
 {
     StyleType = type;
-    DrawGradient();
+    UpdateGradientImage();
     Rebuild();
 }
 
@@ -123,11 +123,11 @@ CPlugShader* CControlColorChooser::GetOwnShader()
     if (!apply || !apply->Bitmap || !apply->Bitmap->Image) return m_OwnShader.Get();
     apply->Bitmap = CloneNodViaArchive(*apply->Bitmap);
     apply->Bitmap->SetCanBeDeletedFromSystemMemory(false);
-    DrawGradient();
+    UpdateGradientImage();
     return m_OwnShader.Get();
 }
 
-void CControlColorChooser::DrawGradient()
+void CControlColorChooser::UpdateGradientImage()
 {
     const CPlugShader* const shader = GetOwnShader();
     if (!shader || shader->BitmapApply.empty() || !shader->BitmapApply[0]) return;
@@ -147,7 +147,7 @@ void CControlColorChooser::DrawGradient()
 
 void CControlColorChooser::Draw()
 {
-    const CMwNodRef<CPlugTree> drawTree = HasOwnSolid() ? nullptr : GetDrawTree();
+    const CMwNodRef<CPlugTree> drawTree = HasDesignedSolid() ? nullptr : GetDrawTree();
     if (drawTree && (!m_GradientTree || m_GradientTree->GetParent() != drawTree)) {
         ReleaseTree(m_GradientTree);
         ReleaseTree(m_CursorTree);
@@ -224,7 +224,7 @@ void CControlColorChooser::BuildCursor(CPlugTree& drawTree)
         m_Cursor->SetQuad(i, quads[i].Center, quads[i].Size, { 0, 0, 0, 1 });
         if (!isSlider) m_Cursor->SetQuadColors(i, GetBevel(quads[i].Center));
     }
-    ColourCursor();
+    ShowColorInCursor();
     m_Cursor->ComputeBBox();
     m_CursorTree = new CPlugTree;
     m_CursorTree->SetVisual(m_Cursor.Get(), new CPlugShaderApply, nullptr, true);
@@ -246,7 +246,7 @@ GmBoxAligned CControlColorChooser::ComputeBox(bool excludeBackground)
     return CControlBase::ComputeBox(excludeBackground);
 }
 
-void CControlColorChooser::ColourCursor()
+void CControlColorChooser::ShowColorInCursor()
 {
     if (!m_Cursor) return;
     const GmVec4 color{ Color.r, Color.g, Color.b, 1 };
@@ -271,7 +271,7 @@ void CControlColorChooser::DragStep()
 {
     const auto held = Hold(this);
     // The release of the button may have gone to a dialog.
-    if (IsReadOnly || IsInputReleased(Input("_MouseButLeft"))) return EndDrag();
+    if (IsReadOnly || IsInputNotHeld(Input("_MouseButLeft"))) return EndDrag();
     const GmVec3 pointer = GetPointerPosition().InverseTransform(GetLocation());
     const GmVec2 ratio{ ToUnit(0.5f - pointer.x / ColorChooserSize.x), ToUnit(0.5f + pointer.y / ColorChooserSize.y) };
     const GmVec3 present = GmVec3().SetHsvFromRgb(Color);
@@ -283,7 +283,7 @@ void CControlColorChooser::DragStep()
         Color.SetRgbFromHsv({ Hue, ratio.x, ratio.y });
         SetCursorRatio(ratio);
     }
-    ColourCursor();
+    ShowColorInCursor();
     Report(m_IsDragging);
     Draw();
 }
@@ -314,7 +314,7 @@ bool CControlColorChooser::OnInputEvent(const SInputValue& event)
             EndDrag();
             return true;
         }
-        if (event.Value != 0 && IsPicked()) {
+        if (event.Value != 0 && IsUnderPointer()) {
             IsFocusCaptured = true;
             m_IsDragging = false; // false during the first step, so that listeners learn that a new drag begins
             DragStep();

@@ -64,15 +64,15 @@ void CControlColorChooser2::SetHueSliderColor(const GmColor& color)
     if (ColorChooserHue) ColorChooserHue->SetColor(color);
 }
 
-void CControlColorChooser2::OnHueChanged(GmColor color, bool isDragging)
+void CControlColorChooser2::OnHueChanged(GmColor color, bool continuesDrag)
 {
     if (!ColorChooserSV) return;
     ColorChooserSV->SetColor(color, CControlColorChooser::EPart::Gradient);
-    ColorChooserSV->Report(isDragging);
+    ColorChooserSV->Report(continuesDrag);
 }
 
-void CControlColorChooser2::OnSquareChanged(GmColor color, bool isDragging)
+void CControlColorChooser2::OnSquareChanged(GmColor color, bool continuesDrag)
 {
     Color = color;
-    if (Listener.Function) Listener(color, isDragging);
+    if (Listener.Function) Listener(color, continuesDrag);
 }

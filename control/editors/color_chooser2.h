@@ -18,8 +18,8 @@ class CControlColorChooser2 : public CControlFrame {
 
 private:
     CMwNodRef<CControlColorChooser> AddChooser(const char* name, const GmVec3& position);
-    void OnHueChanged(GmColor color, bool isDragging);
-    void OnSquareChanged(GmColor color, bool isDragging);
+    void OnHueChanged(GmColor color, bool continuesDrag);
+    void OnSquareChanged(GmColor color, bool continuesDrag);
     void Link();
     void Unlink();
 

@@ -24,7 +24,7 @@ MW_CLASS_TABLE(CControlScriptEditor) = {
         VALUE(GmVec4, OthersColor, GET(GetColor<6>), SET(SetColor<6>)),
         VALUE(GmVec4, DirectiveColor, GET(GetColor<7>), SET(SetColor<7>)),
         VALUE(GmVec4, UnexpectedColor, GET(GetColor<9>), SET(SetColor<9>)),
-        VALUE(CFastString, Colors, GET(GetColors), SET(SetColors)),
+        VALUE(CFastString, Colors, GET(GetColorBytes), SET(SetColorBytes)),
     },
     .Chunks = {
         {0x000, kReadOnly, RUNS(
@@ -62,7 +62,7 @@ void CControlScriptEditor::Draw()
     if (!m_Edition) {
         m_Edition = NewScriptEdition(*this, { .HasLineNumbers = ShowLineNumbers, .Formatter = &Formatter });
         m_Edition->SetReadOnly(m_IsTextReadOnly);
-        m_Edition->SetText(m_Text);
+        m_Edition->SetText(m_TextWithoutEdition);
     }
     if (const CMwNodRef<CPlugTree> drawTree = GetDrawTree()) m_Edition->Draw(*drawTree);
     CControlBase::Draw();
@@ -72,7 +72,7 @@ void CControlScriptEditor::Clean()
 {
     if (m_Edition) {
         m_Edition->ReleaseTrees();
-        m_Text = m_Edition->GetText();
+        m_TextWithoutEdition = m_Edition->GetText();
         m_Edition = nullptr;
     }
     CControlBase::Clean();
@@ -113,13 +113,13 @@ template <u32 kind> void CControlScriptEditor::SetColor(const GmVec4& color)
 // All colours in one text, as the chunk stores them: a version, then the numbers.
 constexpr size_t kVersionSize = sizeof(u32);
 
-CFastString CControlScriptEditor::GetColors() const
+CFastString CControlScriptEditor::GetColorBytes() const
 {
     return CFastString(kVersionSize, '\0') +
            CFastString(reinterpret_cast<const char*>(&Formatter.Colors), sizeof Formatter.Colors);
 }
 
-void CControlScriptEditor::SetColors(const CFastString& bytes)
+void CControlScriptEditor::SetColorBytes(const CFastString& bytes)
 {
     if (bytes.size() < kVersionSize + sizeof Formatter.Colors) return;
     if (bytes.substr(0, kVersionSize) != CFastString(kVersionSize, '\0')) return;
@@ -131,7 +131,7 @@ void CControlScriptEditor::SetColors(const CFastString& bytes)
 
 bool CControlScriptEditor::SetText(const CFastStringInt& text)
 {
-    m_Text = m_BoundText = text;
+    m_TextWithoutEdition = m_BoundText = text;
     if (m_Edition) m_Edition->SetText(text);
     Draw();
     return true;
@@ -171,7 +171,7 @@ CControlTextEdition::SPlace CControlScriptEditor::GetCursorPosition() const
 
 bool CControlScriptEditor::AcceptsMemberBinding() const
 {
-    return GetMemberPath().GetTarget().Type == EMwParam::StringInt;
+    return GetMemberPath().GetTargetInfo().Type == EMwParam::StringInt;
 }
 
 void CControlScriptEditor::UpdateFromBoundValue()

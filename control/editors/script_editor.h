@@ -36,7 +36,7 @@ class CControlScriptEditor : public CControlBase {
     void Clean() override;
     void SetSize(GmVec2 size) override;
 
-    CFastStringInt GetText() const { return m_Edition ? m_Edition->GetText() : m_Text; }
+    CFastStringInt GetText() const { return m_Edition ? m_Edition->GetText() : m_TextWithoutEdition; }
     bool SetText(const CFastStringInt& text) override;
     void SetTextReadOnly(bool isReadOnly); // the user can still move the cursor
     // GoToLine, SelectLine and Find do nothing until the editor has been drawn. Lines and columns count from 1.
@@ -61,12 +61,12 @@ private:
     void SetShowLineNumbers(bool isShown);
     template <u32 kind> const GmVec4& GetColor() const { return Formatter.Colors[kind]; }
     template <u32 kind> void SetColor(const GmVec4& color);
-    CFastString GetColors() const;
-    void SetColors(const CFastString& bytes);
+    CFastString GetColorBytes() const;
+    void SetColorBytes(const CFastString& bytes);
     void Rebuild();
     void DrawIfChanged();
 
-    CFastStringInt m_Text;      // the edited text, as long as there is no m_Edition
+    CFastStringInt m_TextWithoutEdition; // the edited text, as long as there is no m_Edition
     CFastStringInt m_BoundText; // the text that was last set, read or written; the user may have changed it since
     bool ShowLineNumbers = true, m_IsTextReadOnly = false;
     std::unique_ptr<CControlTextEdition> m_Edition;

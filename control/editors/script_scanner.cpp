@@ -119,7 +119,7 @@ CScriptScanner::SMatch CScriptScanner::Match(std::string_view rest)
     case kSectionName:
         return MatchText(rest, kSectionBody);
     case kSectionBody:
-        return MatchSection(rest);
+        return MatchSectionBody(rest);
     }
     return { End, rest.size(), kCode };
 }
@@ -163,14 +163,14 @@ CScriptScanner::SMatch CScriptScanner::MatchText(std::string_view rest, EState a
     return { Unexpected, 1, m_State };
 }
 
-CScriptScanner::SMatch CScriptScanner::MatchSection(std::string_view rest)
+CScriptScanner::SMatch CScriptScanner::MatchSectionBody(std::string_view rest)
 {
     constexpr std::string_view kBegin = "#BeginSection", kEnd = "#EndSection";
     if (rest[0] == '\n') return { End, 1, kSectionBody };
-    if (rest.starts_with(kBegin)) return ++m_SectionDepth, SMatch{ Comment, kBegin.size(), kSectionBody };
+    if (rest.starts_with(kBegin)) return ++m_OpenInnerSections, SMatch{ Comment, kBegin.size(), kSectionBody };
     if (!rest.starts_with(kEnd)) return { Comment, 1, kSectionBody };
-    if (m_SectionDepth == 0) return { Directive, kEnd.size(), kCode };
-    --m_SectionDepth;
+    if (m_OpenInnerSections == 0) return { Directive, kEnd.size(), kCode };
+    --m_OpenInnerSections;
     return { Comment, kEnd.size(), kSectionBody };
 }
 

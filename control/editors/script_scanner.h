@@ -40,12 +40,12 @@ private:
     SMatch Match(std::string_view rest);
     SMatch MatchCode(std::string_view rest) const;
     SMatch MatchText(std::string_view rest, EState after) const;
-    SMatch MatchSection(std::string_view rest);
+    SMatch MatchSectionBody(std::string_view rest);
     EScriptToken GetKindOfWord(std::string_view word) const;
 
     const std::string_view m_Text;
     std::unordered_map<std::string_view, std::string_view> m_Aliases; // from the names in scripts to the class names
     size_t m_Position = 0;
     EState m_State = kCode;
-    u32 m_SectionDepth = 0;
+    u32 m_OpenInnerSections = 0;
 };

@@ -72,7 +72,7 @@ void CControlTimeLine2::ReadOldColor(CClassicArchive& archive, GmVec4* color, fl
     const auto nod = ReadField<CMwNodRef<CMwNod>>(archive);
     SMwMemberPath path;
     SMwParamValue value;
-    if (!nod || path.SetFromText(*nod, "Color") != 0 || path.GetTarget().Type != EMwParam::Color) return;
+    if (!nod || path.SetFromText(*nod, "Color") != 0 || path.GetTargetInfo().Type != EMwParam::Color) return;
     if (nod->ParamGetByPath(path, &value) != kParamDone || !value.Ptr) return;
     const auto& [r, g, b] = *static_cast<const GmColor*>(value.Ptr);
     *color = { r, g, b, alpha };
@@ -135,7 +135,7 @@ void CControlTimeLine2::SetTrackLook(u32 count, float height, GmVec2 keySize, Gm
     std::tie(KeyHighLightWidth, KeyHighLightHeight) = std::pair(markedKeySize.x, markedKeySize.y);
 }
 
-void CControlTimeLine2::SetCompactLook()
+void CControlTimeLine2::SetSingleTrackLook()
 {
     constexpr float kKey = 0.031f;
     SetTrackLook(1, 0.03f, { kKey, kKey }, { kKey, kKey });
@@ -235,7 +235,7 @@ bool CControlTimeLine2::GetSelectedRange(float* start, float* end) const
     return true;
 }
 
-void CControlTimeLine2::EditRange(float time)
+void CControlTimeLine2::ExtendOrClearRange(float time)
 {
     if (HasRange()) {
         if (time > m_RangeEnd)
@@ -345,7 +345,7 @@ void CControlTimeLine2::Continue(const SInputValue& event)
                                      : m_Action == kScrolling ? Input("_MouseButMiddle")
                                                               : Input("_MouseButRight");
     // The release of the button may have gone to another control.
-    if ((event.Input == button && event.Value == 0) || IsInputReleased(button)) return End();
+    if ((event.Input == button && event.Value == 0) || IsInputNotHeld(button)) return End();
     if (event.Input != Input("_MouseX")) return;
     const GmVec2 pointer = GetPointer();
     const float distance = pointer.x - m_PressPointer.x;
@@ -379,7 +379,7 @@ void CControlTimeLine2::OnPress(GmVec2 pointer)
         return io->SetKeyTime(u32(m_Selected.Track), u32(m_Selected.Block), u32(m_Selected.Key), time);
     }
     if (IsInputHeld(Input("_LControl")) && hit.Kind == kKey) return GetIo()->PickKey(u32(track), u32(block), u32(key));
-    if (IsInputHeld(Input("_LMenu")) && hit.Kind != kKey) return EditRange(GetTimeAt(pointer.x));
+    if (IsInputHeld(Input("_LMenu")) && hit.Kind != kKey) return ExtendOrClearRange(GetTimeAt(pointer.x));
     BeginDrag(pointer, hit);
     if (hit.Kind == kTimeCursor) return;
     if (!m_DragsRange) ClearRange();

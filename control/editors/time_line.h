@@ -50,7 +50,7 @@ class CControlTimeLine2 : public CControlBase {
     void SetSelection(const SElement& element) { m_Selected = element; }
     bool GetSelectedRange(float* start, float* end) const; // returns false if there is no range of times
     void SetTrackLook(u32 count, float height, GmVec2 keySize, GmVec2 markedKeySize);
-    void SetCompactLook(); // shows a single track
+    void SetSingleTrackLook(); // shows a single track
     void SetFirstShownTrack(u32 track) { TrackStart = track; }
     void FitTimeRange();
     void ScrollToTime(float time);
@@ -98,7 +98,7 @@ private:
     void MoveTime(float time);
 
     // Drawing.
-    void DrawZones(SPainting& painting) const;
+    void DrawRangeAndDeadZones(SPainting& painting) const;
     void DrawTrack(SPainting& painting, u32 track);
     void DrawKeys(SPainting& painting, u32 track, u32 block, float top);
     void DrawRuler(SPainting& painting) const;
@@ -123,7 +123,7 @@ private:
     bool HasRange() const { return m_RangeStart != kUnset && m_RangeEnd != kUnset; }
     bool IsInRange(float time) const;
     void ClearRange() { m_RangeStart = m_RangeEnd = kUnset; }
-    void EditRange(float time);
+    void ExtendOrClearRange(float time);
     void Begin(EAction action, GmVec2 pointer);
     void End();
     void Continue(const SInputValue& event);

@@ -38,7 +38,7 @@ void CControlTimeLine2::Draw()
                      TrackSeparationColor);
     painting.Add(painting.kBackQuads, { -Width, -Height }, { 0, RulerHeight - Height }, RulerBgColor);
     m_HitAreas.push_back({ { -Width, -Height }, { 0, RulerHeight - Height }, 3, { kRuler, {} } });
-    DrawZones(painting);
+    DrawRangeAndDeadZones(painting);
     if (SIo* const io = GetIo()) {
         const u64 end = std::min<u64>(io->GetTrackCount(), u64(TrackStart) + TrackCount);
         for (u32 track = TrackStart; track < end; ++track) DrawTrack(painting, track);
@@ -52,7 +52,7 @@ void CControlTimeLine2::Draw()
 }
 
 // Draws the selected range, and shades the times before 0 and after the end of the content.
-void CControlTimeLine2::DrawZones(SPainting& painting) const
+void CControlTimeLine2::DrawRangeAndDeadZones(SPainting& painting) const
 {
     const float bottom = -Height, top = RulerHeight - Height;
     const auto clampX = [this](float x) { return std::max(std::min(x, 0.f), -Width); };

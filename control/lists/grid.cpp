@@ -62,7 +62,7 @@ void CControlGrid::OnArchiveRead()
 {
     CControlContainer::OnArchiveRead();
     m_OwnBox = Box;
-    ApplySquares();
+    UpdateFromSquares();
 }
 
 // Squares: the column and the row of each child. Files and texts can set them to any numbers.
@@ -91,7 +91,7 @@ CFastString CControlGrid::GetSquareText(u32 index) const
     return std::fabs(depth) > 1e-5f ? Format("%u,%u,%g", column, row, depth) : Format("%u,%u", column, row);
 }
 
-void CControlGrid::ApplySquares()
+void CControlGrid::UpdateFromSquares()
 {
     for (u32 i = 0; i < ChildsSquares.size(); ++i) ChildsSquaresParam[i] = GetSquareText(i);
     ForceColumnsWidths.resize(GetGridSize().Column, kAutomatic);
@@ -111,7 +111,7 @@ void CControlGrid::OnSquareTextsWritten(const CFastArray<CFastString>& texts)
         ChildsSquares[i] = { values[0], values[1] };
         m_Places[i].Depth = values[2];
     }
-    ApplySquares();
+    UpdateFromSquares();
 }
 
 void CControlGrid::SetChildSquare(u32 index, u32 column, u32 row)
@@ -120,8 +120,8 @@ void CControlGrid::SetChildSquare(u32 index, u32 column, u32 row)
     const u32 formerColumn = GetCell(index).Column;
     ChildsSquares[index] = { float(column), float(row) };
     ChildsSquaresParam[index] = GetSquareText(index);
-    MakeRoomFor(GetCell(index).Column);
-    DropEmptyColumns(formerColumn);
+    EnsureColumnHasWidth(GetCell(index).Column);
+    DropUnusedColumnWidths(formerColumn);
     MarkLayoutDirty();
 }
 
@@ -134,32 +134,32 @@ u32 CControlGrid::FindChildAt(u32 column, u32 row) const
 
 // Children.
 
-void CControlGrid::InsertSquare(u32 index, const GmVec3& square)
+void CControlGrid::InsertChildSquare(u32 index, const GmVec3& square)
 {
     ChildsSquares.insert(ChildsSquares.begin() + index, GmVec2{ square.x, square.y });
     m_Places.insert(m_Places.begin() + index, SPlace{ square.z });
     ChildsSquaresParam.insert(ChildsSquaresParam.begin() + index, GetSquareText(index));
-    MakeRoomFor(GetCell(index).Column);
+    EnsureColumnHasWidth(GetCell(index).Column);
 }
 
-void CControlGrid::MakeRoomFor(u32 column)
+void CControlGrid::EnsureColumnHasWidth(u32 column)
 {
     if (column >= ForceColumnsWidths.size()) ForceColumnsWidths.resize(column + 1, kAutomatic);
 }
 
 // Must be called after a child has left `column`. Drops the last columns if they are empty.
-void CControlGrid::DropEmptyColumns(u32 column)
+void CControlGrid::DropUnusedColumnWidths(u32 formerColumn)
 {
-    if (column + 1 < ForceColumnsWidths.size()) return;
+    if (formerColumn + 1 < ForceColumnsWidths.size()) return;
     for (u32 i = 0; i < ChildsSquares.size(); ++i)
-        if (GetCell(i).Column == column) return;
+        if (GetCell(i).Column == formerColumn) return;
     ForceColumnsWidths.resize(GetGridSize().Column, kAutomatic);
 }
 
 u32 CControlGrid::AddControl(CControlBase& control, const GmVec3& square)
 {
     const u32 index = CControlContainer::AddControl(control, square);
-    if (index != kNoPlace) InsertSquare(index, square);
+    if (index != kNoPlace) InsertChildSquare(index, square);
     return index;
 }
 
@@ -171,7 +171,7 @@ u32 CControlGrid::RemoveControl(CControlBase& control, bool keepInScene)
     ChildsSquares.erase(ChildsSquares.begin() + index);
     ChildsSquaresParam.erase(ChildsSquaresParam.begin() + index);
     m_Places.erase(m_Places.begin() + index);
-    DropEmptyColumns(column);
+    DropUnusedColumnWidths(column);
     return index;
 }
 
@@ -200,7 +200,7 @@ void CControlGrid::ArchiveChild(CClassicArchive& archive, u32 index, CMwNodRef<C
     if (archive.IsWriting) square = { ChildsSquares[index].x, ChildsSquares[index].y, m_Places[index].Depth };
     DoFields(archive, square.x, square.y);
     if (hasDepth) DoFields(archive, square.z);
-    if (!archive.IsWriting && *child) InsertSquare(index, square);
+    if (!archive.IsWriting && *child) InsertChildSquare(index, square);
 }
 
 // Layout. Columns and rows run towards the negative side.
@@ -263,7 +263,7 @@ CControlGrid::SBorders CControlGrid::FindBorders()
 
 void CControlGrid::LayOut(CSceneSector& sector)
 {
-    FitTexts();
+    ShrinkControlsToTexts();
     if (Box != m_OwnBox) m_GivenBox = Box;
     const SBorders borders = FindBorders();
     const GmVec2 start = GetAlignmentOffset(borders.GetSize(), AlignHorizontal, AlignVertical);
@@ -321,11 +321,11 @@ void CControlGrid::UpdateChildren()
 
 // Shrinks labels and entries to the height of their texts if `ResizeTextHeight` is set, but not in a table layout.
 // Controls that were shrunk before first get their former boxes back, because their texts may have become longer.
-void CControlGrid::FitTexts()
+void CControlGrid::ShrinkControlsToTexts()
 {
-    for (const auto& [control, given, fitted] : std::exchange(m_FittedTexts, {})) {
-        if (!control || control->Box != fitted) continue;
-        control->Box = given;
+    for (const auto& [control, formerBox, shrunkBox] : std::exchange(m_ShrunkControls, {})) {
+        if (!control || control->Box != shrunkBox) continue;
+        control->Box = formerBox;
         control->Draw();
     }
     if (!ResizeTextHeight || UseTableLayout) return;
@@ -342,7 +342,7 @@ void CControlGrid::FitTexts()
         child->Box.SetMinMax(min, max);
         child->FitToVisual();
         child->Draw();
-        m_FittedTexts.push_back({ child.Get(), box, child->Box });
+        m_ShrunkControls.push_back({ child.Get(), box, child->Box });
     }
 }
 

@@ -55,16 +55,16 @@ private:
     };
     SCell GetCell(u32 index) const;
     SCell GetGridSize() const;
-    void InsertSquare(u32 index, const GmVec3& square);
-    void MakeRoomFor(u32 column);
-    void DropEmptyColumns(u32 column);
-    void ApplySquares();
+    void InsertChildSquare(u32 index, const GmVec3& square);
+    void EnsureColumnHasWidth(u32 column);
+    void DropUnusedColumnWidths(u32 formerColumn);
+    void UpdateFromSquares();
     CFastString GetSquareText(u32 index) const;
-    void OnSquaresWritten(const CFastArray<GmVec2>&) { ApplySquares(); }
+    void OnSquaresWritten(const CFastArray<GmVec2>&) { UpdateFromSquares(); }
     void OnSquareTextsWritten(const CFastArray<CFastString>& texts);
     void SetPageMember(u32 page) { SetCurrentPage(page); }
 
-    void FitTexts();
+    void ShrinkControlsToTexts();
     CControlLayout& GetChildLayout(u32 index);
     SBorders FindBorders();
     void LayOut(CSceneSector& sector);
@@ -78,9 +78,9 @@ private:
 
     // `m_GivenBox` is the box that others set for the grid, `m_OwnBox` the one around its cells in the last layout.
     GmBoxAligned m_GivenBox, m_OwnBox;
-    struct SFittedText {
+    struct SShrunkControl {
         CMwNodLink<CControlBase> Control;
-        GmBoxAligned Given, Fitted;
+        GmBoxAligned FormerBox, ShrunkBox;
     };
-    std::vector<SFittedText> m_FittedTexts;
+    std::vector<SShrunkControl> m_ShrunkControls;
 };

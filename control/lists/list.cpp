@@ -44,7 +44,7 @@ MW_CLASS_TABLE(CControlList) = {
         ACTION(PrevPage),
         ACTION(NextPageFast),
         ACTION(PrevPageFast),
-        VALUE(u32, CurLine, .Access = kRead, GET(GetCurrentLine)),
+        VALUE(u32, CurLine, .Access = kRead, GET(GetFocusedOrTopLine)),
         VALUE(u32, CurPage, .Access = kRead, GET(GetCurrentPage)),
         VALUE(u32, NbLines, .Access = kRead, GET(GetLineCount)),
         VALUE(u32, NbPages, .Access = kRead, GET(GetPageCount)),
@@ -63,11 +63,11 @@ MW_CLASS_TABLE(CControlList) = {
         {0x004, kReadOnly, RUNS(it.ReadStyleLineSelected(archive))},
         {0x005, kReadOnly, RUNS(it.ReadStyleLineSelected(archive);
                                 DoFields(archive, it.LineSelectionZOffset))},
-        {0x006, kReadOnly, RUNS(it.ReadOldLines(archive, 6))},
+        {0x006, kReadOnly, RUNS(it.ReadOldLineSettings(archive, 6))},
         {0x007, kSaved, RUNS(DoFields(archive, it.NbColumns, it.NbLinesPerPage, it.NbColumnsPerPage);
                              it.ArchiveColumns(archive, EColumnForm::WithStyleIds))},
-        {0x008, kReadOnly, RUNS(it.ReadOldLines(archive, 8))},
-        {0x009, kReadOnly, RUNS(it.ReadOldLines(archive, 9))},
+        {0x008, kReadOnly, RUNS(it.ReadOldLineSettings(archive, 8))},
+        {0x009, kReadOnly, RUNS(it.ReadOldLineSettings(archive, 9))},
         {0x00A, kSaved, STORES(it.LinesHeight, it.LineSelectionZOffset, it.HorizontalSpacing, it.FastPageStep,
             it.Transpose, it.StyleLineSelected, it.MarginRight, it.MarginLeft, it.AutoHideNavigationButtons)},
     },
@@ -127,7 +127,7 @@ void CControlList::ReadStyleLineSelected(CClassicArchive& archive)
     StyleLineSelected.Set(*this, ReadField<CMwNodRef<CControlStyle>>(archive).Get());
 }
 
-void CControlList::ReadOldLines(CClassicArchive& archive, u32 version)
+void CControlList::ReadOldLineSettings(CClassicArchive& archive, u32 version)
 {
     DoFields(archive, LinesHeight, LineSelectionZOffset, HorizontalSpacing, FastPageStep, Transpose);
     ReadStyleLineSelected(archive);
@@ -273,7 +273,7 @@ const CFastArray<u32>& CControlList::GetChildIndexes() const
 
 bool CControlList::AcceptsMemberBinding() const
 {
-    const EMwParam type = GetMemberPath().GetTarget().Type;
+    const EMwParam type = GetMemberPath().GetTargetInfo().Type;
     return IsList(type) && ElementKind(type) == EMwParam::Class;
 }
 
@@ -284,7 +284,7 @@ u32 CControlList::GetPageCount() const
     return pageSize ? u32((u64(lineCount) + pageSize - 1) / pageSize) : 0;
 }
 
-u32 CControlList::GetCurrentLine() const
+u32 CControlList::GetFocusedOrTopLine() const
 {
     auto& list = const_cast<CControlList&>(*this);
     const u32 focused = GetFocusedIndex();
@@ -388,7 +388,7 @@ GmVec3 CControlList::GetLinePosition(u32 pageLine) const
     return { block * blockStep + line * lean, -line * LinesHeight, -0.01f };
 }
 
-void CControlList::NormaliseWidths()
+void CControlList::ScaleColumnsToTotalWidth()
 {
     const float sum = std::accumulate(ColumnsWidth.begin() + 1, ColumnsWidth.end(), 0.f);
     const float scale = m_ColumnsTotalWidth > 0 && sum > 0 ? m_ColumnsTotalWidth / sum : 1;
@@ -406,7 +406,7 @@ void CControlList::AlignToPage(u32 lineCount)
 
 // Ends the edition of a cell that is about to show another row, so that what the user has typed is written to the old
 // one. Returns that cell, or null.
-CMwNodRef<CControlBase> CControlList::EndEditionOfOtherRow()
+CMwNodRef<CControlBase> CControlList::EndEditionIfRowChanges()
 {
     const u32 focused = GetFocusedIndex();
     const CMwNodRef<CControlBase> cell = focused == kNoPlace ? nullptr : Childs[focused];
@@ -423,9 +423,9 @@ void CControlList::Draw()
     const auto held = Hold(this);
     m_Cells.resize(GetShape().GetCellCount());
     if (!ColumnStacks.empty()) {
-        NormaliseWidths();
+        ScaleColumnsToTotalWidth();
         AlignToPage(GetLineCount());
-        const CMwNodRef<CControlBase> edited = EndEditionOfOtherRow();
+        const CMwNodRef<CControlBase> edited = EndEditionIfRowChanges();
         const SControlBoundList rows = GetBoundNodeList();
         const u32 pageSize = GetPageSize();
         m_Rows.resize(pageSize);
@@ -441,7 +441,7 @@ void CControlList::Draw()
 }
 
 // Gives a button its box. The one in column 0 covers the whole line and its margins.
-void CControlList::ShapeCell(CControlBase& cell, u32 column) const
+void CControlList::SetBoxIfButton(CControlBase& cell, u32 column) const
 {
     if (!cell.IsKindOf(ClassIdOf<CControlButton>)) return;
     const float spacing = NbColumns == 1 ? 1 : 0.95f;
@@ -504,7 +504,7 @@ void CControlList::UpdateLine(u32 pageLine, const SControlBoundList& rows, CPlac
         }
         if (cell && row) {
             cell->Id = CMwId::FromNumber(100 * pageLine + column);
-            ShapeCell(*cell, column);
+            SetBoxIfButton(*cell, column);
             if (column == 0) cell->SetStyle(lineStyle);
             if (auto* const entry = NodAs<CControlEntry>(cell.Get())) entry->ClipLength = width * 0.98f;
             bool isReadOnly = IsReadOnly || (column != 0 && ColumnReadOnly[column]);

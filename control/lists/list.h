@@ -39,7 +39,7 @@ class CControlList : public CControlFrame {
     u32 GetPageSize() const { return NbLinesPerPage * NbColumnsPerPage; }
     u32 GetPageCount() const;
     u32 GetCurrentPage() const { return GetPageSize() ? FirstLineIndex / GetPageSize() : 0; }
-    u32 GetCurrentLine() const; // the line with the focus, or else the first one of the page
+    u32 GetFocusedOrTopLine() const; // the line with the focus, or else the first one of the page
     void NextPage();
     void PrevPage();
     void NextPageFast();
@@ -86,14 +86,14 @@ private:
     void ResizeColumns(u32 count);
     CMwNodRef<CControlBase>& GetCell(u32 pageLine, u32 column) { return m_Cells[pageLine * (NbColumns + 1) + column]; }
     void Release(CMwNodRef<CControlBase>& own);
-    void NormaliseWidths();
+    void ScaleColumnsToTotalWidth();
     void UpdateNavigation();
     void AlignToPage(u32 lineCount);
-    CMwNodRef<CControlBase> EndEditionOfOtherRow();
+    CMwNodRef<CControlBase> EndEditionIfRowChanges();
     using CPlaces = std::unordered_map<const CControlBase*, GmVec3>;
     void UpdateLine(u32 pageLine, const SControlBoundList& rows, CPlaces& places);
     CMwNodRef<CControlBase> CreateCell(u32 column, CMwNod& row, CControlStyle* lineStyle);
-    void ShapeCell(CControlBase& cell, u32 column) const;
+    void SetBoxIfButton(CControlBase& cell, u32 column) const;
     void HideLine(u32 pageLine);
     const CFastArray<u32>& GetChildIndexes() const;
     CControlStyle* GetStyleLineSelected() const
@@ -106,7 +106,7 @@ private:
     enum class EColumnForm { First, Plain, WithStyleIds };
     void ArchiveColumns(CClassicArchive& archive, EColumnForm form);
     void ReadStyleLineSelected(CClassicArchive& archive);
-    void ReadOldLines(CClassicArchive& archive, u32 version);
+    void ReadOldLineSettings(CClassicArchive& archive, u32 version);
 
     u32 NbColumns = 0, NbLinesPerPage = 0, NbColumnsPerPage = 1;
     CFastArray<CMwNodRef<CControlStyle>> ColumnStyles;

@@ -79,7 +79,7 @@ void CControlPager::OnArchiveRead()
 
 // The owner's members that hold the number of the shown page and the number of pages.
 
-bool CControlPager::AcceptsMemberBinding() const { return GetMemberPath().GetTarget().Type == EMwParam::Natural; }
+bool CControlPager::AcceptsMemberBinding() const { return GetMemberPath().GetTargetInfo().Type == EMwParam::Natural; }
 
 bool CControlPager::BindMemberPath(CMwNod* owner, const SMwMemberPath& path)
 {
@@ -88,7 +88,8 @@ bool CControlPager::BindMemberPath(CMwNod* owner, const SMwMemberPath& path)
     if (!owner) return CControlFrame::BindMemberPath(owner, path);
     SMwMemberPath countPath;
     if (countPath.SetFromText(*owner, StackPageCountText) != 0) return false;
-    if (countPath.GetTarget().Type != EMwParam::Natural || !CControlFrame::BindMemberPath(owner, path)) return false;
+    if (countPath.GetTargetInfo().Type != EMwParam::Natural || !CControlFrame::BindMemberPath(owner, path))
+        return false;
     m_PageCountPath = countPath;
     return true;
 }
@@ -103,7 +104,7 @@ void CControlPager::SetStackPageCountText(const CFastString& path)
 u32 CControlPager::ReadNatural(const SMwMemberPath& path) const
 {
     SMwParamValue value;
-    const SMwMemberInfo* const member = GetOwner() ? path.GetTarget().Member : nullptr;
+    const SMwMemberInfo* const member = GetOwner() ? path.GetTargetInfo().Member : nullptr;
     if (!member || !(member->Access & kRead) || GetOwner()->ParamGetByPath(path, &value) != kParamDone) return 0;
     return *static_cast<const u32*>(value.Ptr);
 }
@@ -112,7 +113,7 @@ u32 CControlPager::ReadNatural(const SMwMemberPath& path) const
 u32 CControlPager::GetPageCount() const
 {
     constexpr u32 kGridPageCount = 0x0701500F;
-    const SMwMemberInfo* const member = m_PageCountPath.GetTarget().Member;
+    const SMwMemberInfo* const member = m_PageCountPath.GetTargetInfo().Member;
     const u32 count = ReadNatural(m_PageCountPath);
     return member && member->Id() == kGridPageCount ? count + 1 : count;
 }
@@ -161,7 +162,7 @@ void CControlPager::OnFastPrevPage()
 
 void CControlPager::OnFastNextPage()
 {
-    if (!HasPages()) return;
+    if (!HasKnownPageCount()) return;
     SetPage(u32(std::min<u64>(u64(GetCurrentPage()) + FastPrevNextIncrement, GetPageCount() - 1)));
 }
 
@@ -169,14 +170,14 @@ void CControlPager::OnFirstPage() { SetPage(0); }
 
 void CControlPager::OnLastPage()
 {
-    if (HasPages()) SetPage(GetPageCount() - 1);
+    if (HasKnownPageCount()) SetPage(GetPageCount() - 1);
 }
 
 void CControlPager::Refresh()
 {
     const auto held = Hold(this);
     const u32 page = m_ShownPage = GetCurrentPage(), count = m_ShownCount = GetPageCount();
-    const bool isShown = HasPages() && count >= 2, isFast = isShown && count >= FastPrevNextIncrement;
+    const bool isShown = HasKnownPageCount() && count >= 2, isFast = isShown && count >= FastPrevNextIncrement;
     const bool isFirst = page == 0, isLast = count == page + 1;
     const struct {
         CControlBase* Button;

@@ -37,7 +37,7 @@ private:
     u32 ReadNatural(const SMwMemberPath& path) const; // returns 0 if the member cannot be read
     u32 GetCurrentPage() const { return ReadNatural(GetMemberPath()); }
     u32 GetPageCount() const;
-    bool HasPages() const { return GetPageCount() != 0 && GetPageCount() != kUnknown; }
+    bool HasKnownPageCount() const { return GetPageCount() != 0 && GetPageCount() != kUnknown; }
     void SetPage(u32 page);
     void Refresh();
     void ArchiveLabelAndButtons(CClassicArchive& archive);

@@ -62,7 +62,7 @@ void CControlDisplayGraph::AddConstant(float level, const GmColor& color)
 // Returns false if the member has another kind or cannot be read.
 static bool ReadNumber(CMwNod& nod, const SMwMemberPath& path, double* number)
 {
-    const SMwMemberPath::STarget target = path.GetTarget();
+    const SMwMemberPath::STargetInfo target = path.GetTargetInfo();
     SMwParamValue curve;
     if (path.Entries.empty() || !target.Member || nod.ParamGetByPath(path, &curve) != kParamDone || !curve.Ptr)
         return false;
@@ -111,7 +111,7 @@ void CControlDisplayGraph::AddColumns(u64 count)
         m_Column = (m_Column + 1) % m_Columns;
     }
     m_Bitmap->SetChanged();
-    PlaceImage();
+    StartImageAtOldestColumn();
 }
 
 void CControlDisplayGraph::WriteColumn()
@@ -139,7 +139,7 @@ void CControlDisplayGraph::WriteColumn()
 }
 
 // Shows the image with its oldest column on the left.
-void CControlDisplayGraph::PlaceImage()
+void CControlDisplayGraph::StartImageAtOldestColumn()
 {
     const auto texCoords = m_Tree->Visual->FindVertexData<GmVec2>(TexCoordUsage(0));
     const float step = 1 / float(m_Columns), from = float(m_Column) * step, to = from + 1 - 2 * step;
@@ -179,7 +179,7 @@ void CControlDisplayGraph::Build(CPlugTree& drawTree)
     m_Tree->SetVisual(quad.Get(), shader.Get());
     drawTree.AddChild(m_Tree.Get());
     m_Column = m_NextColumnTime = 0;
-    PlaceImage();
+    StartImageAtOldestColumn();
 }
 
 void CControlDisplayGraph::Clean()

@@ -53,7 +53,7 @@ private:
     u32 Sample(const SCurve& curve) const;
     void AddColumns(u64 count);
     void WriteColumn();
-    void PlaceImage();
+    void StartImageAtOldestColumn();
 
     u32 m_Rows = 256, m_Columns = 256;
     u32 m_Column = 0, m_NextColumnTime = 0;

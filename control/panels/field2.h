@@ -48,8 +48,8 @@ private:
     void UpdateBrush(CPlugTree& drawTree);
     void UpdateOutline(SOutline& outline, CPlugTree& drawTree, bool isShown, const GmRect& rect, const GmVec4& color);
 
-    template <class T> static T ValueOf(T CControlField2::*);
-    template <auto Field> void SetAndRedraw(decltype(ValueOf(Field)) value)
+    template <class T> static T TypeOfMember(T CControlField2::*);
+    template <auto Field> void SetAndRedraw(decltype(TypeOfMember(Field)) value)
     {
         this->*Field = value;
         ReleaseTree(m_Arrows); // the next frame builds the arrows with the new value

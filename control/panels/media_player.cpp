@@ -94,7 +94,7 @@ void CControlMediaPlayer::SetMedia(CMwNod& media)
     m_Button->Draw();
     if (!AutoPlay) {
         if (!IsAudio) m_OverlayButton->SetIsVisible(true);
-        ShowAudioIcon(PlayIconId);
+        ShowIconIfAudio(PlayIconId);
     } else
         Play();
     Draw();
@@ -149,7 +149,7 @@ CMwNodRef<CControlButton> CControlMediaPlayer::AddButton(CMwId icon, const GmVec
     return button;
 }
 
-void CControlMediaPlayer::ShowAudioIcon(CMwId icon)
+void CControlMediaPlayer::ShowIconIfAudio(CMwId icon)
 {
     if (!IsAudio || !m_Button) return;
     m_Button->IconId = icon;
@@ -199,7 +199,7 @@ void CControlMediaPlayer::Play()
     }
     m_UpdateCommand->Start();
     if (!IsAudio && m_OverlayButton) m_OverlayButton->SetIsVisible(false);
-    ShowAudioIcon(StopIconId);
+    ShowIconIfAudio(StopIconId);
 }
 
 void CControlMediaPlayer::End(bool rewinds)
@@ -209,7 +209,7 @@ void CControlMediaPlayer::End(bool rewinds)
         sound->Stop();
     else if (MediaVideo)
         MediaVideo->Stop(rewinds);
-    ShowAudioIcon(PlayIconId);
+    ShowIconIfAudio(PlayIconId);
 }
 
 void CControlMediaPlayer::Update()

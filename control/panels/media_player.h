@@ -40,7 +40,7 @@ private:
     void CreateButtons();
     CMwNodRef<CControlButton> AddButton(CMwId icon, const GmVec3& position, GmVec2 size, bool isReadOnly);
     void ShowVideo();
-    void ShowAudioIcon(CMwId icon);
+    void ShowIconIfAudio(CMwId icon);
     void CreateSound();
     void DestroySound();
     void End(bool rewinds);

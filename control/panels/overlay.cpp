@@ -48,7 +48,7 @@ void CControlOverlay::SetShownScene(CScene3d* scene)
 void CControlOverlay::Draw()
 {
     if (!Scene || !Scene->IsKindOf(ClassIdOf<CScene2d>)) return;
-    if (HasOwnSolid()) SetBoxFromVisual(false);
+    if (HasDesignedSolid()) SetBoxFromVisual(false);
     if (m_ShownScene && !Camera) {
         Camera = new CSceneCamera;
         Camera->GetHmsCamera().SetFov(60);

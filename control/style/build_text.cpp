@@ -40,7 +40,7 @@ static void Finish(CPlugTree& tree)
 // lines of texts at the bottom, so such a text is built as if it stood at the top, and then moved up.
 static bool IsPageAtBottom(const SControlText& text)
 {
-    return text.EndLine != CPlugTreeGenText::kNoLine && text.AlignVertical == EAlignVertical::Bottom;
+    return text.EndLine != CPlugTreeGenText::kNoEndLine && text.AlignVertical == EAlignVertical::Bottom;
 }
 
 void CControlStyle::BuildTextTree(CMwNodRef<CPlugTree>* tree, const SControlText& text) const
@@ -133,7 +133,7 @@ static void AlignPicture(CPlugTree& tree, const SControlText& text)
 void CControlStyle::BuildTextWithIcon(CMwNodRef<CPlugTree>* tree, CControlBase& control, const SControlText& text,
                                       const SControlTextIcon& icon) const
 {
-    const bool isForced = !icon.IsButton && EnumForceDisplayType != EControlDisplayType::TextAndIcon;
+    const bool isForced = !icon.UsesButtonStyle && EnumForceDisplayType != EControlDisplayType::TextAndIcon;
     const EControlDisplayType type = isForced ? EnumForceDisplayType : icon.DisplayType;
     if (type == EControlDisplayType::Text) return BuildText(tree, control, text);
 
@@ -147,12 +147,12 @@ void CControlStyle::BuildTextWithIcon(CMwNodRef<CPlugTree>* tree, CControlBase& 
                                    : icon.Icons   ? icon.Icons
                                                   : ButtonDefaultIcons.Get();
     const GmVec2 usual =
-        icon.IsButton ? GmVec2{ ButtonIconWidth, ButtonIconHeight } : GmVec2{ EnumIconWidth, EnumIconHeight };
+        icon.UsesButtonStyle ? GmVec2{ ButtonIconWidth, ButtonIconHeight } : GmVec2{ EnumIconWidth, EnumIconHeight };
     const bool hasBox = !text.Box.IsEmpty();
     const GmVec2 size = hasBox ? GmVec2{ 2 * text.Box.HalfDiag.x, 2 * text.Box.HalfDiag.y } : usual;
     CMwNodRef<CPlugTree> picture;
-    if (icons && icons->CreateValueQuad(&picture, icon.IsButton ? PickIconState(*icons, icon.State) : icon.State,
-                                        { .Size = size, .Skew = GetQuadSkew(), .Cell = icon.SubIcon },
+    if (icons && icons->CreateValueQuad(&picture, icon.UsesButtonStyle ? PickIconState(*icons, icon.State) : icon.State,
+                                        { .Size = size, .Skew = GetQuadSkew(), .Cell = icon.IconCell },
                                         icon.IconId.IsAssigned() ? icon.IconId : ButtonDefaultIconId)) {
         if (!icon.KeepPlacement) {
             GmIso4 location = picture->Flags.UseLocation ? picture->Location : GmIso4();

@@ -21,7 +21,7 @@ bool CControlEffect::IsVisualControl(const CControlBase& control)
 
 void CControlEffect::ModulateTreeColors(CControlBase& control, const SParamEffect& param) const
 {
-    for (CPlugTree* source : control.GetVisualTrees()) {
+    for (CPlugTree* source : control.GetTreesForEffects()) {
         CPlugTree* const copy = source && control.EffectState ? control.EffectState->FindCopy(*source) : nullptr;
         if (!copy) continue;
         const std::vector<CPlugTree*> from = source->GetHierarchy(), to = copy->GetHierarchy();

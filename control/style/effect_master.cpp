@@ -139,8 +139,8 @@ bool CControlEffectState::PostEvent(u32 event, bool lowersPendingCount)
         return false;
     m_Queue.push_back({ event, MwGetTime(EMwClock::Computer) });
     if (event == kEffectHiding && hasEffect) {
-        m_HasHide = true;
-        if (lowersPendingCount) m_HideRoot.SetNod(&m_Control.GetRoot());
+        m_IsHiding = true;
+        if (lowersPendingCount) m_RootCountingHide.SetNod(&m_Control.GetRoot());
     }
     if (m_Queue.back().Event != kEffectSleeping) Unqueue(kEffectSleeping);
     if (event == kEffectHiding && hasEffect) UnfocusGone(m_Control); // nobody can use a control that goes away
@@ -149,15 +149,15 @@ bool CControlEffectState::PostEvent(u32 event, bool lowersPendingCount)
 
 void CControlEffectState::CompleteHide()
 {
-    if (!std::exchange(m_HasHide, false)) return;
+    if (!std::exchange(m_IsHiding, false)) return;
     Unqueue(kEffectHiding);
     const auto control = Hold(&m_Control);
     if (m_Control.MustHide())
         m_Control.UpdateVisibility(true);
     else
-        m_IsHiddenWithMenu = bool(m_HideRoot);
-    auto* const root = NodAs<CControlContainer>(m_HideRoot.Nod());
-    m_HideRoot.SetNod(nullptr);
+        m_IsHiddenWithMenu = bool(m_RootCountingHide);
+    auto* const root = NodAs<CControlContainer>(m_RootCountingHide.Nod());
+    m_RootCountingHide.SetNod(nullptr);
     if (root && root->PendingCount > 0) --root->PendingCount;
 }
 

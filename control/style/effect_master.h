@@ -37,7 +37,7 @@ public:
     CPlugTree* GetTree() const { return m_Tree.Get(); }
     CPlugTree* FindCopy(const CPlugTree& source) const;
     bool MovesChildren() const { return m_Current && m_Current->Effect->MovesChildren(); }
-    bool IsHiding() const { return m_HasHide; } // the hiding effect waits or runs
+    bool IsHiding() const { return m_IsHiding; } // the hiding effect waits or runs
     void CompleteHide();
     u32 GetCurrentEvent() const { return m_Event; }
     std::vector<u32> GetQueue() const;
@@ -73,9 +73,9 @@ private:
     SEffect* m_Current = nullptr;
     bool m_IsLooping = true;
     u32 m_StartTime = 0; // in ms; 0: the first frame sets it
-    bool m_HasHide = false;
-    CMwNodLink<CMwNod> m_HideRoot;   // the root that counts the hide in its PendingCount; null if none does
-    bool m_IsHiddenWithMenu = false; // no idle effect shows it again
+    bool m_IsHiding = false;
+    CMwNodLink<CMwNod> m_RootCountingHide; // the root that counts the hide in its PendingCount; null if none does
+    bool m_IsHiddenWithMenu = false;       // no idle effect shows it again
     const CMwNodRef<CPlugTree> m_Tree;
     std::vector<SCopy> m_Copies;
     bool m_AreTreesDirty = true;

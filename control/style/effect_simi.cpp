@@ -191,7 +191,7 @@ GmIso4 CControlEffectSimi::Transform(const GmIso4& location, const GmVec3& cente
 void CControlEffectSimi::Apply(CControlBase& control, SParamEffect& param)
 {
     if (!IsVisualControl(control) || !control.EffectState) return;
-    const std::vector<CPlugTree*> sources = control.GetVisualTrees();
+    const std::vector<CPlugTree*> sources = control.GetTreesForEffects();
     GmBoxAligned all;
     for (const CPlugTree* source : sources)
         if (source && source->Flags.IsVisible) all.AddBox(source->BBox);

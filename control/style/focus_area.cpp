@@ -36,7 +36,7 @@ void Stretch(CPlugTree& solid, GmVec2 size)
 
 void CControlStyle::BuildFocusArea(CMwNodRef<CPlugTree>* tree, CControlBase& control, const SFocusArea& area) const
 {
-    const GmBoxAligned box = area.UseRawBox ? control.Box : control.ComputeBox();
+    const GmBoxAligned box = area.UseStoredBox ? control.Box : control.ComputeBox();
     const GmVec2 content = box.IsEmpty() ? GmVec2() : GmVec2{ 2 * box.HalfDiag.x, 2 * box.HalfDiag.y };
     const GmVec2 size{ std::max(content.x + FocusAreaXMargin, FocusAreaMinWidth),
                        std::max(content.y + FocusAreaYMargin, FocusAreaMinHeight) };

@@ -211,7 +211,7 @@ SControlTextLook CControlStyle::GetTextLook(ETextMode mode, const CControlStyleS
 {
     SControlTextLook look{ GetColors(mode), Font.Get(), FontHeight, FontRatioXY };
     TakeFromPalette(look, sheet);
-    const bool hasOwnFont = Font && !(Font->Fid && Font->Fid->ResourceIndex != kNoMedia);
+    const bool hasOwnFont = Font && !(Font->Fid && Font->Fid->ResourceIndex != kNoResourceIndex);
     const CControlStyle* const master = sheet && !hasOwnFont ? sheet->MasterStyle.Get() : nullptr;
     if (!master) return look;
     look.Font = master->Font.Get();

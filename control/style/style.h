@@ -55,8 +55,8 @@ struct SControlText {
     bool IsDynamic = false;
     float ClipLength = -1;
     u32 MaxLine = CPlugTreeGenText::kSingleLine;
-    u32 FirstLine = 0, EndLine = CPlugTreeGenText::kNoLine; // for a page of the text; `EndLine` is the line after it
-    bool IndentsWrappedLines = false;                       // indents the further rows of lines that wrap
+    u32 FirstLine = 0, EndLine = CPlugTreeGenText::kNoEndLine; // for a page of the text; `EndLine` is the line after it
+    bool IndentsWrappedLines = false;                          // indents the further rows of lines that wrap
 };
 
 // An icon that a control shows, beside its text or without it.
@@ -65,8 +65,8 @@ struct SControlTextIcon {
     CFuncEnum* Icons = nullptr; // null: the icons of the control's style
     u32 State = kIconNormal;
     CMwId IconId = {};
-    u32 SubIcon = 0; // which of the icon's cells is shown
-    bool IsButton = true;
+    u32 IconCell = 0; // which of the icon's cells is shown
+    bool UsesButtonStyle = true;
     bool KeepPlacement = false; // does not move the picture to the `Box` of the text
 };
 
@@ -137,7 +137,7 @@ class CControlStyle : public CPlug, public SControlStyleValues {
     struct SFocusArea {
         bool IsReadOnly = false, IsSelected = false, IsFocused = false;
         bool UseSolid = false, IsDynamic = false;
-        bool UseRawBox = false; // covers the control's `Box`, not the one that ComputeBox returns
+        bool UseStoredBox = false; // covers the control's `Box`, not the one that ComputeBox returns
     };
     void BuildFocusArea(CMwNodRef<CPlugTree>* tree, CControlBase& control, const SFocusArea& area) const;
 

@@ -24,7 +24,7 @@ MW_CLASS_TABLE(CControlStyleSheet) = {
         FIELD(ColorsAlpha, .Access = kReadWrite | kFixedLength),
     },
     .Chunks = {
-        {0x000, kReadOnly, RUNS(it.ReadOldBuffer(archive))},
+        {0x000, kReadOnly, RUNS(it.ReadOldStyles(archive))},
         {0x001, kReadOnly, RUNS(it.ReadOldFont(archive))},
         {0x002, kSaved, STORES(it.MasterStyle)},
         {0x003, kSaved, RUNS(
@@ -87,7 +87,7 @@ static CMwNodRef<CMwNod> LoadNamedFile(CClassicArchive& archive)
     return fid ? CSystemArchiveNod::LoadNodFromFid(*fid) : nullptr;
 }
 
-void CControlStyleSheet::ReadOldBuffer(CClassicArchive& archive)
+void CControlStyleSheet::ReadOldStyles(CClassicArchive& archive)
 {
     const CMwNodRef<CMwNod> nod = LoadNamedFile(archive);
     if (auto* const buffer = NodAs<CMwRefBuffer>(nod.Get())) SetBuffer(buffer);

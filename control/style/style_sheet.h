@@ -30,7 +30,7 @@ class CControlStyleSheet : public CPlug {
 
 private:
     void ReadOldFont(CClassicArchive& archive);
-    void ReadOldBuffer(CClassicArchive& archive);
+    void ReadOldStyles(CClassicArchive& archive);
     void ReadOldColors(CClassicArchive& archive);
     void ArchiveColors(CClassicArchive& archive);
     void ResizePalette();

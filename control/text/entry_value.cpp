@@ -128,7 +128,7 @@ static CFastString FormatReal(float value, EEntryType* type)
     }
 }
 
-CFastStringInt FormatEntryValue(const SMwMemberPath::STarget& target, const void* value, EEntryType* type)
+CFastStringInt FormatEntryValue(const SMwMemberPath::STargetInfo& target, const void* value, EEntryType* type)
 {
     const bool isText = *type == EEntryType::String || *type == EEntryType::Ascii7bit;
     const bool isRange = target.Member->Min < target.Member->Max;

@@ -9,7 +9,7 @@ class SControlLinksOwner {
 public:
     virtual void GenerateText(CControlBase& control, CPlugTree& text) = 0; // called instead of the tree's `Generate`
     virtual void ShowLinks(CControlText& control) = 0; // called each time the control has drawn its text
-    virtual bool OpenSelectedLink() = 0;
+    virtual bool OpenLinkUnderPointer() = 0;
 
 protected:
     ~SControlLinksOwner() = default;

@@ -82,7 +82,7 @@ void CControlTextEdition::SetFont(CPlugFont* font, SPlugFontSize size)
     if (font == m_Params.Font.Get() && size.Height == now.Height && size.RatioXY == now.RatioXY) return;
     m_Params.Font = font;
     m_Params.Size = size;
-    m_PairWidths.clear();
+    m_AddedWidths.clear();
     Layout();
 }
 
@@ -171,11 +171,12 @@ void CControlTextEdition::EnsureCursorVisible(bool centre)
     const SRow& row = m_Rows[current];
     const float width = GetAreaWidth();
     if (m_Params.Wrap != EWrap::None || row.Width < width)
-        m_View.Scroll = 0;
+        m_View.FirstColumn = 0;
     else {
-        u32 start = std::min(row.Start + m_View.Scroll, m_View.Cursor);
-        for (float x = GetX(start, m_View.Cursor); start < m_View.Cursor && x > width; ++start) x -= m_Widths[start];
-        m_View.Scroll = start - row.Start;
+        u32 start = std::min(row.Start + m_View.FirstColumn, m_View.Cursor);
+        for (float x = GetWidth(start, m_View.Cursor); start < m_View.Cursor && x > width; ++start)
+            x -= m_Widths[start];
+        m_View.FirstColumn = start - row.Start;
     }
     m_IsDirty = true;
     if (m_Params.VisibleLines < 0) return;
@@ -401,8 +402,8 @@ bool CControlTextEdition::OnInputEvent(const SInputValue& event, SHeld held, con
         event.Input == Input("_MouseX") || event.Input == Input("_MouseY") || event.Input == Input("_MouseButLeft");
     // taken from the event, because the button may be released by now and missing in `held`
     const bool isPress = event.Input == Input("_MouseButLeft") && event.Value != 0;
-    if (isPress) m_HoldsWord = false;
-    if (isPointer && held.Pointer && m_HoldsWord) return true;
+    if (isPress) m_IsDoubleClickHeld = false;
+    if (isPointer && held.Pointer && m_IsDoubleClickHeld) return true;
     if (isPointer && (held.Pointer || isPress)) return OnPointer(pointer, held);
     if (event.Input == Input("_MouseZ")) {
         const float notches = event.AsReal();
@@ -412,13 +413,13 @@ bool CControlTextEdition::OnInputEvent(const SInputValue& event, SHeld held, con
         return true;
     }
     if (event.Input == Input("_MouseDoubleClick")) {
-        m_HoldsWord = event.Value != 0;
-        if (!m_HoldsWord) return true;
+        m_IsDoubleClickHeld = event.Value != 0;
+        if (!m_IsDoubleClickHeld) return true;
         const u32 start = FindWordStart(m_View.Cursor);
         Select(start, FindWordEnd(m_View.Cursor) - start);
         return true;
     }
-    m_IsDragging = m_HoldsWord = false;
+    m_IsDragging = m_IsDoubleClickHeld = false;
     for (const SInputName name : { SInputName("_Left"), SInputName("_Right"), SInputName("_Up"), SInputName("_Down") })
         if (event.Input == Input(name) && event.Value != 0) return true; // the key's `_TextChar` event moves the cursor
     if (event.Value != 0 && !held.Control && !m_IsReadOnly && IsWritingKey(event.Input)) return true;
@@ -429,7 +430,7 @@ bool CControlTextEdition::OnPointer(const GmVec3& pointer, SHeld held)
 {
     const float x = m_Area.Max().x - pointer.x, y = m_Area.Max().y - pointer.y;
     const float width = GetAreaWidth(), height = GetAreaHeight();
-    const bool isInside = held.IsOnText || (x >= 0 && x <= width && y >= 0 && y <= height);
+    const bool isInside = held.IsClickOnControl || (x >= 0 && x <= width && y >= 0 && y <= height);
     if (!m_IsDragging && !isInside) return false;
     if (m_IsDragging && !isInside) {
         if (y < 0) MoveRows(-1, true);
@@ -444,7 +445,7 @@ bool CControlTextEdition::OnPointer(const GmVec3& pointer, SHeld held)
     u32 position = GetLast();
     if (const u32 index = m_View.FirstRow + (row > 0 ? u32(std::min(row, 1e6f)) : 0); index < m_Rows.size()) {
         const bool isScrolled = m_Params.Wrap == EWrap::None && index == FindRow(m_View.Cursor);
-        position = m_Rows[index].Start + (isScrolled ? m_View.Scroll : 0);
+        position = m_Rows[index].Start + (isScrolled ? m_View.FirstColumn : 0);
         float left = m_Rows[index].Offset;
         while (position + 1 < GetRowEnd(index) && left + m_Widths[position] / 2 <= x) left += m_Widths[position++];
     }

@@ -46,7 +46,7 @@ public:
         EWrap Wrap = EWrap::None;
         bool HasLineNumbers = false, IsDynamic = false;
         bool NoCopy = false; // for passwords, which must never reach the clipboard
-        bool ExpandTabs = true;
+        bool HasTabStops = true;
         s32 VisibleLines = -1; // -1: all
         const CTextFormatter* Formatter = nullptr;
         EAlignHorizontal AlignHorizontal = EAlignHorizontal::Left;
@@ -55,7 +55,7 @@ public:
     // The keys and the button that are held while an event comes.
     struct SHeld {
         bool Control = false, Shift = false, Pointer = false;
-        bool IsOnText = false; // whether a click is on the control, also where letters stand out of the area
+        bool IsClickOnControl = false; // whether a click is on the control, also where letters stand out of the area
         static SHeld Now();
     };
 
@@ -72,7 +72,7 @@ public:
     void SetReadOnly(bool isReadOnly) { m_IsReadOnly = isReadOnly; }
     void SetShowCursor(bool isShown) { m_ShowsCursor = isShown; }
     bool IsDirty() const { return m_IsDirty; } // must be drawn again
-    bool IsEdited() const { return m_Text != m_OriginalText; }
+    bool HasChanges() const { return m_Text != m_OriginalText; }
 
     u32 GetCursor() const { return m_View.Cursor; }
     struct SPlace {
@@ -109,8 +109,8 @@ private:
     };
     struct SView {
         u32 Cursor = 0, Anchor = 0;
-        float PreferredX = 0;         // the x that the cursor keeps when it moves up and down
-        u32 FirstRow = 0, Scroll = 0; // how far it is scrolled: in rows, and in characters of the cursor's row
+        float PreferredX = 0;              // the x that the cursor keeps when it moves up and down
+        u32 FirstRow = 0, FirstColumn = 0; // how far it is scrolled: in rows, and in characters of the cursor's row
         bool LastWasBlank = true;
     };
     // The state before an edit. It differs from the next one in a single part: `Here` is this part now, `Next` is what
@@ -155,11 +155,11 @@ private:
     void Refresh();
     void Layout();
     float MeasureCharacter(u32 position, u32 rowStart, float x);
-    float MeasurePair(char32_t before, char32_t character);
+    float MeasureAddedWidth(char32_t before, char32_t character);
     u32 FindRow(u32 position) const;
     u32 GetRowEnd(u32 row) const { return row + 1 < m_Rows.size() ? m_Rows[row + 1].Start : u32(m_Text.size()); }
-    float GetX(u32 from, u32 to) const;
-    float GetCursorX() const { return GetX(m_Rows[FindRow(m_View.Cursor)].Start, m_View.Cursor); }
+    float GetWidth(u32 from, u32 to) const;
+    float GetCursorX() const { return GetWidth(m_Rows[FindRow(m_View.Cursor)].Start, m_View.Cursor); }
     u32 FindAtX(u32 row, float x) const;
 
     void DrawRow(u32 row, float baseLine);
@@ -172,14 +172,14 @@ private:
     std::vector<SRun> m_Runs;
     std::vector<SRow> m_Rows;
     std::vector<float> m_Widths; // for each character of m_Text; the width depends on what stands before it in the row
-    std::unordered_map<u64, float> m_PairWidths;
+    std::unordered_map<u64, float> m_AddedWidths;
     GmBoxAligned m_Area;
     float m_OffsetY = 0; // how far the vertical alignment shifts the rows
     SView m_View;
     bool m_IsReadOnly = false, m_ShowsCursor = true, m_IsDirty = true;
     bool m_IsDragging = false;
-    bool m_HoldsWord = false; // true until the button is released whose double click has selected a word
-    u32 m_HighHalf = 0;       // the first half of a typed character that comes as two UTF-16 units
+    bool m_IsDoubleClickHeld = false; // true until the button is released whose double click has selected a word
+    u32 m_HighHalf = 0;               // the first half of a typed character that comes as two UTF-16 units
     std::u32string m_LastSearch;
 
     std::vector<SStep> m_Steps;

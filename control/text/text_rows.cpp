@@ -29,9 +29,9 @@ void CControlTextEdition::Refresh()
 
 // Returns the width that `character` adds behind `before`: the width of the pair less that of `before`, because fonts
 // move some letters together.
-float CControlTextEdition::MeasurePair(char32_t before, char32_t character)
+float CControlTextEdition::MeasureAddedWidth(char32_t before, char32_t character)
 {
-    const auto [place, isNew] = m_PairWidths.try_emplace(u64(before) << 32 | character);
+    const auto [place, isNew] = m_AddedWidths.try_emplace(u64(before) << 32 | character);
     if (!isNew || !m_Params.Font) return place->second;
     CFastStringInt pair;
     float width = 0;
@@ -49,12 +49,12 @@ float CControlTextEdition::MeasureCharacter(u32 position, u32 rowStart, float x)
     if (c == U'\n') return 0;
     if (c != U'\t') {
         const char32_t before = position > rowStart ? m_Shown[position - 1] : 0;
-        return MeasurePair(before == U'\t' ? 0 : before, c);
+        return MeasureAddedWidth(before == U'\t' ? 0 : before, c);
     }
-    const float blank = MeasurePair(0, U' ');
-    float tab = MeasurePair(0, U'\t');
+    const float blank = MeasureAddedWidth(0, U' ');
+    float tab = MeasureAddedWidth(0, U'\t');
     if (tab <= 0) tab = 4 * blank; // the font has no tab
-    if (!m_Params.ExpandTabs || tab <= 0) return tab;
+    if (!m_Params.HasTabStops || tab <= 0) return tab;
     const float toStop = tab - std::fmod(x, tab);
     return toStop < blank / 2 ? toStop + tab : toStop;
 }
@@ -91,7 +91,7 @@ void CControlTextEdition::Layout()
                     next = blank + 1;
                     break;
                 }
-        row.Width = GetX(row.Start, next);
+        row.Width = GetWidth(row.Start, next);
         endRow(next, row.Line, row.Column + next - row.Start);
         i = next - 1;
     }
@@ -131,7 +131,7 @@ std::vector<u32> CControlTextEdition::GetRowStarts() const
     return starts;
 }
 
-float CControlTextEdition::GetX(u32 from, u32 to) const
+float CControlTextEdition::GetWidth(u32 from, u32 to) const
 {
     float x = 0;
     for (u32 i = from; i < to; ++i) x += m_Widths[i];
@@ -194,7 +194,7 @@ void CControlTextEdition::DrawRow(u32 row, float baseLine)
     const SRow& values = m_Rows[row];
     const float right = m_Area.Max().x, width = GetAreaWidth();
     const bool isScrolled = m_Params.Wrap == EWrap::None && row == FindRow(m_View.Cursor);
-    const u32 start = values.Start + (isScrolled ? m_View.Scroll : 0), end = GetRowEnd(row);
+    const u32 start = values.Start + (isScrolled ? m_View.FirstColumn : 0), end = GetRowEnd(row);
     const u32 selectionStart = GetSelectionStart(), selectionEnd = GetSelectionEnd();
     constexpr GmVec4 kWhite{ 1, 1, 1, 1 };
 
@@ -247,7 +247,7 @@ void CControlTextEdition::DrawRow(u32 row, float baseLine)
         DrawString(*m_TextTree, Widen(Format("%04u", values.Line + 1)), { right + gap, baseLine },
                    EAlignHorizontal::Right, isMarked ? GmVec4{ 1, 0.7f, 0.7f, 1 } : GmVec4{ 0.7f, 0.7f, 1, 1 });
     }
-    if (isScrolled && m_View.Scroll > 0)
+    if (isScrolled && m_View.FirstColumn > 0)
         DrawString(*m_TextTree, u"<", { right, baseLine }, EAlignHorizontal::Right, kWhite);
     if (isScrolled && isCut) DrawString(*m_TextTree, u">", { right - width, baseLine }, EAlignHorizontal::Left, kWhite);
 }

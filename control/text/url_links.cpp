@@ -165,7 +165,7 @@ void CControlUrlLinks::UpdateFocusedLink()
     if (s_UrlLinkHoverHook) s_UrlLinkHoverHook(GetLinkInfo(index));
 }
 
-bool CControlUrlLinks::OpenSelectedLink()
+bool CControlUrlLinks::OpenLinkUnderPointer()
 {
     const u32 index = GetFocusedLink();
     if (index == kNoLink) return false;
@@ -184,7 +184,7 @@ void CControlUrlLinks::UpdateHover()
 void CControlUrlLinks::OnAction()
 {
     const auto held = Hold(this);
-    OpenSelectedLink();
+    OpenLinkUnderPointer();
     CControlBase::OnAction();
 }
 

@@ -83,7 +83,7 @@ TEST_F(UrlLinks, FollowThePointer)
     PointAt(nullptr, 0, 0);
     EXPECT_EQ(Hovered.size(), 3u);
     EXPECT_EQ(Hovered.back(), u"");
-    EXPECT_FALSE(Links->OpenSelectedLink());
+    EXPECT_FALSE(Links->OpenLinkUnderPointer());
 }
 
 TEST_F(UrlLinks, LieWhereTheirLettersAre)
@@ -97,7 +97,7 @@ TEST_F(UrlLinks, LieWhereTheirLettersAre)
         CFastString seen;
         for (int letter = 0; letter < 4; ++letter) {
             PointAt(First.Get(), 0.1f * float(letter) + 0.05f, 0.05f);
-            seen += Links->OpenSelectedLink() ? 'L' : '-';
+            seen += Links->OpenLinkUnderPointer() ? 'L' : '-';
         }
         EXPECT_EQ(seen, "--LL") << scale;
     }
@@ -163,7 +163,7 @@ TEST_F(UrlLinks, EndInAnyOrder)
     PointAt(First.Get(), 0.25f, 0.05f);
     Page->RemoveControl(*First);
     First = nullptr;
-    EXPECT_FALSE(Links->OpenSelectedLink());
+    EXPECT_FALSE(Links->OpenLinkUnderPointer());
     Frame();
     EXPECT_EQ(Hovered.back(), u"");
     Page->RemoveControl(*Links);

@@ -56,10 +56,10 @@ void CControlEnum::ReadOldStyle(CClassicArchive& archive)
              IsLooping, style.EnumSound);
 }
 
-void CControlEnum::ReadOldListStyle(CClassicArchive& archive, u32 realCount, bool always)
+void CControlEnum::ReadOldListStyle(CClassicArchive& archive, u32 realCount, bool alwaysHasStyle)
 {
     DoFields(archive, m_ListKind);
-    if (m_ListKind != 1 && !always) return;
+    if (m_ListKind != 1 && !alwaysHasStyle) return;
     MakeStyleUnique();
     CControlStyle& style = GetStyleOrDefault();
     DoFields(archive, style.EnumListShader, style.EnumListShader, u32(), style.EnumIconWidth);
@@ -69,14 +69,14 @@ void CControlEnum::ReadOldListStyle(CClassicArchive& archive, u32 realCount, boo
 // Where the values come from: for a bound identifier from `ValueIds`, because a number would not tell which identifier
 // is meant.
 
-static std::span<const char* const> GetMemberNames(const SMwMemberPath::STarget& target)
+static std::span<const char* const> GetMemberNames(const SMwMemberPath::STargetInfo& target)
 {
     return target.Type == EMwParam::Enum ? target.Member->ValueNames() : std::span<const char* const>();
 }
 
 u32 CControlEnum::GetValueCount() const
 {
-    const SMwMemberPath::STarget target = GetMemberPath().GetTarget();
+    const SMwMemberPath::STargetInfo target = GetMemberPath().GetTargetInfo();
     if (!target.Member) return 0;
     if (target.Type == EMwParam::MwId) return u32(ValueIds.size());
     if (!ValueNames.empty()) return u32(ValueNames.size());
@@ -96,7 +96,7 @@ CFastString CControlEnum::GetValueName(u32 index) const
         const s64 rest = s32(index) % s64(count);
         return u32(rest < 0 ? rest + s64(count) : rest);
     };
-    const SMwMemberPath::STarget target = GetMemberPath().GetTarget();
+    const SMwMemberPath::STargetInfo target = GetMemberPath().GetTargetInfo();
     if (!target.Member) return {};
     if (!ValueNames.empty()) return ValueNames[wrap(ValueNames.size())];
     if (!m_ValuesPath.Entries.empty()) {
@@ -126,7 +126,7 @@ bool CControlEnum::AcceptsMemberBinding() const
 {
     constexpr EMwParam kTypes[] = { EMwParam::Bool,    EMwParam::Enum,   EMwParam::MwId,
                                     EMwParam::Natural, EMwParam::String, EMwParam::StringInt };
-    return std::ranges::find(kTypes, GetMemberPath().GetTarget().Type) != std::end(kTypes);
+    return std::ranges::find(kTypes, GetMemberPath().GetTargetInfo().Type) != std::end(kTypes);
 }
 
 // A member such as "EnumDynSkin" has its names in "EnumDynSkinValues".
@@ -135,10 +135,10 @@ bool CControlEnum::BindMemberPath(CMwNod* owner, const SMwMemberPath& path)
     const bool isBound = CControlText::BindMemberPath(owner, path);
     m_ValuesPath = {};
     EnumIndex = kNone;
-    if (!isBound || !std::string_view(path.GetTarget().Member->Name).starts_with("EnumDyn")) return isBound;
+    if (!isBound || !std::string_view(path.GetTargetInfo().Member->Name).starts_with("EnumDyn")) return isBound;
     SMwMemberPath values;
     if (values.SetFromText(*owner, GetStackText() + "Values") != 0) return true;
-    const EMwParam type = values.GetTarget().Type;
+    const EMwParam type = values.GetTargetInfo().Type;
     if (IsList(type) && ElementKind(type) == EMwParam::String) m_ValuesPath = values;
     return true;
 }
@@ -152,7 +152,7 @@ void CControlEnum::Show(u32 index, const CFastString& name)
 
 void CControlEnum::UpdateFromBoundValue()
 {
-    const EMwParam type = GetMemberPath().GetTarget().Type;
+    const EMwParam type = GetMemberPath().GetTargetInfo().Type;
     SMwParamValue value;
     if (GetMemberPath().Entries.empty() || !ReadBoundValue(&value)) return;
     if (type == EMwParam::String || type == EMwParam::StringInt) {
@@ -174,7 +174,7 @@ void CControlEnum::UpdateFromBoundValue()
 
 void CControlEnum::WriteValue(u32 index)
 {
-    const EMwParam type = GetMemberPath().GetTarget().Type;
+    const EMwParam type = GetMemberPath().GetTargetInfo().Type;
     if (type == EMwParam::String) {
         const CFastString name = GetValueName(index);
         WriteBoundValue(&name);
@@ -276,7 +276,7 @@ u32 CControlEnum::GetIdleEffectEvent() const
 
 void CControlEnum::Draw()
 {
-    if (HasOwnSolid()) SetBoxFromVisual(false);
+    if (HasDesignedSolid()) SetBoxFromVisual(false);
     if (m_ListKind == 0) {
         SControlText text =
             MakeText(Translate(Widen(EnumString)), IsReadOnly ? ETextMode::GrayedOut : ETextMode::Editable);
@@ -286,7 +286,7 @@ void CControlEnum::Draw()
                                         .Icons = FuncEnum.Get(),
                                         .State = hasId ? 0 : EnumIndex,
                                         .IconId = hasId ? ValueIds[EnumIndex] : CMwId(),
-                                        .IsButton = false };
+                                        .UsesButtonStyle = false };
         ShowText(text, &icon);
     }
     CControlText::Draw();

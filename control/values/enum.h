@@ -44,7 +44,7 @@ private:
     void Show(u32 index, const CFastString& name);
     void SetDisplayType(EControlDisplayType type);
     void ReadOldStyle(CClassicArchive& archive);
-    void ReadOldListStyle(CClassicArchive& archive, u32 realCount, bool always);
+    void ReadOldListStyle(CClassicArchive& archive, u32 realCount, bool alwaysHasStyle);
 
     u32 EnumIndex = kNone;
     CFastString EnumString;

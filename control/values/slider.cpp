@@ -87,7 +87,7 @@ bool CControlSlider::OnInputEvent(const SInputValue& event)
         SetRatio(event.Input == Input("_Right") ? Ratio + step : Ratio - step);
         return true;
     }
-    if (isClick && isPressed && IsPicked()) {
+    if (isClick && isPressed && IsUnderPointer()) {
         IsFocusCaptured = true;
         m_PointerRatio = -1;
         Drag();
@@ -129,7 +129,7 @@ void CControlSlider::UpdateHover()
 {
     const auto held = Hold(this);
     // The button may have been released over a dialog, which got that event.
-    if (IsReadOnly || IsInputReleased(Input("_MouseButLeft"))) EndDrag();
+    if (IsReadOnly || IsInputNotHeld(Input("_MouseButLeft"))) EndDrag();
     if (m_PointerRatio) Drag();
     UpdateFromBoundValue();
     CControlBase::UpdateHover();
@@ -151,14 +151,14 @@ void CControlSlider::OnRemovedFromScene()
 
 GmBoxAligned CControlSlider::ComputeBox(bool excludeBackground)
 {
-    if (!IsBoxFromContent || HasOwnSolid() || IsHidden()) return CControlBase::ComputeBox(excludeBackground);
+    if (!IsBoxFromContent || HasDesignedSolid() || IsHidden()) return CControlBase::ComputeBox(excludeBackground);
     const CControlStyle& style = GetStyleOrDefault();
     return { {}, { (style.SliderCursorWidth + style.SliderBarWidth) / 2, style.SliderBarHeight / 2, 0 } };
 }
 
 void CControlSlider::Draw()
 {
-    const CMwNodRef<CPlugTree> drawTree = HasOwnSolid() || IsHidden() ? nullptr : GetDrawTree();
+    const CMwNodRef<CPlugTree> drawTree = HasDesignedSolid() || IsHidden() ? nullptr : GetDrawTree();
     const GmBoxAligned box = drawTree ? ComputeBox() : GmBoxAligned();
     if (!box.IsEmpty()) DrawParts(*drawTree, { 2 * box.HalfDiag.x, 2 * box.HalfDiag.y });
     CControlBase::Draw();

@@ -58,7 +58,7 @@ MW_CLASS_TABLE(CControlUiRange) = {
 bool CControlUiRange::AcceptsMemberBinding() const
 {
     float ratio;
-    return GetMemberPath().GetTarget().Type != EMwParam::Bool && GetBoundValueRatio(&ratio);
+    return GetMemberPath().GetTargetInfo().Type != EMwParam::Bool && GetBoundValueRatio(&ratio);
 }
 
 void CControlUiRange::UpdateFromBoundValue()
@@ -77,7 +77,7 @@ void CControlUiRange::SetRatio(float ratio)
 
 void CControlUiRange::SetGradingRatio(float ratio)
 {
-    GradingRatio = ratio > -0.8f ? ClampReal(ratio, 0, 1) : kNoGrades;
+    GradingRatio = ratio > -0.8f ? ClampReal(ratio, 0, 1) : kSingleBlock;
     Draw();
 }
 
@@ -100,7 +100,7 @@ void CControlUiRange::CreateRotate(const GmVec3& axis, float angleMin, float ang
 
 static GmVec4 WithAlpha(const GmColor& color, float alpha) { return { color.r, color.g, color.b, alpha }; }
 
-std::vector<CControlUiRange::SSegment> CControlUiRange::GetUnits() const
+std::vector<CControlUiRange::SSegment> CControlUiRange::GetUnitSegments() const
 {
     constexpr u32 kMaxMarks = 1000;
     const GmVec4 color = WithAlpha(Color, ColorAlpha);
@@ -115,12 +115,12 @@ std::vector<CControlUiRange::SSegment> CControlUiRange::GetUnits() const
     return segments;
 }
 
-std::vector<CControlUiRange::SSegment> CControlUiRange::GetGrades() const
+std::vector<CControlUiRange::SSegment> CControlUiRange::GetBlockSegments() const
 {
-    constexpr u32 kMaxGrades = 10;
-    const bool hasGrades = GradingRatio > 0 && 1 / GradingRatio < kMaxGrades + 1;
-    const u32 count = hasGrades ? u32(std::nearbyint(1 / GradingRatio)) : 1;
-    const float size = hasGrades ? GradingRatio : 1;
+    constexpr u32 kMaxBlocks = 10;
+    const bool hasBlocks = GradingRatio > 0 && 1 / GradingRatio < kMaxBlocks + 1;
+    const u32 count = hasBlocks ? u32(std::nearbyint(1 / GradingRatio)) : 1;
+    const float size = hasBlocks ? GradingRatio : 1;
     const GmVec4 color = WithAlpha(Color, ColorAlpha);
     std::vector<SSegment> segments;
     if (HasGradesBackground) segments.push_back({ 0, 1, kPlain, -1, { 0.75f, 0.75f, 0.75f, 1 } });
@@ -156,7 +156,7 @@ void CControlUiRange::DrawSegments(CPlugTree& drawTree, const CFuncEnum& icons, 
                                      .Slot = picture.Count++ };
         icons.CreateValueQuad(&picture.Tree, state, sprite, icon);
     };
-    for (const SSegment& segment : UnitMax > 0 ? GetUnits() : GetGrades()) {
+    for (const SSegment& segment : UnitMax > 0 ? GetUnitSegments() : GetBlockSegments()) {
         const auto place = [&](float ratio) {
             if (segment.HasMargins)
                 for (float margin : { BlockOverlapRatio, BackgroundMargin }) ratio = margin + (1 - 2 * margin) * ratio;
@@ -173,11 +173,11 @@ void CControlUiRange::DrawSegments(CPlugTree& drawTree, const CFuncEnum& icons, 
         else if (AlignHorizontal != EAlignHorizontal::None)
             add(segment, length, -middle);
     }
-    m_Blocks = new CPlugTree;
-    for (auto& [state, picture] : pictures) m_Blocks->AddChild(picture.Tree.Get());
+    m_SegmentTree = new CPlugTree;
+    for (auto& [state, picture] : pictures) m_SegmentTree->AddChild(picture.Tree.Get());
     const GmVec2 offset = GetAlignmentOffset(size, AlignHorizontal, AlignVertical);
-    m_Blocks->SetLocation({ {}, { offset.x, offset.y - size.y / 2, 0 } });
-    drawTree.AddChild(m_Blocks.Get());
+    m_SegmentTree->SetLocation({ {}, { offset.x, offset.y - size.y / 2, 0 } });
+    drawTree.AddChild(m_SegmentTree.Get());
 }
 
 // Moves the border between the two parts of a line or an area to `ratio`. Returns false for any other visual.
@@ -199,7 +199,7 @@ static bool MoveBorder(CPlugVisual2D& visual, float ratio)
     return true;
 }
 
-void CControlUiRange::Animate(CPlugTree& tree)
+void CControlUiRange::ApplyRatio(CPlugTree& tree)
 {
     CPlugVisual* const visual = tree.Visual.Get();
     if (auto* const border = NodAs<CPlugVisual2D>(visual); border && MoveBorder(*border, Ratio)) return;
@@ -213,7 +213,7 @@ void CControlUiRange::Animate(CPlugTree& tree)
         if (state == m_ShaderStates.end()) state = m_ShaderStates.emplace(state, shader, nullptr);
         shader->FuncShader->ApplyAt(Ratio, *shader, state->second);
     }
-    for (const CMwNodRef<CPlugTree>& child : tree.GetChilds()) Animate(*child);
+    for (const CMwNodRef<CPlugTree>& child : tree.GetChilds()) ApplyRatio(*child);
 }
 
 void CControlUiRange::Draw()
@@ -222,17 +222,17 @@ void CControlUiRange::Draw()
     const CControlStyle& style = GetStyleOrDefault();
     const CMwId icon = IconId.IsAssigned() ? IconId : style.ButtonDefaultIconId;
     const CFuncEnum* const icons = style.EnumForceIcons ? style.EnumForceIcons.Get() : style.ButtonDefaultIcons.Get();
-    ReleaseTree(m_Blocks);
+    ReleaseTree(m_SegmentTree);
     if (drawTree && icon.IsAssigned() && icons)
         DrawSegments(*drawTree, *icons, icon);
     else if (drawTree)
-        Animate(*drawTree);
+        ApplyRatio(*drawTree);
     CControlBase::Draw();
 }
 
 void CControlUiRange::Clean()
 {
-    ReleaseTree(m_Blocks);
+    ReleaseTree(m_SegmentTree);
     m_ShaderStates.clear();
     CControlBase::Clean();
 }

@@ -31,7 +31,7 @@ private:
         bool HasMargins = false;
     };
 
-    static constexpr float kNoGrades = -1;
+    static constexpr float kSingleBlock = -1;
     void SetCenteredBar(bool isCentered) { CenteredBar = isCentered, Draw(); }
     void SetUnitMax(u32 count) { UnitMax = count, Draw(); }
     void SetUnit1(u32 count) { Unit1 = count, Draw(); }
@@ -40,10 +40,10 @@ private:
     void CreateTranslate(const GmVec3& start, const GmVec3& end);
     void CreateRotate(const GmVec3& axis, float angleMin, float angleMax);
 
-    std::vector<SSegment> GetUnits() const;
-    std::vector<SSegment> GetGrades() const;
+    std::vector<SSegment> GetUnitSegments() const;
+    std::vector<SSegment> GetBlockSegments() const;
     void DrawSegments(CPlugTree& drawTree, const CFuncEnum& icons, CMwId icon);
-    void Animate(CPlugTree& tree);
+    void ApplyRatio(CPlugTree& tree);
 
     float BlockOverlapRatio = 0, BackgroundMargin = 0;
     bool HasGradesBackground = false, DrawBlockBackground = false;
@@ -53,8 +53,8 @@ private:
     // If UnitMax is not 0, the gauge is that many units long, and shows Unit1 of them. If Unit2 is larger, a second bar
     // in Color2 goes on from there, and `Ratio` tells how far it has come to Unit2.
     u32 UnitMax = 0, Unit1 = 0, Unit2 = 0;
-    float GradingRatio = kNoGrades;
+    float GradingRatio = kSingleBlock;
     float Scaling = 1;
-    CMwNodRef<CPlugTree> m_Blocks;
+    CMwNodRef<CPlugTree> m_SegmentTree;
     std::vector<std::pair<CMwNodRef<CPlugShader>, CFuncStateRef>> m_ShaderStates;
 };

@@ -243,7 +243,7 @@ TEST_F(ControlValues, AGaugeWithoutIconsMovesItsTree)
     SMwMemberPath path;
     ASSERT_EQ(path.SetFromText(*gauge, "CreateTranslate"), 0);
     GmVec3 start, end{ 1, 0, 0 };
-    path.Args = { { EMwParam::Vec3, &start }, { EMwParam::Vec3, &end } };
+    path.MethodArgs = { { EMwParam::Vec3, &start }, { EMwParam::Vec3, &end } };
     ASSERT_EQ(gauge->ParamSetByPath(path, nullptr), kParamDone);
     Frame();
     EXPECT_FALSE(gauge->BindMember(Values.Get(), "Name"));

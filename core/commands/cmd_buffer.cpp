@@ -67,8 +67,8 @@ void CMwCmdBuffer::AddCmd(CMwCmd& cmd)
 // Otherwise it is removed when the next pass begins.
 void CMwCmdBuffer::RemoveCmd(CMwCmd& cmd, bool isImmediate)
 {
-    if (!isImmediate && m_RunningCategory == kNone) {
-        m_IsCompactPending = true;
+    if (!isImmediate && m_RunningCategory == kNoCategory) {
+        m_HasStoppedCmds = true;
         return;
     }
     for (u32 category = 0; category < m_Cmds.GetCategoryCount(); ++category) {
@@ -77,7 +77,7 @@ void CMwCmdBuffer::RemoveCmd(CMwCmd& cmd, bool isImmediate)
         if (position == cmds.size()) continue;
         const bool isRunning = category == m_RunningCategory, isReached = !isRunning || position <= m_RunIndex;
         if (isReached && !isImmediate) {
-            m_IsCompactPending = true;
+            m_HasStoppedCmds = true;
             return;
         }
         if (isRunning) --m_RunCount;
@@ -104,14 +104,14 @@ void CMwCmdBuffer::RemoveStopped()
 
 void CMwCmdBuffer::RunCategory(u32 category)
 {
-    if (std::exchange(m_IsCompactPending, false)) RemoveStopped();
+    if (std::exchange(m_HasStoppedCmds, false)) RemoveStopped();
     m_RunningCategory = category;
     m_RunCount = u32(m_Cmds[category].size());
     for (m_RunIndex = 0; m_RunIndex < m_RunCount; ++m_RunIndex) {
         const CMwNodRef<CMwCmd> cmd = m_Cmds[category][m_RunIndex]; // held, because it may remove itself
         cmd->Run();
     }
-    m_RunningCategory = kNone;
+    m_RunningCategory = kNoCategory;
 }
 
 void CMwCmdBuffer::SetCategoryCount(u32 count) { m_Cmds.SetCategoryCount(count); }

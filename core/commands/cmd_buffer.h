@@ -23,10 +23,10 @@ class CMwCmdBuffer : public CMwNod {
     u32 GetCmdCount() const { return m_Cmds.size(); }
 
 private:
-    static constexpr u32 kNone = 0xFFFFFFFF;
+    static constexpr u32 kNoCategory = 0xFFFFFFFF;
     void RemoveStopped();
 
     CFastBufferCat<CMwNodRef<CMwCmd>> m_Cmds;
-    u32 m_RunningCategory = kNone, m_RunIndex = 0, m_RunCount = 0; // how far RunCategory has come
-    bool m_IsCompactPending = false;
+    u32 m_RunningCategory = kNoCategory, m_RunIndex = 0, m_RunCount = 0; // how far RunCategory has come
+    bool m_HasStoppedCmds = false;
 };

@@ -86,7 +86,7 @@ void CMwCmdBufferCore::RunSimulation()
         SimulationTimeMs = nextRun();
         for (u32 i = 0; i < kSimulationBuffers; ++i)
             if (m_SimulationBuffers[i].NextRun <= SimulationTimeMs)
-                RunSimulationBuffer(m_SimulationBuffers[i], m_Rates[GetRateIndex(i)]);
+                RunNextSubdivision(m_SimulationBuffers[i], m_Rates[GetRateIndex(i)]);
         MwHighFreqTick(1);
     }
     if (steps < kMaxSteps) return;
@@ -95,7 +95,7 @@ void CMwCmdBufferCore::RunSimulation()
     m_ResyncCalls->RunCategory(0);
 }
 
-void CMwCmdBufferCore::RunSimulationBuffer(SSimulationBuffer& simulation, const SRate& rate)
+void CMwCmdBufferCore::RunNextSubdivision(SSimulationBuffer& simulation, const SRate& rate)
 {
     CurrentPeriodMs = rate.PeriodMs;
     simulation.Buffer->RunCategory(simulation.Subdivision);
@@ -197,8 +197,8 @@ void CMwCmdBufferCore::RemoveHighFreqFastCall(SMwBoundMethod<void> call)
 void CMwCmdBufferCore::HighFreqTick(u32 minCalls)
 {
     constexpr float kMinSeconds = 0.01f;
-    if (!IsEnabled || m_IsInHighFreq || ++m_HighFreqCallCount < minCalls) return;
-    m_HighFreqCallCount = 0;
+    if (!IsEnabled || m_IsInHighFreq || ++m_HighFreqTickCalls < minCalls) return;
+    m_HighFreqTickCalls = 0;
     if (minCalls != 0) {
         const u64 now = GetPerfTicks();
         if (TicksToSeconds(now - m_LastHighFreqTicks) <= kMinSeconds) return;

@@ -82,7 +82,7 @@ private:
     static u32 GetRateIndex(u32 simulationBuffer) { return simulationBuffer == kSimulationBuffers - 1; }
     void AdvanceTime();
     void RunSimulation();
-    void RunSimulationBuffer(SSimulationBuffer& simulation, const SRate& rate);
+    void RunNextSubdivision(SSimulationBuffer& simulation, const SRate& rate);
 
     std::array<CMwNodRef<CMwCmdBuffer>, kFrameBuffers> m_FrameBuffers;
     std::array<SSimulationBuffer, kSimulationBuffers> m_SimulationBuffers;
@@ -93,7 +93,7 @@ private:
     bool m_IsStepFixed = false;
     u32 m_FixedStepMs = 0, m_FixedStepFraction = 0, m_FixedStepAccumulator = 0;
     u64 m_LastHighFreqTicks = 0;
-    u32 m_HighFreqCallCount = 0;
+    u32 m_HighFreqTickCalls = 0;
     bool m_IsInHighFreq = false;
 };
 

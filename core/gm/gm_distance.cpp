@@ -51,7 +51,7 @@ GmVec3 GmSegmentClosestPoint(const GmSegment& segment, const GmVec3& point)
     return segment.Center + segment.Dir * std::clamp(at, -segment.HalfLength, segment.HalfLength);
 }
 
-float GmSegmentSegmentDistanceSquared(const GmSegment& a, const GmSegment& b, float* atA, float* atB)
+float GmSegmentSegmentDistanceSquared(const GmSegment& a, const GmSegment& b, float* offsetOnA, float* offsetOnB)
 {
     const GmVec3 toA = a.Center - b.Center;
     const float cosine = Dot(a.Dir, b.Dir), alongA = Dot(a.Dir, toA), alongB = Dot(b.Dir, toA);
@@ -60,8 +60,8 @@ float GmSegmentSegmentDistanceSquared(const GmSegment& a, const GmSegment& b, fl
     float s = std::fabs(squaredSine) < kParallel ? 0 : onA((cosine * alongB - alongA) / squaredSine);
     const float t = std::clamp(cosine * s + alongB, -b.HalfLength, b.HalfLength);
     s = onA(cosine * t - alongA);
-    if (atA) *atA = s;
-    if (atB) *atB = t;
+    if (offsetOnA) *offsetOnA = s;
+    if (offsetOnB) *offsetOnB = t;
     return SquaredLength(toA + a.Dir * s - b.Dir * t);
 }
 

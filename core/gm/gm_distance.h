@@ -32,9 +32,9 @@ float GmScreenDistanceSquared(const GmMat4& projection, const GmVec3& a, const G
 u32 GmArgMax(std::span<const float> values); // index of the largest value, the first of several; 0 for an empty list
 
 GmVec3 GmSegmentClosestPoint(const GmSegment& segment, const GmVec3& point);
-// `atA` and `atB` tell where the closest points lie: at Center + at * Dir.
-float GmSegmentSegmentDistanceSquared(const GmSegment& a, const GmSegment& b, float* atA = nullptr,
-                                      float* atB = nullptr);
+// `offsetOnA` and `offsetOnB` tell where the closest points lie: at Center + at * Dir.
+float GmSegmentSegmentDistanceSquared(const GmSegment& a, const GmSegment& b, float* offsetOnA = nullptr,
+                                      float* offsetOnB = nullptr);
 // Returns false if the surfaces of the spheres only touch, or do not meet.
 bool GmSphereSphereIntersect(const GmSphere& a, const GmSphere& b, GmCircle* cut);
 // Finds the points in which the circle meets the plane. Returns how many there are, or 0 if the circle lies in the

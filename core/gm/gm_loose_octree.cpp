@@ -79,7 +79,7 @@ GmOctreeKey GmLooseOctree::GetKey(const void* owner) const
 // std::nearbyint takes the even one.
 GmOctreeKey GmLooseOctree::FindSlot(const GmBoxAligned& box) const
 {
-    constexpr GmOctreeKey kOutside = { GmOctreeKey::kOutside };
+    constexpr GmOctreeKey kOutside = { GmOctreeKey::kOutsideLevelCode };
     constexpr float kInverseLn2 = 1.442695f;
     const u32 exponents[] = { m_CellCountExponents.x, m_CellCountExponents.y, m_CellCountExponents.z };
 
@@ -102,7 +102,7 @@ GmOctreeKey GmLooseOctree::FindSlot(const GmBoxAligned& box) const
         if (!(index >= 0 && index < count)) return kOutside;
         indices[axis] = u32(index);
     }
-    return { level + GmOctreeKey::kFinest, indices[0], indices[1], indices[2] };
+    return { level + GmOctreeKey::kFinestLevelCode, indices[0], indices[1], indices[2] };
 }
 
 const GmLooseOctree::SSlot* GmLooseOctree::GetSlot(GmOctreeKey key) const
@@ -132,7 +132,7 @@ GmOctreeCell& GmLooseOctree::GetOrAddCell(GmOctreeKey key)
         slot->Cell = NewCell();
         slot->Cell->Key = key;
         m_CellCount += key.IsInGrid();
-        if (key.LevelCode > GmOctreeKey::kFinest) OnCellCreated(*slot->Cell);
+        if (key.LevelCode > GmOctreeKey::kFinestLevelCode) OnCellCreated(*slot->Cell);
     }
     return *slot->Cell;
 }

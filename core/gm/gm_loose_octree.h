@@ -10,10 +10,10 @@
 
 // The place of a cell. A key made without values names no cell.
 struct GmOctreeKey {
-    static constexpr u32 kOutside = 1, kFinest = 2;
+    static constexpr u32 kOutsideLevelCode = 1, kFinestLevelCode = 2;
 
-    bool IsInGrid() const { return LevelCode >= kFinest; }
-    u32 GetLevel() const { return LevelCode - kFinest; }
+    bool IsInGrid() const { return LevelCode >= kFinestLevelCode; }
+    u32 GetLevel() const { return LevelCode - kFinestLevelCode; }
     explicit operator bool() const { return LevelCode != 0; }
     bool operator==(const GmOctreeKey&) const = default;
 

@@ -6,25 +6,25 @@
 
 std::vector<GmIso3> GmRectPacker::Pack() const
 {
-    const auto areaOf = [this](size_t i) { return Rects[i].GetSize().x * Rects[i].GetSize().y; };
+    const auto areaOf = [this](size_t i) { return RectsToPack[i].GetSize().x * RectsToPack[i].GetSize().y; };
     std::vector<size_t> order;
     float total = 0;
-    for (size_t i = 0; i < Rects.size(); ++i) {
-        const GmVec2 size = Rects[i].GetSize();
+    for (size_t i = 0; i < RectsToPack.size(); ++i) {
+        const GmVec2 size = RectsToPack[i].GetSize();
         if (size.x < 0 || size.y < 0 || !std::isfinite(areaOf(i))) continue;
         order.push_back(i);
         total += areaOf(i);
     }
-    std::vector<GmIso3> placements(Rects.size());
+    std::vector<GmIso3> placements(RectsToPack.size());
     if (total == 0) return placements;
     std::ranges::stable_sort(order, {}, areaOf);
     std::ranges::reverse(order);
 
-    const GmRect& largest = Rects[order[0]];
+    const GmRect& largest = RectsToPack[order[0]];
     const auto packInto = [&](GmVec2 size) {
         SRectPackTree<float> tree(size.x, size.y, Margin);
         return std::ranges::all_of(order, [&](size_t i) {
-            const GmRect& rect = Rects[i];
+            const GmRect& rect = RectsToPack[i];
             const auto place = tree.Add(rect.GetSize().x, rect.GetSize().y);
             if (place)
                 placements[i].Transl = { place->X - rect.XMin + largest.XMin, place->Y - rect.YMin + largest.YMin };

@@ -8,6 +8,6 @@ struct GmRectPacker {
     // it. Rectangles whose size is negative or not finite stay too, and all stay if none has an area.
     std::vector<GmIso3> Pack() const;
 
-    std::vector<GmRect> Rects;
+    std::vector<GmRect> RectsToPack;
     float Margin = 0; // between the rectangles
 };

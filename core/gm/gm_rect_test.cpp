@@ -68,10 +68,10 @@ TEST(RectPacker, KeepsTheMarginBetweenAll)
         GmRectPacker packer{ MakeRects(count), 0.5f };
         const std::vector<GmIso3> placements = packer.Pack();
         for (u32 i = 0; i < count; ++i) {
-            GmRect& rect = packer.Rects[i].Map({ { 1, 1 }, placements[i].Transl });
+            GmRect& rect = packer.RectsToPack[i].Map({ { 1, 1 }, placements[i].Transl });
             rect.XMax += 0.49f;
             rect.YMax += 0.49f;
-            for (u32 k = 0; k < i; ++k) EXPECT_FALSE(rect.Overlaps(packer.Rects[k])) << i << ' ' << k;
+            for (u32 k = 0; k < i; ++k) EXPECT_FALSE(rect.Overlaps(packer.RectsToPack[k])) << i << ' ' << k;
         }
     }
 }

@@ -75,7 +75,7 @@ struct SPlace {
     {
         const SMwValueKindInfo& info = GetValueKindInfo(Type);
         if (!Value || entry.Kind != SEntry::Index) return kParamNotPossible;
-        if (entry.Value == SMwMemberPath::kVectorLength && HasLength(Type)) {
+        if (entry.Value == SMwMemberPath::kLengthComponent && HasLength(Type)) {
             float sum = 0;
             for (u32 i = 0; i < info.Components.size(); ++i) {
                 const float component = static_cast<const float*>(Value)[i];
@@ -222,7 +222,7 @@ int ChangeThroughClass(const SPlace& place, const void* value, FChange change)
 int Change(const SPlace& place, const void* value, FChange change)
 {
     if (place.Type == EMwParam::Class || IsList(place.Type) || !value) return kParamNotPossible;
-    if (place.Member->Access & kNamesOnly && *static_cast<const u32*>(value) >= place.Member->ValueNames().size())
+    if (place.Member->Access & kNamedValuesOnly && *static_cast<const u32*>(value) >= place.Member->ValueNames().size())
         return kParamNotPossible;
     if (place.Member->Set.Run) return ChangeThroughClass(place, value, change);
     return place.Slot && change(place.Type, place.Value, value) ? kParamDone : kParamNotPossible;
@@ -293,13 +293,13 @@ std::optional<SEntry> FindElement(const SPlace& list, const CMwNod& target)
     return {};
 }
 
-// Returns the component that a token names, or kVectorLength for "length". If the token names none, returns the number
-// of components.
+// Returns the component that a token names, or kLengthComponent for "length". If the token names none, returns the
+// number of components.
 u32 FindComponent(EMwParam type, std::string_view token)
 {
     const std::span<const char* const> names = GetValueKindInfo(type).Components;
     u32 index = 0;
-    if (token == "length" && SPlace::HasLength(type)) return SMwMemberPath::kVectorLength;
+    if (token == "length" && SPlace::HasLength(type)) return SMwMemberPath::kLengthComponent;
     if (token.find_first_not_of("0123456789") == token.npos && ParseNatural(token, &index) && index < names.size())
         return index;
     return u32(std::ranges::find(names, token, [](const char* name) { return std::string_view(name); }) -
@@ -312,7 +312,7 @@ int SMwMemberPath::Resolve(const CMwClassInfo* info, CMwNod* nod, std::string_vi
 {
     const std::vector<CFastString> tokens = Split(text, ".[]", true);
     Entries.clear();
-    Args.clear();
+    MethodArgs.clear();
     const auto fail = [&](size_t token) {
         Entries.clear();
         return int(token + 1);
@@ -372,9 +372,9 @@ CFastString SMwMemberPath::ToText() const
     return text;
 }
 
-SMwMemberPath::STarget SMwMemberPath::GetTarget() const
+SMwMemberPath::STargetInfo SMwMemberPath::GetTargetInfo() const
 {
-    STarget target;
+    STargetInfo target;
     for (const SEntry& entry : Entries) {
         if (entry.Kind == SEntry::Member)
             target = { entry.Info, entry.Info->Type };
@@ -397,10 +397,10 @@ int CMwNod::ParamSetByPath(const SMwMemberPath& path, const void* value)
     SMwParamValue room;
     SPlace place;
     if (const int result = Follow(*this, path.Entries, room, place)) return result;
-    if (place.Type == EMwParam::Action || place.Type == EMwParam::Proc) return Call(place, path.Args);
+    if (place.Type == EMwParam::Action || place.Type == EMwParam::Proc) return Call(place, path.MethodArgs);
     const int result = Write(place, path.Entries.back().Kind != SEntry::Member, value);
     if (result == kParamDone && place.ListOwner)
-        place.ListOwner->OnWatchedNodEvent({ kEventElementMemberWritten, place.Member->Id() }, *place.Owner);
+        place.ListOwner->OnWatchedNodEvent({ kEventListedNodMemberWritten, place.Member->Id() }, *place.Owner);
     return result;
 }
 
@@ -444,7 +444,7 @@ int CMwNod::GetMemberText(std::string_view pathText, std::u16string* text)
     SMwMemberPath path;
     if (const int result = path.SetFromText(*this, pathText)) return result;
     if (path.Entries.empty()) return kParamNoPath;
-    const auto [member, type] = path.GetTarget();
+    const auto [member, type] = path.GetTargetInfo();
     if (!(member->Access & kRead)) return kParamNotPossible;
     if (!HasText(type)) return kParamNoText;
     SMwParamValue value;
@@ -458,7 +458,7 @@ int CMwNod::SetMemberText(std::string_view pathText, std::u16string_view text)
     SMwMemberPath path;
     if (const int result = path.SetFromText(*this, pathText)) return result;
     if (path.Entries.empty()) return kParamNoPath;
-    const auto [member, type] = path.GetTarget();
+    const auto [member, type] = path.GetTargetInfo();
     if (!(member->Access & kWrite)) return kParamNotPossible;
     SMwParamValue value; // stays empty for an action, and when a node is set to null
     const bool needsNone = type == EMwParam::Action || (type == EMwParam::Class && text.empty());

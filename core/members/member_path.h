@@ -8,7 +8,7 @@
 class SMwMemberPath {
 public:
     // Stands in the place of a component's index.
-    static constexpr u32 kVectorLength = 0xFFFFFFFF;
+    static constexpr u32 kLengthComponent = 0xFFFFFFFF;
 
     struct SEntry {
         enum EKind { Member, Index, IdKey } Kind;
@@ -32,14 +32,14 @@ public:
     CFastString ToText() const;
 
     // The last member of the path, and the kind of the value that the path leads to.
-    struct STarget {
+    struct STargetInfo {
         const SMwMemberInfo* Member = nullptr;
         EMwParam Type = {};
     };
-    STarget GetTarget() const;
+    STargetInfo GetTargetInfo() const;
 
     std::vector<SEntry> Entries;
-    std::vector<SMwArgValue> Args; // a node is passed as the address of a pointer to it
+    std::vector<SMwArgValue> MethodArgs; // a node is passed as the address of a pointer to it
 
 private:
     int Resolve(const CMwClassInfo* info, CMwNod* nod, std::string_view text);
@@ -63,4 +63,4 @@ inline bool g_MwIsValueRefused = false;
 
 // When a path writes a value into a node of a list, the list's owner gets this event from that node, with the id of the
 // member.
-inline constexpr u32 kEventElementMemberWritten = ClassIdOf<CMwNod>;
+inline constexpr u32 kEventListedNodMemberWritten = ClassIdOf<CMwNod>;

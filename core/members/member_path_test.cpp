@@ -214,16 +214,16 @@ TEST(MemberPaths, CallMethods)
     CFastString name = "Door";
     u32 index = 9;
     CMwNod* found = nullptr;
-    path.Args = { { EMwParam::String, &name }, { EMwParam::Natural, &index }, { EMwParam::Class, &found } };
+    path.MethodArgs = { { EMwParam::String, &name }, { EMwParam::Natural, &index }, { EMwParam::Class, &found } };
     EXPECT_EQ(nod.ParamSetByPath(path, nullptr), 0);
     EXPECT_EQ(index, 1u);
     EXPECT_EQ(found, door.Get());
     name = "Wall";
     // 8 is kParamFailed, which the method returns because no part has this name
     EXPECT_EQ(nod.ParamSetByPath(path, nullptr), 8);
-    std::swap(path.Args[0], path.Args[1]);
+    std::swap(path.MethodArgs[0], path.MethodArgs[1]);
     EXPECT_EQ(nod.ParamSetByPath(path, nullptr), kParamNotPossible);
-    path.Args.pop_back();
+    path.MethodArgs.pop_back();
     EXPECT_EQ(nod.ParamSetByPath(path, nullptr), kParamNotPossible);
 }
 
@@ -237,11 +237,11 @@ TEST(MemberPaths, CallFunctions)
     CMwNod* part = nullptr;
     EMobility mobility = EMobility::Dynamic;
     u32 count = 0;
-    path.Args = { { EMwParam::Class, &part }, { EMwParam::Enum, &mobility }, { EMwParam::Natural, &count } };
+    path.MethodArgs = { { EMwParam::Class, &part }, { EMwParam::Enum, &mobility }, { EMwParam::Natural, &count } };
     EXPECT_EQ(nod.ParamSetByPath(path, nullptr), kParamDone);
     EXPECT_EQ(part, nod.Parts[0].Get());
     EXPECT_EQ(count, 1u);
-    const std::span<const SMwArgType> types = path.GetTarget().Member->Call.Types;
+    const std::span<const SMwArgType> types = path.GetTargetInfo().Member->Call.Types;
     EXPECT_TRUE(types[0].IsOut && !types[1].IsOut && types[2].IsOut);
     EXPECT_EQ(types[1].Enum, CTestMembers::ClassInfo.FindMember("Mobility")->Enum);
     EXPECT_EQ(types[1].Enum, CTestMembers::ClassInfo.FindEnum("EMobility"));
@@ -384,7 +384,7 @@ TEST(MemberPath, LeadsIntoPartsOfTheObject)
     CTestScreen screen;
     SMwMemberPath path;
     ASSERT_EQ(path.SetFromText(screen, "OnYes"), 0);
-    EXPECT_EQ(path.GetTarget().Member->Id(), 0x01FF8042u);
+    EXPECT_EQ(path.GetTargetInfo().Member->Id(), 0x01FF8042u);
     // the member is part of a page that does not exist yet
     EXPECT_EQ(screen.ParamSetByPath(path, nullptr), kParamNotPossible);
     screen.Page = std::make_shared<CTestPage>();

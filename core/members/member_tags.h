@@ -36,7 +36,7 @@ inline constexpr u32 kNeverNull = 0x100;
 // be changed, but none can be added or removed.
 inline constexpr u32 kFixedLength = 0x200;
 // Part of a member's access: the enumeration refuses numbers that have no name.
-inline constexpr u32 kNamesOnly = 0x400;
+inline constexpr u32 kNamedValuesOnly = 0x400;
 // Part of a member's access: if a node of the list is written to another element, it moves there, and the nodes between
 // shift by one.
 inline constexpr u32 kEachOnce = 0x800;

@@ -30,7 +30,7 @@ void CMwMemberValueWriter::Append(std::string_view bytes)
         m_Bytes.insert(m_Bytes.end(), bytes.begin(), bytes.end());
 }
 
-void CMwMemberValueWriter::WriteText(std::string_view name, std::string_view value)
+void CMwMemberValueWriter::WriteTagged(std::string_view name, std::string_view value)
 {
     if (m_Mode != EMemberValueMode::Tags && !m_Trace) return;
     const CFastString text = (Tag("<", name) += value) += Tag("</", name);
@@ -79,31 +79,31 @@ bool CMwMemberValueWriter::WriteNumber(u32 value, u32 bits, u32 bytes)
 
 bool CMwMemberValueWriter::WriteBool(std::string_view name, bool value)
 {
-    WriteText(name, value ? "1" : "0");
+    WriteTagged(name, value ? "1" : "0");
     return WriteNumber(value, 1, 1);
 }
 
 bool CMwMemberValueWriter::WriteNat(std::string_view name, u32 value, u32 bits)
 {
-    WriteText(name, FormatNatural(value));
+    WriteTagged(name, FormatNatural(value));
     return WriteNumber(value, bits, BytesFor(bits));
 }
 
 bool CMwMemberValueWriter::WriteInt(std::string_view name, s32 value, u32 bits)
 {
-    WriteText(name, FormatInteger(value, false));
+    WriteTagged(name, FormatInteger(value, false));
     return WriteNumber(u32(value), bits, BytesFor(bits));
 }
 
 bool CMwMemberValueWriter::WriteRaw(std::string_view name, u32 pattern, u32 bits)
 {
-    WriteText(name, FormatNatural(pattern));
+    WriteTagged(name, FormatNatural(pattern));
     return WriteNumber(pattern, bits, 4);
 }
 
 bool CMwMemberValueWriter::WriteString(std::string_view name, std::string_view text, u32 bitsPerChar)
 {
-    WriteText(name, text);
+    WriteTagged(name, text);
     if (m_Mode == EMemberValueMode::Bits) {
         if (text.size() > 255) m_HasFailed = true; // the length has 8 bits
         if (m_HasFailed) return false;
@@ -130,7 +130,7 @@ bool CMwMemberValueReader::Expect(std::string_view opening, std::string_view nam
     return true;
 }
 
-bool CMwMemberValueReader::ReadText(std::string_view name, CFastString* value)
+bool CMwMemberValueReader::ReadTagged(std::string_view name, CFastString* value)
 {
     const u64 before = m_BitPos;
     if (!Expect("<", name)) return false;
@@ -160,14 +160,14 @@ bool CMwMemberValueReader::ReadNumber(u32* value, u32 bits, u32 bytes)
 bool CMwMemberValueReader::ReadNat(std::string_view name, u32* value, u32 bits)
 {
     CFastString text;
-    if (m_Mode == EMemberValueMode::Tags) return ReadText(name, &text) && ParseNatural(text, value);
+    if (m_Mode == EMemberValueMode::Tags) return ReadTagged(name, &text) && ParseNatural(text, value);
     return ReadNumber(value, bits, BytesFor(bits));
 }
 
 bool CMwMemberValueReader::ReadInt(std::string_view name, s32* value, u32 bits)
 {
     CFastString text;
-    if (m_Mode == EMemberValueMode::Tags) return ReadText(name, &text) && ParseInteger(text, value);
+    if (m_Mode == EMemberValueMode::Tags) return ReadTagged(name, &text) && ParseInteger(text, value);
     u32 number;
     if (!ReadNumber(&number, bits, BytesFor(bits))) return false;
     *value = s32(SignExtended(number, m_Mode == EMemberValueMode::Bits ? bits : BytesFor(bits) * 8));
@@ -192,7 +192,7 @@ bool CMwMemberValueReader::ReadString(std::string_view name, CFastString* text, 
     CFastString read;
     u32 length = 0;
     if (m_Mode == EMemberValueMode::Tags) {
-        if (!ReadText(name, &read) || read.size() >= maxLength) return false;
+        if (!ReadTagged(name, &read) || read.size() >= maxLength) return false;
     } else {
         if (!ReadNumber(&length, 8, 4) || length >= maxLength) return false;
         for (u32 c; read.size() < length; read += char(c))

@@ -34,7 +34,7 @@ public:
     std::vector<u8> Finish();
 
 private:
-    void WriteText(std::string_view name, std::string_view value);
+    void WriteTagged(std::string_view name, std::string_view value);
     void Append(std::string_view bytes);
     bool WriteNumber(u32 value, u32 bits, u32 bytes);
     void WriteBits(u32 value, u32 bits);
@@ -65,7 +65,7 @@ public:
 
 private:
     bool Expect(std::string_view opening, std::string_view name);
-    bool ReadText(std::string_view name, CFastString* value);
+    bool ReadTagged(std::string_view name, CFastString* value);
     bool ReadNumber(u32* value, u32 bits, u32 bytes);
 
     const EMemberValueMode m_Mode;

@@ -108,7 +108,7 @@ TEST(Texts, SplitAndReplace)
     CFastString text = "a-a-a";
     EXPECT_TRUE(Replace(text, "a", "aa"));
     EXPECT_EQ(text, "aa-a-a");
-    EXPECT_TRUE(Replace(text, "-", "", 0, kAll));
+    EXPECT_TRUE(Replace(text, "-", "", 0, kReplaceAll));
     EXPECT_EQ(text, "aaaa");
     EXPECT_EQ(Trim(" \ta b\r\n"), "a b");
     EXPECT_EQ(Trim(" "), "");

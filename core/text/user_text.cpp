@@ -13,14 +13,14 @@ void MakeOneLine(CFastStringInt& text)
 namespace {
 
 // Reads the codes for styles as fonts do. Adds a "$>" at the end for each "$<" that has none.
-struct SClosedStyles {
-    explicit SClosedStyles(std::u16string_view text);
+struct SClosedStyleScopes {
+    explicit SClosedStyleScopes(std::u16string_view text);
 
     CFastStringInt Text;
     bool IsLink = false, TakesTarget = false; // at the end of Text: a link is open; a "[" would begin a link's target
 };
 
-SClosedStyles::SClosedStyles(std::u16string_view text)
+SClosedStyleScopes::SClosedStyleScopes(std::u16string_view text)
 {
     std::vector<bool> kept;                 // whether there was a link at each open "$<"
     while (!text.empty() && text != u"$") { // a "$" at the end would take the next character as its code
@@ -54,11 +54,11 @@ SClosedStyles::SClosedStyles(std::u16string_view text)
 
 } // namespace
 
-CFastStringInt CloseStyles(std::u16string_view text) { return SClosedStyles(text).Text; }
+CFastStringInt CloseStyleScopes(std::u16string_view text) { return SClosedStyleScopes(text).Text; }
 
 CFastStringInt CloseLinks(std::u16string_view text)
 {
-    SClosedStyles closed(text);
+    SClosedStyleScopes closed(text);
     if (closed.IsLink) closed.Text += u"$l";
     // "$s" twice changes nothing, but ends an unfinished code before it.
     if (closed.IsLink || closed.TakesTarget) closed.Text += u"$s$s";

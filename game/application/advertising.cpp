@@ -27,7 +27,8 @@ void SetAdvertisingContext(CGameCtnApp& app, const CGameCtnChallenge* map, bool 
                   .Host = server ? *server->GetServerHostName() : "(none)",
                   .Login = player ? player->GetLogin() : CFastString(),
                   .Suffix = server ? server->AdvertisingSuffix : CFastString() };
-        if (place.Suffix.empty() && app.OfficialRuns->CustomEnabled) place.Suffix = app.OfficialRuns->CustomAdSuffix;
+        if (place.Suffix.empty() && app.OfficialRunTerms->CustomEnabled)
+            place.Suffix = app.OfficialRunTerms->CustomAdSuffix;
     }
     app.Advertising->SetZone(place);
 }

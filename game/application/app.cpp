@@ -52,9 +52,9 @@ MW_CLASS_TABLE(CGameApp) = {
         NODE(BasicDialogs, CGameDialogs, .Access = kRead),
         NODE(SystemOverlay, CGameSystemOverlay, .Access = kRead),
         NODE(ActiveMenus, CGameMenu, .Access = kRead),
-        BY_PATH(ShowMenu, ShowMenuByPath, "Menu"),
-        BY_PATH(HideMenu, HideMenuByPath, "Menu"),
-        ACTION_BY(OpenMessenger, OpenMessengerByPath),
+        BY_PATH(ShowMenu, ShowMenuWithSound, "Menu"),
+        BY_PATH(HideMenu, HideMenuWithSound, "Menu"),
+        ACTION_BY(OpenMessenger, OpenMessengerWithoutReceiver),
         ACTION(OnGraphicSettings),
         ACTION_BY(UpdatePacksAvailabilityAndUse, UpdatePacksAvailabilityAndUseNow),
         VALUE(CFastString, OSUTCDate, .Access = kRead, GET(GetOSUTCDate)),
@@ -88,8 +88,8 @@ MW_CLASS_TABLE(CGameApp) = {
 // clang-format on
 
 // The application as dialogs and overlay know it.
-struct CGameApp::SHost final : SGameMenuContext, SGameOverlayHost {
-    explicit SHost(CGameApp& app) : App(app), Buddies(new CGameScriptBuddiesManager(*app.Xmpp)) {}
+struct CGameApp::SOverlayHost final : SGameMenuContext, SGameOverlayHost {
+    explicit SOverlayHost(CGameApp& app) : App(app), Buddies(new CGameScriptBuddiesManager(*app.Xmpp)) {}
 
     void ShowMenu(CGameMenu& menu, u32 mode) override { App.ShowMenu(&menu, mode != 0); }
     void HideMenu(CGameMenu& menu, u32 mode) override { App.HideMenu(&menu, mode != 0); }
@@ -104,7 +104,7 @@ struct CGameApp::SHost final : SGameMenuContext, SGameOverlayHost {
     }
     bool IsBasicDialogShown() const override { return App.BasicDialogs->IsDialogShown(); }
     bool HasMessenger() const override { return App.IsMessengerAvailable(); }
-    bool HasMoney() const override { return App.IsCurrencyAvailable(); }
+    bool IsCurrencyAvailable() const override { return App.IsCurrencyAvailable(); }
     bool IsKeyDown(u32 key) const override { return App.InputPort && App.InputPort->IsKeyDown(key); }
     CFastStringInt GetPluginUrl() const override
     {
@@ -115,12 +115,12 @@ struct CGameApp::SHost final : SGameMenuContext, SGameOverlayHost {
         const SGameNamedValue* const plugin = isTrusted ? server->FindLinkEntry("Vuzavazor") : nullptr;
         return plugin ? FromUtf8(plugin->Text) : CFastStringInt();
     }
-    bool BeginPlugins() override
+    bool BeginPluginUpdate() override
     {
         Buddies->Update(MwGetTime(EMwClock::Computer));
         return true;
     }
-    void EndPlugins() override { Buddies->EndFrame(); }
+    void EndPluginUpdate() override { Buddies->EndFrame(); }
     CGameScriptBuddiesManager* GetBuddies() const override { return Buddies.Get(); }
     std::unique_ptr<SGameOverlayPage> CreatePage(EPage page, CControlContainer& frame) override
     {
@@ -170,13 +170,13 @@ struct CGameApp::SFormerState {
 CGameApp::CGameApp()
     : BasicDialogs(new CGameDialogs), SystemOverlay(new CGameSystemOverlay), Xmpp(new CNetXmpp),
       InputRouting(new CGameInputRouting(*this)), Links(new CGameLinks(*this)), Sounds(new CGameMenuSounds(*this)),
-      m_Host(new SHost(*this))
+      m_OverlayHost(new SOverlayHost(*this))
 {
     s_Current = this;
     Game.MakeCurrent();
     Game.IsDedicatedServer = CPlugEngine::s_IsDedicatedServer;
     Game.Dialogs = BasicDialogs.Get();
-    BasicDialogs->MenuContext = m_Host.get();
+    BasicDialogs->MenuContext = m_OverlayHost.get();
     AddFastCall(MwBind<&CGameInputRouting::Update>(*InputRouting), kMomentInputRouting);
     AddFastCall(MwBind<&CGameLinks::Update>(*Links), kMomentInputRouting);
     AddFastCall(MwBind<&CGameInputRouting::UpdatePicking>(*InputRouting), kMomentUpdate);
@@ -205,7 +205,7 @@ void CGameApp::Start()
     }
     InputRouting->Start();
     Links->Start();
-    SystemOverlay->Init(*m_Host);
+    SystemOverlay->Init(*m_OverlayHost);
     if (CMwCmdBufferCore::s_Instance) Xmpp->Start();
     EnableCommands();
 }
@@ -215,7 +215,7 @@ void CGameApp::Shutdown()
     for (const CMwNodRef<CGameMenu>& menu : CFastBuffer(ActiveMenus)) HideMenu(menu.Get(), false);
     if (!m_StateBeforeStart) return;
     DisableCommands();
-    m_Host->Buddies->Shutdown();
+    m_OverlayHost->Buddies->Shutdown();
     Xmpp->Stop();
     SystemOverlay->Shutdown();
     Links->Stop();
@@ -223,7 +223,7 @@ void CGameApp::Shutdown()
     Sounds->StopMenuMusic();
     if (Resources) Resources->DestroyAudioSounds();
     Game.DefaultAvatar = {};
-    Game.DefaultMusic = {};
+    Game.PlaceholderMusic = {};
     m_StateBeforeStart = nullptr;
     CSystemPackManager* const packs = CSystemPackManager::s_Instance;
     if (!packs || s_Current != this) return;

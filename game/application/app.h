@@ -108,12 +108,12 @@ class CGameApp : public CGameProcess {
     const std::unique_ptr<CGameMenuSounds> Sounds;         // declared in game/application/menu_sounds.h
 
 private:
-    struct SHost;
+    struct SOverlayHost;
     struct SFormerState;
 
-    void ShowMenuByPath(CGameMenu* menu) { ShowMenu(menu, true); }
-    void HideMenuByPath(CGameMenu* menu) { HideMenu(menu, true); }
-    void OpenMessengerByPath() { OpenMessenger({}); }
+    void ShowMenuWithSound(CGameMenu* menu) { ShowMenu(menu, true); }
+    void HideMenuWithSound(CGameMenu* menu) { HideMenu(menu, true); }
+    void OpenMessengerWithoutReceiver() { OpenMessenger({}); }
     CFastString GetOSUTCDate() const;
     CFastString GetOSLocalDate() const;
     CFastString GetOSUTCTime() const;
@@ -122,6 +122,6 @@ private:
     void SetCmdLineUrl(const CFastString& link);
     void UpdateOverlay();
 
-    const std::unique_ptr<SHost> m_Host;              // the application as dialogs and overlay know it
-    std::unique_ptr<SFormerState> m_StateBeforeStart; // null unless the application runs
+    const std::unique_ptr<SOverlayHost> m_OverlayHost; // the application as dialogs and overlay know it
+    std::unique_ptr<SFormerState> m_StateBeforeStart;  // null unless the application runs
 };

@@ -136,7 +136,7 @@ TEST(Application, LeavesAllAsItWas)
     for (const bool isStarted : { false, true }) {
         {
             const CMwNodRef<CGameCtnApp> app = new CGameCtnApp;
-            program.Equip(*app);
+            program.SetDevicesAndConfig(*app);
             app->SetResources(resources.Get());
             if (isStarted) app->Start(), app->Shutdown(), app->Start();
             program.Frames(3);

@@ -12,9 +12,9 @@
 
 namespace {
 
-class CClipPage {
+class CPageOverClip {
 public:
-    CClipPage(SGameDrovalinkPageParams params, const CFastStringInt& url, CScene2d& scene)
+    CPageOverClip(SGameDrovalinkPageParams params, const CFastStringInt& url, CScene2d& scene)
         : m_Page(std::move(params), *m_Frame),
           m_Command(new CMwCmdFastCall(MwBind<&SGameDrovalinkPageContainer::Update>(m_Page)))
     {
@@ -23,8 +23,8 @@ public:
         m_Command->SelectBuffer(kMomentUpdate);
         m_Command->Start();
     }
-    CClipPage(const CClipPage&) = delete;
-    ~CClipPage()
+    CPageOverClip(const CPageOverClip&) = delete;
+    ~CPageOverClip()
     {
         m_Command->Stop();
         if (m_Frame->Scene) m_Frame->RemoveFromScene();
@@ -38,7 +38,7 @@ private:
 
 } // namespace
 
-std::shared_ptr<void> ShowClipPage(const CFastStringInt& url, CScene2d& scene)
+std::shared_ptr<void> ShowPageOverClip(const CFastStringInt& url, CScene2d& scene)
 {
     SGameDrovalinkHost* const host = SGameDrovalinkHost::s_Current;
     if (!host) return nullptr;
@@ -50,5 +50,5 @@ std::shared_ptr<void> ShowClipPage(const CFastStringInt& url, CScene2d& scene)
                                      .InputPort = CInputEngine::GetPort(),
                                      .ScriptHandler = handler,
                                      .HttpContext = kPageInGame };
-    return std::make_shared<CClipPage>(std::move(params), url, scene);
+    return std::make_shared<CPageOverClip>(std::move(params), url, scene);
 }

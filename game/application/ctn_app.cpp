@@ -117,7 +117,7 @@ MW_CLASS_TABLE(CGameCtnApp) = {
     .ClassId = 0x030D3000,
     .Factory = NewUnlessOneRuns<CGameCtnApp>,
     .Members = {
-        VALUE(EGameCollection, VehicleCollectionId, .Access = kReadWrite | kNamesOnly, GET(GetVehicleCollection), SET(SetVehicleCollection)),
+        VALUE(EGameCollection, VehicleCollectionId, .Access = kReadWrite | kNamedValuesOnly, GET(GetVehicleCollection), SET(SetVehicleCollection)),
         NODE(Resources, CGameResources, SET(SetResources)),
         NODE(Advertising, CGameAdvertising),
         NODE(Editor, CGameCtnEditor, .Access = kRead),
@@ -170,7 +170,7 @@ MW_CLASS_TABLE(CGameCtnApp) = {
         {0x008, kReadOnly, STORES(OldNod())},
         {0x009, kSaved, RUNS(
             DoField(archive, it.DefaultCollectorVehicle);
-            if (!archive.IsWriting) it.ReadDefaultVehicleSkinRules())},
+            if (!archive.IsWriting) it.ReadSkinRulesOfDefaultVehicle())},
         {0x00A, kReadOnly, RUNS(CMwNodRef<CPlugFileText>(new CPlugFileText)->Archive(archive))},
         {0x00B, kReadOnly, STORES(OldNod())},
         {0x00C, kSaved, RUNS(DoList(archive, it.CollectionFids); SkipOldFiles(archive))},
@@ -186,7 +186,7 @@ MW_CLASS_TABLE(CGameCtnApp) = {
 // clang-format on
 
 // Reads from the header of the default vehicle's file which parts of the vehicle a skin may replace.
-void CGameCtnApp::ReadDefaultVehicleSkinRules()
+void CGameCtnApp::ReadSkinRulesOfDefaultVehicle()
 {
     CGameCtnObjectInfo* const vehicle = DefaultCollectorVehicle.Get();
     if (vehicle && vehicle->Fid) vehicle->Skin = CPlugGameSkin::LoadFromHeader(*vehicle->Fid);
@@ -194,7 +194,7 @@ void CGameCtnApp::ReadDefaultVehicleSkinRules()
 
 CGameCtnApp::CGameCtnApp()
     : PageHost(new CGamePageHost(*this)), GlobalCatalog(new CGameCtnCatalog), Countries(new CGameCountries),
-      Mobils(new CGameSkinnedMobils(DefaultCollectorVehicle)), OfficialRuns(new CGameOfficialRecorder),
+      Mobils(new CGameSkinnedMobils(DefaultCollectorVehicle)), OfficialRunTerms(new CGameOfficialRecorder),
       RemoteControl(new CGameRemoteControl(*this)), Scores(new CGameOnlineScores(*this)),
       Flow(std::make_shared<CGameFlow>(*this)), UndoStack(new SGameCtnChallengeUndoStack(*this))
 {
@@ -226,7 +226,7 @@ CGameCtnApp::CGameCtnApp()
     g_SceneGhostServices.CreateMobil = [this](const SGameMobilSkinDesc& desc, CGameScene& scene) {
         return Mobils->CreateVehicleFromMobilDesc(desc, scene);
     };
-    g_MediaBlockServices.ShowPage = ShowClipPage;
+    g_MediaBlockServices.ShowPage = ShowPageOverClip;
     if (CSystemPackManager* const packs = CSystemPackManager::s_Instance)
         packs->FileAddressHook = [this](std::string_view url) { return ResolveAvatarUrl(*this, url); };
     AddFastCall(MwBind<&CGameCtnApp::UseNewContent>(*this), kMomentUpdate);
@@ -359,11 +359,11 @@ void CGameCtnApp::ResetModules()
 
 CMwRoutineOf<CGameCtnApp::SServerScriptSettings> CGameCtnApp::GetServerScriptSettings()
 {
-    return OnlineGame ? OnlineGame->GetScriptSettings() : CMwRoutineOf<SServerScriptSettings>();
+    return NetworkServices ? NetworkServices->GetScriptSettings() : CMwRoutineOf<SServerScriptSettings>();
 }
 const CGameAvatar* CGameCtnApp::FindAvatarOfPlayer(const CFastString& login) const
 {
-    return OnlineGame ? OnlineGame->FindAvatarOfPlayer(login) : nullptr;
+    return NetworkServices ? NetworkServices->FindAvatarOfPlayer(login) : nullptr;
 }
 
 CMwRoutine CGameCtnApp::ChooseAvatarForPlayerInfo(CMwNodRef<CGamePlayerProfile> profile)

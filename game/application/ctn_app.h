@@ -118,7 +118,7 @@ class CGameCtnApp : public CGameApp {
     // Dialogs of the menus: game/dialogs/, game/application/maps/dialogs.cpp. If the player has to be asked, but there
     // are no menus, they answer as if the player had cancelled or stayed offline.
     struct SAccountChoice {
-        bool CreatesNew = false, IsOffline = true; // if both are false, the player uses an existing account
+        bool CreatesNew = false, StaysOffline = true; // if both are false, the player uses an existing account
     };
     virtual CMwRoutineOf<SAccountChoice> DialogRegisterAccountChoice(bool isOfflineAllowed);
     virtual CMwRoutineOf<CMwNodRef<CGameCtnChapter>> DialogChooseCollection();
@@ -155,9 +155,9 @@ class CGameCtnApp : public CGameApp {
     virtual CMwRoutineOf<std::optional<SPasswordChange>> DialogChangePassword();
     struct SRaceSummary {
         EMedal FormerMedal, Medal;
-        u32 FormerRecord, Record; // ms or points
-        u32 FormerPoints, Points; // the player's skill points in all campaigns; 0xFFFFFFFF: unknown
-        bool IsOnline, HasSkillPoints, HasCustomRankings;
+        u32 FormerRecord, Record;           // ms or points
+        u32 FormerSkillPoints, SkillPoints; // the player's skill points in all campaigns; 0xFFFFFFFF: unknown
+        bool IsOnline, ShowsSkillPoints, ShowsCustomRankings;
     };
     virtual CMwRoutine DialogEndRaceSummary(SRaceSummary run);
     CMwRoutine ChooseAvatarForPlayerInfo(CMwNodRef<CGamePlayerProfile> profile);
@@ -231,19 +231,19 @@ class CGameCtnApp : public CGameApp {
         DynamicCampaigns;
     // The campaign whose page the player opened, or whose map a link has started.
     CMwNodRef<CGameCtnCampaign> CurrentCampaign;
-    CMwNodRef<CMwNod> OfficialRecorder;                        // only tools use this member
-    const std::unique_ptr<CGameOfficialRecorder> OfficialRuns; // when official runs can start, and where they count
+    CMwNodRef<CMwNod> OfficialRecorder;                            // only tools use this member
+    const std::unique_ptr<CGameOfficialRecorder> OfficialRunTerms; // when official runs can start, and where they count
     CMwNodRef<CGameOfficialRecord> CurrentOfficialRecord;
     CFastBuffer<CMwNodRef<CGamePlayerProfile>> PlayerProfiles;
 
     const std::unique_ptr<CGameRemoteControl> RemoteControl; // see game/application/remote_control.h
     SGameServerRequest ServerRequest;
     std::vector<SGamePendingAction> PendingDrovaCodeActions;
-    bool DrovaCodeIdle = true;                        // false while a downloaded document is still adding actions
-    std::optional<SGamePendingAction> LaunchedAction; // what the menus have started; empty again when they come back
+    bool DrovaCodeIdle = true;                       // false while a downloaded document is still adding actions
+    std::optional<SGamePendingAction> RunningAction; // what the menus have started; empty again when they come back
     CMwNodRef<CGameCtnReplayRecordInfo> PendingReplayInfo; // the replay that the player wants to race against
     // Set while the network runs, even if the player plays alone. `IsRunning` tells whether there is a networked game.
-    SGameOnlineGame* OnlineGame = nullptr;
+    SGameNetworkServices* NetworkServices = nullptr;
 
     CRunningMap* GetRunningMap() const { return m_Map.get(); } // null if there is no current map
 
@@ -286,7 +286,7 @@ private:
     void Keep(CMwNod*) {} // the setter of Challenge and CurrentProfile has no effect: tools cannot replace them
 
     void ArchiveCampaigns(CClassicArchive& archive);
-    void ReadDefaultVehicleSkinRules();
+    void ReadSkinRulesOfDefaultVehicle();
     void UseNewContent();
     CMwRoutine CloseMenusAndReset();
     CMwRoutine QuitTask();
@@ -295,5 +295,5 @@ private:
     std::unique_ptr<CRunningMap> m_Map;
     CGameTask m_MainLoop, m_Quit, m_Disconnection;
     bool m_IsQuitting = false, m_IsSessionOver = false;
-    std::optional<u32> m_LastReleaseTime; // in ms: when the menus last released unused content
+    std::optional<u32> m_LastContentCleanUpTime; // in ms: when the menus last released unused content
 };

@@ -68,7 +68,7 @@ CMwNodRef<CGamePlaygroundModule> CGameDrovaSphere::CreatePlaygroundModule()
     return LoadedCore ? LoadedCore->CreatePlaygroundModule() : CGameCtnApp::CreatePlaygroundModule();
 }
 // Returns the map type that the player chose last, if its script is here, or else that of the title.
-CFastStringInt CGameDrovaSphere::GetDefaultMapType() const
+CFastStringInt CGameDrovaSphere::GetNewMapType() const
 {
     CGamePlayerProfile* const profile = Game.Profile.Get();
     const CFastStringInt recent = profile ? profile->GetInterfaceSettings().RecentMapTypes[0] : CFastStringInt();
@@ -78,7 +78,7 @@ CFastStringInt CGameDrovaSphere::GetDefaultMapType() const
 CMwNodRef<CGameCtnChallengeParameters> CGameDrovaSphere::NewChallengeParameters() const
 {
     const auto parameters = LoadedCore ? LoadedCore->NewChallengeParameters() : CGameCtnApp::NewChallengeParameters();
-    const CFastStringInt type = GetDefaultMapType();
+    const CFastStringInt type = GetNewMapType();
     if (!type.empty()) parameters->MapType = type;
     return parameters;
 }

@@ -88,7 +88,7 @@ class CGameDrovaSphere : public CGameCtnApp, public SGameMenusPlatform {
     void RefuseWaitingGame() override;
     CMwRoutine AddBuddy(CFastString login) override;
     CMwRoutine RemoveBuddy(CFastString login) override;
-    CMwRoutine InviteBuddy(CFastString address) override;
+    CMwRoutine InviteAsBuddy(CFastString address) override;
     void AddFavourite(const CFastString& server) override;
     CGameCoverFlowDesc* GetCoverFlowDesc() const override;
     CFastBuffer<FTitle>* GetTitles() override { return &DrovaTitles; }
@@ -102,7 +102,7 @@ class CGameDrovaSphere : public CGameCtnApp, public SGameMenusPlatform {
     void ScanDiskForDrovaTitles(); // reads the titles in DrovaTitlesFolder anew; titles from packs stay
 
 private:
-    CFastStringInt GetDefaultMapType() const;
+    CFastStringInt GetNewMapType() const;
     CFastString GetStartupTitle() const { return StartupDrovaTitle.GetText(); }
     void SetStartupTitle(const CFastString& id) { StartupDrovaTitle.SetText(id); }
     void ArchiveCoverFlow(CClassicArchive& archive);

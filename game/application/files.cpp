@@ -25,26 +25,26 @@ bool DeleteFileAndRemoveFid(CSystemFid& file)
 
 bool IsWriteProtected(const CSystemFid& file)
 {
-    return file.IsInContainer() || !CSystemEngine::s_Instance->IsInUserFolders(file) ||
+    return file.HasBytesElsewhere() || !CSystemEngine::s_Instance->IsInUserFolders(file) ||
            GetReadOnlyAttribute(file.GetFullFileName());
 }
 
 CMwRoutineOf<bool> ConfirmOverwrite(CMwNodRef<CGameDialogs> dialogs, CMwNodRef<CSystemFid> file,
-                                    CFastStringInt shownName, bool isItself)
+                                    CFastStringInt shownName, bool isOpenedFile)
 {
     if (!file->Exists()) co_return true;
     if (IsWriteProtected(*file)) {
         co_await ShowMessage(dialogs, FormatArgs(Translated(u"\"$<%1$>\"\n is read-only."), { shownName }));
         co_return false;
     }
-    co_return co_await AskToOverwrite(dialogs, shownName, isItself);
+    co_return co_await AskToOverwrite(dialogs, shownName, isOpenedFile);
 }
 
-CMwRoutineOf<bool> AskToOverwrite(CMwNodRef<CGameDialogs> dialogs, CFastStringInt shownName, bool isItself)
+CMwRoutineOf<bool> AskToOverwrite(CMwNodRef<CGameDialogs> dialogs, CFastStringInt shownName, bool isOpenedFile)
 {
     const CFastStringInt question =
         FormatArgs(Translated(u"The file \"$<%1$>\" already exists.\nOverwrite it?"), { shownName });
-    const auto ask = isItself ? AskYesNo : AskConsent;
+    const auto ask = isOpenedFile ? AskYesNo : AskConsent;
     co_return co_await ask(dialogs, { .Message = question, .Yes = u"Overwrite", .No = u"Cancel" });
 }
 

@@ -15,11 +15,11 @@ bool DeleteFileAndRemoveFid(CSystemFid& file); // like DeleteFileAndForget; also
 // Returns whether the file is read-only, in an archive, or outside of the folders where the user may change files.
 bool IsWriteProtected(const CSystemFid& file);
 // Returns whether something new may take the place of a file. The player is asked, or told why not; if there is no file
-// yet, there is no question. `isItself` says that the file is the one that was opened: to save it again, the player
+// yet, there is no question. `isOpenedFile` says that the file is the one that was opened: to save it again, the player
 // only has to press Enter.
 CMwRoutineOf<bool> ConfirmOverwrite(CMwNodRef<CGameDialogs> dialogs, CMwNodRef<CSystemFid> file,
-                                    CFastStringInt shownName, bool isItself = false);
+                                    CFastStringInt shownName, bool isOpenedFile = false);
 // Asks whether to overwrite the file, without looking whether it exists or is read-only.
-CMwRoutineOf<bool> AskToOverwrite(CMwNodRef<CGameDialogs> dialogs, CFastStringInt shownName, bool isItself = false);
+CMwRoutineOf<bool> AskToOverwrite(CMwNodRef<CGameDialogs> dialogs, CFastStringInt shownName, bool isOpenedFile = false);
 // Asks whether to overwrite the file that is edited, although another program has written it since.
 CMwRoutineOf<bool> ConfirmOverwriteNewer(CMwNodRef<CGameDialogs> dialogs, CFastStringInt shownName);

@@ -49,8 +49,8 @@ public:
         CMwNodRef<CGamePlayerProfile> Profile; // the profile that gets the player's results
     };
     struct SSplitScreen {
-        static constexpr u32 kParty = 2, kAlone = 4;
-        u32 Mode = kAlone;
+        static constexpr u32 kPartyMode = 2, kAloneMode = 4;
+        u32 Mode = kAloneMode;
         CFastStringInt ModeScriptName; // empty: `Mode` decides
         // One list for each seat, with the profile of the player who sits there, or null if the seat is free.
         std::vector<std::vector<CMwNodRef<CGamePlayerProfile>>> Profiles;
@@ -61,7 +61,7 @@ public:
         CFastStringInt GetScriptName() const
         {
             if (!ModeScriptName.empty()) return ModeScriptName;
-            return Mode == kParty ? u"SKSplitScreen_Party" : u"SKSplitScreen_Competition";
+            return Mode == kPartyMode ? u"SKSplitScreen_Party" : u"SKSplitScreen_Competition";
         }
     } SplitScreen;
     std::vector<SLocalPlayer> GetLocalPlayers() const; // the players of a split screen, or else the current player
@@ -99,7 +99,7 @@ public:
     // The steps of a game on this machine, from the choice of the map back to the menus. See game/flow/local_play.cpp.
     struct SPlaylistPlace {
         u32 Index = 0xFFFFFFFF; // the place in the playlist; 0xFFFFFFFF: none yet
-        bool Repeats = false;
+        bool RepeatsMap = false;
     };
     virtual CMwRoutineOf<CMwNodRef<CGameCtnChallengeInfo>> ChooseNextPlaylistChallenge(SPlaylistPlace& place);
     virtual CMwRoutineOf<bool> LocalLoopPrepare() { return {}; } // returns true if nothing is to be played
@@ -108,8 +108,8 @@ public:
     struct SPlayed {
         EGameState Next = kStateLocalEnd; // what comes next: the end, another map, or the same map again
         // For hot seats: the player has left the map by the menu, or without reaching the finish.
-        bool HasLeft = false;
-        bool Repeats = false;            // if a map is loaded next, it is the same one of the playlist again
+        bool HasGivenUp = false;
+        bool RepeatsMap = false;         // if a map is loaded next, it is the same one of the playlist again
         std::optional<u32> NextMap = {}; // the next map's place in the playlist, if the mode has chosen it
         u32 ResetCount = 0, FinishCount = 0;
     };
@@ -120,7 +120,7 @@ public:
     CFastStringInt NetworkModeScriptName, EditorModeScriptName;
 
     // Called before the player drives a ghost for the cut scenes. If it returns false, the player does not drive.
-    virtual CMwRoutineOf<bool> PrepareRecordZizuzUzevedaGhost() { co_return true; }
+    virtual CMwRoutineOf<bool> PrepareCutSceneGhost() { co_return true; }
 
     // What a player can do with a replay. The dialogs are in game/menu_pages/local/replay_dialogs.cpp. Videos need a
     // renderer.

@@ -47,7 +47,7 @@ void CGameInputRouting::ChangeRouting(bool wasRouting)
 {
     CInputPort* const port = m_App.InputPort.Get();
     if (!m_IsStarted || !port || wasRouting == IsRouting()) return;
-    SInputActionMap* const menus = port->HasActionMap(m_MenuActionMap) ? m_MenuActionMap : port->MenuInputsMap;
+    SInputActionMap* const menus = port->IsActionMapAlive(m_MenuActionMap) ? m_MenuActionMap : port->MenuInputsMap;
     port->SetActionMap(wasRouting ? nullptr : menus, EInputsMode::NotTimed);
 }
 
@@ -90,7 +90,7 @@ void CGameInputRouting::RouteToMenus(const SInputValue& event)
 // The player has hardly seen that yet, so that the press is no answer to it.
 bool CGameInputRouting::IsDoubleClickOnNewPage(const SInputValue& event)
 {
-    const SSeen seen = { m_App.GetTopMenu(), SGameMenuInputWatcher::s_ShowFrameCallCount };
+    const SSeen seen = { m_App.GetTopMenu(), SGameMenuInputWatcher::s_ShownPageCount };
     if (event.Value != 0 && event.Input == Input("_MouseButLeft")) m_SeenAtClick = seen;
     return event.Value != 0 && event.Input == Input("_MouseDoubleClick") && m_SeenAtClick && *m_SeenAtClick != seen;
 }
@@ -206,7 +206,8 @@ struct CGameInputRouting::SMenuKeys {
         if (Routing->m_HasMenus) return;
         Routing->ChangeRouting(true);
         CInputPort* const port = Routing->m_App.InputPort.Get();
-        if (port && Routing->m_IsStarted && port->HasActionMap(former.Map)) port->SetActionMap(former.Map, former.Mode);
+        if (port && Routing->m_IsStarted && port->IsActionMapAlive(former.Map))
+            port->SetActionMap(former.Map, former.Mode);
     }
 
     CGameInputRouting* Routing; // null after the application has ended

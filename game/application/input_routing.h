@@ -68,7 +68,7 @@ private:
     } m_FormerKeys;
     struct SSeen {
         const CGameMenu* Menu; // the top menu
-        u32 ShownFrameCount;
+        u32 ShownPageCount;
         bool operator==(const SSeen&) const = default;
     };
     std::optional<SSeen> m_SeenAtClick;

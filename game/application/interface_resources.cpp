@@ -29,7 +29,7 @@ void CGameCtnApp::LoadInterfaceResources()
     LoadTo(LoadProgress->Overlay, resources.ProgressOverlayFid);
     LoadTo(SystemOverlay->Overlay, resources.SystemOverlayFid);
     LoadTo(SystemOverlay->BulletinScene, resources.BulletinBoardFid);
-    Game.DefaultMusic = resources.EmptyChallengeCustomMusicFid.Fid.Get();
+    Game.PlaceholderMusic = resources.EmptyChallengeCustomMusicFid.Fid.Get();
     for (const auto& folder : { resources.HymnsFolder, resources.MenuBackgroundsFolder })
         if (folder) folder->Browse(true);
 }

@@ -29,7 +29,7 @@ CMwNodRef<CGameCtnMediaContext> CreateMediaContext(CGameCtnApp& app, CGameScene*
     context->AudioPort = app.AudioPort;
     context->GameScene = scene ? scene : app.GameScene;
     context->Camera = camera ? camera : app.GameCamera;
-    if (!scene) context->CameraSet = GetRunCameras(app);
+    if (!scene) context->CameraSet = GetPlayerCamerasForClips(app);
     context->Dialogs = app.BasicDialogs.Get();
     context->App = &app;
     const CGameCtnChallenge* const map = app.GetChallenge();

@@ -123,7 +123,7 @@ TEST_F(MenuStack, ToolsShowMenusAlone)
     const auto call = [this](const char* method, CMwNod* argument) {
         SMwMemberPath path;
         EXPECT_EQ(path.SetFromText(*App, method), 0);
-        path.Args.push_back({ EMwParam::Class, &argument });
+        path.MethodArgs.push_back({ EMwParam::Class, &argument });
         return App->ParamSetByPath(path, nullptr);
     };
     EXPECT_EQ(call("ShowMenu", App->BasicDialogs.Get()), kParamFailed);

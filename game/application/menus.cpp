@@ -39,9 +39,9 @@ void CGameCtnApp::UseNewContent()
     constexpr u32 kPeriod = 15000;
     if (Game.IsDedicatedServer || (ActiveMenus.empty() && !GetChallenge())) return;
     const u32 now = MwGetTime(EMwClock::Computer);
-    if (ActiveMenus.empty() || (m_LastReleaseTime && now - *m_LastReleaseTime < kPeriod))
+    if (ActiveMenus.empty() || (m_LastContentCleanUpTime && now - *m_LastContentCleanUpTime < kPeriod))
         return UpdatePacksAvailabilityAndUseNow();
-    m_LastReleaseTime = now;
+    m_LastContentCleanUpTime = now;
     const bool isLagForbidden = std::exchange(CMwCmdBufferCore::s_Instance->IsLagForbidden, false);
     InputRouting->SyncDevices();
     UpdatePacksAvailabilityAndUse(true);

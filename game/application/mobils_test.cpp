@@ -22,7 +22,7 @@ namespace {
 struct SkinnedMobils : testing::Test {
     SkinnedMobils()
     {
-        Program.Equip(*App);
+        Program.SetDevicesAndConfig(*App);
         Info->Ident = Car;
         Info->ObjectInfoType = EObjectInfoType::Vehicle;
         Info->PhyModel = new STestCarModel;

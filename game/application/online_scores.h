@@ -40,7 +40,7 @@ public:
     void StartUpdateLadderScores();
     // Ranks the player anew by the known rankings. Call it when LadderScores has other ranks, or the player other
     // points.
-    void RefreshLadderRank();
+    void RecomputeLadderRank();
 
     // The functions that save write a file only if something has changed.
     bool SaveCampaignScores();
@@ -84,13 +84,13 @@ private:
     CGameCtnApp& m_App;
     CGameTask ChallengesScoresRequesterTask, CampaignScoresCompleterTask, ScoresComputerScriptsTask, SoloScoresTask,
         LadderScoresTask;
-    std::vector<CMwNodRef<CGameCtnChallengeInfo>> m_Maps; // the maps whose records will be requested
+    std::vector<CMwNodRef<CGameCtnChallengeInfo>> m_MapsAwaitingRecords; // the maps whose records will be requested
     struct SCampaignUpdate {
         CMwId Campaign;
         CMwRoutine Update;
     };
     // The campaigns that are being updated, all at the same time; an update may add another campaign.
-    using FCampaigns = std::list<SCampaignUpdate>;
-    std::shared_ptr<FCampaigns> m_Campaigns = std::make_shared<FCampaigns>();
+    using FCampaignUpdates = std::list<SCampaignUpdate>;
+    std::shared_ptr<FCampaignUpdates> m_CampaignUpdates = std::make_shared<FCampaignUpdates>();
     CFastBuffer<CMwNodRef<CGameCtnCampaign>> m_ExtraCampaigns;
 };

@@ -46,9 +46,9 @@ void CGamePageHost::EndPageTime()
 
 // Addresses that the master server names.
 
-std::vector<SGameDrovalinkHost::SInternalUrl> CGamePageHost::GetInternalUrls() const
+std::vector<SGameDrovalinkHost::SNamedUrl> CGamePageHost::GetUrlsFromMasterServer() const
 {
-    std::vector<SInternalUrl> urls;
+    std::vector<SNamedUrl> urls;
     const CGameMasterServer* const server = m_App.Game.MasterServer.Get();
     if (!server) return urls;
     for (const SGameNamedValue& value : server->GetNamedValues())
@@ -115,15 +115,15 @@ SGameDrovalinkHost::SMenus CGamePageHost::GetMenus() const
 u32 CGamePageHost::GetGameWill() const { return m_App.Menus ? u32(m_App.Menus->MenuResult) : 0; }
 CGameSystemOverlay* CGamePageHost::GetSystemOverlay() const { return m_App.SystemOverlay.Get(); }
 
-// Pages outside the browser follow links of the kind `kLinkGoto` in their own place, except pages in the game, which
+// Pages outside the browser follow links of the kind `kLinkInPlace` in their own place, except pages in the game, which
 // ignore them. All other links go to the browser.
 bool CGamePageHost::OpenPage(const SUrlLinkInfo& link)
 {
     CGameSystemOverlay& overlay = *m_App.SystemOverlay;
-    if (link.Kind == kLinkGoto) switch (link.PageContext) {
+    if (link.Kind == kLinkInPlace) switch (link.PageContext) {
         case kPageOfPlayer:
         case kPageOfTitle:
-            if (m_App.Menus) m_App.Menus->ShowNetPage(link.PageContext, { link.Url, link.Author });
+            if (m_App.Menus) m_App.Menus->ShowDrovalinkPage(link.PageContext, { link.Url, link.Author });
             return true;
         case kPageOfNews:
             overlay.SetTavokLiveSubPage({ link.Url, link.Author });

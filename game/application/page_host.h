@@ -25,7 +25,7 @@ public:
     void PausePageDownloads() override;
     CMwRoutineOf<SDocument> GetDrovaNetResource(SRequest request) override;
     void EndPageTime() override;
-    std::vector<SInternalUrl> GetInternalUrls() const override;
+    std::vector<SNamedUrl> GetUrlsFromMasterServer() const override;
     CMwRoutineOf<SBuddyResult> BuddyDo(EBuddyAction action, CFastString login, bool isSilent) override;
     CMwRoutineOf<bool> AskAboutBuddyAction(EBuddyAction action, CFastString login) override;
     CMwRoutine AskAndAddBuddy() override; // defined in game/dialogs/player/add_buddy.cpp

@@ -33,7 +33,7 @@ struct ProgramWithPages : SGameProgram, testing::Test {
         for (CControlFrame* const frame : { page.Get(), news.Get() }) Add(*frame, "FrameDrovalinkPageContainer");
         Overlay->OnCreate();
         Overlay->AddObject(*Root);
-        Equip(*Game);
+        SetDevicesAndConfig(*Game);
         Game->SystemOverlay->Overlay = Overlay;
         Game->Start();
         SGameDrovalinkHost::s_Web = &Web; // pages reach the web through `Web`, and not through the session
@@ -132,7 +132,7 @@ TEST_F(ProgramWithPages, IsNotHeldByThoseOfClips)
                       { "http://h.x/a", "<drovalink version='1'><label id='b'/></drovalink>" } };
     const CGameDrovalinkBrowser& browser = *Game->SystemOverlay->GetDrovalinkBrowser();
     const auto scene = NewScene<CScene2d>();
-    const std::shared_ptr<void> film = ShowClipPage(u"http://h.x/film", *scene);
+    const std::shared_ptr<void> film = ShowPageOverClip(u"http://h.x/film", *scene);
     for (int i = 0; i < 20; ++i) {
         Key(SDL_SCANCODE_ESCAPE, true), Frames(3);
         Key(SDL_SCANCODE_ESCAPE, false), Frames(3);
@@ -225,7 +225,7 @@ TEST_F(ProgramWithPages, ShowsThoseOfClips)
 {
     Web.Documents = { { "http://h.x/a", "<drovalink version='1'><label id='b'/></drovalink>" } };
     const auto scene = NewScene<CScene2d>();
-    std::shared_ptr<void> page = ShowClipPage(u"http://h.x/a", *scene);
+    std::shared_ptr<void> page = ShowPageOverClip(u"http://h.x/a", *scene);
     Frames(5);
     EXPECT_GT(scene->Mobils.size(), 1u) << "more than its empty frame";
     page = nullptr;
@@ -233,7 +233,7 @@ TEST_F(ProgramWithPages, ShowsThoseOfClips)
 
     Web.Documents = { { "http://h.x/s", "<drovalink version='1'><script>main() { OpenLink(\"http://h.x/t\", "
                                         "CYvScript::LinkType::Goto); log(1 / 0); }</script></drovalink>" } };
-    page = ShowClipPage(u"http://h.x/s", *scene);
+    page = ShowPageOverClip(u"http://h.x/s", *scene);
     Frames(5);
     const auto scripts = CScriptEngine::Get()->ListDebuggableContexts(0xFFFFFFFF);
     ASSERT_EQ(scripts.size(), 1u);

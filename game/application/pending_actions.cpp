@@ -29,7 +29,7 @@ static u32 GetState(const CGameCtnApp& app)
 bool IsBeyondMenus(const CGameCtnApp& app)
 {
     const u32 state = GetState(app);
-    return state == kNetMenus ? app.OnlineGame && app.OnlineGame->IsRunning() : state > kStateMenus;
+    return state == kNetMenus ? app.NetworkServices && app.NetworkServices->IsGameRunning() : state > kStateMenus;
 }
 
 bool HasPendingWork(const CGameCtnApp& app)
@@ -143,12 +143,12 @@ void CGameCtnApp::OnPendingWideLink()
 bool SetCustomOfficialRecordServers(CGameCtnApp& app, const SGamePendingAction& map)
 {
     CGameMasterServer* const server = app.Game.MasterServer.Get();
-    app.OfficialRuns->CustomEnabled = server && !map.Wides[1].empty();
-    if (!app.OfficialRuns->CustomEnabled) return false;
+    app.OfficialRunTerms->CustomEnabled = server && !map.Wides[1].empty();
+    if (!app.OfficialRunTerms->CustomEnabled) return false;
     constexpr const char* kRequests[] = { "UploadCustomOfficialRecord", "GetCustomOfficialChallengeRankings",
                                           "StartCustomOfficialRecord", "StopCustomOfficialRecord" };
     for (size_t i = 0; i < std::size(kRequests); ++i) server->SetCustomServer(kRequests[i], map.Texts[i]);
-    app.OfficialRuns->CustomServerName = map.Wides[1];
-    app.OfficialRuns->CustomAdSuffix = map.Texts[4];
+    app.OfficialRunTerms->CustomServerName = map.Wides[1];
+    app.OfficialRunTerms->CustomAdSuffix = map.Texts[4];
     return true;
 }

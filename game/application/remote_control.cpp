@@ -49,7 +49,7 @@ CGameRemoteControl::CGameRemoteControl(CGameCtnApp& app) : m_App(app)
         kEveryVersion, "S:",
         "Returns a struct with the <i>Name</i>, <i>TitleId</i>, <i>Version</i>, <i>Build</i> and <i>ApiVersion</i> of "
         "the application remotely controlled.");
-    RegisterServerMethods();
+    RegisterStartAndJoinMethods();
 }
 
 static xmlrpc_value* Fail(xmlrpc_env* fault, const CFastString& message)
@@ -69,10 +69,10 @@ static xmlrpc_value* StartServer(CGameCtnApp& app, xmlrpc_env* fault, bool isLan
         return Fail(fault, "Not connected to the masterserver. Please run the game with a valid online account and "
                            "without /lan.");
     if (!app.Game.Title) return Fail(fault, "There must be a title to start server");
-    if (!app.OnlineGame || !app.OnlineGame->HasMaps())
+    if (!app.NetworkServices || !app.NetworkServices->HasMaps())
         return Fail(fault, "There must be at least one challenge to start server");
     CFastString whyNot;
-    if (!app.OnlineGame->HasMapsForSettings(&whyNot))
+    if (!app.NetworkServices->HasMapsForSettings(&whyNot))
         return Fail(fault, "No challenges in the playlist match the server settings: " + whyNot);
     return Ask(app, fault, { SGameServerRequest::Start, isLan });
 }
@@ -91,7 +91,7 @@ static xmlrpc_value* JoinServer(CGameCtnApp& app, xmlrpc_env* fault, xmlrpc_valu
     return Ask(app, fault, { SGameServerRequest::Join, isLan, server, password });
 }
 
-void CGameRemoteControl::RegisterServerMethods()
+void CGameRemoteControl::RegisterStartAndJoinMethods()
 {
     const struct {
         const char *Start, *Join, *Where;

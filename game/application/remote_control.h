@@ -17,7 +17,7 @@ public:
     CNetIPC* GetListener() const;
 
 private:
-    void RegisterServerMethods();
+    void RegisterStartAndJoinMethods();
 
     CGameCtnApp& m_App;
     CMwNodRef<CNetIPC> m_Listener;

@@ -92,7 +92,7 @@ TEST(RemoteControl, SaysWhereItListens)
 
 TEST(RemoteControl, AsksForServers)
 {
-    struct : SGameOnlineGame {
+    struct : SGameNetworkServices {
         bool HasMaps() const override { return true; }
         bool HasMapsForSettings(CFastString* whyNot) const override { return *whyNot = Refusal, Refusal.empty(); }
         CMwRoutineOf<SGameServerScriptSettings> GetScriptSettings() override { return {}; }
@@ -104,14 +104,14 @@ TEST(RemoteControl, AsksForServers)
     const auto fails = [](const CFastString& answer, const char* text) { return answer.find(text) != answer.npos; };
     EXPECT_TRUE(fails(Call("StartServerLan", "", admin), "Permission denied."));
     EXPECT_TRUE(fails(Call("StartServerInternet", "", superAdmin), "Not connected to the masterserver."));
-    app->OnlineGame = &maps;
+    app->NetworkServices = &maps;
     EXPECT_TRUE(fails(Call("StartServerLan", "", superAdmin), "There must be a title to start server"));
     const CMwNodRef<CGameDrovaTitle> title = new CGameDrovaTitle;
     app->Game.Title = title.Get();
     EXPECT_TRUE(fails(Call("StartServerLan", "", superAdmin), "match the server settings: too large"));
-    app->OnlineGame = nullptr;
+    app->NetworkServices = nullptr;
     EXPECT_TRUE(fails(Call("StartServerLan", "", superAdmin), "There must be at least one challenge to start server"));
-    app->OnlineGame = &maps;
+    app->NetworkServices = &maps;
     EXPECT_EQ(app->ServerRequest.Kind, SGameServerRequest::None);
     maps.Refusal.clear();
     EXPECT_TRUE(fails(Call("StartServerLan", "", superAdmin), "<boolean>1"));

@@ -100,7 +100,7 @@ SProposal ProposeFile(const CGameCtnReplayRecord& replay, bool isNew)
 
 } // namespace
 
-void SetReplayOrigin(const CGameCtnApp& app, CGameCtnReplayRecord& replay)
+void SetReplayAuthorAndTitle(const CGameCtnApp& app, CGameCtnReplayRecord& replay)
 {
     replay.Author = GetAuthorIdentity(app);
     replay.TitleId = app.GetCurrentTitleId();
@@ -111,7 +111,7 @@ CMwRoutineOf<CMwNodRef<CSystemFid>> SaveReplay(CGameCtnApp& app, FReplay replay,
 {
     if (!replay || !replay->GetChallenge()) co_return {};
     const CMwNodRef<CGameDialogs> dialogs = app.BasicDialogs;
-    SetReplayOrigin(app, *replay);
+    SetReplayAuthorAndTitle(app, *replay);
     if (const CMwNod* const playground = app.CurrentPlayground.Nod())
         for (const auto& ghost : replay->Ghosts)
             ghost->Events.RaceSettings = "<id>" + playground->GetId().GetText() + "</id>";
@@ -123,8 +123,8 @@ CMwRoutineOf<CMwNodRef<CSystemFid>> SaveReplay(CGameCtnApp& app, FReplay replay,
     CFastStringInt path = PathCanonical(dialogs->GetPath(), true) + PathSanitize(dialogs->GetChosenName(), 0);
     if (!StringIntEndsWithNoCase(path, kEnding)) path += Widen(kEnding);
     const CMwNodRef<CSystemFid> file = UserFolders().FindFid(kReplaysFolder, path, true);
-    const bool isItself = replay->SourceFiles.size() == 1 && replay->SourceFiles[0].Get() == file.Get();
-    if (file && !co_await ConfirmOverwrite(dialogs, file, path, isItself)) co_return {};
+    const bool isOpenedFile = replay->SourceFiles.size() == 1 && replay->SourceFiles[0].Get() == file.Get();
+    if (file && !co_await ConfirmOverwrite(dialogs, file, path, isOpenedFile)) co_return {};
     const bool isSaved = file && CSystemArchiveNod::SaveNodToFid(*file, *replay);
     if (file) file->UnlinkNod(); // so that the next code that opens the file gets a replay of its own
     if (isSaved) {

@@ -15,7 +15,7 @@ CMwRoutineOf<CMwNodRef<CGameCtnReplayRecord>> LoadMergedReplay(CGameCtnApp& app,
 CFastStringInt CheckMergedReplay(const CGameCtnApp& app, const CGameCtnReplayRecord& replay);
 
 // Stores in `replay` who makes it, and the current title, which the menus need to open its file.
-void SetReplayOrigin(const CGameCtnApp& app, CGameCtnReplayRecord& replay);
+void SetReplayAuthorAndTitle(const CGameCtnApp& app, CGameCtnReplayRecord& replay);
 
 // Saves `replay` under a name that the player chooses. Returns null if nothing was saved.
 CMwRoutineOf<CMwNodRef<CSystemFid>> SaveReplay(CGameCtnApp& app, CMwNodRef<CGameCtnReplayRecord> replay,

@@ -7,7 +7,7 @@
 #include "game/cameras/player_camera_set.h"
 #include "game/cameras/target_camera.h"
 
-CMwNodRef<CGamePlayerCameraSet> GetRunCameras(const CGameCtnApp& app)
+CMwNodRef<CGamePlayerCameraSet> GetPlayerCamerasForClips(const CGameCtnApp& app)
 {
     const auto* const playground = static_cast<CGamePlaygroundModule*>(app.CurrentPlayground.Nod());
     if (CGamePlayerCameraSet* const played = playground ? playground->GetCameraSet() : nullptr) return played;

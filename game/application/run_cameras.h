@@ -6,4 +6,4 @@ class CGameCtnApp;
 class CGamePlayerCameraSet;
 
 // Returns the cameras through which a clip shows a run: those of the current game, or new ones if it has none.
-CMwNodRef<CGamePlayerCameraSet> GetRunCameras(const CGameCtnApp& app);
+CMwNodRef<CGamePlayerCameraSet> GetPlayerCamerasForClips(const CGameCtnApp& app);

@@ -35,19 +35,19 @@ struct SGameServerScriptSettings {
 };
 
 // What the application needs of the networked game.
-class SGameOnlineGame {
+class SGameNetworkServices {
 public:
     virtual bool HasMaps() const = 0; // true: a server would have maps to play
     virtual bool HasMapsForSettings(CFastString* whyNot) const = 0;
     // Asks the server that the player is on for the settings of its mode's script.
     virtual CMwRoutineOf<SGameServerScriptSettings> GetScriptSettings() = 0;
     virtual const CGameAvatar* FindAvatarOfPlayer(const CFastString& login) const = 0; // null: the player has none
-    virtual bool IsRunning() const { return false; } // also true while a game is being set up or joined
+    virtual bool IsGameRunning() const { return false; } // also true while a game is being set up or joined
     // The mods and the music that the server has chosen for its maps. Null or empty if it has chosen none.
     virtual const SGameCtnMapOverrides* GetMapOverrides() const { return nullptr; }
     // The files that the map of the server needs. Null unless the player is a guest on a server, during a round.
     virtual const std::vector<CMwNodRef<CSystemPackDesc>>* GetFilesOfMap() const { return nullptr; }
 
 protected:
-    ~SGameOnlineGame() = default;
+    ~SGameNetworkServices() = default;
 };

@@ -71,12 +71,12 @@ void CGameSwitcher::SwitchModule(EMode mode)
         if (!m_KeepsModules && former != EMode::PlaygroundInEditor) CreatePlayground();
         EnterPlayground(MakeStart(start));
     }
-    if (mode == EMode::PlaygroundInEditor) PlayMapClip();
+    if (mode == EMode::PlaygroundInEditor) PlayPodiumClip();
 }
 
 void CGameSwitcher::LeaveMode(EMode next)
 {
-    if (Mode == EMode::Editor && next != EMode::Playground && !m_KeepsModules) LeaveEditor();
+    if (Mode == EMode::Editor && next != EMode::Playground && !m_KeepsModules) DestroyEditor();
     if (Mode == EMode::Playground && GetPlayground()) {
         GetPlayground()->End();
         if (!m_KeepsModules && next != EMode::PlaygroundInEditor) DestroyPlayground();
@@ -115,14 +115,14 @@ void CGameSwitcher::SetEditor(CMwNodRef<CGameEditorModule> editor)
     if (editor.Get() == GetEditor() || (!editor && m_KeepsModules)) return;
     if (IsPuzzle(GetEditor()) || IsPuzzle(editor.Get())) m_App.UndoStack->ResetCounts();
     if (hadEditor) GetEditor()->Deactivate();
-    LeaveEditor();
+    DestroyEditor();
     if (!editor) return;
     m_App.Editor.SetNod(editor.Get());
     editor->InitEditor(m_App);
     if (hadEditor && !m_KeepsModules) ActivateEditor(*editor);
 }
 
-void CGameSwitcher::LeaveEditor()
+void CGameSwitcher::DestroyEditor()
 {
     const CMwNodRef<CGameEditorModule> editor = GetEditor();
     if (!editor) return;
@@ -168,7 +168,7 @@ void CGameSwitcher::DestroyPlayground()
 }
 
 // Plays the podium clip of the map, again and again.
-void CGameSwitcher::PlayMapClip()
+void CGameSwitcher::PlayPodiumClip()
 {
     const CGameCtnChallenge* const map = m_App.GetChallenge();
     PlayClipInScene(m_App, map ? map->ClipPodium : nullptr);
@@ -209,7 +209,7 @@ void CGameSwitcher::LeaveModules()
 {
     ReleaseClipViewer();
     if (GetEditor()) GetEditor()->Deactivate();
-    LeaveEditor();
+    DestroyEditor();
     if (GetPlayground()) {
         GetPlayground()->Pause();
         GetPlayground()->End();

@@ -37,13 +37,13 @@ private:
     CGamePlaygroundModule* GetPlayground() const;
 
     void LeaveMode(EMode next);
-    void LeaveEditor();
+    void DestroyEditor();
     void EnterEditor();
     void ActivateEditor(CGameEditorModule& editor);
     void EnterPlayground(const GmIso4& start);
     void CreatePlayground();
     void DestroyPlayground();
-    void PlayMapClip();
+    void PlayPodiumClip();
     void ReleaseClipViewer();
 
     CGameCtnApp& m_App;

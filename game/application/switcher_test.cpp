@@ -181,7 +181,7 @@ TEST(PlainApplication, HasNoEditorAndNoMenus)
     EXPECT_TRUE(app->OffersAllMaps());
     bool isOffline = false;
     [](CGameCtnApp& app, bool& isOffline) -> CMwRoutine {
-        isOffline = (co_await app.DialogRegisterAccountChoice(true)).IsOffline;
+        isOffline = (co_await app.DialogRegisterAccountChoice(true)).StaysOffline;
     }(*app, isOffline)
                                                  .Resume();
     EXPECT_TRUE(isOffline);

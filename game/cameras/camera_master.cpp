@@ -47,7 +47,7 @@ bool CGameControlCameraMaster::Switch(const SView& fromView, const SView& toView
         m_IsChained = std::exchange(IsSwitching, true);
         if (m_IsChained) {
             m_ChainStart = m_SwitchDesc;
-            m_ChainOffset = m_ChainStart.Location.Transl - from.GetDesc().Location.Transl;
+            m_ChainOffsetFromCamera = m_ChainStart.Location.Transl - from.GetDesc().Location.Transl;
         } else
             m_SwitchDesc = from.GetDesc();
         m_From = from;
@@ -103,7 +103,7 @@ void CGameControlCameraMaster::Update(u32 timeMs, float period)
 
 void CGameControlCameraMaster::UpdateSwitch(float period)
 {
-    if (!IsSwitching || !StepSwitch(period)) return;
+    if (!IsSwitching || !StepSwitchAndCheckEnd(period)) return;
     if (period < 0) { // time has run back to the beginning of the switch
         if (m_To.Cam) m_To.Cam->SetIsActive(false);
         Show(SSide(m_From));
@@ -113,7 +113,7 @@ void CGameControlCameraMaster::UpdateSwitch(float period)
 
 // Moves a switch between two views on by `period`, or back if it is negative. Returns true when the switch has come to
 // its end, or back to its beginning.
-bool CGameControlCameraMaster::StepSwitch(float period)
+bool CGameControlCameraMaster::StepSwitchAndCheckEnd(float period)
 {
     if (m_From.IsGone() || m_To.IsGone()) return true;
     m_Elapsed = std::clamp(m_Elapsed + period, 0.f, m_Duration);
@@ -121,7 +121,7 @@ bool CGameControlCameraMaster::StepSwitch(float period)
 
     SCameraDesc from = m_From.GetDesc();
     if (m_IsChained) {
-        m_ChainStart.Location.Transl = from.Location.Transl + m_ChainOffset;
+        m_ChainStart.Location.Transl = from.Location.Transl + m_ChainOffsetFromCamera;
         from.SetInterpolated(m_ChainStart, SCameraDesc(from), t);
     }
     m_SwitchDesc.SetInterpolated(from, m_To.GetDesc(), t);

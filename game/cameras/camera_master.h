@@ -67,7 +67,7 @@ private:
     };
     SSide GetSide(const SView& view) const { return { view, view.IsFixed ? nullptr : GetCam(view.Cam) }; }
     void Show(const SSide& side);
-    bool StepSwitch(float period);
+    bool StepSwitchAndCheckEnd(float period);
 
     u32 CurrentCam = kNoCam;
     bool IsSwitching = false;
@@ -77,6 +77,6 @@ private:
     SCameraDesc m_SwitchDesc; // during a switch, the view between those of the two sides
     bool m_IsChained = false; // the switch began during another one, at a view that moves along with the former camera
     SCameraDesc m_ChainStart;
-    GmVec3 m_ChainOffset;
+    GmVec3 m_ChainOffsetFromCamera;
     float m_Duration = 0, m_Elapsed = 0; // how long the switch takes, and how long ago it began, in seconds
 };

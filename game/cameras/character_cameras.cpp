@@ -45,7 +45,7 @@ void CGameControlCameraFirstPerson::Update(u32, float)
     if (!toy) return; // a mobil that is no character keeps the view that FollowMobil has set
     const SCharVisInstance* const character = toy->GetCharVis();
     if (!character) return;
-    m_Desc.Location = toy->GetViewLocation();
+    m_Desc.Location = toy->GetEyeLocation();
     Fov = character->View.Scale * character->View.Fov * GetZoomFactor(*character);
     FollowedPlayerIndex = u8(character->State.Id >> 20);
     NearZ =

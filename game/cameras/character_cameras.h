@@ -26,11 +26,11 @@ public:
     void GetDesc(SCameraDesc* desc) const override
     {
         T::GetDesc(desc);
-        m_OfCharacter->GameScene = this->GameScene;
-        m_OfCharacter->FollowedGameMobilId = this->FollowedGameMobilId;
-        m_OfCharacter->GetDesc(desc); // does nothing unless a character is followed
+        m_CharacterCamera->GameScene = this->GameScene;
+        m_CharacterCamera->FollowedGameMobilId = this->FollowedGameMobilId;
+        m_CharacterCamera->GetDesc(desc); // does nothing unless a character is followed
     }
 
 private:
-    const CMwNodRef<CGameControlCameraThirdPerson> m_OfCharacter = new CGameControlCameraThirdPerson;
+    const CMwNodRef<CGameControlCameraThirdPerson> m_CharacterCamera = new CGameControlCameraThirdPerson;
 };

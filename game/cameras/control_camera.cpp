@@ -44,8 +44,8 @@ MW_CLASS_TABLE(CGameControlCamera) = {
         NODE(GameScene, CGameScene),
     },
     .Chunks = {
-        {0x000, kReadOnly, RUNS(it.ArchiveFollowing(archive))},
-        {0x001, kReadOnly, RUNS(it.ArchiveFollowing(archive), DoFields(archive, it.UseForcedLocation, it.ForcedLocation))},
+        {0x000, kReadOnly, RUNS(it.ReadOldSettings(archive))},
+        {0x001, kReadOnly, RUNS(it.ReadOldSettings(archive), DoFields(archive, it.UseForcedLocation, it.ForcedLocation))},
         {0x002, kReadOnly, STORES(it.UseOnlyFollowedMobilPosition)},
         {0x003, kReadOnly, STORES(it.Id)},
         {0x004, kReadOnly, RUNS(it.ReadName(archive, true))},
@@ -55,7 +55,7 @@ MW_CLASS_TABLE(CGameControlCamera) = {
             DoFields(archive, it.DefaultNearZ, it.DefaultFarZ, it.MinNearZ, it.MinFarZ, it.MaxNearZ, it.MaxFarZ))},
         {0x008, kReadOnly, STORES(it.UseFollowedOrientation)},
         {0x009, kReadOnly, RUNS(
-            it.ArchiveFollowing(archive);
+            it.ReadOldSettings(archive);
             DoFields(archive, it.UseForcedLocation, it.ForcedLocation, it.UseOnlyFollowedMobilPosition, it.Id);
             it.ReadName(archive, false);
             DoFields(archive, it.MinFov, it.MaxFov, it.UseForcedUp, it.ForcedUp);
@@ -68,7 +68,7 @@ MW_CLASS_TABLE(CGameControlCamera) = {
 };
 // clang-format on
 
-void CGameControlCamera::ArchiveFollowing(CClassicArchive& archive)
+void CGameControlCamera::ReadOldSettings(CClassicArchive& archive)
 {
     DoFields(archive, RelativeFollowedPos, IsFirstPerson, bool(), IsFollowing, MaxSpeed, PlaneDist, MinDist, MaxDist,
              Fov, DefaultFov);
@@ -89,12 +89,12 @@ void CGameControlCamera::ArchiveSettings(CClassicArchive& archive, bool hasSpect
     DoFields(archive, UseFollowedOrientation);
 }
 
-void CGameControlCamera::ReadName(CClassicArchive& archive, bool mayUnassign)
+void CGameControlCamera::ReadName(CClassicArchive& archive, bool emptyClearsId)
 {
     const CFastString name = ToUtf8(ReadField<CFastStringInt>(archive));
     if (!name.empty())
         Id.SetName(name);
-    else if (mayUnassign)
+    else if (emptyClearsId)
         Id = {};
 }
 
@@ -125,7 +125,7 @@ bool CGameControlCamera::FollowMobil()
 {
     const CSceneMobil* const mobil = IsFollowing ? FindSceneMobil(FollowedGameMobilId) : nullptr;
     if (!mobil || !mobil->Scene) return false;
-    m_Desc.Location = mobil->GetViewLocation();
+    m_Desc.Location = mobil->GetEyeLocation();
     if (UseOnlyFollowedMobilPosition) m_Desc.Location = { {}, m_Desc.Location.Transl };
     m_Desc.Location.MultRight({ {}, RelativeFollowedPos });
     return true;

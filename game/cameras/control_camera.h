@@ -78,10 +78,10 @@ protected:
 private:
     bool IsActive = false;
 
-    void ArchiveFollowing(CClassicArchive& archive);
+    void ReadOldSettings(CClassicArchive& archive);
     void ArchivePlanes(CClassicArchive& archive);
     void ArchiveSettings(CClassicArchive& archive, bool hasSpectatorFlag);
-    void ReadName(CClassicArchive& archive, bool mayUnassign);
+    void ReadName(CClassicArchive& archive, bool emptyClearsId);
 };
 
 SHmsCameraDesc ToSceneDesc(const SCameraDesc& desc);

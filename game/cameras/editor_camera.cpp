@@ -80,7 +80,7 @@ void CGameControlCameraEditorOrbital::SetPerspectiveMode()
     UpdateLocation();
 }
 
-void CGameControlCameraEditorOrbital::StepView(float way)
+void CGameControlCameraEditorOrbital::StepViewHeight(float way)
 {
     if (m_IsTopView)
         CameraToTargetDistance += way * 20;
@@ -206,31 +206,31 @@ bool CGameControlCameraEditorOrbital::IsAtBorder(const SCameraUser& user) const
 
 void CGameControlCameraEditorOrbital::ScrollAtBorder(const SCameraUser& user, float period)
 {
-    if (m_ScrollTime == kNotAtBorder) return;
+    if (m_ScrollWaitStart == kNotAtBorder) return;
     if (!IsAtBorder(user)) {
         m_IsScrolling = false;
-        m_ScrollTime = kNotAtBorder;
+        m_ScrollWaitStart = kNotAtBorder;
         return;
     }
-    const u32 now = user.Port->GetInputTime(), waited = now - m_ScrollTime;
+    const u32 now = user.Port->GetInputTime(), waited = now - m_ScrollWaitStart;
     if (!m_IsScrolling) {
         if (waited < ParamScrollHoldTime) return;
         m_IsScrolling = true;
-        m_ScrollTime += ParamScrollHoldTime;
+        m_ScrollWaitStart += ParamScrollHoldTime;
     } else if (waited > ParamScrollRepeatTime) {
         // After a slow frame, the map scrolls as far as in all the steps that the frame has missed.
         const float seconds = std::max(period, float(ParamScrollRepeatTime) * 0.001f);
         const GmVec2 pointer = user.Mouse->PosInViewport;
         const GmVec2 way = GetScrollVelocity({ ClampReal(pointer.x, -1, 1), ClampReal(pointer.y, -1, 1) }) * seconds;
         MoveTarget({ way.x, 0, way.y });
-        m_ScrollTime += std::max(ParamScrollRepeatTime, waited - ParamScrollRepeatTime);
+        m_ScrollWaitStart += std::max(ParamScrollRepeatTime, waited - ParamScrollRepeatTime);
     }
 }
 
 void CGameControlCameraEditorOrbital::ResetScroll()
 {
     m_IsScrolling = false;
-    m_ScrollTime = kNotAtBorder;
+    m_ScrollWaitStart = kNotAtBorder;
     m_PanPointer = m_RotatePointer = { -1, -1 };
 }
 
@@ -238,7 +238,7 @@ void CGameControlCameraEditorOrbital::OnPointerMove(const SInputValue& event)
 {
     if (event.Input != Input("_MouseX") && event.Input != Input("_MouseY")) return;
     const SCameraUser user;
-    if (m_ScrollTime == kNotAtBorder && IsAtBorder(user)) m_ScrollTime = user.Port->GetInputTime();
+    if (m_ScrollWaitStart == kNotAtBorder && IsAtBorder(user)) m_ScrollWaitStart = user.Port->GetInputTime();
 }
 
 void CGameControlCameraEditorOrbital::PanTo(GmVec2 pointer)

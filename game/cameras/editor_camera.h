@@ -32,8 +32,8 @@ class CGameControlCameraEditorOrbital : public CGameControlCamera {
     void SetTopViewMode();
     void SetPerspectiveMode();
     bool IsTopView() const { return m_IsTopView; } // the view in which the map editor makes icons
-    void RaiseView() { StepView(1); }
-    void LowerView() { StepView(-1); }
+    void RaiseView() { StepViewHeight(1); }
+    void LowerView() { StepViewHeight(-1); }
     void SetTargetedPosition(const GmVec3& position); // kept within the limits; the view follows in the next frame
     void SetTargetedPositionAndUpdate(const GmVec3& position);
     void SetTargetHeight(float y) { TargetedPosition.y = y; }
@@ -64,7 +64,7 @@ class CGameControlCameraEditorOrbital : public CGameControlCamera {
 
 private:
     void FoldHAngle();
-    void StepView(float way);
+    void StepViewHeight(float way);
     void Turn(int way);
     void ZoomStep(float way);
     void MoveTarget(const GmVec3& way); // turns `way` by `CurrentHAngle` first
@@ -88,7 +88,7 @@ private:
 
     static constexpr u32 kNotAtBorder = 0xFFFFFFFF;
     // The time when the pointer came to the border. While the map scrolls: the time up to which it has scrolled.
-    u32 m_ScrollTime = kNotAtBorder;
+    u32 m_ScrollWaitStart = kNotAtBorder;
     GmVec2 m_PanPointer{ -1, -1 }, m_RotatePointer{ -1, -1 };
     float m_RotateStartHAngle = 0, m_RotateStartVAngle = 0;
 

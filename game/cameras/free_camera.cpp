@@ -170,15 +170,15 @@ void CGameControlCameraFree::Update(u32, float period)
     UpdateDrag(user);
     period = ClampReal(period, 0, 0.1f);
 
-    m_InertialMove = m_Move * MoveInertia;
-    if (!(SquaredLength(m_InertialMove) >= 1e-10f)) m_InertialMove = {};
+    m_MoveByInertia = m_Move * MoveInertia;
+    if (!(SquaredLength(m_MoveByInertia) >= 1e-10f)) m_MoveByInertia = {};
     for (float* rate : { &m_TurnRates.Yaw, &m_TurnRates.Pitch, &m_TurnRates.Roll }) {
         *rate *= RotateInertia;
         if (!(std::fabs(*rate) >= 1e-5f)) *rate = 0;
     }
     m_Move = {};
     m_RadiusSpeed = 0;
-    if (user.Mouse) ReadKeys(user, period);
+    if (user.Mouse) ApplyMouseAndKeys(user, period);
 
     if (!IsRotationLocked) {
         const float speed = RotateSpeed * 2 * std::sin(Fov * (kPi / 360)); // a narrow view turns slowly
@@ -192,7 +192,7 @@ void CGameControlCameraFree::Update(u32, float period)
     m_RadiusSpeed = m_RadiusSpeed != 0 ? m_RadiusSpeed * MoveSpeed * period : m_WheelInput;
     m_RadiusSpeed *= ClampReal(Radius, 0.1f, 500) * factor / 10;
     m_WheelInput = 0;
-    m_Move = (m_Move * (period * MoveSpeed * factor)).MultMat3(m_Pose.GetLocation()) + m_InertialMove;
+    m_Move = (m_Move * (period * MoveSpeed * factor)).MultMat3(m_Pose.GetLocation()) + m_MoveByInertia;
 
     GmVec3& position = TargetIsEnabled ? TargetPos : m_Pose.Position;
     if (!m_Drag)
@@ -256,7 +256,7 @@ std::optional<GmVec3> CGameControlCameraFree::FindDraggedPoint(const SDrag& drag
     return origin + dir * std::max(t, 0.f);
 }
 
-void CGameControlCameraFree::ReadKeys(const SCameraUser& user, float period)
+void CGameControlCameraFree::ApplyMouseAndKeys(const SCameraUser& user, float period)
 {
     const bool isLooking = user.Holds(Actions.MouseLook);
     if (user.IsDown(Actions.Drag)) {
@@ -279,10 +279,10 @@ void CGameControlCameraFree::ReadKeys(const SCameraUser& user, float period)
     }
     if (const float vote = user.GetAxis(Actions.FovPlus, Actions.FovMinus))
         Fov = ClampReal(Fov + vote * kFovStep, kFovMin, kFovMax);
-    ReadMoveKeys(user, period);
+    ApplyMoveKeys(user, period);
 }
 
-void CGameControlCameraFree::ReadMoveKeys(const SCameraUser& user, float period)
+void CGameControlCameraFree::ApplyMoveKeys(const SCameraUser& user, float period)
 {
     const bool isMoving = user.Holds(Actions.Forward) || user.Holds(Actions.Backward) || user.Holds(Actions.Left) ||
                           user.Holds(Actions.Right) || user.Holds(Actions.Up) || user.Holds(Actions.Down);

@@ -86,8 +86,8 @@ private:
     void LookAtMobil();
     void UpdateDrag(const SCameraUser& user);
     std::optional<GmVec3> FindDraggedPoint(const SDrag& drag, GmVec2 pointer) const;
-    void ReadKeys(const SCameraUser& user, float period);
-    void ReadMoveKeys(const SCameraUser& user, float period);
+    void ApplyMouseAndKeys(const SCameraUser& user, float period);
+    void ApplyMoveKeys(const SCameraUser& user, float period);
 
     // The view, unless the camera orbits `TargetPos`. Its angles are `Yaw`, `Pitch` and `Roll`, added to those of a
     // followed mobil. `ClampPitch` limits the pitch, and `UseForcedRoll` replaces the roll.
@@ -100,7 +100,7 @@ private:
 
     CHeldInputs m_Held;
     std::optional<SDrag> m_Drag;
-    GmVec3 m_Move, m_InertialMove;
+    GmVec3 m_Move, m_MoveByInertia;
     STurn m_TurnRates;
     float m_RadiusSpeed = 0, m_WheelInput = 0;
 };

@@ -99,7 +99,7 @@ void CGameCtnEdControlCam::Update(u32 elapsedMs)
         flight.Way = {};
     }
     if (const SPlayer target = FindPlayer(m_Key->Target); target.IsThere)
-        return MoveWithTarget(flight, target.Location);
+        return MoveFacingTarget(flight, target.Location);
     Turn(flight);
     MoveInView(flight.Way * (kMoveSpeed * flight.Seconds));
 }
@@ -122,7 +122,7 @@ void CGameCtnEdControlCam::MoveInView(const GmVec3& way)
     m_Key->Value.Pos = GmVec3(eye).InverseTransform(frame);
 }
 
-void CGameCtnEdControlCam::MoveWithTarget(const SFlight& flight, const GmIso4&)
+void CGameCtnEdControlCam::MoveFacingTarget(const SFlight& flight, const GmIso4&)
 {
     MoveInView(flight.Way * (kMoveSpeed * flight.Seconds));
 }
@@ -170,7 +170,7 @@ void CGameCtnEdControlCamCustom::SetAnglesFromView(const GmIso4& view)
     m_Key->Value.Yaw = own.Yaw, m_Key->Value.Pitch = own.Pitch, m_Key->Value.Roll = own.Roll;
 }
 
-void CGameCtnEdControlCamCustom::MoveWithTarget(const SFlight& flight, const GmIso4& target)
+void CGameCtnEdControlCamCustom::MoveFacingTarget(const SFlight& flight, const GmIso4& target)
 {
     constexpr float kNearest = 0.1f;
     SCameraTrackKey::SValue& value = m_Key->Value;

@@ -56,7 +56,7 @@ protected:
         float Speed = 1;   // 1 is the default speed
         float Seconds = 0; // the length of the frame, times `Speed`
     };
-    virtual void MoveWithTarget(const SFlight& flight, const GmIso4& target);
+    virtual void MoveFacingTarget(const SFlight& flight, const GmIso4& target);
     void MoveInView(const GmVec3& way);
 
     SCameraTrackKey* m_Key = nullptr;
@@ -100,5 +100,5 @@ class CGameCtnEdControlCamCustom : public CGameCtnEdControlCam {
 private:
     GmIso4 GetView() const override;
     void SetAnglesFromView(const GmIso4& view) override;
-    void MoveWithTarget(const SFlight& flight, const GmIso4& target) override;
+    void MoveFacingTarget(const SFlight& flight, const GmIso4& target) override;
 };

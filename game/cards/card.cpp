@@ -34,7 +34,7 @@ MW_CLASS_TABLE(CGameControlCard) = {
 };
 // clang-format on
 
-u32 SGameCardChild::GetClass() const
+u32 SGameCardChild::GetControlClass() const
 {
     constexpr std::pair<std::string_view, u32> kKinds[] = {
         { "Entry", ClassIdOf<CControlEntry> },       { "Label", ClassIdOf<CControlLabel> },
@@ -44,7 +44,7 @@ u32 SGameCardChild::GetClass() const
         { "Card", ClassIdOf<CGameControlCard> },     { "Container", ClassIdOf<CControlContainer> },
         { "Grid", ClassIdOf<CGameControlGridCard> },
     };
-    if (Class) return Class;
+    if (ControlClass) return ControlClass;
     const auto* const kind =
         std::ranges::find_if(kKinds, [&](const auto& each) { return Name.starts_with(each.first); });
     return kind != std::end(kKinds) ? kind->second : ClassIdOf<CControlBase>;
@@ -60,7 +60,7 @@ CGameControlCard::CGameControlCard(u32 shownClass, std::span<const SGameCardChil
 
 bool CGameControlCard::AcceptsMemberBinding() const
 {
-    return m_ShownClass && GetMemberPath().GetTarget().Type == EMwParam::Class;
+    return m_ShownClass && GetMemberPath().GetTargetInfo().Type == EMwParam::Class;
 }
 
 void CGameControlCard::UpdateFromBoundValue()
@@ -85,7 +85,7 @@ void CGameControlCard::UpdateHover()
 void CGameControlCard::SetDisplayedNod(CMwNod* nod)
 {
     if (nod && m_ShownClass && !nod->IsKindOf(m_ShownClass)) return;
-    if (IsDisplayed(nod) && m_AreChildsConnected) return UpdateStates();
+    if (IsDisplayed(nod) && m_AreChildsConnected) return UpdateFromDisplayedNod();
     const auto heldCard = Hold(this);
     const auto heldNod = Hold(nod);
     DisplayedNod.SetNod(nod);
@@ -102,10 +102,10 @@ void CGameControlCard::SetDisplayedNod(CMwNod* nod)
 void CGameControlCard::RebindActions()
 {
     BindActions(GetDisplayedNod());
-    UpdateStates();
+    UpdateFromDisplayedNod();
 }
 
-void CGameControlCard::UpdateStates()
+void CGameControlCard::UpdateFromDisplayedNod()
 {
     for (size_t i = 0; i < m_Childs.size(); ++i) {
         const SGameCardChild& row = m_Childs[i];
@@ -159,7 +159,7 @@ void CGameControlCard::ConnectChilds()
     InheritVisualStyle = false;
     for (size_t i = 0; i < m_Childs.size(); ++i) {
         CControlBase* const child = FindControlByName(this, m_Childs[i].Name);
-        m_Found[i] = child && child != this && child->IsKindOf(m_Childs[i].GetClass()) ? child : nullptr;
+        m_Found[i] = child && child != this && child->IsKindOf(m_Childs[i].GetControlClass()) ? child : nullptr;
     }
     OnCardFocusLost();
 }
@@ -209,7 +209,7 @@ void CGameControlCard::BindChilds(CMwNod*)
         SetCommandCall(button, kCommandFocusLost, { *this, &CGameControlCard::OnCardFocusLost });
     }
     ShowStateFrame();
-    GrayBackground();
+    GrayBackgroundIfLocked();
     for (size_t i = 0; i < m_Childs.size(); ++i) {
         const CMwNodRef<CControlBase> child = m_Found[i].Get();
         if (!child) continue;
@@ -235,7 +235,7 @@ void CGameControlCard::SetSelectionMember(CMwNod* owner, std::string_view member
     m_SelectionOwner = owner;
     m_SelectionMember = member;
     m_SelectionCallback = {};
-    ReplaceSelection();
+    RebindSelection();
 }
 
 void CGameControlCard::SetSelectionCallback(const CMwNodCall<>& call)
@@ -243,10 +243,10 @@ void CGameControlCard::SetSelectionCallback(const CMwNodCall<>& call)
     m_SelectionOwner = nullptr;
     m_SelectionMember.clear();
     m_SelectionCallback = call;
-    ReplaceSelection();
+    RebindSelection();
 }
 
-void CGameControlCard::ReplaceSelection()
+void CGameControlCard::RebindSelection()
 {
     if (!m_ButtonSelection) return;
     m_ButtonSelection->ClearCommand(kCommandAction);
@@ -325,13 +325,13 @@ void CGameControlCard::SetReadOnly(bool isReadOnly)
     GetCommandTarget();
     SetSelectionEnabled(!isReadOnly);
     IsReadOnly = m_IsLockedByPage = isReadOnly;
-    GrayBackground();
+    GrayBackgroundIfLocked();
 }
 
-void CGameControlCard::GrayBackground()
+void CGameControlCard::GrayBackgroundIfLocked()
 {
     CControlQuad* const background = m_QuadBg.Get();
-    if (background && std::exchange(background->IsGrayed, m_IsLockedByPage) != m_IsLockedByPage) background->Draw();
+    if (background && std::exchange(background->IsIconGrayed, m_IsLockedByPage) != m_IsLockedByPage) background->Draw();
 }
 
 // Returns the button, or null if it is not found. A card that was never shown has to find it first.

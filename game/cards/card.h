@@ -14,12 +14,12 @@ struct SGameCardChild {
     const char* Member = nullptr;
     EVisibility Visibility = Shown;
     FAction Action = nullptr;
-    u32 Class = 0; // 0: the beginning of the name tells the class
+    u32 ControlClass = 0; // 0: the beginning of the name tells the class
     // if given, tells whether the control is shown, each time that the card looks at its object
     FRule IsShown = nullptr;
     FRule IsReadOnly = nullptr; // asked like `IsShown`
 
-    u32 GetClass() const;
+    u32 GetControlClass() const;
     template <class T> static constexpr FAction Runs(void (T::*method)()) { return static_cast<FAction>(method); }
     template <class T> static constexpr FRule If(bool (T::*rule)() const) { return static_cast<FRule>(rule); }
 };
@@ -97,7 +97,7 @@ protected:
 
     // Updates what may change while the object stays. Also called in each frame while the card is shown, if it is bound
     // to a member.
-    virtual void UpdateStates();
+    virtual void UpdateFromDisplayedNod();
 
     // Returns the control called `name`, or null if the screen has none. Finds only controls that `m_Childs` lists.
     template <class T = CControlBase> T* GetChild(std::string_view name) const
@@ -115,10 +115,10 @@ protected:
 private:
     void SetCardFocused(bool isFocused) { isFocused ? OnCardFocusGained() : OnCardFocusLost(); }
     void BindSelection();
-    void ReplaceSelection();
+    void RebindSelection();
     void UpdateVisualStates();
     void ShowStateFrame();
-    void GrayBackground();
+    void GrayBackgroundIfLocked();
     CControlBase* FindChild(std::string_view name) const;
 
     const u32 m_ShownClass;

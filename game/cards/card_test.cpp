@@ -189,7 +189,7 @@ TEST_F(Cards, WorkWithoutAnyOfTheirControls)
         const auto card = AddCard<CGameControlCard>({});
         for (u32 i = 0; i < std::size(kChilds); ++i)
             if (!(missing >> i & 1)) {
-                const CMwNodRef<CControlBase> child = CreateControl(SGameCardChild{ kChilds[i] }.GetClass());
+                const CMwNodRef<CControlBase> child = CreateControl(SGameCardChild{ kChilds[i] }.GetControlClass());
                 child->Id = CMwId(kChilds[i]);
                 card->AddControl(*child);
             }

@@ -44,7 +44,7 @@ MW_CLASS_TABLE(CGameControlGridCard) = {
 
 void CGameControlGridCard::Restart(u32 dataMode, CGameControlCardManager* manager)
 {
-    ForgetRemotePage();
+    ForgetRemotePageCount();
     DataMode = dataMode;
     PendingPage = kUnknown;
     PopNodsToDisplay(kUnknown, false);
@@ -60,7 +60,7 @@ void CGameControlGridCard::Setup(u32 dataMode, CGameControlCardManager* manager)
 
 void CGameControlGridCard::SetDataMode(u32 mode)
 {
-    ForgetRemotePage();
+    ForgetRemotePageCount();
     PopNodsToDisplay(kUnknown, false);
     ClearLocalData();
     CGameControlGrid::SetDataMode(mode);
@@ -149,7 +149,7 @@ void CGameControlGridCard::ShowRemotePage(const CGameRemoteBuffer& list, u32 pag
     }
 }
 
-void CGameControlGridCard::ForgetRemotePage()
+void CGameControlGridCard::ForgetRemotePageCount()
 {
     if (std::exchange(m_HoldsOnePage, false)) ForcedPageCount = kUnknown;
 }
@@ -163,7 +163,7 @@ void CGameControlGridCard::UpdateOnlyCards()
     const CMwNodRef<CGameControlCardManager> manager = CardManager;
     const u32 cellCount = GetItemsPerPage(), first = GetFirstItem();
     NodCards.resize(cellCount);
-    m_CardTypes.resize(cellCount);
+    m_CellCardTypes.resize(cellCount);
     const CMwNodRef<CGameControlDataType> defaultType =
         FillWithDefault ? manager->FindDataTypeByName(DefaultCardName) : nullptr;
     for (u32 cell = 0; cell < cellCount; ++cell) {
@@ -181,12 +181,12 @@ u32 CGameControlGridCard::GetFirstItem() const { return m_HoldsOnePage ? 0 : Cur
 void CGameControlGridCard::ShowInCell(u32 cell, CGameControlDataType* type, u32 item)
 {
     const CMwNodRef<CGameControlDataType> heldType = type;
-    if (!type) return EmptyCell(cell);
-    if (!GetCard(cell) || m_CardTypes[cell] != heldType) {
+    if (!type) return HideCardInCell(cell);
+    if (!GetCard(cell) || m_CellCardTypes[cell] != heldType) {
         const CMwNodRef<CGameControlCard> card = GetCardOfType(*type, cell);
         // if there is no new card, the former one stays, unless no object is to be shown
-        if (!card) return item == kNoPlace ? EmptyCell(cell) : void();
-        EmptyCell(cell);
+        if (!card) return item == kNoPlace ? HideCardInCell(cell) : void();
+        HideCardInCell(cell);
         PlaceCard(cell, *card, *type);
     }
     const CMwNodRef<CGameControlCard> card = GetCard(cell);
@@ -202,7 +202,7 @@ void CGameControlGridCard::ShowInCell(u32 cell, CGameControlDataType* type, u32 
     SetControlVisible(card.Get(), true);
 }
 
-void CGameControlGridCard::EmptyCell(u32 cell)
+void CGameControlGridCard::HideCardInCell(u32 cell)
 {
     const CMwNodRef<CGameControlCard> card = GetCard(cell);
     if (!card) return;
@@ -215,16 +215,16 @@ void CGameControlGridCard::PlaceCard(u32 cell, CGameControlCard& card, CGameCont
 {
     if (cell >= NodCards.size()) return; // code that was told of the new card may have changed the grid
     const CMwNodRef<CGameControlCard> former = std::exchange(NodCards[cell], &card);
-    m_CardTypes[cell] = &type;
+    m_CellCardTypes[cell] = &type;
     if (former && !IsCached(*former)) RemoveControl(*former);
-    const GmVec3 square = GetSquare(cell);
+    const GmVec3 square = GetColumnAndRow(cell);
     if (card.GetParent() == this)
         SetChildSquare(FindIndex(&card), u32(square.x), u32(square.y));
     else
         AddControl(card, square);
 }
 
-GmVec3 CGameControlGridCard::GetSquare(u32 cell) const
+GmVec3 CGameControlGridCard::GetColumnAndRow(u32 cell) const
 {
     const u32 length = PushByColumns ? MaxPerColumn : MaxPerRow;
     const u32 along = cell % length, across = cell / length;
@@ -232,7 +232,7 @@ GmVec3 CGameControlGridCard::GetSquare(u32 cell) const
     return { float(LeftToRight ? column : MaxPerRow - 1 - column), float(UpToDown ? row : MaxPerColumn - 1 - row), 0 };
 }
 
-template <auto Order> void CGameControlGridCard::SetOrder(bool isOn)
+template <auto Order> void CGameControlGridCard::SetFillOrder(bool isOn)
 {
     this->*Order = isOn;
     RemoveCards();
@@ -307,7 +307,7 @@ void CGameControlGridCard::PrecacheAll()
 void CGameControlGridCard::RemoveCards()
 {
     const auto cards = std::exchange(NodCards, {});
-    m_CardTypes.clear();
+    m_CellCardTypes.clear();
     const auto remove = [this](const CMwNodRef<CGameControlCard>& card) {
         if (!card || card->GetParent() != this) return;
         card->BindMember(nullptr, "");
@@ -341,19 +341,19 @@ void CGameControlGridCard::SetCardsSelectionEnabled(bool isEnabled)
 void CGameControlGridCard::SetSelectedIndex(u32 index)
 {
     m_SelectedIndex = index;
-    m_HasDeselectedCards = false;
+    m_IsDeselectionDone = false;
     ShowSelection();
 }
 
 void CGameControlGridCard::ShowSelection()
 {
-    if (m_HasDeselectedCards) return;
+    if (m_IsDeselectionDone) return;
     const auto held = Hold(this);
     const auto cards = NodCards;
     const u32 first = CurrentPage * GetItemsPerPage();
     for (u32 cell = 0; cell < cards.size(); ++cell)
         if (cards[cell]) cards[cell]->SetCardSelected(first + cell == m_SelectedIndex);
-    m_HasDeselectedCards = m_SelectedIndex == kNoPlace;
+    m_IsDeselectionDone = m_SelectedIndex == kNoPlace;
 }
 
 CGameControlCard* CGameControlGridCard::GetFocusedCard() const
@@ -389,7 +389,7 @@ void CGameControlGridCard::OnCardSelected()
     const auto held = Hold(this);
     if (UseCustomSelection) return m_SelectCallback();
     const u32 former = std::exchange(m_SelectedIndex, GetFocusedItemIndex());
-    m_HasDeselectedCards = false;
+    m_IsDeselectionDone = false;
     m_SelectCallback();
     if (m_SelectedIndex != former) ShowSelection();
 }

@@ -71,9 +71,9 @@ private:
     };
     bool OnRemoteRangeReady(u32 first, u32 last) override;
     void ShowRemotePage(const CGameRemoteBuffer& list, u32 page);
-    void ForgetRemotePage();
+    void ForgetRemotePageCount();
     void Restart(u32 dataMode, CGameControlCardManager* manager);
-    GmVec3 GetSquare(u32 cell) const;
+    GmVec3 GetColumnAndRow(u32 cell) const;
     u32 GetFirstItem() const; // returns the index by which GetNodToDisplay finds the first object on the page
     u32 GetPlace(u32 item) const { return m_ShownPlaces ? (*m_ShownPlaces)[item] : item; }
     CMwNodRef<CGameControlCard> MakeCard(CGameControlDataType& type);
@@ -82,18 +82,18 @@ private:
     bool IsCached(const CGameControlCard& card) const;
     void ShowInCell(u32 cell, CGameControlDataType* type, u32 item);
     void PlaceCard(u32 cell, CGameControlCard& card, CGameControlDataType& type);
-    void EmptyCell(u32 cell);
+    void HideCardInCell(u32 cell);
     void ShowSelection();
     void OnCardSelected();
     void OnCardFocusGained();
     void OnCardFocusLost();
-    template <auto Order> void SetOrder(bool isOn);
+    template <auto Order> void SetFillOrder(bool isOn);
 
     CMwNodRef<CGameControlCardManager> CardManager;
     CFastBuffer<CMwNodRef<CMwNod>> NodsToDisplay;
     std::optional<std::vector<u32>> m_ShownPlaces;
     CFastBuffer<CMwNodRef<CGameControlCard>> NodCards;
-    std::vector<CMwNodRef<CGameControlDataType>> m_CardTypes; // the type of each card in NodCards
+    std::vector<CMwNodRef<CGameControlDataType>> m_CellCardTypes; // the type of each card in NodCards
     std::vector<SCache> m_Caches;
     // true: NodsToDisplay is only one page of the master server's list, and this list has set ForcedPageCount
     bool m_HoldsOnePage = false;
@@ -103,7 +103,7 @@ private:
     u32 m_SelectedIndex = kNoPlace;
     // True once the cards show that the grid selects none. ShowSelection then leaves them alone, because other code may
     // have selected cards.
-    bool m_HasDeselectedCards = true;
+    bool m_IsDeselectionDone = true;
 };
 
 // Returns the object whose card has the focus, or null if there is none. `grid` may be null.

@@ -269,7 +269,7 @@ TEST_F(CardGrids, ShowTheRankingsOfALadder)
     Grid->AddNodsToDisplay(GetFirstRows(3), true);
     const CMwNodRef<CGameControlFrameLadderRanking> ladder = new CGameControlFrameLadderRanking;
     Manager->TypeNameCallback = {};
-    ladder->Bind(*Root, { *Namer, &CNamer::NameType });
+    ladder->Bind(*Root, { *TypeNamer, &CTypeNamer::NameType });
     EXPECT_FALSE(Root->GetIsVisible());
     EXPECT_EQ(Grid->GetItemCount(), 0u);
     ladder->GridRankings->AddNodsToDisplay(GetFirstRows(2), true);

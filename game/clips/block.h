@@ -64,7 +64,7 @@ class CGameCtnMediaBlock : public CMwNod {
     virtual void OnKeysChanged() {}
 
     virtual void TransformPositions(const SMediaPlacement&) {}
-    // Blocks refer to players by numbers: see SMediaBlockContext::GetEntryLocation. `numbers` holds the new number for
+    // Blocks refer to players by numbers: see SMediaBlockContext::GetPlayerLocation. `numbers` holds the new number for
     // each old one, or -1 if that ghost is gone.
     virtual void RenumberGhosts(std::span<const s32> /*numbers*/) {}
     virtual void CollectFileRefs(std::vector<CMwNodRef<CSystemPackDesc>>&) const {}

@@ -18,11 +18,11 @@ void SMediaBlockContext::SetCameraShot(const SGameCameraState& shot)
     HasCameraShot = true;
 }
 
-bool SMediaBlockContext::GetEntryLocation(u32 ghostIndex, GmIso4* location) const
+bool SMediaBlockContext::GetPlayerLocation(u32 ghostIndex, GmIso4* location) const
 {
     const CGameMobil* const entry = FindEntry.Function ? FindEntry(ghostIndex) : nullptr;
     if (!entry || !entry->SceneMobil) return false;
-    *location = entry->SceneMobil->GetViewLocation();
+    *location = entry->SceneMobil->GetEyeLocation();
     return true;
 }
 

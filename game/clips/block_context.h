@@ -13,7 +13,7 @@ struct SMediaBlockContext {
     void SetCameraShot(const SGameCameraState& shot);
     // Players are numbered by their ghosts: 0 is the local player, then follow the ghost blocks of the clip. Returns
     // false if that player is not in the scene.
-    bool GetEntryLocation(u32 ghostIndex, GmIso4* location) const;
+    bool GetPlayerLocation(u32 ghostIndex, GmIso4* location) const;
     CScene3d* GetScene3d() const { return Owner ? Owner->GetScene3d() : nullptr; }
     // Returns an effect that is applied to the scene's picture, and in `nod` the node that switches it. Returns null if
     // the scene has none.
@@ -42,7 +42,7 @@ struct SMediaBlockContext {
     // because its own time slows down as well.
     bool StandsStill() const { return TimeSpeed < 0.01f; }
 
-    // returns the player or ghost with the given index: see GetEntryLocation
+    // returns the player or ghost with the given index: see GetPlayerLocation
     SMwBoundMethod<CGameMobil*, u32> FindEntry;
     CMwNodRef<CGameMobil> LocalPlayerEntry;
     CMwNodRef<CPlugAudioBalance> AudioBalance;

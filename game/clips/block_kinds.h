@@ -20,8 +20,8 @@ struct SMediaBlockKind {
     const char16_t* Name; // to be translated
     GmColor Color;        // the colour of such blocks on the time line
     SMediaBlockPanel Panel;
-    u32 ExclusiveClassId = kNone; // if a track has blocks of this class, editors add this kind only to such a track
-    bool IsHidden = false;        // the editor does not offer it for insertion
+    u32 SingleTrackClassId = kNone; // if a track has blocks of this class, editors add this kind only to such a track
+    bool IsHidden = false;          // the editor does not offer it for insertion
 };
 
 std::span<const SMediaBlockKind> GetMediaBlockKinds();

@@ -12,7 +12,7 @@
 template <class T> static CMwNodRef<T> LoadContent(CSystemPackDesc* file)
 {
     CSystemPackManager* const packs = CSystemPackManager::s_Instance;
-    if (file && file->WasReplaced()) file->RecomputeChecksum(); // the file may have been edited while the game runs
+    if (file && file->HasFileChanged()) file->RecomputeChecksum(); // the file may have been edited while the game runs
     CSystemFid* const fid = file && packs ? packs->ResolveFidFromNames(file, ".", ClassIdOf<T>, false).Fid : nullptr;
     return fid && !IsRestrictedContent(*fid) ? LoadNodRefFromFid<T>(*fid) : nullptr;
 }

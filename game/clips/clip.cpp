@@ -20,10 +20,10 @@ MW_CLASS_TABLE(CGameCtnMediaClip) = {
         FIELD(LocalPlayerGhostId),
     },
     .Chunks = {
-        {0x000, kReadOnly, RUNS(it.ReadSortedTracks(archive))},
-        {0x001, kReadOnly, RUNS(it.ReadSortedTracks(archive), DoFields(archive, it.Name))},
-        {0x002, kReadOnly, RUNS(it.ReadSortedTracks(archive), DoFields(archive, it.Name, u32()))},
-        {0x003, kReadOnly, RUNS(it.ReadSortedTracks(archive), DoFields(archive, it.Name))},
+        {0x000, kReadOnly, RUNS(it.ReadAndSortTracks(archive))},
+        {0x001, kReadOnly, RUNS(it.ReadAndSortTracks(archive), DoFields(archive, it.Name))},
+        {0x002, kReadOnly, RUNS(it.ReadAndSortTracks(archive), DoFields(archive, it.Name, u32()))},
+        {0x003, kReadOnly, RUNS(it.ReadAndSortTracks(archive), DoFields(archive, it.Name))},
         {0x004, kReadOnly, RUNS(SkipNods(archive, 1))},
         {0x005, kSaved, RUNS(it.ArchiveTracks(archive), DoFields(archive, it.Name))},
         {0x006, kReadOnly, STORES(CMwId())},
@@ -41,7 +41,7 @@ void CGameCtnMediaClip::ArchiveTracks(CClassicArchive& archive)
     if (!archive.IsWriting) DropRepeated(Tracks);
 }
 
-void CGameCtnMediaClip::ReadSortedTracks(CClassicArchive& archive)
+void CGameCtnMediaClip::ReadAndSortTracks(CClassicArchive& archive)
 {
     ArchiveTracks(archive);
     SortTracks();
@@ -164,7 +164,7 @@ void CGameCtnMediaClip::AddGhosts(std::span<const CMwNodRef<CGameCtnGhost>> ghos
 {
     const float end = GetBlocksEnd();
     const auto shown = CollectGhostBlocks();
-    const auto run = std::ranges::find(shown, false, &CGameCtnMediaBlockGhost::IsCopiedFromMap);
+    const auto run = std::ranges::find(shown, false, &CGameCtnMediaBlockGhost::IsFromMapClip);
     const float start = run == shown.end() ? 0 : GetRaceStart(**run);
     for (const auto& ghost : ghosts) {
         const auto shows = [&](const CGameCtnMediaBlockGhost* block) { return block->GhostModel.Nod() == ghost.Nod(); };
@@ -190,7 +190,7 @@ std::vector<CMwNodRef<CGameCtnGhost>> CGameCtnMediaClip::GetGhosts() const
 {
     std::vector<CMwNodRef<CGameCtnGhost>> ghosts;
     for (const CGameCtnMediaBlockGhost* const block : CollectGhostBlocks()) {
-        const CMwNodRef<CGameCtnGhost> ghost = block->IsCopiedFromMap ? nullptr : block->GetRaceGhost();
+        const CMwNodRef<CGameCtnGhost> ghost = block->IsFromMapClip ? nullptr : block->GetRaceGhost();
         if (ghost && std::ranges::find(ghosts, ghost) == ghosts.end()) ghosts.push_back(ghost);
     }
     return ghosts;

@@ -52,5 +52,5 @@ class CGameCtnMediaClip : public CGameMapCutScene {
 private:
     void AppendTrack(CGameCtnMediaTrack* track) { AddTrack(track); }
     void ArchiveTracks(CClassicArchive& archive);
-    void ReadSortedTracks(CClassicArchive& archive);
+    void ReadAndSortTracks(CClassicArchive& archive);
 };

@@ -16,14 +16,14 @@ MW_CLASS_TABLE(CGameCtnMediaClipGroup) = {
         NODE(Clips, CGameCtnMediaClip, .Access = kRead | kAdd | kRemove, ADD(AppendClip), SUB(RemoveClip)),
     },
     .Chunks = {
-        {0x000, kReadOnly, RUNS(it.ReadOldTriggers(archive, [&](SGameCtnMediaClipTrigger& trigger) {
+        {0x000, kReadOnly, RUNS(it.ReadClipsAndOldTriggers(archive, [&](SGameCtnMediaClipTrigger& trigger) {
             DoCell(archive, trigger.Coords.emplace_back());
         }))},
-        {0x001, kReadOnly, RUNS(it.ReadOldTriggers(archive, [&](SGameCtnMediaClipTrigger& trigger) {
+        {0x001, kReadOnly, RUNS(it.ReadClipsAndOldTriggers(archive, [&](SGameCtnMediaClipTrigger& trigger) {
             archive.DoArray(&trigger.Coords);
             trigger.Coord = {};
         }))},
-        {0x002, kReadOnly, RUNS(it.ReadOldTriggers(archive, [&](SGameCtnMediaClipTrigger& trigger) {
+        {0x002, kReadOnly, RUNS(it.ReadClipsAndOldTriggers(archive, [&](SGameCtnMediaClipTrigger& trigger) {
             archive.DoArray(&trigger.Coords);
             DoCell(archive, trigger.Coord);
             DoFields(archive, trigger.Dir);
@@ -42,7 +42,7 @@ void CGameCtnMediaClipGroup::ArchiveClips(CClassicArchive& archive)
     DoNodListRefusingNulls(archive, Clips, "A clip of a group is missing");
 }
 
-template <class F> void CGameCtnMediaClipGroup::ReadOldTriggers(CClassicArchive& archive, F readTrigger)
+template <class F> void CGameCtnMediaClipGroup::ReadClipsAndOldTriggers(CClassicArchive& archive, F readTrigger)
 {
     ArchiveClips(archive);
     archive.DoCount(&Triggers, sizeof(u32));

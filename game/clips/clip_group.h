@@ -38,5 +38,5 @@ class CGameCtnMediaClipGroup : public CGameMapCutScene {
 private:
     void AppendClip(CGameCtnMediaClip* clip) { AddClip(clip); }
     void ArchiveClips(CClassicArchive& archive);
-    template <class F> void ReadOldTriggers(CClassicArchive& archive, F readTrigger);
+    template <class F> void ReadClipsAndOldTriggers(CClassicArchive& archive, F readTrigger);
 };

@@ -45,7 +45,7 @@ CGameCtnMediaClipPlayer::CGameCtnMediaClipPlayer()
 CGameCtnMediaClipPlayer::~CGameCtnMediaClipPlayer()
 {
     UninstallAll();
-    for (const auto& block : m_Attached) Detach(*block);
+    for (const auto& block : m_AttachedBlocks) Detach(*block);
 }
 
 void CGameCtnMediaClipPlayer::SetViewportRect(const GmRect& rect)
@@ -80,26 +80,26 @@ void CGameCtnMediaClipPlayer::SetLocalPlayerGameMobilId(u32 id)
 
 void CGameCtnMediaClipPlayer::Attach(CGameCtnMediaBlock& block)
 {
-    if (IsMine(block)) return;
+    if (IsAttached(block)) return;
     block.AttachContext(m_Context);
-    m_Attached.emplace_back(&block);
+    m_AttachedBlocks.emplace_back(&block);
 }
 
 void CGameCtnMediaClipPlayer::Detach(CGameCtnMediaBlock& block) const
 {
-    if (IsMine(block)) block.DetachContext();
+    if (IsAttached(block)) block.DetachContext();
 }
 
 void CGameCtnMediaClipPlayer::Uninstall(CGameCtnMediaBlock& block) const
 {
-    if (!IsMine(block)) return;
+    if (!IsAttached(block)) return;
     block.Uninstall();
     block.TimeOffset = 0;
 }
 
 void CGameCtnMediaClipPlayer::ForgetDetached()
 {
-    std::erase_if(m_Attached, [this](const auto& block) { return !IsMine(*block); });
+    std::erase_if(m_AttachedBlocks, [this](const auto& block) { return !IsAttached(*block); });
 }
 
 void CGameCtnMediaClipPlayer::AttachContextToClip(const CGameCtnMediaClip& clip)
@@ -163,12 +163,12 @@ CGameCtnMediaClipPlayer::EBucket CGameCtnMediaClipPlayer::GetBucket(const CGameC
 
 void CGameCtnMediaClipPlayer::CollectBlocks()
 {
-    const CBlocks before = std::exchange(m_Blocks, {});
+    const CBlocks before = std::exchange(m_CollectedBlocks, {});
     for (CBlocks& bucket : m_Buckets) bucket.clear();
     const auto collect = [this](const CGameCtnMediaTrack& track) {
         for (const auto& block : track.Blocks) {
             block->KeepPlaying = track.IsKeepPlaying && block == track.Blocks.back();
-            m_Blocks.push_back(block);
+            m_CollectedBlocks.push_back(block);
             m_Buckets[GetBucket(*block)].push_back(block);
         }
     };
@@ -181,7 +181,7 @@ void CGameCtnMediaClipPlayer::CollectBlocks()
     m_Buckets[kGhosts].insert(m_Buckets[kGhosts].end(), m_Buckets[kEdGhosts].begin(), m_Buckets[kEdGhosts].end());
     // Uninstalls the blocks that are in none of the tracks any more.
     std::unordered_set<const CMwNod*> blocks;
-    for (const auto& block : m_Blocks) blocks.insert(block.Get());
+    for (const auto& block : m_CollectedBlocks) blocks.insert(block.Get());
     for (const auto& block : before)
         if (!blocks.contains(block.Get())) Uninstall(*block);
     ChooseLocalPlayerGhost();
@@ -219,15 +219,16 @@ void CGameCtnMediaClipPlayer::Start()
         for (CGameCtnMediaBlock* block : Clip->CollectBlocksOfKind(ClassIdOf<CGameCtnMediaBlockCameraGame>))
             static_cast<CGameCtnMediaBlockCameraGame*>(block)->ResolveOldCamera(*owner->CameraSet);
 
-    if (!m_IsStarted && owner && owner->Viewport) owner->Viewport->AddOverlayZone(*m_Context.Scene2d->GetZone(), 3);
+    if (!m_AreBlocksInstalled && owner && owner->Viewport)
+        owner->Viewport->AddOverlayZone(*m_Context.Scene2d->GetZone(), 3);
     CollectBlocks();
     ForgetDetached();
-    for (const auto& block : m_Blocks) {
+    for (const auto& block : m_CollectedBlocks) {
         Attach(*block);
         block->Install();
     }
     ChooseLocalPlayerGhost(); // again, because the blocks may have brought the ghost into the scene
-    m_IsStarted = true;
+    m_AreBlocksInstalled = true;
     m_DeltaTime = 0;
     BeginFrame();
     UpdateGhosts();
@@ -236,20 +237,20 @@ void CGameCtnMediaClipPlayer::Start()
 
 void CGameCtnMediaClipPlayer::UninstallAll()
 {
-    if (!m_IsStarted) return;
-    m_IsStarted = false;
-    const CBlocks blocks = std::exchange(m_Blocks, {});
+    if (!m_AreBlocksInstalled) return;
+    m_AreBlocksInstalled = false;
+    const CBlocks blocks = std::exchange(m_CollectedBlocks, {});
     for (CBlocks& bucket : m_Buckets) bucket.clear();
     for (const auto& block : blocks) Uninstall(*block);
     if (m_Context.Owner && m_Context.Owner->Viewport) {
         m_Context.Owner->Viewport->RemoveOverlayZone(*m_Context.Scene2d->GetZone());
-        SetStereoForced(false);
+        SetStereoSeparationForced(false);
     }
     SetLocalPlayerGameMobilId(kNone);
     m_Context.LocalPlayerEntry = nullptr;
 }
 
-void CGameCtnMediaClipPlayer::SetStereoForced(bool isForced)
+void CGameCtnMediaClipPlayer::SetStereoSeparationForced(bool isForced)
 {
     m_Context.Owner->Viewport->Stereo.SetStereoSeparation(isForced, isForced ? Clip->StereoSepMax : 0);
 }
@@ -286,7 +287,7 @@ void CGameCtnMediaClipPlayer::Update(float dt)
         m_Time += double(dt) * GetSpeed();
         if (m_PlaySpeed > 0.00001f && m_Time >= m_EndTime && m_EndCallback.Function) m_EndCallback();
     }
-    if (m_IsStarted) BeginFrame();
+    if (m_AreBlocksInstalled) BeginFrame();
 }
 
 void CGameCtnMediaClipPlayer::BeginFrame()
@@ -302,7 +303,7 @@ void CGameCtnMediaClipPlayer::BeginFrame()
     balance.IsAbsolute = false;
 
     const CGameCtnMediaContext* const owner = m_Context.Owner.Get();
-    if (Clip && owner && owner->Viewport && (owner->IsShooting || owner->IsEditing)) SetStereoForced(true);
+    if (Clip && owner && owner->Viewport && (owner->IsShooting || owner->IsEditing)) SetStereoSeparationForced(true);
 
     m_Context.CurrentTime = GetTime();
     m_Context.TimeSpeed = 1;
@@ -318,10 +319,10 @@ static bool IsInRange(const CGameCtnMediaBlock& block, float time)
 
 // Switches off the blocks that must not be on at this time. Other blocks are switched on only afterwards, because they
 // may control the same thing.
-template <class F> void CGameCtnMediaClipPlayer::SwitchOffEnded(const CBlocks& blocks, F isInRange) const
+template <class F> void CGameCtnMediaClipPlayer::SwitchOffOutOfRange(const CBlocks& blocks, F isInRange) const
 {
     for (const auto& block : blocks)
-        if (IsPlayed(*block) && !isInRange(*block)) block->SwitchOff();
+        if (IsInstalledHere(*block) && !isInRange(*block)) block->SwitchOff();
 }
 
 void CGameCtnMediaClipPlayer::ApplyBucket(EBucket bucket, SMediaBlockTime time)
@@ -332,7 +333,7 @@ void CGameCtnMediaClipPlayer::ApplyBucket(EBucket bucket, SMediaBlockTime time)
     SwitchOffEnded(blocks, isInRange);
     for (u32 i = 0; i < blocks.size(); ++i) { // scripts of blocks may change the list
         const CMwNodRef<CGameCtnMediaBlock> block = blocks[i];
-        if (!IsPlayed(*block) || !isInRange(*block)) continue;
+        if (!IsInstalledHere(*block) || !isInRange(*block)) continue;
         time.Time = now - block->TimeOffset;
         block->SwitchOn();
         m_Context.Applied = block.Get();
@@ -349,7 +350,7 @@ void CGameCtnMediaClipPlayer::ApplyGhosts(EBucket bucket, const SMediaBlockTime&
     SwitchOffEnded(blocks, isInRange);
     for (u32 i = 0; i < blocks.size(); ++i) {
         const CMwNodRef<CGameCtnMediaBlock> block = blocks[i];
-        if (!IsPlayed(*block)) continue;
+        if (!IsInstalledHere(*block)) continue;
         if (isInRange(*block)) block->SwitchOn();
         block->Apply(time);
     }
@@ -363,11 +364,11 @@ void CGameCtnMediaClipPlayer::UpdateGhosts()
 
 void CGameCtnMediaClipPlayer::ApplyRest()
 {
-    if (!m_IsStarted) return;
+    if (!m_AreBlocksInstalled) return;
     const SMediaBlockTime time = { GetTime(), GetSpeed(), GetSpeed() * m_DeltaTime };
     ApplyBucket(kOthers, time);
     ApplyBucket(kCameraEffects, time);
-    if (m_Context.HasCameraShot) FinishShot();
+    if (m_Context.HasCameraShot) AddFocusAndOffsetToShot();
     if (m_Context.Owner && m_Context.Owner->AudioPort)
         m_Context.Owner->AudioPort->TriggerBalance(m_Context.AudioBalance.Get());
 }
@@ -379,7 +380,7 @@ bool CGameCtnMediaClipPlayer::ChangeView(SGameCameraState* view) const
     return m_Context.HasCameraShot;
 }
 
-void CGameCtnMediaClipPlayer::FinishShot()
+void CGameCtnMediaClipPlayer::AddFocusAndOffsetToShot()
 {
     SCameraDesc& shot = m_Context.CameraShot.Desc;
     if (m_Context.HasFocus) {

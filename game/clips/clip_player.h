@@ -40,7 +40,7 @@ class CGameCtnMediaClipPlayer : public CMwNod {
     void Show(CGameCtnMediaClip* clip, float speed, u32 localPlayerId = kNone);
     void Start(); // installs the blocks, with the clip paused at its start
     void UninstallAll();
-    bool IsStarted() const { return m_IsStarted; }
+    bool AreBlocksInstalled() const { return m_AreBlocksInstalled; }
 
     void Update(float dt);
     void UpdateGhosts();
@@ -82,7 +82,7 @@ private:
     CScene2d* GetScene2d() const;
 
     // Returns false if another clip player has taken over the block.
-    bool IsMine(const CGameCtnMediaBlock& block) const { return block.GetContext() == &m_Context; }
+    bool IsAttached(const CGameCtnMediaBlock& block) const { return block.GetContext() == &m_Context; }
     void Attach(CGameCtnMediaBlock& block);
     void Detach(CGameCtnMediaBlock& block) const;
     void Uninstall(CGameCtnMediaBlock& block) const;
@@ -92,12 +92,12 @@ private:
     float GetSpeed() const { return m_PlaySpeed * m_Context.TimeSpeed; }
 
     void BeginFrame();
-    bool IsPlayed(const CGameCtnMediaBlock& block) const { return block.GetIsInstalled() && IsMine(block); }
-    template <class F> void SwitchOffEnded(const CBlocks& blocks, F isInRange) const;
+    bool IsInstalledHere(const CGameCtnMediaBlock& block) const { return block.GetIsInstalled() && IsAttached(block); }
+    template <class F> void SwitchOffOutOfRange(const CBlocks& blocks, F isInRange) const;
     void ApplyBucket(EBucket bucket, SMediaBlockTime time);
     void ApplyGhosts(EBucket bucket, const SMediaBlockTime& time);
-    void FinishShot();
-    void SetStereoForced(bool isForced);
+    void AddFocusAndOffsetToShot();
+    void SetStereoSeparationForced(bool isForced);
 
     CMwNodRef<CGameCtnMediaClip> Clip;
     CFastBuffer<CMwNodRef<CGameCtnMediaTrack>> EdMediaTracks;
@@ -105,10 +105,10 @@ private:
     CMwNodRef<CGameMobil> LocalPlayerGhost; // if set, this is the local player, whatever LocalPlayerGameMobilId says
 
     SMediaBlockContext m_Context;
-    CBlocks m_Attached, m_Blocks;
+    CBlocks m_AttachedBlocks, m_CollectedBlocks;
     std::array<CBlocks, kBucketCount> m_Buckets; // by kind, in the order in which they apply
     SMwBoundMethod<void> m_EndCallback;
-    bool m_IsStarted = false;
+    bool m_AreBlocksInstalled = false;
     float m_EndTime = 0;
     float m_PlaySpeed = 0;
     double m_Time = 0; // double, so that a frame still counts after days

@@ -92,14 +92,14 @@ void CGameCtnMediaClipViewer::Start(float playSpeed)
     Stop();
     PlaySpeed = playSpeed;
     ClipGroupIndex = kNone;
-    m_HasLastPosition = false;
+    m_HasLastPlayerPosition = false;
     if (ClipPlayer) {
         ClipPlayer->SetEndCallback(MwBind<&CGameCtnMediaClipViewer::OnClipEnd>(*this));
         if (m_Context && m_Context->AudioPort) m_Context->AudioPort->PushBalance(m_Context->AudioBalance.Get());
         ClipPlayer->Show(Clip.Get(), playSpeed);
         if (ClipGroup) ClipPlayer->SetEndTime(Clip->GetDuration());
     }
-    SelectCamera();
+    SwitchToLocalPlayerCamera();
     if (DoInputs && Listener && Clip) Listener->OnClipStarts(*Clip);
     if (m_TickCommand) {
         const CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance;
@@ -113,7 +113,7 @@ void CGameCtnMediaClipViewer::Start(float playSpeed)
 
 // Selects the camera that follows the local player, or else the first one. Changes nothing if there is neither anybody
 // to follow nor a current camera.
-void CGameCtnMediaClipViewer::SelectCamera()
+void CGameCtnMediaClipViewer::SwitchToLocalPlayerCamera()
 {
     CGamePlayerCameraSet* const cameras = m_Context ? m_Context->CameraSet.Get() : nullptr;
     if (!cameras) return;
@@ -242,12 +242,12 @@ void CGameCtnMediaClipViewer::ApplyAndRenderCamera()
     SGameCameraState shot;
     bool hasShot = cameras && cameras->CamsMaster->GetCameraState(&shot);
     for (CGameCtnMediaClipPlayer* player : { ClipPlayer.Get(), ClipGroupPlayer.Get() }) {
-        if (!player || !player->IsStarted() || !player->GetBlockContext().HasCameraShot) continue;
+        if (!player || !player->AreBlocksInstalled() || !player->GetBlockContext().HasCameraShot) continue;
         shot = player->GetBlockContext().CameraShot;
         hasShot = true;
     }
     for (CGameCtnMediaClipPlayer* player : { ClipPlayer.Get(), ClipGroupPlayer.Get() })
-        if (player && player->IsStarted()) player->GetBlockContext().CameraMaster->ApplyGlobalEffects(&shot);
+        if (player && player->AreBlocksInstalled()) player->GetBlockContext().CameraMaster->ApplyGlobalEffects(&shot);
     if (cameras) cameras->GetCameraState(&shot);
     if (hasShot && m_Context->Camera) m_Context->Camera->SetCameraState(shot);
     if (m_Context->GameScene) m_Context->GameScene->UpdateVisuals(std::array{ MakeScreenView(shot) });
@@ -259,12 +259,12 @@ void CGameCtnMediaClipViewer::CheckTriggers()
     const CMwNodRef<CGameMobil> player = ClipPlayer->FindLocalPlayerEntry();
     if (!player || !player->SceneMobil) return;
     const GmVec3 position = player->SceneMobil->GetLocation().Transl;
-    if (m_HasLastPosition && Length(position - m_LastPosition) > kJump) {
+    if (m_HasLastPlayerPosition && Length(position - m_LastPlayerPosition) > kJump) {
         StopGroupPlayer();
         ClipGroupIndex = kNone;
     }
-    m_LastPosition = position;
-    m_HasLastPosition = true;
+    m_LastPlayerPosition = position;
+    m_HasLastPlayerPosition = true;
 
     if (!m_Context->HasMap()) return;
     const GmNat3 cell = m_Context->Grid.WorldToCell(position + kAboveGround, m_Context->MapSize);

@@ -61,10 +61,10 @@ private:
     void HandleInputs();
     void StartGroupClip(CGameCtnMediaClip& clip);
     void StopGroupPlayer();
-    void SelectCamera();
+    void SwitchToLocalPlayerCamera();
     void SetDepthOfField(bool isOn);
-    bool IsPlaying() const { return ClipPlayer && ClipPlayer->IsStarted(); }
-    bool IsGroupPlaying() const { return ClipGroupPlayer && ClipGroupPlayer->IsStarted(); }
+    bool IsPlaying() const { return ClipPlayer && ClipPlayer->AreBlocksInstalled(); }
+    bool IsGroupPlaying() const { return ClipGroupPlayer && ClipGroupPlayer->AreBlocksInstalled(); }
 
     EStatus ViewerStatus = EStatus::Idle;
     CMwNodRef<CGameCtnMediaClip> Clip;
@@ -79,8 +79,8 @@ private:
     CMwNodRef<CGameCtnMediaContext> m_Context;
     CMwNodRef<CMwCmd> m_TickCommand, m_ApplyCommand;
     GmRect m_ViewportRect{ -1, -1, 1, 1 };
-    GmVec3 m_LastPosition;
-    bool m_HasLastPosition = false;
+    GmVec3 m_LastPlayerPosition;
+    bool m_HasLastPlayerPosition = false;
     u32 m_LoopCount = 0;
     u32 m_LastTickMs = 0;
 };

@@ -53,7 +53,7 @@ struct SViewedRace : SGameStage {
         Viewer->Tick(0.1f);
         Viewer->ApplyAndRenderCamera();
     }
-    bool IsGroupPlaying() const { return Viewer->GetClipGroupPlayer()->IsStarted(); }
+    bool IsGroupPlaying() const { return Viewer->GetClipGroupPlayer()->AreBlocksInstalled(); }
 
     const CMwNodRef<CGameCtnMediaContext> Context = new CGameCtnMediaContext;
     const CMwNodRef<CGameCtnMediaClipViewer> Viewer = new CGameCtnMediaClipViewer;
@@ -147,7 +147,7 @@ TEST(ClipViewer, EndsAsItIsTold)
         for (u32 i = 0; i < 9; ++i) race.DriveTo(1);
         EXPECT_EQ(race.Viewer->GetStatus(), status);
         EXPECT_EQ(race.Viewer->GetLoopCount(), loops);
-        EXPECT_EQ(race.Viewer->GetClipPlayer()->IsStarted(), status == EStatus::Running);
+        EXPECT_EQ(race.Viewer->GetClipPlayer()->AreBlocksInstalled(), status == EStatus::Running);
     }
 }
 

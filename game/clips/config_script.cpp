@@ -20,7 +20,7 @@ SScriptCompilationParams GetClipScriptSettings(u32 contextClassId)
 {
     return { .ContextClassId = contextClassId,
              .DebuggerVisible = true,
-             .OpensDebugger = false,
+             .OpensDebuggerOnRunError = false,
              .KeepSource = true,
              .EngineLibraries = { "MathLib", "TextLib" } };
 }

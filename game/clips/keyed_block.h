@@ -96,9 +96,9 @@ protected:
     {
         archive.DoCount(&Keys.Keys, 2 * sizeof(float));
         for (Key& key : Keys.Keys) key.Archive(archive, layout...);
-        CheckTimes(archive);
+        CheckTimesAreFinite(archive);
     }
-    void CheckTimes(const CClassicArchive& archive) const
+    void CheckTimesAreFinite(const CClassicArchive& archive) const
     {
         for (const Key& key : Keys.Keys)
             if (!IsRealValid(key.Time)) archive.ThrowCorrupted("The time of a key is not a number");

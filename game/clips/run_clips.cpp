@@ -117,7 +117,7 @@ static std::vector<s32> NumberGhosts(const CGameCtnMediaClip& whole, const CGame
 // decides both itself. Marks the ghosts of the film, because they have not driven in the replay.
 static void LeaveTheReplayItsOwn(CGameCtnMediaClip& film)
 {
-    for (CGameCtnMediaBlockGhost* const ghost : film.CollectGhostBlocks()) ghost->IsCopiedFromMap = true;
+    for (CGameCtnMediaBlockGhost* const ghost : film.CollectGhostBlocks()) ghost->IsFromMapClip = true;
     for (const auto& track : film.Tracks)
         std::erase_if(track->Blocks, [](const auto& block) {
             return block->IsKindOf(ClassIdOf<CGameCtnMediaBlockShoot>) ||

@@ -143,7 +143,7 @@ TEST(RunClips, StayThoseOfTheirDriver)
 
     // A ghost that is added to a clip leaves out the same first five seconds as the replay's own ghosts.
     for (CGameCtnMediaBlockGhost* const ghost : clip->CollectGhostBlocks())
-        if (!ghost->IsCopiedFromMap) ghost->StartOffset = 5, ghost->EndTime = 15;
+        if (!ghost->IsFromMapClip) ghost->StartOffset = 5, ghost->EndTime = 15;
     const CMwNodRef<CGameCtnGhost> friends[] = { newGhost(12) };
     clip->AddGhosts(friends);
     const CGameCtnMediaBlockGhost& added = *clip->CollectGhostBlocks().back();

@@ -17,18 +17,18 @@ MW_CLASS_TABLE(CGameCtnMediaTrack) = {
         FIELD(Name),
         FIELD(IsReadOnly),
         FIELD(IsKeepPlaying),
-        NODE(Blocks, CGameCtnMediaBlock, .Access = kRead | kAdd | kRemove, ADD(AddFirst), SUB(RemoveBlock)),
+        NODE(Blocks, CGameCtnMediaBlock, .Access = kRead | kAdd | kRemove, ADD(AddBlockAtFront), SUB(RemoveBlock)),
     },
     .Chunks = {
-        {0x000, kReadOnly, RUNS(it.ArchiveBlocks(archive))},
-        {0x001, kSaved, RUNS(it.ArchiveBlocks(archive), DoFields(archive, u32()))},
+        {0x000, kReadOnly, RUNS(it.ArchiveNameAndBlocks(archive))},
+        {0x001, kSaved, RUNS(it.ArchiveNameAndBlocks(archive), DoFields(archive, u32()))},
         {0x002, kReadOnly, RUNS(it.ReadKeepPlaying(archive))},
         {0x003, kReadOnly, STORES(it.IsReadOnly)},
         {0x004, kSaved, STORES(it.IsKeepPlaying, it.IsReadOnly)},
         // Chunks of former classes, some of which only held a ghost.
         {0x0307B000, kReadOnly, RUNS(it.ReadOldGhost(archive))},
-        {0x24060000, kReadOnly, RUNS(it.ArchiveBlocks(archive))},
-        {0x24060001, kReadOnly, RUNS(it.ArchiveBlocks(archive), DoFields(archive, u32()))},
+        {0x24060000, kReadOnly, RUNS(it.ArchiveNameAndBlocks(archive))},
+        {0x24060001, kReadOnly, RUNS(it.ArchiveNameAndBlocks(archive), DoFields(archive, u32()))},
         {0x24060002, kReadOnly, RUNS(it.ReadKeepPlaying(archive))},
         {0x24060003, kReadOnly, STORES(it.IsReadOnly)},
         {0x24061000, kReadOnly, RUNS(it.ReadOldGhost(archive))},
@@ -36,7 +36,7 @@ MW_CLASS_TABLE(CGameCtnMediaTrack) = {
 };
 // clang-format on
 
-void CGameCtnMediaTrack::ArchiveBlocks(CClassicArchive& archive)
+void CGameCtnMediaTrack::ArchiveNameAndBlocks(CClassicArchive& archive)
 {
     DoFields(archive, Name);
     DoNodListRefusingNulls(archive, Blocks, "A block of a track is missing");
@@ -92,7 +92,7 @@ void CGameCtnMediaTrack::InsertBlock(u32 index, CGameCtnMediaBlock& block)
     Blocks.insert(Blocks.begin() + std::min<size_t>(index, Blocks.size()), &block);
 }
 
-void CGameCtnMediaTrack::AddFirst(CGameCtnMediaBlock* block)
+void CGameCtnMediaTrack::AddBlockAtFront(CGameCtnMediaBlock* block)
 {
     if (block && std::ranges::find(Blocks, CMwNodRef(block)) == Blocks.end()) InsertBlock(0, *block);
 }

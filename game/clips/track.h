@@ -29,8 +29,8 @@ class CGameCtnMediaTrack : public CMwNod {
     CFastBuffer<CMwNodRef<CGameCtnMediaBlock>> Blocks;
 
 private:
-    void AddFirst(CGameCtnMediaBlock* block);
-    void ArchiveBlocks(CClassicArchive& archive);
+    void AddBlockAtFront(CGameCtnMediaBlock* block);
+    void ArchiveNameAndBlocks(CClassicArchive& archive);
     void ReadKeepPlaying(CClassicArchive& archive);
     void ReadOldGhost(CClassicArchive& archive);
 };

@@ -23,7 +23,7 @@ public:
     EMapClip Clip = EMapClip::None;
     // If neither `Replay` nor `ClipGroup` nor `Clip` is set: the clip to edit, such as that of a replay. The user can
     // also edit its script.
-    CMwNodRef<CGameCtnMediaClip> ClipWithScript;
+    CMwNodRef<CGameCtnMediaClip> StandaloneClip;
 
     std::vector<u32> BlockKinds; // the classes that may be inserted
     SSelection Selection;        // what is selected when the editor opens

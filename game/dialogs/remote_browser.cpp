@@ -18,19 +18,19 @@ CGameControlGridCard* CMasterServerSearch::FindGrid() const
     return FindNamed<CGameControlGridCard>(Menus.FindDialog("FrameDialogInternetBrowse"), "CardsGrid");
 }
 
-CGameCtnMenus::CAnswer CMasterServerSearch::ShowDialogRemoteBrowser(SList list)
+CGameCtnMenus::CAnswer CMasterServerSearch::ShowDialogRemoteBrowser(SSearchedList list)
 {
-    m_List = std::move(list);
+    m_SearchedList = std::move(list);
     CGameMenuFrame* const frame = Menus.FindDialog("FrameDialogInternetBrowse");
     BindMenuControls(
         Menus, FindControlByName(frame, "FrameFind"),
         { { "ButtonFind", "DialogRemoteBrowser_OnFind" }, { "EntryToFind", "DialogRemoteBrowser_ToFind" } });
     BindMenuControls(Menus, frame, { { "ButtonClose", "DialogRemoteBrowser_OnClose" } });
-    SetControlText(FindControlByName(frame, "LabelTitle"), m_List.Title);
+    SetControlText(FindControlByName(frame, "LabelTitle"), m_SearchedList.Title);
     if (CGameControlGridCard* const grid = FindGrid()) {
-        grid->Setup(CGameControlGrid::kRemoteItems, m_List.Manager.Get());
+        grid->Setup(CGameControlGrid::kRemoteItems, m_SearchedList.Manager.Get());
         grid->SetSelectCallback({ *this, &CMasterServerSearch::OnSelect });
-        grid->SetRemotePool(m_List.Pool.Get());
+        grid->SetRemotePool(m_SearchedList.Pool.Get());
     }
     DialogRemoteBrowser_SetToFind({});
     return Menus.ShowDialog(frame);
@@ -40,8 +40,8 @@ CGameCtnMenus::CAnswer CMasterServerSearch::ShowDialogRemoteBrowser(SList list)
 void CMasterServerSearch::DialogRemoteBrowser_SetToFind(const CFastStringInt& text)
 {
     DialogRemoteBrowser_ToFind = text;
-    if (m_List.Search) m_List.Search(m_List.Params, text);
-    if (CGameControlGridCard* const grid = FindGrid()) grid->SetRemoteParams(m_List.Params);
+    if (m_SearchedList.Search) m_SearchedList.Search(m_SearchedList.Params, text);
+    if (CGameControlGridCard* const grid = FindGrid()) grid->SetRemoteParams(m_SearchedList.Params);
 }
 
 void CMasterServerSearch::DialogRemoteBrowser_OnFind()
@@ -57,7 +57,7 @@ void CMasterServerSearch::OnSelect()
     const CGameControlGridCard* const grid = FindGrid();
     const CGameControlCard* const card = grid ? grid->GetFocusedCard() : nullptr;
     const CMwNodRef<CMwNod> item = card ? card->GetDisplayedNod() : nullptr;
-    const auto select = m_List.Select; // a copy, in case the call changes `m_List`
+    const auto select = m_SearchedList.Select; // a copy, in case the call changes `m_SearchedList`
     if (item && select && select(*item)) DialogRemoteBrowser_OnClose();
 }
 
@@ -73,5 +73,5 @@ void CMasterServerSearch::Clean()
         grid->ClearRemotePool();
         grid->PopNodsToDisplay(CGameControlGrid::kUnknown, true);
     }
-    m_List = {};
+    m_SearchedList = {};
 }

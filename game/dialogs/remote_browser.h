@@ -11,7 +11,7 @@ class CMasterServerSearch : public CGameMenusPart {
     using CGameMenusPart::CGameMenusPart;
     void Clean() override;
 
-    struct SList {
+    struct SSearchedList {
         CFastStringInt Title;
         CMwNodRef<CGameControlCardManager> Manager;
         CMwNodLink<CGameRemoteBufferPool> Pool = {};
@@ -19,7 +19,7 @@ class CMasterServerSearch : public CGameMenusPart {
         std::function<bool(CMwNod& item)> Select = {}; // gets the picked item; true: the dialog closes
         std::function<void(CGameMasterServerRequestParams& params, const CFastStringInt& text)> Search = {};
     };
-    CGameCtnMenus::CAnswer ShowDialogRemoteBrowser(SList list);
+    CGameCtnMenus::CAnswer ShowDialogRemoteBrowser(SSearchedList list);
 
 private:
     void DialogRemoteBrowser_OnFind();
@@ -29,5 +29,5 @@ private:
     CGameControlGridCard* FindGrid() const;
 
     CFastStringInt DialogRemoteBrowser_ToFind;
-    SList m_List;
+    SSearchedList m_SearchedList;
 };

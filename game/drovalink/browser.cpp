@@ -104,13 +104,13 @@ void CGameDrovalinkBrowser::SetOpen(bool isOpen)
 
 void CGameDrovalinkBrowser::Leave()
 {
-    m_IsLeft |= IsOpen();
+    m_ReopensOnReturn |= IsOpen();
     SetOpen(false);
 }
 
 void CGameDrovalinkBrowser::Return(bool isWanted)
 {
-    if (std::exchange(m_IsLeft, false) && isWanted) SetOpen(true);
+    if (std::exchange(m_ReopensOnReturn, false) && isWanted) SetOpen(true);
 }
 
 // Counts how long the browser is open, for the player's statistics.
@@ -252,7 +252,7 @@ CMwRoutine CGameDrovalinkBrowser::Navigate(SAddress address)
                                                        .PostData = address.PostData,
                                                        .IsPostDataFile = address.IsPostDataFile,
                                                        .HasDialogs = !address.Author,
-                                                       .IsPageOnly = address.Author.has_value(),
+                                                       .MayOnlyShowPage = address.Author.has_value(),
                                                        .Author = address.Author });
     if (document.Resource && !document.HasFailed && FindPageElement(*document.Resource))
         ShowDocument(*document.Resource);
@@ -275,8 +275,9 @@ void CGameDrovalinkBrowser::ShowDocument(CGameDrovaNetResource& resource)
                                         .RefreshTime = resource.Content.ExpiryTime,
                                         .ScriptHandler = m_ScriptHandler,
                                         .UsePersistentTraits = true,
-                                        .IsFromOtherHost = resource.Content.IsFromOtherHost };
-    for (const auto& [name, url] : host.GetInternalUrls()) params.Dictionary.AddPair("Internal" + name + "Url.en", url);
+                                        .IsRedirectedToOtherHost = resource.Content.IsRedirectedToOtherHost };
+    for (const auto& [name, url] : host.GetUrlsFromMasterServer())
+        params.Dictionary.AddPair("Internal" + name + "Url.en", url);
     ReleasePage();
     CurrentPage = new CGameDrovalinkPage(std::move(params));
     CurrentPage->LoadFromXml(FindPageElement(resource));
@@ -284,9 +285,9 @@ void CGameDrovalinkBrowser::ShowDocument(CGameDrovaNetResource& resource)
     if (CurrentPage->GetMusicUrl() != m_MusicUrl) {
         StopMusic();
         m_MusicUrl = CurrentPage->GetMusicUrl();
-        m_Music = CurrentPage->GetMedia(m_MusicUrl, SGameDrovalinkHost::EMedia::Audio);
+        m_MusicToStart = CurrentPage->GetMedia(m_MusicUrl, SGameDrovalinkHost::EMedia::Audio);
     }
-    SetControlVisible(m_Background.Get(), CurrentPage->HasBackground());
+    SetControlVisible(m_Background.Get(), CurrentPage->UsesBrowserBackground());
     AddToHistory(resource.Key);
     SetControlReadOnly(m_BackButton.Get(), m_HistoryIndex <= 0);
     SetControlReadOnly(m_ForwardButton.Get(), size_t(m_HistoryIndex) + 1 >= m_History.size());
@@ -303,11 +304,11 @@ void CGameDrovalinkBrowser::ReleasePage()
 void CGameDrovalinkBrowser::UpdateMusic()
 {
     CAudioPort* const port = CAudioEngine::GetPort();
-    if (!m_Music || !port) return;
-    CSystemFid* const file = m_Music->GetFid(nullptr, nullptr, ClassIdOf<CPlugFileSnd>);
+    if (!m_MusicToStart || !port) return;
+    CSystemFid* const file = m_MusicToStart->GetFid(nullptr, nullptr, ClassIdOf<CPlugFileSnd>);
     const CMwNodRef<CPlugFileSnd> music = file ? LoadNodRefFromFid<CPlugFileSnd>(*file) : nullptr;
     if (!file) return;
-    m_Music = nullptr;
+    m_MusicToStart = nullptr;
     if (!music) return;
     const CMwNodRef<CPlugSound> sound = new CPlugSound;
     sound->PlugFile = music.Get();
@@ -324,6 +325,6 @@ void CGameDrovalinkBrowser::StopMusic()
     CAudioPort* const port = CAudioEngine::GetPort();
     if (port && m_MusicSound) port->DestroySound(m_MusicSound.Get());
     m_MusicSound = nullptr;
-    m_Music = nullptr;
+    m_MusicToStart = nullptr;
     m_MusicUrl.clear();
 }

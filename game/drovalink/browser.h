@@ -83,8 +83,8 @@ private:
     std::vector<CFastStringInt> m_History;
     s32 m_HistoryIndex = -1;
     CFastString m_MusicUrl;
-    CMwNodRef<CSystemData> m_Music;
+    CMwNodRef<CSystemData> m_MusicToStart;
     CMwNodLink<CAudioSound> m_MusicSound; // belongs to the audio port
     u32 m_OpenSince = 0;                  // when the browser was opened, in ms; 0: it is closed
-    bool m_IsLeft = false;                // Leave has closed the browser, and Return was not called yet
+    bool m_ReopensOnReturn = false;       // Leave has closed the browser, and Return was not called yet
 };

@@ -51,7 +51,7 @@ CMwRoutine CGameDrovalinkDownloader::Fetch(std::optional<CFastString> author)
     const bool isOfStranger = author || m_PageContext == kPageInGame || m_PageContext == kPageOfTitle;
     m_Resource = (co_await m_Host.GetDrovaNetResource({ .Url = Drovalink,
                                                         .Context = GetHttpContext(m_PageContext),
-                                                        .IsPageOnly = isOfStranger,
+                                                        .MayOnlyShowPage = isOfStranger,
                                                         .Author = author }))
                      .Resource;
     m_IsDone = true;

@@ -26,7 +26,7 @@ public:
         bool IsPostDataFile = false; // `PostData` is the name of a file whose content is sent
         bool HasDialogs = false;     // dialogs tell the player that the request takes time, and why it has failed
         // The document may only be shown: it cannot start actions, and must not cost anything.
-        bool IsPageOnly = false;
+        bool MayOnlyShowPage = false;
         // The server of the page whose script has opened the address by itself. Without a value, the player or the
         // program has chosen the address: see SPageAddress.
         std::optional<CFastString> Author = {};
@@ -59,10 +59,10 @@ public:
     // Returns the priority of a download among those for pages. Smaller numbers come first.
     virtual u32 GetPriority(EMedia media) const { return media == EMedia::Audio ? 20 : 10; }
 
-    struct SInternalUrl {
+    struct SNamedUrl {
         CFastString Name, Url;
     };
-    virtual std::vector<SInternalUrl> GetInternalUrls() const { return {}; }
+    virtual std::vector<SNamedUrl> GetUrlsFromMasterServer() const { return {}; }
 
     // Types and functions for the scripts of pages.
     enum class EBuddyAction : u32 { Add, Invite, Remove };

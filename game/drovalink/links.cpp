@@ -16,14 +16,14 @@ static bool StartsWithAny(std::string_view text, std::initializer_list<std::stri
         starts, [=](std::string_view start) { return EqualsNoCase(text.substr(0, start.size()), start); });
 }
 
-bool SplitPostData(CFastString* url, CFastString* data)
+bool UnwrapPostUrl(CFastString* url, CFastString* entryName)
 {
     constexpr std::string_view kStart = "post(";
     if (!StartsWithAny(*url, { kStart })) return false;
     url->erase(0, kStart.size());
     if (url->ends_with(')')) url->pop_back();
     if (const size_t comma = url->rfind(','); comma != url->npos) {
-        *data = url->substr(comma + 1);
+        *entryName = url->substr(comma + 1);
         url->resize(comma);
     }
     return true;
@@ -33,10 +33,10 @@ bool IsPageMediaUrl(std::string_view url) { return StartsWithAny(url, { "http://
 
 SPageLinkRights GetPageLinkRights(CFastString url, u32 kind)
 {
-    CFastString data;
+    CFastString entryName;
     NormalizeUrlString(url); // blanks and line breaks must not hide how the address begins
-    if (SplitPostData(&url, &data)) NormalizeUrlString(url);
-    if (SplitPostData(&url, &data)) return {}; // only one "post(" is allowed
+    if (UnwrapPostUrl(&url, &entryName)) NormalizeUrlString(url);
+    if (UnwrapPostUrl(&url, &entryName)) return {}; // only one "post(" is allowed
     const bool isCommand = StartsWithAny(url, { "drovasphere://", "#" });
     const size_t colon = url.find_first_of(":/?#");
     const bool hasScheme = colon < url.size() && url[colon] == ':' && !(url[colon + 1] >= '0' && url[colon + 1] <= '9');
@@ -84,13 +84,13 @@ static CGameDrovalinkPage* FindPageOf(const CControlBase* control)
 SUrlLinkInfo DrovalinkResolveLink(const SUrlLinkInfo& clicked)
 {
     SUrlLinkInfo link = clicked;
-    CFastString url = ToUtf8(clicked.Url), data;
-    link.IsPost |= SplitPostData(&url, &data);
+    CFastString url = ToUtf8(clicked.Url), entryName;
+    link.IsPost |= UnwrapPostUrl(&url, &entryName);
     if (const CGameDrovalinkPage* const page = FindPageOf(clicked.Owner)) {
         link.PageContext = page->GetParams().HttpContext;
         url = PutInEntries(*page, url);
         if (!GetPageLinkRights(url, link.Kind).IsAllowed) return {};
-        const auto sent = FindPostData(*page, data);
+        const auto sent = FindPostData(*page, entryName);
         link.PostData = sent.Text;
         link.IsPostDataFile = sent.IsFile;
     }

@@ -54,16 +54,16 @@ MW_CLASS_TABLE(CGameDrovalinkPage) = {
 
 SGameDrovalinkPageParams WithBudget(SGameDrovalinkPageParams params)
 {
-    if (!params.Share) params.Share = std::make_shared<CPageBudget>();
+    if (!params.Budget) params.Budget = std::make_shared<CPageBudget>();
     return params;
 }
 
 CGameDrovalinkPage::CGameDrovalinkPage(SGameDrovalinkPageParams params)
     : Url(params.Url), m_Params(WithBudget(std::move(params))), m_Folder(GetUrlFolder(Url)),
-      m_PictureBudget(CFileBudget::MakePart(m_Params.Share->Pictures)), m_Xml(new CXmlScriptManager),
+      m_PictureBudget(CFileBudget::MakePart(m_Params.Budget->Pictures)), m_Xml(new CXmlScriptManager),
       m_Http(new CNetScriptHttpManager)
 {
-    m_Http->RequestLimit = { m_Params.Share, &m_Params.Share->Requests };
+    m_Http->RequestLimit = { m_Params.Budget, &m_Params.Budget->Requests };
     m_Http->PageHost = GetWebHostName();
     m_Http->ReachesPrivateHosts = m_Params.IsFromPrivateHost || IsPrivateHost(GetWebHostName());
     m_Http->ReachesThisMachine = m_Params.IsFromThisMachine;
@@ -74,7 +74,7 @@ CGameDrovalinkPage::~CGameDrovalinkPage() { Clear(); }
 CFastString CGameDrovalinkPage::GetWebHostName() const
 {
     // Returns an empty text for pages without a web address, and if another host than that of `Url` has sent the page.
-    return m_Params.IsFromOtherHost ? CFastString() : ParseHttpUrl(m_Params.Url).Server;
+    return m_Params.IsRedirectedToOtherHost ? CFastString() : ParseHttpUrl(m_Params.Url).Server;
 }
 
 CGameDrovalinkFrame* CGameDrovalinkPage::GetMainFrame() const { return MainFrame.Get(); }
@@ -93,17 +93,17 @@ bool CGameDrovalinkPage::LoadFromXml(const TiXmlElement* root, std::shared_ptr<c
                                      CMwNodRef<CGameDrovalinkPage> former)
 {
     Clear();
-    if (former) former->ReleaseBudget();
+    if (former) former->ReleaseScriptAndBudget();
     m_Reading.Begin(root, std::move(document), std::move(former));
     m_IsNew = true;
-    m_AskTime = MwGetTime(EMwClock::Computer);
+    m_PictureRequestTime = MwGetTime(EMwClock::Computer);
     m_Dictionary = m_Params.Dictionary;
     if (root) {
         u32 background = 1;
         m_Params.Version = 0;
         ReadPageNatural(*root, "version", &m_Params.Version);
         if (root->Attribute("background") && !ReadPageNatural(*root, "background", &background)) background = 0;
-        m_HasBackground = background != 0;
+        m_UsesBrowserBackground = background != 0;
         for (auto* music = root->FirstChildElement("music"); music; music = music->NextSiblingElement("music"))
             m_MusicUrl = Trim(ReadPageText(*music, "data"));
     }
@@ -123,7 +123,7 @@ bool CGameDrovalinkPage::LoadFromXml(const TiXmlElement* root, std::shared_ptr<c
 // Reads on in the document. The script of the page begins when all elements are there.
 void CGameDrovalinkPage::ReadOn()
 {
-    if (!m_Reading.ReadOn(*m_Params.Share)) return;
+    if (!m_Reading.ReadOn(*m_Params.Budget)) return;
     if (const TiXmlElement* const root = m_Reading.GetRoot(); root && GetVersion() == 0) {
         m_OldTable = new CGameDrovalinkOldTable(*this, *root);
         if (m_OldTable->Control) MainFrame->GetFrame().AddControl(*m_OldTable->Control);
@@ -143,17 +143,17 @@ void CGameDrovalinkPage::BindTraits()
     m_Traits.Persistent = &m_PersistentTraits->GetContainer(host);
 }
 
-void CGameDrovalinkPage::ReleaseBudget()
+void CGameDrovalinkPage::ReleaseScriptAndBudget()
 {
     ReleaseScript(); // ends the script, which refers to elements that Clear drops
-    m_PictureBudget = CPictureBudget(CFileBudget::MakePart(m_Params.Share->Pictures));
-    m_Params.Share->Controls -= std::exchange(m_ControlCount, 0);
-    m_Params.Share->Text += std::exchange(m_TextSize, 0);
+    m_PictureBudget = CPictureBudget(CFileBudget::MakePart(m_Params.Budget->Pictures));
+    m_Params.Budget->Controls -= std::exchange(m_ControlCount, 0);
+    m_Params.Budget->Text += std::exchange(m_TextSize, 0);
 }
 
 void CGameDrovalinkPage::Clear()
 {
-    ReleaseBudget();
+    ReleaseScriptAndBudget();
     m_Reading.End();
     DetachFromFrame();
     m_Traits.Persistent = nullptr;
@@ -172,7 +172,7 @@ void CGameDrovalinkPage::Clear()
     MainFrame = nullptr;
     Elements.clear();
     m_MusicUrl.clear();
-    m_HasBackground = true;
+    m_UsesBrowserBackground = true;
     ScriptText.clear();
     m_Libraries.clear();
     m_IsScriptChanged = true;
@@ -205,7 +205,7 @@ void CGameDrovalinkPage::Place()
     if (!parent) return;
     GmIso4 place;
     place.SetDiagTrans({ m_Scale, m_Scale, m_Scale }, m_Pos);
-    if (IsUnread()) place.Transl.x += kFarOff;
+    if (IsReadingDocument()) place.Transl.x += kFarOff;
     parent->SetChildPlace(parent->FindIndex(&MainFrame->GetFrame()), place);
 }
 
@@ -229,15 +229,15 @@ void CGameDrovalinkPage::DetachFromFrame()
 void CGameDrovalinkPage::Update(bool isVisible)
 {
     const auto held = Hold(this);
-    if (IsUnread()) ReadOn();
-    if (IsUnread()) return;
+    if (IsReadingDocument()) ReadOn();
+    if (IsReadingDocument()) return;
     m_IsNew = false;
     if (m_Params.ScriptHandler) {
-        FollowPointer();
+        AddMouseOverEvents();
         ScriptStep(isVisible);
         KeepFocusOnScreen();
     }
-    UpdateMedia();
+    UpdateWaitingQuads();
     for (const auto& [place, list] : m_PlayerLists) list->Update();
     const bool isScriptRunning = m_ScriptContext && m_ScriptContext->GetState() != EScriptExecState::Ended &&
                                  m_ScriptContext->GetState() != EScriptExecState::Error;
@@ -267,11 +267,11 @@ void CGameDrovalinkPage::OnInputEvent(const SInputValue& event)
 }
 
 // Works like a click on the first visible element with this key.
-bool CGameDrovalinkPage::PressActionKey(s32 key)
+bool CGameDrovalinkPage::PressActionKey(s32 actionKey)
 {
-    if (IsUnread()) return m_Reading.GetFormer() && m_Reading.GetFormer()->PressActionKey(key);
-    const auto found = std::ranges::find_if(Elements, [key](const CGameDrovalinkControl* element) {
-        return element && element->GetActionKey() == key && !element->Control->IsHidden();
+    if (IsReadingDocument()) return m_Reading.GetFormer() && m_Reading.GetFormer()->PressActionKey(actionKey);
+    const auto found = std::ranges::find_if(Elements, [actionKey](const CGameDrovalinkControl* element) {
+        return element && element->GetActionKey() == actionKey && !element->Control->IsHidden();
     });
     if (found == Elements.end()) return false;
     const CMwNodRef<CControlBase> button = (*found)->Control; // kept alive, because its action may end the page
@@ -284,9 +284,9 @@ bool CGameDrovalinkPage::PressActionKey(s32 key)
 bool CGameDrovalinkPage::ReserveControls(u32 count, u32 former)
 {
     const s64 more = s64(count) - s64(former);
-    if (more > 0 && m_Params.Share->Controls + more > m_Params.Share->GetMostControls())
+    if (more > 0 && m_Params.Budget->Controls + more > m_Params.Budget->GetMostControls())
         return LogLimitExceeded("controls"), false;
-    m_Params.Share->Controls += more;
+    m_Params.Budget->Controls += more;
     m_ControlCount += more;
     return true;
 }
@@ -294,8 +294,8 @@ bool CGameDrovalinkPage::ReserveControls(u32 count, u32 former)
 bool CGameDrovalinkPage::TakeText(size_t former, size_t present)
 {
     const s64 more = s64(present) - s64(former);
-    if (more > 0 && more > m_Params.Share->Text) return LogLimitExceeded("texts"), false;
-    m_Params.Share->Text -= more;
+    if (more > 0 && more > m_Params.Budget->Text) return LogLimitExceeded("texts"), false;
+    m_Params.Budget->Text -= more;
     m_TextSize += more;
     return true;
 }
@@ -336,7 +336,7 @@ CGameDrovalinkControl* CGameDrovalinkPage::FindBelow(const CGameDrovalinkFrame& 
     const auto found = m_ElementsById.find(controlId);
     if (found == m_ElementsById.end()) return nullptr;
     const auto place = found->second.upper_bound(frame.GetElementIndex());
-    return place != found->second.end() && *place < frame.GetPageEnd() ? Elements[*place] : nullptr;
+    return place != found->second.end() && *place < frame.GetEndElementIndex() ? Elements[*place] : nullptr;
 }
 
 CGameDrovalinkControl* CGameDrovalinkPage::GetFirstChild(const CFastString& controlId) const
@@ -355,13 +355,13 @@ EMwParamResult CGameDrovalinkPage::GetClassChildren(const CFastString& className
     std::vector<const CGameDrovalinkFrame*> frames = { frame };
     for (size_t i = 0; i < frames.size(); ++i)
         for (const CMwNodRef<CGameDrovalinkControl>& child : frames[i]->Controls) {
-            const u32 looks = 1 + u32(child->ControlClasses.size());
-            if (looks > m_LooksLeft) {
+            const u32 checks = 1 + u32(child->ControlClasses.size());
+            if (checks > m_ElementChecksLeft) {
                 MwMethodErrorText = "This script is consumming too many ressources. It has been stopped to prevent "
                                     "performance issues.";
                 return kParamFailed;
             }
-            m_LooksLeft -= looks;
+            m_ElementChecksLeft -= checks;
             if (child->HasClass(className)) GetClassChildren_Result.push_back(child);
             if (const auto* const frame = NodAs<CGameDrovalinkFrame>(child.Get()); frame && isRecursive)
                 frames.push_back(frame);
@@ -414,7 +414,7 @@ static bool IsOld(const SGameDrovalinkPageParams& params)
 }
 
 CSystemData* CGameDrovalinkPage::GetMedia(const CFastString& address, SGameDrovalinkHost::EMedia media,
-                                          const CFastString& type)
+                                          const CFastString& extension)
 {
     constexpr size_t kMax = 10'000;
     constexpr u32 kFirstPriority = 1000;
@@ -428,8 +428,8 @@ CSystemData* CGameDrovalinkPage::GetMedia(const CFastString& address, SGameDrova
     CMwNodRef<CSystemData> data = isFile ? nullptr : m_Params.Host->FindSystemData(url);
     if (!data) {
         data = new CSystemData;
-        data->SetUrl(url, type);
-        if (!isFile && data->NeedsDownload() && !m_Params.Share->Downloads.Take(MwGetTime(EMwClock::Computer)))
+        data->SetUrl(url, extension);
+        if (!isFile && data->NeedsDownload() && !m_Params.Budget->Downloads.Take(MwGetTime(EMwClock::Computer)))
             return LogLimitExceeded("pictures"), nullptr;
         m_Params.Host->AddSystemData(*data);
     } else if (IsOld(m_Params)) {
@@ -437,7 +437,7 @@ CSystemData* CGameDrovalinkPage::GetMedia(const CFastString& address, SGameDrova
         data->Data = nullptr;
     }
     data->DownloadArg = kFirstPriority + m_Params.Host->GetPriority(media);
-    if (data->PackDesc) data->PackDesc->MayUrlBePrivate |= m_Http->Reaches(ParseHttpUrl(url).Server);
+    if (data->PackDesc) data->PackDesc->MayUrlBeInPrivateNetwork |= m_Http->Reaches(ParseHttpUrl(url).Server);
     m_Media.emplace(url, data);
     if (media == SGameDrovalinkHost::EMedia::Image && data->NeedsDownload())
         data->GetFid(nullptr, nullptr, ClassIdOf<CPlugFileImg>); // this call asks for the download
@@ -450,7 +450,7 @@ CSystemData* CGameDrovalinkPage::FindMedia(const CFastString& url) const
     return found != m_Media.end() ? found->second.Get() : nullptr;
 }
 
-bool CGameDrovalinkPage::HasRoomForPicture(CSystemData& data)
+bool CGameDrovalinkPage::ReservePictureMemory(CSystemData& data)
 {
     const auto [known, isNew] = m_HasRoomFor.try_emplace(&data, true);
     const CPlugFileImg* const image = isNew ? GetLogoImage(&data) : nullptr;
@@ -466,11 +466,11 @@ void CGameDrovalinkPage::AddWaitingQuad(CGameDrovalinkQuad& quad) { m_WaitingQua
 
 // Lets quads look again for pictures that are missing. Once in a second, the quads also request these pictures again,
 // because a download may have failed, or may have been stopped when the player opened another page.
-void CGameDrovalinkPage::UpdateMedia()
+void CGameDrovalinkPage::UpdateWaitingQuads()
 {
     constexpr u32 kPatience = 1000; // in ms: how often the quads ask for missing pictures again
     const u32 now = MwGetTime(EMwClock::Computer);
-    const bool isLate = now - m_AskTime >= kPatience;
-    if (isLate) m_AskTime = now;
+    const bool isLate = now - m_PictureRequestTime >= kPatience;
+    if (isLate) m_PictureRequestTime = now;
     for (const CMwNodRef<CGameDrovalinkQuad>& quad : std::exchange(m_WaitingQuads, {})) quad->LookForPictures(isLate);
 }

@@ -40,19 +40,19 @@ class CGameDrovalinkPage : public CMwNod {
     }
     void Update(bool isVisible); // to be called in each frame
     // Returns true while a part of the document is not read yet.
-    bool IsUnread() const { return !m_Reading.IsOver(); }
+    bool IsReadingDocument() const { return !m_Reading.IsOver(); }
     // Returns true if the whole page was read but never updated, so that nothing has filled in what its script and its
     // lists show.
-    bool AwaitsFirstUpdate() const { return m_IsNew && !IsUnread(); }
+    bool AwaitsFirstUpdate() const { return m_IsNew && !IsReadingDocument(); }
     void OnInputEvent(const SInputValue& event);
-    bool PressActionKey(s32 key); // false: no visible element has this key
+    bool PressActionKey(s32 actionKey); // false: no visible element has this key
 
     const SGameDrovalinkPageParams& GetParams() const { return m_Params; }
     const CFastString& GetFolder() const { return m_Folder; } // relative addresses on the page start from this folder
     CFastString GetWebHostName() const;
     CGameDrovalinkFrame* GetMainFrame() const;
     const CFastString& GetMusicUrl() const { return m_MusicUrl; }
-    bool HasBackground() const { return m_HasBackground; }
+    bool UsesBrowserBackground() const { return m_UsesBrowserBackground; }
 
     // Functions that are mostly called by the elements of the page.
     u32 GetVersion() const { return m_Params.Version; }
@@ -80,11 +80,11 @@ class CGameDrovalinkPage : public CMwNod {
 
     // Pictures, sounds and films, which may arrive later. GetMedia returns null for addresses that pages may not show,
     // and if there are too many.
-    CSystemData* GetMedia(const CFastString& url, SGameDrovalinkHost::EMedia media, const CFastString& type = {});
+    CSystemData* GetMedia(const CFastString& url, SGameDrovalinkHost::EMedia media, const CFastString& extension = {});
     CSystemData* FindMedia(const CFastString& url) const;
     // Counts the memory of a picture that has arrived, once for this page. If there is too much, drops the picture and
     // returns false.
-    bool HasRoomForPicture(CSystemData& data);
+    bool ReservePictureMemory(CSystemData& data);
     void AddWaitingQuad(CGameDrovalinkQuad& quad); // the quad looks for its pictures again in the next frame
 
     // The functions down to MayFocusEntry are defined in game/drovalink/page_script.cpp.
@@ -92,14 +92,14 @@ class CGameDrovalinkPage : public CMwNod {
     void AppendScriptText(std::string_view text);
     void ReadLibrary(const TiXmlElement& element); // a library in the page takes precedence over one of this machine
     void AddEvent(EDrovalinkEvent type, CGameDrovalinkControl* element, u32 key = 0);
-    void FollowPointer();                   // tells the script which element the pointer or the focus has reached
+    void AddMouseOverEvents();              // tells the script which element the pointer or the focus has reached
     bool OpenScriptLink(SUrlLinkInfo link); // false: not allowed, or only after a click or key of the player
     // Asked before a page does what the player must have wanted, such as opening a link. Returns true once after a
     // click or a key that was meant for the page's script, and always for pages of CGameDrovaspherePlugin.
     bool TakeUserAction();
     bool MayFocusEntry();
     // whether the page may add and invite friends in the player's name; empty until the player was asked
-    std::optional<bool> MayInvite;
+    std::optional<bool> MayAddOrInviteBuddies;
     CXmlScriptManager& GetXml() const;
     CNetScriptHttpManager& GetHttp() const;
     SScriptTraitsSet* GetScriptTraits() override { return &m_Traits; }
@@ -122,10 +122,10 @@ private:
     void BindTraits();
     void ReadOn();
     void Place();
-    void ReleaseBudget();
+    void ReleaseScriptAndBudget();
     void LogLimitExceeded(const char* what);
     CFastString ResolveUrl(CFastString url) const;
-    void UpdateMedia();
+    void UpdateWaitingQuads();
     void UpdateLinksInhibition(bool isShown);
 
     bool IsKeyBoundInGame(u32 key) const;
@@ -144,7 +144,7 @@ private:
     GmVec3 m_Pos;
     float m_Scale = 1;
     CFastString m_MusicUrl;
-    bool m_HasBackground = true, LinksInhibited = false;
+    bool m_UsesBrowserBackground = true, LinksInhibited = false;
 
     CPageReading m_Reading;
     bool m_IsNew = true;
@@ -160,7 +160,7 @@ private:
     std::vector<CMwNodRef<CGameDrovalinkQuad>> m_WaitingQuads;       // quads that wait for pictures
     std::unordered_map<const CSystemData*, bool> m_HasRoomFor; // for each loaded picture: is it within the budget?
     CPictureBudget m_PictureBudget;
-    u32 m_AskTime = 0; // when missing pictures were last asked for, in ms
+    u32 m_PictureRequestTime = 0; // when missing pictures were last asked for, in ms
     bool m_IsLimitLogged = false;
 
     CFastString ScriptText;
@@ -173,12 +173,12 @@ private:
     CMwNodRef<CScriptTraitsPersistent> m_PersistentTraits; // kept in the player's profile
     SScriptTraitsSet m_Traits;
     CFastBuffer<CMwNodRef<CGameDrovalinkScriptEvent>> m_Events;
-    CMwNodLink<CGameDrovalinkControl> m_Reached, m_LastPointed, m_LastFocused;
+    CMwNodLink<CGameDrovalinkControl> m_MouseOverElement, m_LastPointed, m_LastFocused;
     std::vector<SCustomEvent> m_CustomEvents;
     size_t m_CustomTextSize = 0; // characters in all custom events
-    static constexpr u32 kMaxLooks = 10'000'000;
+    static constexpr u32 kMaxElementChecks = 10'000'000;
     // how many elements, and classes of elements, GetClassChildren may still look at in this run of the script
-    u32 m_LooksLeft = kMaxLooks;
+    u32 m_ElementChecksLeft = kMaxElementChecks;
     bool m_HasUserAction = false;
 };
 

@@ -13,10 +13,10 @@ public:
     template <class F> void ForEach(size_t count, F step) // `step` returns false if it has to wait
     {
         const size_t first = std::exchange(m_First, 0);
-        bool hasWaited = false;
+        bool isNextFirstKnown = false;
         for (size_t i = 0; i < count; ++i) {
             const size_t index = (first + i) % count;
-            if (!step(index) && !std::exchange(hasWaited, true)) m_First = index;
+            if (!step(index) && !std::exchange(isNextFirstKnown, true)) m_First = index;
         }
     }
 
@@ -37,7 +37,7 @@ public:
     s64 Text = 10'000'000;            // characters that may still be added to the texts of the documents
     CRateLimit Requests{ 50, 1 };     // web requests of scripts, to any site
     CRateLimit Downloads{ 2000, 10 }; // downloads of pictures, sounds and films
-    const std::shared_ptr<CFileBudget> Pictures = std::make_shared<CFileBudget>(0, CFileBudget::kDefaultFloor);
+    const std::shared_ptr<CFileBudget> Pictures = std::make_shared<CFileBudget>(0, CFileBudget::kDefaultBaseBytes);
     s64 GetMostControls() const { return IsTimed ? 10'000 : 100'000; } // scores of 128 players take 3,000 controls
 
     // Returns true if the pages have time left. Timed pages get half of the time, but little of it at once, so that no
@@ -65,26 +65,26 @@ public:
     bool HasTurn(EAuthor author)
     {
         const bool hasTime = HasTime(); // called in any case, because HasTime also notes that a new frame has begun
-        if (author == m_Latest) return hasTime && !(m_OthersWait && m_Frame - *m_OthersWait <= 1);
+        if (author == m_Latest) return hasTime && !(m_OtherAuthorWaitFrame && m_Frame - *m_OtherAuthorWaitFrame <= 1);
         if (hasTime) m_Latest = author;
-        m_OthersWait = hasTime ? std::nullopt : std::optional(m_Frame);
+        m_OtherAuthorWaitFrame = hasTime ? std::nullopt : std::optional(m_Frame);
         return hasTime;
     }
     bool IsTimed; // true: the pages come from somebody else's server, so their time is limited
 
 private:
     struct SSpending {
-        explicit SSpending(CPageBudget& share) : Share(share)
+        explicit SSpending(CPageBudget& budget) : Budget(budget)
         {
-            if (Share.m_Depth++ == 0) Share.m_Start = GetThreadProcessorNs();
+            if (Budget.m_Depth++ == 0) Budget.m_Start = GetThreadProcessorNs();
         }
         SSpending(const SSpending&) = delete;
         ~SSpending()
         {
-            Share.Charge();
-            --Share.m_Depth;
+            Budget.Charge();
+            --Budget.m_Depth;
         }
-        CPageBudget& Share;
+        CPageBudget& Budget;
     };
     void Charge()
     {
@@ -95,6 +95,7 @@ private:
     s64 m_Time = 0;
     u64 m_LastLook = 0, m_Start = 0; // `m_Start`: when the present work began
     u32 m_Frame = 0, m_Depth = 0;
-    EAuthor m_Latest = kTools;       // the author whose pages last had time
-    std::optional<u32> m_OthersWait; // the last frame in which pages of the other author than m_Latest found no time
+    EAuthor m_Latest = kTools; // the author whose pages last had time
+    std::optional<u32>
+        m_OtherAuthorWaitFrame; // the last frame in which pages of the other author than m_Latest found no time
 };

@@ -23,8 +23,8 @@ void SGameDrovalinkPageContainer::Navigate(const SPageAddress& address, bool isF
         return;
     }
     if (!m_Params.Host) return;
-    CFastString url = ToUtf8(address.Url), data;
-    SplitPostData(&url, &data);
+    CFastString url = ToUtf8(address.Url), entryName;
+    UnwrapPostUrl(&url, &entryName);
     m_Downloader = new CGameDrovalinkDownloader(*m_Params.Host, m_Params.HttpContext);
     m_Downloader->Start({ FromUtf8(url), address.Author });
 }
@@ -57,7 +57,7 @@ void SGameDrovalinkPageContainer::ShowDownloadedPage()
     if (m_Page) m_Page->DetachFromFrame();
     m_Params.RefreshTime = resource->Content.ExpiryTime;
     m_Params.Url = resource->Content.Url;
-    m_Params.IsFromOtherHost = resource->Content.IsFromOtherHost;
+    m_Params.IsRedirectedToOtherHost = resource->Content.IsRedirectedToOtherHost;
     m_Page = new CGameDrovalinkPage(m_Params);
     m_Page->LoadFromXml(FindPageElement(*resource));
     m_Page->AttachToFrame(*frame);

@@ -56,12 +56,12 @@ struct SGameDrovalinkPageParams {
     bool IsFromPrivateHost = false;
     bool IsFromThisMachine = false; // this player hosts the game: the page may name addresses of this machine
     // A server of somebody else sent the page, so the page cannot include scripts that this player has written.
-    bool IsFromServer = false;
-    bool IsFromOtherHost = false; // another host than that of `Url` sent the page: it has no rights at `Url`
+    bool IsFromRemoteServer = false;
+    bool IsRedirectedToOtherHost = false; // another host than that of `Url` sent the page: it has no rights at `Url`
     u32 HttpContext = kPageInBrowser;
     u32 Version = 0;
     u8 Number = 0; // sent back to the author with the player's answer, to tell which text the player has seen
     SDrovalinkDictionary Dictionary = {};
     // Shared with the other pages of the author. If null, the page gets a share of its own.
-    std::shared_ptr<CPageBudget> Share = {};
+    std::shared_ptr<CPageBudget> Budget = {};
 };

@@ -18,15 +18,15 @@ void CPageReading::ReadLater(CGameDrovalinkFrame& frame, const TiXmlElement* fir
 }
 
 // Reads the elements in the order of the document.
-bool CPageReading::ReadOn(CPageBudget& share)
+bool CPageReading::ReadOn(CPageBudget& budget)
 {
     // so many elements and controls are read before the time is checked again; a list has many controls
     constexpr u32 kAtOnce = 50;
-    s64 nextLook = share.Controls + kAtOnce;
+    s64 nextLook = budget.Controls + kAtOnce;
     for (s64 count = 0; !m_Unread.empty(); ++count) {
-        if (m_Document && count + share.Controls >= nextLook) {
-            if (!share.HasTime()) return false;
-            nextLook = count + share.Controls + kAtOnce;
+        if (m_Document && count + budget.Controls >= nextLook) {
+            if (!budget.HasTime()) return false;
+            nextLook = count + budget.Controls + kAtOnce;
         }
         auto& [frame, next] = m_Unread.back();
         if (next && frame->GetPage())

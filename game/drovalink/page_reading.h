@@ -16,7 +16,7 @@ public:
                CMwNodRef<CGameDrovalinkPage> former);
     // Reads the content of `frame` in a later step, beginning with the element `first`.
     void ReadLater(CGameDrovalinkFrame& frame, const TiXmlElement* first);
-    bool ReadOn(CPageBudget& share); // false: there is no time left in this frame
+    bool ReadOn(CPageBudget& budget); // false: there is no time left in this frame
     void End();
     void DropFormer();
 

@@ -90,7 +90,7 @@ CFastString DrovalinkAddLibraries(const CFastString& page, size_t longest)
 // they may contain passwords.
 static bool IsOfUser(const SScriptSource& source)
 {
-    return source.File && !source.File->IsInContainer() && CSystemEngine::s_Instance->IsInUserFolders(*source.File);
+    return source.File && !source.File->HasBytesElsewhere() && CSystemEngine::s_Instance->IsInUserFolders(*source.File);
 }
 
 // If the new script has errors, the former one goes on.
@@ -105,7 +105,7 @@ void CGameDrovalinkPage::CompileScript()
         SScriptCompilationParams settings = m_Params.ScriptHandler->GetCompileSettings();
         const CFastString host = GetWebHostName();
         const bool isOfStranger =
-            m_Params.IsFromServer || m_Params.IsFromOtherHost || (!host.empty() && !IsThisMachine(host));
+            m_Params.IsFromRemoteServer || m_Params.IsRedirectedToOtherHost || (!host.empty() && !IsThisMachine(host));
         settings.FindText = [=, texts = m_Libraries, find = settings.FindText](const auto& name,
                                                                                SScriptSource* source) {
             const auto known = texts.find(name);
@@ -141,7 +141,7 @@ void CGameDrovalinkPage::ScriptStep(bool isVisible)
     }
     handler->BeginRun(*this, isVisible, std::exchange(m_Events, {}));
     handler->BeforeScriptRun();
-    m_LooksLeft = kMaxLooks;
+    m_ElementChecksLeft = kMaxElementChecks;
     m_HasUserAction &= isVisible;
     if (m_ScriptContext->GetState() != EScriptExecState::Ended)
         engine->ExecuteContext(*m_ScriptContext, handler->GetNow());
@@ -192,23 +192,24 @@ CGameDrovalinkControl* CGameDrovalinkPage::FindListener(const CSceneMobil* reach
 
 // Tells the script when the pointer or the focus has reached another element. The pointer also reaches or leaves an
 // element that the page moves, but this does not count while the keys have led the player to another element.
-void CGameDrovalinkPage::FollowPointer()
+void CGameDrovalinkPage::AddMouseOverEvents()
 {
     const CScenePickerManager* const picker = CSceneEngine::FindPickerManager();
     CGameDrovalinkControl* const pointed = FindListener(picker ? picker->GetHoveredMobil() : nullptr);
     CGameDrovalinkControl* const focused =
         MainFrame ? FindListener(MainFrame->GetFrame().GetDeepestFocused()) : nullptr;
     const CGameDrovalinkControl *const lastPointed = m_LastPointed.Get(), *const lastFocused = m_LastFocused.Get();
-    CGameDrovalinkControl* const former = m_Reached.Get();
-    CGameDrovalinkControl* reached = former;
-    if (pointed != lastPointed && (!reached || reached == lastPointed)) reached = pointed;
-    if (focused != lastFocused && (focused || reached == lastFocused)) reached = focused ? focused : pointed;
+    CGameDrovalinkControl* const former = m_MouseOverElement.Get();
+    CGameDrovalinkControl* mouseOverElement = former;
+    if (pointed != lastPointed && (!mouseOverElement || mouseOverElement == lastPointed)) mouseOverElement = pointed;
+    if (focused != lastFocused && (focused || mouseOverElement == lastFocused))
+        mouseOverElement = focused ? focused : pointed;
     m_LastPointed = pointed;
     m_LastFocused = focused;
-    if (reached == former) return;
+    if (mouseOverElement == former) return;
     if (former && former->GetPage()) AddEvent(EDrovalinkEvent::MouseOut, former);
-    m_Reached = reached;
-    if (reached) AddEvent(EDrovalinkEvent::MouseOver, reached);
+    m_MouseOverElement = mouseOverElement;
+    if (mouseOverElement) AddEvent(EDrovalinkEvent::MouseOver, mouseOverElement);
 }
 
 // Takes the focus from a control that lies off the screen, so that nobody presses it. An entry that is typed into keeps
@@ -237,7 +238,7 @@ bool CGameDrovalinkPage::MayFocusEntry()
 bool CGameDrovalinkPage::OpenScriptLink(SUrlLinkInfo link)
 {
     const auto [isAllowed, needsUser] = GetPageLinkRights(ToUtf8(link.Url), link.Kind);
-    const bool staysInPlace = link.Kind == kLinkGoto || m_Params.HttpContext == kPageInBrowser;
+    const bool staysInPlace = link.Kind == kLinkInPlace || m_Params.HttpContext == kPageInBrowser;
     if (!isAllowed) return false;
     if (!TakeUserAction()) link.Author = GetWebHostName();
     if (link.Author && (needsUser || !staysInPlace)) return false;

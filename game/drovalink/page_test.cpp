@@ -220,7 +220,7 @@ TEST_F(Pages, PicturesOfPlayersTakeNoneOfTheDownloads)
     const auto share = std::make_shared<CPageBudget>();
     const auto getRemaining = [&] { return share->Downloads.GetRemainingCount(MwGetTime(EMwClock::Computer)); };
     const u32 left = getRemaining();
-    for (int i = 0; i < 3; ++i) Show("<quad image='file://Avatars/ann/default'/>", { .Share = share });
+    for (int i = 0; i < 3; ++i) Show("<quad image='file://Avatars/ann/default'/>", { .Budget = share });
     EXPECT_TRUE(Page->FindMedia("file://Avatars/ann/default")->NeedsDownload());
     EXPECT_EQ(getRemaining(), left);
     packs.FileAddressHook = nullptr;
@@ -377,7 +377,7 @@ TEST_F(Pages, HaveSoManyControls)
     for (const bool isOfOthers : { true, false }) {
         const CLogCapture quiet;
         share->IsTimed = isOfOthers;
-        Show("", { .Share = share });
+        Show("", { .Budget = share });
         EXPECT_EQ(Page->ReserveControls(50'000), !isOfOthers);
     }
     Show("");
@@ -397,7 +397,7 @@ TEST_F(Pages, HaveSoManyLines)
     const std::string wraps = " autonewline='1' text='";
     Show("<label id='narrow' sizen='1 9'" + wraps + words + "'/><label id='short' sizen='40 9'" + wraps +
              "one&#10;two'/><entry id='entry' sizen='1 9' autonewline='1' default='" + words + "'/>",
-         { .Share = std::make_shared<CPageBudget>(true) });
+         { .Budget = std::make_shared<CPageBudget>(true) });
     EXPECT_EQ(Text(Find("narrow"), "Value"), "");
     EXPECT_EQ(Text(Find("entry"), "Value"), "");
     // the lines of a text that was replaced no longer count towards the limit for controls
@@ -421,14 +421,14 @@ TEST_F(Pages, AreReadOnWhenThereIsTime)
     for (int i = 0; i < 500; ++i) text += "<label/>";
     ASSERT_TRUE(document->LoadFromMemory(text + "<quad id='last'/></frame><label id='out'/></drovalink>"));
     UseUpTime(*share);
-    Page = new CGameDrovalinkPage({ .ScriptHandler = Handler.Get(), .Share = share });
+    Page = new CGameDrovalinkPage({ .ScriptHandler = Handler.Get(), .Budget = share });
     EXPECT_TRUE(Page->LoadFromXml(document->RootElement(), document));
     Page->AttachToFrame(*Root);
     document = nullptr;
     EXPECT_FALSE(Page->GetFirstChild("out"));
-    EXPECT_TRUE(Page->IsUnread());
+    EXPECT_TRUE(Page->IsReadingDocument());
     for (int i = 0; i < 20; ++i) Update();
-    EXPECT_FALSE(Page->IsUnread());
+    EXPECT_FALSE(Page->IsReadingDocument());
     auto& frame = static_cast<CGameDrovalinkFrame&>(Find("frame"));
     EXPECT_EQ(frame.Controls.size(), 501u);
     EXPECT_TRUE(frame.GetFirstChild("last"));
@@ -448,10 +448,10 @@ TEST_F(Pages, TakeThePlaceOfTheFormerOneOnceTheyAreWhole)
         const auto document = std::make_shared<CXmlTree>();
         ASSERT_TRUE(document->LoadFromMemory("<drovalink version='1'><frame>" + labels + "</frame></drovalink>"));
         const CMwNodRef<CGameDrovalinkPage> former = Page;
-        Page = new CGameDrovalinkPage({ .Share = share });
+        Page = new CGameDrovalinkPage({ .Budget = share });
         Page->LoadFromXml(document->RootElement(), document, former);
         Page->AttachToFrame(*Root);
-        while (Page->IsUnread()) Page->Update(true);
+        while (Page->IsReadingDocument()) Page->Update(true);
         EXPECT_EQ(Root->GetChilds().size(), 1u);
         EXPECT_EQ(Root->GetChildPlace(Root->FindIndex(&Page->GetMainFrame()->GetFrame())).Transl.x, 0);
     }

@@ -43,7 +43,7 @@ CPlayerCell::CPlayerCell(CControlContainer& card)
     m_Energy = FindNamed<CControlUiRange>(&card, "UIRangeEnergyBar");
     m_Stamina = FindNamed<CControlUiRange>(&card, "UIRangeStaminaBar");
     auto* const tags = FindNamed<CControlContainer>(&card, "FrameAvatarControl");
-    m_HasTags = tags;
+    m_HasTagsFrame = tags;
     if (tags) m_Tags.Bind(tags);
 }
 
@@ -102,7 +102,7 @@ void CPlayerCell::ShowRow(const SRow& row)
     ShowPicture(m_Gun.Get(), status.GunImage);
     ShowPicture(m_StaminaAction.Get(), status.StaminaActionImage);
     ShowPicture(m_Zone.Get(), row.Zone);
-    if (m_HasTags && row.Player)
+    if (m_HasTagsFrame && row.Player)
         m_Tags.Show(row.ShowsAvatar ? row.Player.Get() : nullptr, CGameAvatar::Normal, true);
     else
         ShowPicture(m_Avatar.Get(), row.Avatar);

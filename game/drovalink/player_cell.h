@@ -41,6 +41,6 @@ private:
     CMwNodLink<CControlLabel> m_Avatar, m_Zone, m_Country, m_Rank, m_Gun, m_StaminaAction;
     CMwNodLink<CControlUiRange> m_Health, m_Energy, m_Stamina;
     SPlayerTagIcons m_Tags;
-    bool m_HasTags = false;
+    bool m_HasTagsFrame = false;
     std::optional<SRow> m_Shown;
 };

@@ -102,7 +102,7 @@ SScriptCompilationParams CGameDrovalinkScriptHandler::GetCompileSettings() const
     return { .ContextClassId = GetClassId(),
              .ClassAliases = kScriptNames,
              .DebuggerVisible = true,
-             .OpensDebugger = false,
+             .OpensDebuggerOnRunError = false,
              .KeepSource = true,
              .EngineLibraries = { "MathLib", "TextLib" },
              .FindText = FindScriptText };

@@ -59,11 +59,11 @@ EMwParamResult CGameScriptHandlerBrowser::BuddyDo(SGameDrovalinkHost::EBuddyActi
 CMwRoutineOf<bool> CGameScriptHandlerBrowser::MayDo(SGameDrovalinkHost::EBuddyAction action, CFastString login,
                                                     CMwNodLink<CGameDrovalinkPage> page)
 {
-    const bool isInvitation = action != SGameDrovalinkHost::EBuddyAction::Remove;
+    const bool isAddOrInvite = action != SGameDrovalinkHost::EBuddyAction::Remove;
     if (!page || IsTrusted()) co_return true;
-    if (isInvitation && page->MayInvite) co_return *page->MayInvite;
+    if (isAddOrInvite && page->MayAddOrInviteBuddies) co_return *page->MayAddOrInviteBuddies;
     const bool isAllowed = co_await m_Host.AskAboutBuddyAction(action, login);
-    if (isInvitation && page) page->MayInvite = isAllowed;
+    if (isAddOrInvite && page) page->MayAddOrInviteBuddies = isAllowed;
     co_return isAllowed;
 }
 

@@ -420,7 +420,7 @@ TEST_F(PageScripts, ReachNoPrivateHostsAndNoForeignCookies)
     for (const std::string host : { "127.0.0.1", "localhost", "2130706433" })
         EXPECT_EQ(get("http://example.org/", "http://" + host + port), 12029u) << host;
     EXPECT_EQ(get("http://example.org#.localhost/", web.GetUrl()), 12029u);
-    Show("", { .Url = web.GetUrl(), .IsFromOtherHost = true });
+    Show("", { .Url = web.GetUrl(), .IsRedirectedToOtherHost = true });
     EXPECT_FALSE(Page->GetHttp().ReachesPrivateHosts);
     EXPECT_EQ(web.TakeRequests().size(), 1u);
     EXPECT_EQ(get("http://127.0.0.2/", web.GetUrl() + "/on"), 200u);
@@ -442,7 +442,7 @@ TEST_F(PageScripts, OfStrangersDoNotKnowTheLibrariesOfThePlayer)
         main() { declare CYvLabel Out <=> (Page.GetFirstChild("out") as CYvLabel); Out.Value = League::GetKey(); }
         ]]></script>)";
     const auto show = [&](const char* url, bool isFromServer) {
-        Show(page, { .Url = url, .IsFromServer = isFromServer });
+        Show(page, { .Url = url, .IsFromRemoteServer = isFromServer });
         Update();
         return Out();
     };

@@ -67,14 +67,14 @@ void CGameCtnEditor::InitEditor(CGameCtnApp& app)
     constexpr u32 kOverlayPriority = 5;
     CScene3d* const scene = GameScene ? GameScene->GetScene() : nullptr;
     if (scene) m_InScene = std::make_unique<CSceneHelperDrawer>(*scene);
-    m_OverPicture = std::make_unique<CSceneHelperDrawer>(kOverlayPriority);
-    m_OverView = std::make_unique<CSceneHelperDrawer>(kOverlayPriority, GmVec2{ 1, 1 });
-    for (const auto& drawer : { m_OverPicture.get(), m_OverView.get() }) drawer->LoadConsoleFont();
+    m_Overlay16By9 = std::make_unique<CSceneHelperDrawer>(kOverlayPriority);
+    m_NormalizedOverlay = std::make_unique<CSceneHelperDrawer>(kOverlayPriority, GmVec2{ 1, 1 });
+    for (const auto& drawer : { m_Overlay16By9.get(), m_NormalizedOverlay.get() }) drawer->LoadConsoleFont();
 }
 
 void CGameCtnEditor::UninitEditor()
 {
-    for (auto* const drawer : { &m_InScene, &m_OverPicture, &m_OverView }) *drawer = nullptr;
+    for (auto* const drawer : { &m_InScene, &m_Overlay16By9, &m_NormalizedOverlay }) *drawer = nullptr;
     InputsReplay.Stop(MapFid.Get());
     DestroyActionMap();
 }
@@ -122,7 +122,7 @@ void CGameCtnEditor::Suspend()
     m_DrawCommand->Stop();
     m_HadInputs = false;
     // Test drives and pictures do not show the helpers.
-    ShowHelpers({ m_InScene.get(), m_OverPicture.get(), m_OverView.get() }, false);
+    ShowHelpers({ m_InScene.get(), m_Overlay16By9.get(), m_NormalizedOverlay.get() }, false);
     if (App && !App->GetTopMenu()) App->InputRouting->StopPicker();
 }
 
@@ -131,7 +131,7 @@ void CGameCtnEditor::Resume()
     s_AreOutlineBoxesHidden = InputsReplay.IsPlaying();
     m_UpdateCommand->Start();
     m_DrawCommand->Start();
-    ShowHelpers({ m_InScene.get(), m_OverPicture.get(), m_OverView.get() }, true);
+    ShowHelpers({ m_InScene.get(), m_Overlay16By9.get(), m_NormalizedOverlay.get() }, true);
     App->InputRouting->StartPicker();
     if (CInputPort* const port = GetInputPort(); port && !IsUnderMenu() && port->CurrentActionMap != m_ActionMap)
         port->SetActionMap(m_ActionMap, EInputsMode::NotTimed);
@@ -161,7 +161,7 @@ void CGameCtnEditor::SetStatus(EEditorStatus status)
     if (status == EEditorStatus::Running) return BeginRun();
     if (InputsReplay.IsPlaying()) {
         if (status != EEditorStatus::Quit) return;
-        InputsReplay.EndPlayback();
+        InputsReplay.EndRecordingOrPlayback();
         s_AreOutlineBoxesHidden = false;
         return;
     }
@@ -186,7 +186,7 @@ bool CGameCtnEditor::UpdateActionMap()
     const bool wasOurs = std::exchange(m_HadInputs, isOurs);
     if (isOurs == isMapOurs && isOurs == wasOurs) return false;
     if (isOurs != isMapOurs) port.SetActionMap(isOurs ? m_ActionMap : port.MenuInputsMap, EInputsMode::NotTimed);
-    ReleaseInputs();
+    ReleaseHeldInputs();
     return true;
 }
 
@@ -194,7 +194,7 @@ void CGameCtnEditor::UpdateFrame()
 {
     const CMwNodRef<CInputPort> port = GetInputPort();
     if (m_Status != EEditorStatus::Running || !port) return;
-    if (InputsReplay.IsPlaying() && InputsReplay.WasEscapePressedLast()) return SetStatus(EEditorStatus::Quit);
+    if (InputsReplay.IsPlaying() && InputsReplay.IsLastUserKeyEscape()) return SetStatus(EEditorStatus::Quit);
     if (UpdateActionMap() || App->GetTopMenu()) return;
 
     const auto held = Hold(this);
@@ -211,20 +211,22 @@ void CGameCtnEditor::DrawFrameHelpers()
 {
     const auto held = Hold(this);
     StatusText.clear();
-    const SSceneHelperDrawSet *const picture = &m_OverPicture->TakeDrawSet(), *const view = &m_OverView->TakeDrawSet();
+    const SSceneHelperDrawSet *const overlay16By9 = &m_Overlay16By9->TakeDrawSet(), *const normalizedOverlay =
+                                                                                        &m_NormalizedOverlay
+                                                                                             ->TakeDrawSet();
     if (const CSceneCamera* const camera = GameCamera ? GameCamera->SceneCamera.Get() : nullptr) {
         const GmRect& rect = camera->GetHmsCamera().DrawRect;
-        for (const auto& drawer : { m_OverPicture.get(), m_OverView.get() })
+        for (const auto& drawer : { m_Overlay16By9.get(), m_NormalizedOverlay.get() })
             drawer->SetOverlayRect({ rect.XMin, rect.YMin }, { rect.XMax, rect.YMax });
     }
     DrawHelpers({ .TimeMs = MwGetTime(EMwClock::Computer),
                   .Period = InputsReplay.TakePeriod(CMwCmdBufferCore::s_Instance->Timer.StepSeconds),
-                  .Picture = *picture,
-                  .View = *view,
+                  .Overlay16By9 = *overlay16By9,
+                  .NormalizedOverlay = *normalizedOverlay,
                   .Scene = m_InScene ? &m_InScene->TakeDrawSet() : nullptr });
     UpdateStatusLabel();
-    Notices.Draw(*picture);
-    for (const auto& drawer : { m_OverPicture.get(), m_OverView.get(), m_InScene.get() })
+    Notices.Draw(*overlay16By9);
+    for (const auto& drawer : { m_Overlay16By9.get(), m_NormalizedOverlay.get(), m_InScene.get() })
         if (drawer) drawer->Flush();
 }
 

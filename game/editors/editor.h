@@ -47,9 +47,9 @@ enum class EEditorStatus : u32 {
 struct SEditorHelperDrawContext {
     u32 TimeMs;
     float Period;
-    const SSceneHelperDrawSet& Picture; // over the view: x from -1.6 (right) to 1.6, y from -0.9 (bottom) to 0.9
-    const SSceneHelperDrawSet& View;    // over the view, too, but x and y go from -1 to 1
-    const SSceneHelperDrawSet* Scene;   // null without a scene
+    const SSceneHelperDrawSet& Overlay16By9; // over the view: x from -1.6 (right) to 1.6, y from -0.9 (bottom) to 0.9
+    const SSceneHelperDrawSet& NormalizedOverlay; // over the view, too, but x and y go from -1 to 1
+    const SSceneHelperDrawSet* Scene;             // null without a scene
 };
 
 // An editor inside the game. The application creates it, runs it until its status says why it has stopped, and destroys
@@ -76,7 +76,7 @@ class CGameCtnEditor : public CGameEditorModule {
 
     virtual bool OnInputEvent(const SInputValue&) { return false; } // true: the event was meant for the editor
     // Called when the inputs pass to something else, or back to the editor. What was held down counts as released.
-    virtual void ReleaseInputs() {}
+    virtual void ReleaseHeldInputs() {}
     virtual void DrawHelpers(const SEditorHelperDrawContext&) {}
     virtual void UpdateFrame();
     virtual bool IsUnderMenu() const;
@@ -119,7 +119,7 @@ private:
     SInputActionMap* m_ActionMap = nullptr;
     bool m_HadInputs = false; // whether the editor had the inputs when UpdateActionMap last looked
     CMwNodRef<CMwCmdFastCall> m_UpdateCommand, m_DrawCommand;
-    std::unique_ptr<CSceneHelperDrawer> m_InScene, m_OverPicture, m_OverView;
+    std::unique_ptr<CSceneHelperDrawer> m_InScene, m_Overlay16By9, m_NormalizedOverlay;
     std::unique_ptr<CScopedAudioBalance> m_Balance;
     std::vector<CMwNodLink<CSceneMobil>> m_HiddenMobils;
     GmRect m_ViewRect{ -1, -1, 1, 1 };

@@ -34,7 +34,7 @@ public:
     void Resume() override { ++CallCount, CGameCtnEditor::Resume(); }
     void DrawHelpers(const SEditorHelperDrawContext& context) override
     {
-        Picture = &context.Picture;
+        Overlay16By9 = &context.Overlay16By9;
         Seconds += context.Period;
     }
 
@@ -42,7 +42,7 @@ public:
     std::map<u32, std::function<void()>> OnKey;
     u32 CallCount = 0;
     float Seconds = 0;
-    const SSceneHelperDrawSet* Picture = nullptr;
+    const SSceneHelperDrawSet* Overlay16By9 = nullptr;
 };
 
 struct SmallEditor : testing::Test, SRunningGame<> {

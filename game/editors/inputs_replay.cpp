@@ -75,7 +75,7 @@ void CEditorInputsReplay::Stop(CSystemFid* mapFid)
     if (!m_Port || Mode == EInputsReplayMode::Off) return;
     if (Mode == EInputsReplayMode::Record && m_Port->InputsReplay_Replay)
         SaveReplay(*m_Port->InputsReplay_Replay, mapFid);
-    EndPlayback();
+    EndRecordingOrPlayback();
     m_Port = nullptr;
 }
 
@@ -84,9 +84,9 @@ bool CEditorInputsReplay::IsPlaying() const
     return m_Port && Mode == EInputsReplayMode::Playback && m_Port->IsPlayingBack();
 }
 
-bool CEditorInputsReplay::WasEscapePressedLast() const
+bool CEditorInputsReplay::IsLastUserKeyEscape() const
 {
     return m_Port && m_Port->LiveTextChar == SInputKey("ESCAPE") << 16;
 }
 
-void CEditorInputsReplay::EndPlayback() const { m_Port->InputsReplay_Stop(); }
+void CEditorInputsReplay::EndRecordingOrPlayback() const { m_Port->InputsReplay_Stop(); }

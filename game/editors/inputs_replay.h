@@ -20,8 +20,8 @@ public:
     float TakePeriod(float ofFrame);
     // While a recording plays, the editor cannot be left.
     bool IsPlaying() const;
-    bool WasEscapePressedLast() const; // recorded keys do not count, only those that the user presses
-    void EndPlayback() const;
+    bool IsLastUserKeyEscape() const; // recorded keys do not count, only those that the user presses
+    void EndRecordingOrPlayback() const;
 
 private:
     CMwNodLink<CInputPort> m_Port;

@@ -23,6 +23,6 @@ void SGameEditorNotices::Draw(const SSceneHelperDrawSet& set) const
                      { .TextHeight = kHeight,
                        .Color = kColors[notice.Color],
                        .HAlign = SSceneDebugTextStyle::Right,
-                       .IsEmbossed = true });
+                       .HasShadow = true });
     }
 }

@@ -29,13 +29,13 @@ void CGameFid::SetFid(CFastStringInt name, CSystemFid* fid, s32 kind)
     Name = std::move(name);
     File = fid;
     Path.clear();
-    m_IsFolder = m_IsOutside = false;
+    m_IsFolder = m_IsOutsideKindFolders = false;
     if (!fid) return;
     for (const EPlace place : { EPlace::kOfUser, EPlace::kInData }) {
         const CSystemFids* const root = UserFolders().GetFolder(place, kind);
         if (root && fid->Folder && fid->Folder->GetDirNameRelativeTo(*root, &Path)) return;
     }
-    m_IsOutside = true;
+    m_IsOutsideKindFolders = true;
     Path.clear();
 }
 
@@ -126,19 +126,21 @@ bool CGameFid::CompareForList(const CGameFid& a, const CGameFid& b)
 
 CGameFid::List CGameFid::FilterFids(const List& all, const SFilter& filter)
 {
-    const std::u16string base = filter.BasePath.empty() ? u"" : FoldCase(PathCanonical(filter.BasePath, true));
-    // Each folder in `BasePath` with accepted files below it, and whether one of these files is selected.
+    const std::u16string listedFolder =
+        filter.ListedFolder.empty() ? u"" : FoldCase(PathCanonical(filter.ListedFolder, true));
+    // Each folder in `ListedFolder` with accepted files below it, and whether one of these files is selected.
     std::unordered_map<std::u16string, bool> subFolders;
     List shown;
     for (const CMwNodRef<CGameFid>& item : all) {
-        if (!item || item->m_IsOutside) continue;
+        if (!item || item->m_IsOutsideKindFolders) continue;
         const bool isFolder = item->IsFolder();
         if (isFolder ? filter.IsFlat : filter.Accept.Function && !filter.Accept(*item)) continue;
         const std::u16string path = FoldCase(item->Path);
-        if (!path.starts_with(base)) continue;
-        if (!filter.IsFlat && path.size() > base.size()) {
+        if (!path.starts_with(listedFolder)) continue;
+        if (!filter.IsFlat && path.size() > listedFolder.size()) {
             if (!isFolder)
-                subFolders[path.substr(base.size(), path.find(u'\\', base.size()) + 1 - base.size())] |= item->Selected;
+                subFolders[path.substr(listedFolder.size(), path.find(u'\\', listedFolder.size()) + 1 -
+                                                                listedFolder.size())] |= item->Selected;
             continue;
         }
         if (filter.Show != (isFolder ? EShow::Files : EShow::Folders)) shown.push_back(item);

@@ -31,7 +31,7 @@ class CGameFid : public CMwNod {
     // The items that FilterFids returns. A folder becomes selected if one of the accepted files below it is selected.
     enum class EShow { Folders, Files, Both };
     struct SFilter {
-        std::u16string_view BasePath = {};
+        std::u16string_view ListedFolder = {};
         EShow Show = EShow::Both;
         bool IsFlat = false; // all files below, and no folders
         bool DropsEmptyFolders = false;
@@ -47,5 +47,5 @@ class CGameFid : public CMwNod {
 private:
     CMwNodLink<CSystemFid> File;
     CMwNodLink<CSystemFids> Fids;
-    bool m_IsFolder = false, m_IsOutside = false;
+    bool m_IsFolder = false, m_IsOutsideKindFolders = false;
 };

@@ -91,7 +91,7 @@ TEST_F(GameFid, AFolderOnTwoDrivesIsOne)
     const CGameFid::List all = CGameFid::ListFids(kScripts, kAnyClass);
     EXPECT_EQ(NamesOf(CGameFid::FilterFids(all, {})).size(), 1u);
     for (const char16_t* base : { u"My Maps\\", u"my maps" })
-        EXPECT_EQ(NamesOf(CGameFid::FilterFids(all, { .BasePath = base })),
+        EXPECT_EQ(NamesOf(CGameFid::FilterFids(all, { .ListedFolder = base })),
                   (std::vector<std::string>{ "a.Script.txt", "b.Script.txt" }));
 }
 
@@ -119,9 +119,9 @@ TEST_F(GameFid, ShowsWhatAWalkFinds)
         for (const char* base : { "", "a\\", "b\\", "b\\a\\" })
             for (const u32 flags : { 0, 1, 2, 3 })
                 for (const auto show : { CGameFid::EShow::Folders, CGameFid::EShow::Files, CGameFid::EShow::Both }) {
-                    const CFastStringInt basePath = Widen(base);
+                    const CFastStringInt listedFolder = Widen(base);
                     std::vector<std::string> names =
-                        NamesOf(CGameFid::FilterFids(all, { .BasePath = basePath,
+                        NamesOf(CGameFid::FilterFids(all, { .ListedFolder = listedFolder,
                                                             .Show = show,
                                                             .IsFlat = (flags & 1) != 0,
                                                             .DropsEmptyFolders = (flags & 2) != 0 }));
@@ -161,6 +161,6 @@ TEST_F(GameFid, ListsTheRootOfTheUserAlone)
     Files.Disk.Write("user/Maps/a.tga");
     Files.Disk.Write("app/GameData/Maps/b.tga");
     const CGameFid::List all = CGameFid::ListFids(SSystemStdFolders::kRoots, ClassIdOf<CPlugFileTga>);
-    EXPECT_EQ(NamesOf(CGameFid::FilterFids(all, { .BasePath = u"Maps\\", .Show = CGameFid::EShow::Files })),
+    EXPECT_EQ(NamesOf(CGameFid::FilterFids(all, { .ListedFolder = u"Maps\\", .Show = CGameFid::EShow::Files })),
               (std::vector<std::string>{ "a.tga" }));
 }

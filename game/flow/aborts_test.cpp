@@ -143,7 +143,7 @@ TEST_F(Aborts, Replays)
         static_cast<CReplayFlow&>(*Game->Flow).Action = action;
         const auto show = [&] {
             Menus->ChosenReplays = { &ReplayRecordInfos().GetOrCreateReplayInfo(*file, false) };
-            return Ignore(ShowReplays(*Game));
+            return Ignore(OfferReplayActions(*Game));
         };
         EndAtEachWait(show, action != CGameFlow::kVideo); // only the video ends without an input of the player
         Game->CurrentReplay = {};
@@ -166,7 +166,7 @@ TEST_F(Aborts, AFilmOfTheFullEditorIsNeverBegunAnew)
         CSystemFid* const file = UserFolders().FindFid(kReplaysFolder, name);
         ASSERT_TRUE(file);
         Menus->ChosenReplays = { &ReplayRecordInfos().GetOrCreateReplayInfo(*file, false) };
-        CMwRoutine run = Ignore(ShowReplays(*Game));
+        CMwRoutine run = Ignore(OfferReplayActions(*Game));
         ASSERT_TRUE(FramesUntil([&] {
             run.Resume();
             return bool(Game->Editor) || Game->BasicDialogs->IsDialogShown();

@@ -41,9 +41,9 @@ TEST_F(GameFlow, PlaylistsGoRoundInOrderOrAtRandom)
     for (int i = 0; i < 3; ++i) flow.Playlist.push_back(new CGameCtnChallengeInfo);
     CGameFlow::SPlaylistPlace place;
     for (const s32 expected : { 0, 1, 2, 0 }) EXPECT_EQ(next(place), expected);
-    place.Repeats = true;
+    place.RepeatsMap = true;
     EXPECT_EQ(next(place), 0);
-    place.Repeats = flow.IsPlaylistOrdered = false;
+    place.RepeatsMap = flow.IsPlaylistOrdered = false;
     std::set<s32> seen;
     for (s32 i = 0, former = 0; i < 50; ++i) {
         const s32 index = next(place);
@@ -116,7 +116,7 @@ TEST_F(GameFlow, OptionsNameTheServerAndTheTeam)
         App->PendingDrovaCodeActions.clear();
         App->CommandLine.Options = options;
         player->PlaygroundTeamRequested = 1;
-        ReadCommandLineOptions(*App);
+        ReadJoinAndOpenOptions(*App);
         std::string queued;
         for (const SGamePendingAction& each : App->PendingDrovaCodeActions)
             queued += std::to_string(u32(each.Server.Role)) + " " + each.Server.Server + " " + each.Server.Password +

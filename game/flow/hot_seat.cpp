@@ -19,7 +19,7 @@ CHotSeat::CHotSeat(CGameCtnApp& app) : m_App(app), m_Host(app.Game.Profile.Get()
     if (m_Players.size() < 2) m_Players.clear();
     const bool isTimed = game.Mode == 0;
     if (isTimed && game.Time != 0) m_TurnTime = game.Time;
-    m_TurnCount = m_Players.size() * (isTimed ? 1 : std::max(game.Rounds, 1u));
+    m_TurnsPerMap = m_Players.size() * (isTimed ? 1 : std::max(game.Rounds, 1u));
     m_IsTurnOver = !m_Players.empty();
 }
 
@@ -29,7 +29,7 @@ CHotSeat::~CHotSeat()
 }
 
 // If no turn goes on, shows the name of the next player. The new turn begins when the message is closed.
-CMwRoutineOf<bool> CHotSeat::BeginTurn()
+CMwRoutineOf<bool> CHotSeat::BeginTurnIfDue()
 {
     if (!std::exchange(m_IsTurnOver, false)) co_return false;
     const CMwNodRef<CGamePlayerProfile> player = m_Players[m_Turn % m_Players.size()];
@@ -52,12 +52,12 @@ CMwRoutineOf<CGameFlow::SPlayed> CHotSeat::Play(CMwRoutineOf<CGameFlow::SPlayed>
     CGameFlow::SPlayed played = co_await std::move(run);
     const bool isTimeUp = m_TurnTime && m_TimeLeft == 0;
     // Without a time limit, a turn is one run, so a restart ends it.
-    m_IsTurnOver = isTimeUp || !m_TurnTime || played.HasLeft;
-    if (played.HasLeft && !isTimeUp) {
+    m_IsTurnOver = isTimeUp || !m_TurnTime || played.HasGivenUp;
+    if (played.HasGivenUp && !isTimeUp) {
         m_Turn = 0; // another map may follow, which the first player begins
         co_return played;
     }
-    if (m_IsTurnOver) m_Turn = (m_Turn + 1) % m_TurnCount;
+    if (m_IsTurnOver) m_Turn = (m_Turn + 1) % m_TurnsPerMap;
     const bool isMapOver = m_IsTurnOver && m_Turn == 0;
     played.Next = !isMapOver ? kStateLocalPlaying : m_App.Flow->Playlist.size() > 1 ? kStateLocalInit : kStateLocalEnd;
     co_return played;

@@ -14,7 +14,7 @@ public:
     CHotSeat(const CHotSeat&) = delete;
     ~CHotSeat(); // makes the profile of the player who made the game current again
 
-    CMwRoutineOf<bool> BeginTurn(); // returns true if a new turn has begun
+    CMwRoutineOf<bool> BeginTurnIfDue(); // returns true if a new turn has begun
     CMwRoutineOf<CGameFlow::SPlayed> Play(CMwRoutineOf<CGameFlow::SPlayed> run);
     bool IsTurnOver() const { return m_IsTurnOver; }
 
@@ -23,7 +23,7 @@ private:
     const CMwNodRef<CGamePlayerProfile> m_Host;
     std::vector<CMwNodRef<CGamePlayerProfile>> m_Players; // those who take turns; empty if nobody does
     std::optional<u32> m_TurnTime;                        // ms; without it a turn is one run
-    size_t m_TurnCount = 0, m_Turn = 0;                   // the number of turns on each map; the current turn
+    size_t m_TurnsPerMap = 0, m_Turn = 0;                 // the number of turns on each map; the current turn
     u32 m_TimeLeft = 0;                                   // in ms: how long the current turn still lasts
     bool m_IsTurnOver = false;
 };

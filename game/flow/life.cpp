@@ -38,7 +38,7 @@ void CGameCtnApp::Start()
     // The network comes first, because loading the zones and the profiles also sets up its master server.
     if (!Network) StartNetwork(*this);
     LetToolsIn(*RemoteControl);
-    InstallBuddyHook(*this);
+    LetPagesChangeBuddies(*this);
     InstallDrovaCodeHandler(*this);
     Scores->LoadLeagues();
     LoadPlayerProfiles(*this);
@@ -54,7 +54,7 @@ void CGameCtnApp::Start()
 void CGameCtnApp::TerminateGame()
 {
     if (std::exchange(m_IsQuitting, true)) return;
-    if (Network) Network->IsQuitting = true;
+    if (Network) Network->IsApplicationQuitting = true;
     m_MainLoop.Abort();
     m_Quit.Start(QuitTask(), kMomentMainLoop);
 }

@@ -61,7 +61,7 @@ struct Life : testing::Test {
     CMwNodRef<CLoggingGame> StartGame(bool quitsByItself = false)
     {
         const CMwNodRef<CLoggingGame> game = new CLoggingGame;
-        Program.Equip(*game);
+        Program.SetDevicesAndConfig(*game);
         game->TerminateTarget = { *game, &CLoggingGame::OnTerminated };
         game->QuitsByItself = quitsByItself;
         game->Start();
@@ -210,17 +210,17 @@ TEST_F(Life, LooksAsItsResourcesSay)
     resources->EmptyChallengeCustomMusicFid = data.GetOrCreateFidByPath(u"Empty.ogg");
     for (int run = 0; run < 2; ++run) {
         const CMwNodRef<CLoggingGame> game = new CLoggingGame;
-        Program.Equip(*game);
+        Program.SetDevicesAndConfig(*game);
         game->SetResources(resources.Get());
         game->Menus = new CGameCtnMenusDrovaSphere;
         game->Start();
         EXPECT_TRUE(CurrentGame().DefaultAvatar);
-        EXPECT_EQ(CurrentGame().DefaultMusic.Get(), resources->EmptyChallengeCustomMusicFid.Fid.Get());
+        EXPECT_EQ(CurrentGame().PlaceholderMusic.Get(), resources->EmptyChallengeCustomMusicFid.Fid.Get());
         EXPECT_TRUE(game->Menus->FindPage("FrameMain") && game->Menus->FindDialog("FrameDialog"));
         EXPECT_TRUE(game->Menus->FindSystemDialog("FrameMessage"));
         EXPECT_TRUE(game->BasicDialogs->FindDialogFrame("FrameMessage"));
         game->Shutdown();
-        EXPECT_FALSE(CurrentGame().DefaultAvatar || CurrentGame().DefaultMusic);
+        EXPECT_FALSE(CurrentGame().DefaultAvatar || CurrentGame().PlaceholderMusic);
     }
 }
 

@@ -25,16 +25,16 @@ bool IsPlaygroundRunning(const CGameCtnApp& app)
     return game && !game->IsQuitRequested;
 }
 
-CMwRoutineOf<CGameFlow::SPlayed> RunLocalMenu(CGameCtnApp& app)
+CMwRoutineOf<CGameFlow::SPlayed> ShowLocalMenuOnRequest(CGameCtnApp& app)
 {
     for (;; co_await NextFrame()) {
         const CMwNodRef<CGamePlaygroundBasic> game = dynamic_cast<CGamePlaygroundBasic*>(app.CurrentPlayground.Nod());
         if (!game || !std::exchange(game->IsMenuRequested, false)) continue;
         const CPausedGame paused(game);
         const EInGameAction action = co_await RunInGameMenu(GetSession(app));
-        if (action == EInGameAction::Leave) co_return { .HasLeft = true };
+        if (action == EInGameAction::Leave) co_return { .HasGivenUp = true };
         if (action == EInGameAction::RestartMap) co_return { .Next = kStateLocalPlaying };
         if (action == EInGameAction::NextMap && app.Flow->Playlist.size() > 1)
-            co_return { .Next = kStateLocalInit, .HasLeft = true };
+            co_return { .Next = kStateLocalInit, .HasGivenUp = true };
     }
 }

@@ -6,4 +6,4 @@ bool IsPlaygroundRunning(const CGameCtnApp& app); // true while a game runs that
 
 // Shows the menu over a game on this machine whenever the player asks for it, and pauses the game meanwhile. Ends when
 // the player leaves, restarts the game or goes to the next map, and returns what comes next.
-CMwRoutineOf<CGameFlow::SPlayed> RunLocalMenu(CGameCtnApp& app);
+CMwRoutineOf<CGameFlow::SPlayed> ShowLocalMenuOnRequest(CGameCtnApp& app);

@@ -45,9 +45,9 @@ CMwRoutineOf<CMwNodRef<CGameCtnChallengeInfo>> CGameFlow::ChooseNextPlaylistChal
     const bool isFirst = place.Index >= Playlist.size();
     if (isFirst)
         place.Index = IsPlaylistOrdered ? 0 : u32(GmRandInt(0, count - 1));
-    else if (!place.Repeats && IsPlaylistOrdered)
+    else if (!place.RepeatsMap && IsPlaylistOrdered)
         place.Index = (place.Index + 1) % u32(count);
-    else if (!place.Repeats && count > 1)
+    else if (!place.RepeatsMap && count > 1)
         // goes on by at least one map, so that none is played twice in a row
         place.Index = (place.Index + u32(GmRandInt(1, count - 1))) % u32(count);
     co_return Playlist[place.Index];
@@ -68,13 +68,13 @@ CMwRoutineOf<bool> CGameFlow::LocalLoopPlay()
 
 CMwRoutineOf<CGameFlow::SPlayed> CGameFlow::LocalLoopAfterPlay()
 {
-    for (auto menu = RunLocalMenu(App); IsPlaygroundRunning(App); co_await NextFrame())
+    for (auto menu = ShowLocalMenuOnRequest(App); IsPlaygroundRunning(App); co_await NextFrame())
         if (!menu.Resume()) co_return co_await std::move(menu);
     // With a split screen, the next map follows if somebody has finished this one. Hot seats take turns first: see
     // CHotSeat.
-    const bool isFinished = HasPlayerFinished(App);
+    const bool isFinished = HasAnyLocalPlayerFinished(App);
     const bool goesOn = isFinished && HasSeveralPlayers(App.LocalGame.Kind) && Playlist.size() > 1;
-    co_return SPlayed{ .Next = goesOn ? kStateLocalInit : kStateLocalEnd, .HasLeft = !isFinished };
+    co_return SPlayed{ .Next = goesOn ? kStateLocalInit : kStateLocalEnd, .HasGivenUp = !isFinished };
 }
 
 void CGameFlow::LocalLoopClose() { App.UnloadChallenge(); }
@@ -86,7 +86,7 @@ CMwRoutineOf<FMap> GameState_LoadChallenge(CGameCtnApp& app, CMwNodRef<CGameCtnC
     if (!info) co_return nullptr;
     const FMap map = co_await LoadChallenge(app, info->GetFid());
     if (!map || !IsEditMode(app.LocalGame.Kind)) co_return map;
-    if (map->Fid && map->Fid->IsInContainer()) {
+    if (map->Fid && map->Fid->HasBytesElsewhere()) {
         co_await Tell(app, u"You cannot edit a packed map.");
         co_return nullptr;
     }
@@ -206,7 +206,7 @@ CMwRoutineOf<FMap> PrepareMap(CGameCtnApp& app, CGameFlow::SPlaylistPlace& place
         const CMwNodRef<CGameCtnChallengeInfo> former = game.Map;
         game.Map = co_await flow.ChooseNextPlaylistChallenge(place);
         if (game.Map != former) flow.OpponentResult = {}; // the result to beat belongs to the former map
-        place.Repeats = false;
+        place.RepeatsMap = false;
     }
     // cards of the menus that are bound to `SelectedChallengeInfo` now show this map
     app.Menus->SelectedChallengeInfo = game.Map;
@@ -263,17 +263,17 @@ CMwRoutine GameState_LocalLoop(CGameCtnApp& app)
             // Drops the former rules, because the editor may have chosen another mode for the next test drive.
             rules.emplace(app);
         } else {
-            if (co_await hotSeat.BeginTurn()) session.BeginMap();
+            if (co_await hotSeat.BeginTurnIfDue()) session.BeginMap();
             const CGameFlow::SPlayed played = co_await flow.LocalLoopPlay()
                                                   ? CGameFlow::SPlayed()
-                                                  : co_await hotSeat.Play(PlayByMode(app, *rules, place.Index + 1));
+                                                  : co_await hotSeat.Play(PlayMapByMode(app, *rules, place.Index + 1));
             const auto result = StoreRunResult(app);
             // Saves new records before the players are told of them.
             if (std::ranges::any_of(flow.GetLocalPlayers(), NeedsSave)) app.SaveCurrentProfile();
             if (result) co_await ShowPlaygroundResult(app, *result);
             session.CountRuns(played);
             if (hotSeat.IsTurnOver()) session.KeepStatistics();
-            place.Repeats = played.Repeats;
+            place.RepeatsMap = played.RepeatsMap;
             if (played.NextMap) place = { *played.NextMap, true };
             if (isEdited) StoreValidationRun(app), StoreRunForCutScenes(app);
             state = isEdited ? kStateLocalEditor : played.Next; // an edited map stays loaded, with its undo steps
@@ -282,7 +282,7 @@ CMwRoutine GameState_LocalLoop(CGameCtnApp& app)
     session.Enter(kStateLocalEnd);
 }
 
-CMwRoutine PlayLocally(CGameCtnApp& app)
+CMwRoutine PlayOrEditLocally(CGameCtnApp& app)
 {
     app.Flow->SetGameState(kStateLocalInit);
     app.SaveCurrentProfile();

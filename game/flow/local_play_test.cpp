@@ -99,7 +99,7 @@ TEST_F(LocalPlay, PackedMapsAreNotEdited)
         {
             return std::make_unique<CClassicBufferMemory>(m_Bytes);
         }
-        CSystemFid* GetContainerFid() const override { return nullptr; }
+        CSystemFid* GetFidWithBytes() const override { return nullptr; }
 
     private:
         const std::vector<u8> m_Bytes;
@@ -154,7 +154,7 @@ TEST_F(LocalPlay, ModesHaveTheirScripts)
         campaign->ModeScriptName = ofCampaign;
         EXPECT_EQ(GetModeScriptName(*Game), name) << kind;
     }
-    Flow->SplitScreen.Mode = CGameFlow::SSplitScreen::kParty;
+    Flow->SplitScreen.Mode = CGameFlow::SSplitScreen::kPartyMode;
     EXPECT_EQ(GetModeScriptName(*Game), u"SKSplitScreen_Party");
 }
 

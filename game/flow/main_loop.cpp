@@ -43,14 +43,14 @@ CMwRoutine Tell(CGameCtnApp& app, std::u16string_view text, std::u16string_view 
         co_await ShowMessage(app.BasicDialogs, message);
 }
 
-CMwRoutine RunGuarded(CMwRoutine branch, const char* next)
+CMwRoutine RunGuarded(CMwRoutine branch, const char* logPrefix)
 {
     try {
         co_await std::move(branch);
     } catch (const std::exception& error) {
-        Log(CFastString("[GameCtnApp] ") + next + " after an error: " + error.what());
+        Log(CFastString("[GameCtnApp] ") + logPrefix + " after an error: " + error.what());
     } catch (const CClassicBufferException& error) {
-        Log(CFastString("[GameCtnApp] ") + next + " after an error: " + ToUtf8(error.Text));
+        Log(CFastString("[GameCtnApp] ") + logPrefix + " after an error: " + ToUtf8(error.Text));
     }
 }
 
@@ -96,7 +96,7 @@ static CMwRoutine RunMainMenu(CGameCtnApp& app)
     }
     // a tool may have asked for a networked game meanwhile
     const bool isAsked = app.ServerRequest.Kind != SGameServerRequest::None;
-    if (next == EMenuNext::LocalPlay && !isAsked) co_await PlayLocally(app);
+    if (next == EMenuNext::LocalPlay && !isAsked) co_await PlayOrEditLocally(app);
 }
 
 static CMwRoutine RunGame(CGameCtnApp& app)
@@ -109,7 +109,7 @@ static CMwRoutine RunGame(CGameCtnApp& app)
     Log("[GameCtnApp] starting game.");
     CGameFlow& flow = *app.Flow;
     flow.SetGameState(kStateNone);
-    ReadCommandLineOptions(app);
+    ReadJoinAndOpenOptions(app);
     const auto& bench = flow.Bench;
     const bool needsPlayer = !bench.Replay.empty() || !bench.ReplayList.empty();
     if (!bench.IsWanted || needsPlayer) co_await RunGuarded(RunStartUp(app));
@@ -119,7 +119,7 @@ static CMwRoutine RunGame(CGameCtnApp& app)
         co_await RunGuarded(RunBench(app));
         co_await QuitGame(app);
     }
-    if (!flow.Replays.empty()) co_await RunGuarded(ShootReplays(app));
+    if (!flow.Replays.empty()) co_await RunGuarded(ShootReplaysAndQuit(app));
     for (;; co_await NextFrame()) co_await RunGuarded(RunMainMenu(app));
 }
 

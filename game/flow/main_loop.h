@@ -11,10 +11,10 @@ CMwRoutineOf<EMenuNext> RunMenuResult(CGameCtnApp& app, EMenuResult result); // 
 
 CMwRoutine QuitGame(CGameCtnApp& app); // never returns
 
-// Runs `branch`. An exception ends this branch only. It is logged, after the text `next`, which says what follows.
-CMwRoutine RunGuarded(CMwRoutine branch, const char* next = "Back to the main menu");
+// Runs `branch`. An exception ends this branch only. It is logged, after the text `logPrefix`, which says what follows.
+CMwRoutine RunGuarded(CMwRoutine branch, const char* logPrefix = "Back to the main menu");
 
 // Shows a message until the player closes it. A dedicated server logs it instead.
 CMwRoutine Tell(CGameCtnApp& app, std::u16string_view text, std::u16string_view argument = {});
 
-CMwRoutine PlayLocally(CGameCtnApp& app);
+CMwRoutine PlayOrEditLocally(CGameCtnApp& app);

@@ -66,7 +66,7 @@ TEST_F(MainLoop, CampaignsComeWithTheirMaps)
     Open({ EMenuResult::TryCampaignMap }, false, [&] {
         Flow->OnStarted = [&] {
             Game->OfficialCampaigns = { new CGameCtnCampaign, campaign };
-            Game->LaunchedAction = { .Kind = SGamePendingAction::TryCampaignMap, .Texts = { "", "ann", "Oasis" } };
+            Game->RunningAction = { .Kind = SGamePendingAction::TryCampaignMap, .Texts = { "", "ann", "Oasis" } };
         };
     });
     Play();
@@ -182,7 +182,7 @@ TEST_F(MainLoop, WhoMakesNoNewPlayerChoosesAgain)
 {
     Open({}, false, [&] {
         for (const char16_t* const name : { u"Ann", u"Bob" }) SavePlayerProfile(*CreatePlayerProfile(*Game, name));
-        Game->NewPlayerCount = 2;
+        Game->ProfilesToAdd = 2;
     });
     Play();
     EXPECT_EQ(Game->ChooserCount, 3u);

@@ -121,8 +121,8 @@ static FNext RaceReplay(CGameCtnApp& app)
 
 static FNext TryScoreRequest(CGameCtnApp& app)
 {
-    if (!app.LaunchedAction) co_return EMenuNext::MainMenu;
-    const SGamePendingAction request = *app.LaunchedAction;
+    if (!app.RunningAction) co_return EMenuNext::MainMenu;
+    const SGamePendingAction request = *app.RunningAction;
     const CGameFlow::SScoreClaim claim{ .NickName = request.Wides[0],
                                         .Map = request.Wides[1],
                                         .Time = u32(request.Numbers[1]),
@@ -143,14 +143,14 @@ static FNext TryScoreRequest(CGameCtnApp& app)
 
 static FNext TryCampaignRequest(CGameCtnApp& app)
 {
-    if (!app.LaunchedAction) co_return EMenuNext::MainMenu;
-    const CFastStringInt name = Widen(app.LaunchedAction->Texts[2]);
+    if (!app.RunningAction) co_return EMenuNext::MainMenu;
+    const CFastStringInt name = Widen(app.RunningAction->Texts[2]);
     CMwNodRef<CGameCtnChallengeInfo> map;
     CMwNodRef<CGameCtnCampaign> ofMap;
     for (const auto& campaign : app.OfficialCampaigns)
         for (u32 i = 0; campaign && !map && i < campaign->GetMapCount(); ++i) {
             CGameCtnChallengeInfo* const each = campaign->GetMapByGlobalIndex(i);
-            if (each && each->HasUid(app.LaunchedAction->Texts[2])) map = each, ofMap = campaign;
+            if (each && each->HasUid(app.RunningAction->Texts[2])) map = each, ofMap = campaign;
         }
     if (!map)
         co_await Tell(app, u"%1 is not part of the official campaign.", name);
@@ -267,7 +267,7 @@ template <class Page> static FNext ChooseLocalPlayer(CGameCtnApp& app)
 {
     const SChosenProfile chosen =
         co_await ChooseOrCreateProfileDialog(app, { .CanDelete = true, .CanAdd = true, .CreatesInDialog = true });
-    if (chosen.Profile && !app.Menus->Part<Page>().SeatPlayer(*chosen.Profile))
+    if (chosen.Profile && !app.Menus->Part<Page>().GivePickedSeat(*chosen.Profile))
         co_await Tell(app, u"Player already selected!");
     co_return EMenuNext::MainMenu;
 }
@@ -403,7 +403,7 @@ static constexpr struct SMenuTask {
     EGameState State; // set before Run is called, unless it is kStateMenus
     FNext (*Run)(CGameCtnApp&);
 } kMenuTasks[] = {
-    { EResult::WatchReplays, kStateReplay, ShowReplays },
+    { EResult::WatchReplays, kStateReplay, OfferReplayActions },
     { EResult::OpenReplay, kStateQuickReplay, OpenReplay },
     { EResult::EditAnimations, kStateAnimationEditor, EditAnimations },
     { EResult::RaceReplay, kStateOpponent, RaceReplay },

@@ -32,7 +32,7 @@ static bool IsForMode(const CGameCtnApp& app)
     return !(isShared ? app.Flow->SplitScreen.ModeScriptName : GetModeScriptName(app)).empty();
 }
 
-CMwRoutineOf<CGameFlow::SPlayed> PlayByMode(CGameCtnApp& app, CModeRules& rules, u32 nextMap)
+CMwRoutineOf<CGameFlow::SPlayed> PlayMapByMode(CGameCtnApp& app, CModeRules& rules, u32 nextMap)
 {
     using enum CModeRules::ENext;
     const bool isRuled = IsForMode(app) && (rules.HasScript() || co_await rules.Begin(GetModeScriptName(app)));
@@ -43,7 +43,7 @@ CMwRoutineOf<CGameFlow::SPlayed> PlayByMode(CGameCtnApp& app, CModeRules& rules,
     CGamePlaygroundScript& script = rules.GetScript();
     script.NextMap = { mapCount == 0 ? 0 : nextMap % mapCount };
     rules.BeginMap();
-    for (auto menu = RunLocalMenu(app); IsPlaygroundRunning(app); co_await NextFrame()) {
+    for (auto menu = ShowLocalMenuOnRequest(app); IsPlaygroundRunning(app); co_await NextFrame()) {
         if (!menu.Resume()) {
             rules.EndMatch();
             co_return co_await std::move(menu);

@@ -12,4 +12,4 @@ CFastStringInt GetModeScriptName(const CGameCtnApp& app); // returns an empty na
 // restarts the map. The game's own rules hold if there is no script, if the script asks for no map, and on some race
 // maps: see IsForMode. `nextMap` is the place in the playlist of the map that comes next, unless the script chooses
 // another one.
-CMwRoutineOf<CGameFlow::SPlayed> PlayByMode(CGameCtnApp& app, CModeRules& rules, u32 nextMap);
+CMwRoutineOf<CGameFlow::SPlayed> PlayMapByMode(CGameCtnApp& app, CModeRules& rules, u32 nextMap);

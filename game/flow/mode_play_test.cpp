@@ -56,7 +56,7 @@ TEST(ModeRules, AScriptRulesWhoPlaysAlone)
             CModeRules rules(*game.Game);
             CMwNodRef<CGamePlaygroundScript> ruling;
             const auto play = [&]() -> CMwRoutine {
-                seen += std::to_string((co_await PlayByMode(*game.Game, rules, 0)).Next) + " ";
+                seen += std::to_string((co_await PlayMapByMode(*game.Game, rules, 0)).Next) + " ";
             };
             for (u32 maps = 0; maps < 5 && !seen.ends_with("12 "); ++maps) {
                 CMwRoutine playing = play();
@@ -81,7 +81,7 @@ TEST(ModeRules, BeginWithTheirOwnSettings)
     auto& session = static_cast<CGameCtnNetwork&>(*game.Game->Network);
     for (int match = 0; match < 2; ++match) {
         CModeRules rules(*game.Game);
-        auto playing = PlayByMode(*game.Game, rules, 0);
+        auto playing = PlayMapByMode(*game.Game, rules, 0);
         EXPECT_TRUE(playing.Resume());
         const CScriptSettings settings = CollectModeScriptSettings(session);
         ASSERT_EQ(settings.size(), 1u);
@@ -117,7 +117,7 @@ TEST(ModeRules, RuleAllMapsOfTheirTitle)
         game.Game->SoloModeScriptName = game.Game->Flow->SplitScreen.ModeScriptName = mode;
         game.Map->ChallengeParameters->MapType = type;
         CModeRules rules(*game.Game);
-        auto playing = PlayByMode(*game.Game, rules, 0);
+        auto playing = PlayMapByMode(*game.Game, rules, 0);
         EXPECT_TRUE(playing.Resume());
         EXPECT_EQ(bool(game.GetSession().ModeScript), isRuled) << ToUtf8(type) << ToUtf8(mode) << kind;
     }
@@ -145,9 +145,9 @@ TEST(ModeRules, KnowWhoHasDrivenThereBefore)
     }
     ReplayRecordInfos().RefreshReplayInfos();
     CModeRules rules(*game.Game);
-    auto playing = PlayByMode(*game.Game, rules, 0);
+    auto playing = PlayMapByMode(*game.Game, rules, 0);
     for (u32 frames = 0; frames < 3 && playing.Resume(); ++frames) game.Frame();
     ASSERT_TRUE(rules.HasScript());
-    EXPECT_EQ(rules.GetScript().GetGhosts().size(), 2u);
+    EXPECT_EQ(rules.GetScript().GetReplayGhosts().size(), 2u);
     ReplayRecordInfos().DeleteAll();
 }

@@ -50,7 +50,7 @@ CMwRoutineOf<bool> CGameFlow::ConnectToInternet(std::function<bool()> isCancelle
         co_await server->GetMSConnectionAndGameParams(settings.DownloadRate, settings.UploadRate, isCancelled);
     if (isCancelled && isCancelled()) co_return false;
     NoteFailure(App, error);
-    const CFastStringInt& message = error.empty() ? server->ParamsMessage : error;
+    const CFastStringInt& message = error.empty() ? server->BeforeSignInMessage : error;
     if (!message.empty() && !App.Game.IsDedicatedServer) co_await ShowMessage(App.BasicDialogs, message);
     if (error.empty()) LogStep(App, "...OK");
     co_return true;
@@ -97,7 +97,7 @@ static void RememberLogin(CGameCtnApp& app, const CGameMasterServer& server)
         SetLateLettersAside(*profile);
         RestoreMessages(*profile);
         account.SetPassword(server.Pass);
-        account.SetSessionId(server.Session);
+        account.SetLastSessionId(server.Session);
         app.SaveCurrentProfile();
     }
     if (!app.Config) return;
@@ -124,7 +124,7 @@ CMwRoutineOf<bool> CGameFlow::IdentifyOnInternet()
     const CMwNodRef<CGamePlayerProfile> profile = App.Game.Profile.Get();
     LogStep(App, "Identifying on master server...");
     const SGameMasterResult end = co_await MainLoop_InternetConnect(
-        isSilent, profile ? profile->EnsureAccountSettings().GetSessionId() : CFastString());
+        isSilent, profile ? profile->EnsureAccountSettings().GetLastSessionId() : CFastString());
     if (!server->IsConnected) {
         if (server->IsClosing) co_return true;
         // The master server that was used the last time may be gone, so the next try does not go straight to it.

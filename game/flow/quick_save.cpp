@@ -101,7 +101,7 @@ CMwRoutine QuickSavePlayerBestGhost(CGameCtnApp& app, bool isFormer, bool isAske
     if (!map || !ghost || (isFormer && !MapInfoCache().FindByUid(map->Identifier.Id))) co_return;
     const CMwNodRef<CGameCtnReplayRecord> replay = new CGameCtnReplayRecord;
     replay->SetChallenge(map);
-    SetReplayOrigin(app, *replay);
+    SetReplayAuthorAndTitle(app, *replay);
     replay->Ghosts.push_back(ghost);
     CSystemFid* const file = FindQuickSave(app, *map, true);
     if (file && !isAskedFor && HoldsBetterRun(*file, ghost->Result.RaceTime)) co_return;

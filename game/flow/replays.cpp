@@ -175,7 +175,7 @@ static CMwRoutine Edit(CGameCtnApp& app, FReplay replay, bool isSimple)
     replay->Clip = clip;
     replay->Ghosts.clear();
     const auto context = CreateZizuzUzevedaContext(app);
-    context->ClipWithScript = clip;
+    context->StandaloneClip = clip;
     const CMwNodRef<CGameCtnZizuzUzeveda> editor = MakeMediaTracker(app, *context);
     editor->IsSimpleMode = isSimple;
     app.Switcher->SetEditor(editor.Get());
@@ -190,7 +190,7 @@ static CMwRoutine Edit(CGameCtnApp& app, FReplay replay, bool isSimple)
     }
 }
 
-FNext ShowReplays(CGameCtnApp& app)
+FNext OfferReplayActions(CGameCtnApp& app)
 {
     using enum CGameFlow::EReplayAction;
     const FReplay replay =
@@ -240,7 +240,7 @@ static FReplay LoadReplayByName(const CFastStringInt& name)
     return file ? LoadNodRefFromFid<CGameCtnReplayRecord>(*file) : nullptr;
 }
 
-CMwRoutine ShootReplays(CGameCtnApp& app)
+CMwRoutine ShootReplaysAndQuit(CGameCtnApp& app)
 {
     app.Flow->SetGameState(kStateReplay);
     bool isAgreed = false;

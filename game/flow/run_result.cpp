@@ -35,7 +35,7 @@ static CMwNodRef<CGameCtnGhost> FindFinishedRun(const CGameCtnApp& app, const CM
     return run && run->Result.RaceTime != SGameCtnGhostRaceResult::kUnknown ? run : nullptr;
 }
 
-bool HasPlayerFinished(const CGameCtnApp& app)
+bool HasAnyLocalPlayerFinished(const CGameCtnApp& app)
 {
     return std::ranges::any_of(app.Flow->GetLocalPlayers(),
                                [&](const auto& player) { return bool(FindFinishedRun(app, player.User)); });

@@ -4,7 +4,8 @@
 
 #include <optional>
 
-bool HasPlayerFinished(const CGameCtnApp& app); // whether a player at this machine has reached the finish in this game
+bool HasAnyLocalPlayerFinished(
+    const CGameCtnApp& app); // whether a player at this machine has reached the finish in this game
 
 // After a race on a known map, keeps the new records of the players at this machine. Returns the result to show, if
 // there is one.

@@ -150,7 +150,7 @@ TEST_F(Skins, AreThoseOfTheVehiclesThatAreDriven)
     Pages.AddEnvironment("Mars", Cars.GetIdent("Truck"));
     Pages.Open("MenuProfile_ChooseSkin", EMenuResult::ChooseSkins);
     ASSERT_TRUE(Pages.GetChooser());
-    const auto choices = Pages.GetChooser()->GetChoices();
+    const auto choices = Pages.GetChooser()->GetChosenSkins();
     ASSERT_EQ(choices.size(), 2u);
     EXPECT_EQ(choices[0].Vehicle, Cars.GetIdent("Car"));
     EXPECT_EQ(choices[1].Vehicle, Cars.GetIdent("Truck"));

@@ -83,7 +83,7 @@ static void OpenWhatIsNamed(CGameCtnApp& app)
     }
 }
 
-void ReadCommandLineOptions(CGameCtnApp& app)
+void ReadJoinAndOpenOptions(CGameCtnApp& app)
 {
     JoinAsAsked(app);
     OpenWhatIsNamed(app);
@@ -115,7 +115,7 @@ static CMwRoutineOf<bool> FindMasterServer(CGameCtnApp& app)
             isFound = co_await app.Flow->ConnectToInternet([&] { return waiting.IsCancelled(); });
         }
         const CGameMasterServer* const server = app.Game.MasterServer.Get();
-        if (!isFound || !server || server->KnowsNoServer) co_return false;
+        if (!isFound || !server || server->KnowsNoMasterServer) co_return false;
         if (server->IsEnabled) co_return true;
         if (!co_await Ask(app,
                           u"You are not online.\n\nYou will not be able to connect to an account and use all of the "
@@ -234,7 +234,7 @@ static void TakeSession(CGamePlayerProfile& player, CGamePlayerProfile& passing)
     own.ChatServerAddress = brought.ChatServerAddress;
     own.SetPassword(brought.GetPassword());
     own.RememberOnlinePassword |= brought.RememberOnlinePassword;
-    own.SetSessionId(brought.GetSessionId());
+    own.SetLastSessionId(brought.GetLastSessionId());
     own.OnlineQuenzars = brought.OnlineQuenzars;
     own.SetAccount(brought.OnlineLogin);
     SetSignedInProfile(&player);
@@ -278,7 +278,7 @@ static CMwRoutineOf<EAccount> SettleAccount(CGameCtnApp& app, bool isNew, bool i
         const auto choice = app.Game.IsDedicatedServer
                                 ? CGameCtnApp::SAccountChoice()
                                 : co_await app.DialogRegisterAccountChoice(!app.PlayerProfiles.empty());
-        if (choice.IsOffline) co_return EAccount::Offline;
+        if (choice.StaysOffline) co_return EAccount::Offline;
         if (choice.CreatesNew && !co_await app.Flow->RegisterAccount()) co_return GivesUp(app);
         if (choice.CreatesNew) profile.NoSave = false; // keeps the profile, also if the player does not sign in
     }
@@ -352,7 +352,7 @@ static CMwRoutine Welcome(CGameCtnApp& app)
     if (app.Game.IsDedicatedServer) co_return;
     app.Sounds->PlayInterfaceSound(kOnStartUp);
     app.Menus->Part<CMainPage>().MenuStartUp();
-    app.Menus->Part<CFilesUpdateDialog>().SetAsUpdatePage();
+    app.Menus->Part<CFilesUpdateDialog>().RegisterAsUpdatePage();
 }
 
 // Comes after LoadContent: replays among the slides need maps, which need the content.

@@ -6,7 +6,7 @@
 class CGameCtnApp;
 
 // Reads what the player asks for on the command line: a server to join, a link or a file to open, and a team.
-void ReadCommandLineOptions(CGameCtnApp& app);
+void ReadJoinAndOpenOptions(CGameCtnApp& app);
 
 // Leads from the first frame to the main menu: finds out who plays, goes online, and loads the content. On a server it
 // asks no questions.

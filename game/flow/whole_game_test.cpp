@@ -55,7 +55,7 @@ public:
 struct WholeGame : testing::Test, SGameProgram {
     WholeGame()
     {
-        Equip(*Game);
+        SetDevicesAndConfig(*Game);
         Game->TerminateTarget = { *Game, &CShortGame::OnTerminated };
         Game->Flow = std::make_shared<CShortFlow>(*Game);
         Game->Game.LocalPlayer = Player.Get();

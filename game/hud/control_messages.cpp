@@ -77,7 +77,7 @@ void CGamePlaygroundControlMessages::Clear()
 {
     m_Shown.clear();
     m_Waiting.clear();
-    m_LastCame.reset();
+    m_LastShownTime.reset();
 }
 
 void CGamePlaygroundControlMessages::AddMessage(u32 nowMs, const CFastStringInt& text, CGamePlayerInfo* player,
@@ -89,12 +89,12 @@ void CGamePlaygroundControlMessages::AddMessage(u32 nowMs, const CFastStringInt&
 
 void CGamePlaygroundControlMessages::Update(u32 nowMs)
 {
-    if (!m_Waiting.empty() && (!m_LastCame || nowMs - *m_LastCame > MinDuration)) {
+    if (!m_Waiting.empty() && (!m_LastShownTime || nowMs - *m_LastShownTime > MinDuration)) {
         SMessage next = std::move(m_Waiting.back());
         m_Waiting.pop_back();
         next.Time = nowMs;
         m_Shown.PushFront(std::move(next));
-        m_LastCame = nowMs;
+        m_LastShownTime = nowMs;
     }
     for (u32 i = 0; i < m_Lines.size(); ++i) ShowLine(i, nowMs);
 }

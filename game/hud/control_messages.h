@@ -46,5 +46,5 @@ private:
 
     std::vector<SLine> m_Lines;
     CFastRingBuffer<SMessage> m_Shown, m_Waiting{ 256 };
-    std::optional<u32> m_LastCame;
+    std::optional<u32> m_LastShownTime;
 };

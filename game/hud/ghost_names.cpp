@@ -41,14 +41,14 @@ void CNameLabels::Show()
     for (SName& name : m_Names) name.IsThere = false;
     if (m_Game->Ghosts)
         for (const CMwNodRef<CGameCtnGhost>& ghost : m_Game->Ghosts->GetGhosts()) {
-            SName* const name = FindName(*ghost, ghost->SceneGhost ? ghost->SceneGhost->SceneMobil.Get() : nullptr);
+            SName* const name = GetOrAddName(*ghost, ghost->SceneGhost ? ghost->SceneGhost->SceneMobil.Get() : nullptr);
             if (!name) continue;
             name->Label->Text = ghost->Driver.Nickname;
             if (!name->Avatar) name->Avatar = g_PlayerServices.FindAvatar(ghost->Driver.AvatarName);
         }
     for (const auto& driver : NamedPlayers) {
         const CGamePlayerInfo* const user = driver ? driver->GetUser() : nullptr;
-        SName* const name = user && driver->Mobil ? FindName(*driver, driver->Mobil->SceneMobil.Get()) : nullptr;
+        SName* const name = user && driver->Mobil ? GetOrAddName(*driver, driver->Mobil->SceneMobil.Get()) : nullptr;
         if (!name) continue;
         name->Label->Text = user->Name;
         name->Avatar = user->Avatar;
@@ -63,7 +63,7 @@ void CNameLabels::Show()
     Update(*m_Camera->SceneCamera);
 }
 
-CNameLabels::SName* CNameLabels::FindName(CMwNod& who, CSceneMobil* mobil)
+CNameLabels::SName* CNameLabels::GetOrAddName(CMwNod& who, CSceneMobil* mobil)
 {
     if (!mobil || !mobil->IsInScene) return nullptr;
     const auto isHis = [&](const SName& name) { return name.Who.Get() == &who && name.Label->Mobil.Get() == mobil; };

@@ -25,7 +25,7 @@ private:
     };
 
     void Show();
-    SName* FindName(CMwNod& who, CSceneMobil* mobil); // makes one if needed; null if `mobil` is not in the scene
+    SName* GetOrAddName(CMwNod& who, CSceneMobil* mobil); // makes one if needed; null if `mobil` is not in the scene
 
     const CMwNodLink<CGameScene> m_Game;
     const CMwNodLink<CGameCamera> m_Camera;

@@ -125,7 +125,8 @@ SHud3dLayout::SHud3dLayout(const SHud3dSettings& settings, const SParts& parts, 
     const float spacing = Unit * 0.1f, margin = spacing;
     const float gauge = parts.GaugeCount ? settings.GaugeWidth * settings.DisplaySize : 0;
     const float name = parts.HasName ? std::max(parts.NameWidth, gauge) : 0;
-    const float row = Unit * float(u32(parts.HasAvatar) + parts.HasSquare) + spacing * float(parts.Count() - 1) + name;
+    const float row =
+        Unit * float(u32(parts.HasAvatar) + parts.HasWhiteSquare) + spacing * float(parts.Count() - 1) + name;
     const float icon = parts.HasIcon ? parts.IconSize * kAspect : 0;
     const float gauges = float(parts.GaugeCount) * settings.GaugeHeight * settings.DisplaySize;
     Size = { std::max(row, parts.HasIcon ? parts.IconSize : 0) + 2 * margin, Unit * kAspect + margin + gauges + icon };
@@ -139,7 +140,7 @@ SHud3dLayout::SHud3dLayout(const SHud3dSettings& settings, const SParts& parts, 
     const float y = Center.y - icon;
     Icon = { x - parts.IconSize / 2, Center.y };
     Square = { x - Unit / 2, y };
-    if (parts.HasSquare) x -= Unit + spacing;
+    if (parts.HasWhiteSquare) x -= Unit + spacing;
     Avatar = { x - Unit / 2, y };
     if (parts.HasAvatar) x -= Unit + spacing;
     Name = { x, y };
@@ -218,7 +219,7 @@ void CGameHud3d::Draw(const SSceneHelperDrawSet& set, SLabel& label, const SHud3
     SHud3dLayout::SParts parts = {
         .HasName = Settings.DisplayName && !marker.Text.empty(),
         .HasAvatar = Settings.DisplayAvatar && Settings.Players && marker.Avatar,
-        .HasSquare = marker.HasSquare,
+        .HasWhiteSquare = marker.HasWhiteSquare,
         .HasIcon = bool(marker.Icon),
         .IconSize = Settings.IconSizeRatio * Settings.DisplaySize * place.Size,
         .GaugeCount =
@@ -243,14 +244,14 @@ void CGameHud3d::Draw(const SSceneHelperDrawSet& set, SLabel& label, const SHud3
         showPicture(label.Icon, *marker.Icon, layout.Icon, parts.IconSize,
                     WithAlpha(GmColor().SetLinearFromSrgb(marker.Color), alpha * place.IconOpacity));
     if (parts.HasAvatar) showPicture(label.Avatar, *marker.Avatar, layout.Avatar, layout.Unit, { 1, 1, 1, alpha });
-    if (parts.HasSquare)
+    if (parts.HasWhiteSquare)
         AddQuad(quads, layout.Square, { layout.Unit, layout.Unit * SHud3dLayout::kAspect }, 0.2f, { 1, 1, 1, 1 });
     if (parts.HasName)
         set.DrawText(marker.Text, { layout.Name.x, layout.Name.y, 0.1f },
                      { .TextHeight = layout.Unit,
                        .Color = { 1, 1, 1, alpha },
                        .VAlign = SSceneDebugTextStyle::Middle,
-                       .IsEmbossed = Settings.ForceNameShadow });
+                       .HasShadow = Settings.ForceNameShadow });
     DrawGauges(quads, marker, layout, alpha);
 }
 

@@ -84,10 +84,10 @@ struct SHud3dLayout {
     static constexpr float kAspect = 16 / 9.f;
 
     struct SParts {
-        bool HasName = false, HasAvatar = false, HasSquare = false, HasIcon = false;
+        bool HasName = false, HasAvatar = false, HasWhiteSquare = false, HasIcon = false;
         float NameWidth = 0, IconSize = 0;
         u32 GaugeCount = 0;
-        u32 Count() const { return u32(HasName) + HasAvatar + HasSquare + HasIcon; }
+        u32 Count() const { return u32(HasName) + HasAvatar + HasWhiteSquare + HasIcon; }
     };
     SHud3dLayout(const SHud3dSettings& settings, const SParts& parts, GmVec2 anchor);
 

@@ -49,7 +49,7 @@ struct SHud3dMarker {
     float Gauge1 = kNoGauge, Gauge2 = kNoGauge, Gauge3Right = kNoGauge, Gauge3Left = kNoGauge;
     float Gauge2Step = 1; // the length of a segment, as a part of the whole
     CMwNodRef<CPlugBitmap> Avatar, Icon;
-    bool HasSquare = false;
+    bool HasWhiteSquare = false;
 
 private:
     bool IsInSight(const GmVec3& position, const SHud3dView& view, const SHud3dSettings& settings);

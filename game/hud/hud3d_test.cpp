@@ -131,11 +131,11 @@ TEST(Hud3d, ShowsSoManyLabels)
 
     SHud3dMarker& second = hud->AddBoxMarker({}, { {}, { 1, 1, 1 } });
     second.Mobil = car.Get();
-    second.HasSquare = true;
+    second.HasWhiteSquare = true;
     hud->RemoveObjectMarker(player);
     hud->Update(*camera);
     EXPECT_EQ(hud->GetShownCount(), 3u) << "what marks the object goes with it";
-    for (int i = 0; i < 300; ++i) hud->AddBoxMarker({ {}, { 0, 0, 30 } }, { {}, { 1, 1, 1 } }).HasSquare = true;
+    for (int i = 0; i < 300; ++i) hud->AddBoxMarker({ {}, { 0, 0, 30 } }, { {}, { 1, 1, 1 } }).HasWhiteSquare = true;
     hud->Update(*camera);
     EXPECT_EQ(hud->GetShownCount(), 256u);
     camera->RemoveFromScene();

@@ -15,11 +15,11 @@ static void Drop(CGamePlaygroundUILayer& layer)
 
 CLayerPages::CLayerPages(SGameDrovalinkPageParams params) : m_Params(WithBudget(std::move(params))) {}
 
-void CLayerPages::Show(const std::vector<SShownLayer>& layers)
+void CLayerPages::Show(const std::vector<SLayerPlace>& layers)
 {
     std::erase_if(m_Pages, [&](const SPage& page) {
-        if (std::ranges::find(layers, page.Layer, &SShownLayer::Layer) != layers.end()) return false;
-        m_Params.Share->Spend([&] { Drop(*page.Layer); });
+        if (std::ranges::find(layers, page.Layer, &SLayerPlace::Layer) != layers.end()) return false;
+        m_Params.Budget->Spend([&] { Drop(*page.Layer); });
         return true;
     });
     m_Turns.ForEach(layers.size(), [&](size_t i) {
@@ -29,13 +29,13 @@ void CLayerPages::Show(const std::vector<SShownLayer>& layers)
     });
 }
 
-bool CLayerPages::Place(SPage& page, const SShownLayer& shown) const
+bool CLayerPages::Place(SPage& page, const SLayerPlace& shown) const
 {
     CGamePlaygroundUILayer& layer = *shown.Layer;
     const auto counter = shown.Frame ? std::optional(layer.GetPageCounter()) : std::nullopt;
     const bool isEmpty = !counter || layer.GetPage().empty();
-    if (page.Counter != counter && (isEmpty || MayBegin()))
-        m_Params.Share->Spend([&] {
+    if (page.Counter != counter && (isEmpty || CanBeginPage()))
+        m_Params.Budget->Spend([&] {
             page.Counter = counter;
             isEmpty ? Drop(layer) : Load(layer);
         });
@@ -53,10 +53,10 @@ bool CLayerPages::Place(SPage& page, const SShownLayer& shown) const
 
 // Returns whether a page may be loaded. Pages are loaded one after the other, because their documents take many times
 // as much memory as their text.
-bool CLayerPages::MayBegin() const
+bool CLayerPages::CanBeginPage() const
 {
-    return m_Params.Share->HasTurn(CPageBudget::kMode) && std::ranges::none_of(m_Pages, [](const SPage& page) {
-               return page.Layer->LocalPage && page.Layer->LocalPage->IsUnread();
+    return m_Params.Budget->HasTurn(CPageBudget::kMode) && std::ranges::none_of(m_Pages, [](const SPage& page) {
+               return page.Layer->LocalPage && page.Layer->LocalPage->IsReadingDocument();
            });
 }
 

@@ -7,7 +7,7 @@
 #include <optional>
 #include <vector>
 
-struct SShownLayer {
+struct SLayerPlace {
     CMwNodRef<CGamePlaygroundUILayer> Layer;
     CControlFrame* Frame; // null: there is no place for the layer
     bool IsVisible;
@@ -21,7 +21,7 @@ public:
     CLayerPages(const CLayerPages&) = delete;
     ~CLayerPages() { Show({}); }
 
-    void Show(const std::vector<SShownLayer>& layers); // shows these layers, and no others any more
+    void Show(const std::vector<SLayerPlace>& layers); // shows these layers, and no others any more
 
 private:
     struct SPage {
@@ -29,8 +29,8 @@ private:
         // The layer's counter of page changes, as it was when the text of this page was loaded.
         std::optional<u8> Counter = {};
     };
-    bool Place(SPage& page, const SShownLayer& shown) const; // returns false if the new text of the page has to wait
-    bool MayBegin() const;
+    bool Place(SPage& page, const SLayerPlace& shown) const; // returns false if the new text of the page has to wait
+    bool CanBeginPage() const;
     void Load(CGamePlaygroundUILayer& layer) const;
 
     const SGameDrovalinkPageParams m_Params;

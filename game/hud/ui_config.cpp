@@ -90,19 +90,20 @@ MW_CLASS_TABLE(CGamePlaygroundUIConfig) = {
 // clang-format on
 
 CGamePlaygroundUIConfig::CGamePlaygroundUIConfig(CGamePlaygroundUIConfigMgr* manager, u8 playerId,
-                                                 CMwNodRef<CGamePlaygroundUILayer> ownLayer, CGameNetPlayerInfo* record)
-    : m_Manager(manager), m_PlayerId(playerId), m_OwnLayer(std::move(ownLayer)), m_Record(record)
+                                                 CMwNodRef<CGamePlaygroundUILayer> drovalinkPageLayer,
+                                                 CGameNetPlayerInfo* record)
+    : m_Manager(manager), m_PlayerId(playerId), m_DrovalinkPageLayer(std::move(drovalinkPageLayer)), m_Record(record)
 {
     if (playerId != kAll) Id = CMwId::FromNumber(u32(playerId) << 20);
 }
 
 CGamePlaygroundUIConfig::~CGamePlaygroundUIConfig() = default;
 
-void CGamePlaygroundUIConfig::ShareVariables(std::shared_ptr<SGameUIVariables> variables)
+void CGamePlaygroundUIConfig::SetNetVariables(std::shared_ptr<SGameUIVariables> variables)
 {
-    m_Variables = std::move(variables);
-    m_Traits.NetRead = m_Variables ? &m_Variables->Read : nullptr;
-    m_Traits.NetWrite = m_Variables ? &m_Variables->Write : nullptr;
+    m_NetVariables = std::move(variables);
+    m_Traits.NetRead = m_NetVariables ? &m_NetVariables->Read : nullptr;
+    m_Traits.NetWrite = m_NetVariables ? &m_NetVariables->Write : nullptr;
 }
 
 void CGamePlaygroundUIConfig::Reset()
@@ -131,7 +132,7 @@ void CGamePlaygroundUIConfig::SetUISequence(const EUISequence& sequence)
 
 u64 CGamePlaygroundUIConfig::GetLastChange() const
 {
-    u64 last = m_OwnLayer ? std::max(m_LastChange, m_OwnLayer->GetLastChange()) : m_LastChange;
+    u64 last = m_DrovalinkPageLayer ? std::max(m_LastChange, m_DrovalinkPageLayer->GetLastChange()) : m_LastChange;
     for (const auto& layer : UILayers) last = std::max(last, layer->GetLastChange());
     return last;
 }
@@ -170,12 +171,12 @@ void CGamePlaygroundUIConfig::SetForcedClan(const s32& clan)
 
 CFastStringInt CGamePlaygroundUIConfig::GetDrovalinkPage() const
 {
-    return m_OwnLayer ? FromUtf8(m_OwnLayer->GetPage()) : CFastStringInt();
+    return m_DrovalinkPageLayer ? FromUtf8(m_DrovalinkPageLayer->GetPage()) : CFastStringInt();
 }
 
 void CGamePlaygroundUIConfig::SetDrovalinkPage(const CFastStringInt& page)
 {
-    if (m_OwnLayer) m_OwnLayer->SetPage(ToUtf8(page));
+    if (m_DrovalinkPageLayer) m_DrovalinkPageLayer->SetPage(ToUtf8(page));
 }
 
 // Layers, and the players' answers to them.
@@ -252,7 +253,7 @@ EMwParamResult CGamePlaygroundUIConfig::SendNotice(const CFastStringInt& text, E
     return kParamDone;
 }
 
-EMwParamResult CGamePlaygroundUIConfig::CheckLayer(const CGamePlaygroundUILayer* layer) const
+EMwParamResult CGamePlaygroundUIConfig::CheckKeepsAnswers(const CGamePlaygroundUILayer* layer) const
 {
     if (!layer) return Fail("Layer is null");
     return m_Record ? kParamDone : Fail("This UI isn't for a specific player.");
@@ -261,7 +262,7 @@ EMwParamResult CGamePlaygroundUIConfig::CheckLayer(const CGamePlaygroundUILayer*
 EMwParamResult CGamePlaygroundUIConfig::GetLayerDrovalinkAction(CFastString& action, CGamePlaygroundUILayer* layer)
 {
     action.clear();
-    if (const EMwParamResult result = CheckLayer(layer)) return result;
+    if (const EMwParamResult result = CheckKeepsAnswers(layer)) return result;
     const SPlayerPageAnswer* const answer = GetAnswers()->FindPageAnswer(layer->GetId().GetText());
     if (!answer || answer->AckSerial != layer->GetPageCounter()) return kParamDone;
     CFastStringInt text = FromUtf8(answer->Answer);
@@ -272,7 +273,7 @@ EMwParamResult CGamePlaygroundUIConfig::GetLayerDrovalinkAction(CFastString& act
 
 EMwParamResult CGamePlaygroundUIConfig::ClearLayerDrovalinkAction(CGamePlaygroundUILayer* layer)
 {
-    if (const EMwParamResult result = CheckLayer(layer)) return result;
+    if (const EMwParamResult result = CheckKeepsAnswers(layer)) return result;
     if (SPlayerPageAnswer* const answer = GetAnswers()->FindPageAnswer(layer->GetId().GetText())) answer->AckSerial = 0;
     return kParamDone;
 }

@@ -29,11 +29,11 @@ class CGamePlaygroundUIConfig : public CMwNod {
 
     // The player's answers are kept in `record`.
     CGamePlaygroundUIConfig(CGamePlaygroundUIConfigMgr* manager, u8 playerId,
-                            CMwNodRef<CGamePlaygroundUILayer> ownLayer, CGameNetPlayerInfo* record = nullptr);
+                            CMwNodRef<CGamePlaygroundUILayer> drovalinkPageLayer, CGameNetPlayerInfo* record = nullptr);
     ~CGamePlaygroundUIConfig() override;
     CMwId* GetIdPtr() override { return &Id; }
     SScriptTraitsSet* GetScriptTraits() override { return &m_Traits; }
-    void ShareVariables(std::shared_ptr<SGameUIVariables> variables);
+    void SetNetVariables(std::shared_ptr<SGameUIVariables> variables);
 
     void Reset();
     const SGameUIValues& GetValues() const { return m_Values; }
@@ -53,7 +53,7 @@ class CGamePlaygroundUIConfig : public CMwNod {
     const CFastBuffer<CMwNodRef<CGamePlaygroundUILayer>>& GetLayers() const { return UILayers; }
 
     u8 GetPlayerId() const { return m_PlayerId; }
-    CGamePlaygroundUILayer* GetOwnLayer() const { return m_OwnLayer.Get(); }
+    CGamePlaygroundUILayer* GetDrovalinkPageLayer() const { return m_DrovalinkPageLayer.Get(); }
     u64 GetLastChange() const; // the number of the last change here or in a layer
 
 private:
@@ -77,23 +77,23 @@ private:
     void SetForcedClan(const s32& clan);
 
     // Returns whether this is the configuration of a screen at this machine. Its chat and notices are only shown there.
-    bool IsLocalScreen() const { return !m_OwnLayer; }
+    bool IsLocalScreen() const { return !m_DrovalinkPageLayer; }
     EMwParamResult SendChat(const CFastStringInt& text);
     EMwParamResult SendNotice(const CFastStringInt& text, ENoticeLevel level, CGamePlayerInfo* avatar,
                               EAvatarVariant avatarVariant, EUISound sound, u32 soundVariant);
     EMwParamResult GetLayerDrovalinkAction(CFastString& action, CGamePlaygroundUILayer* layer);
     EMwParamResult ClearLayerDrovalinkAction(CGamePlaygroundUILayer* layer);
-    EMwParamResult CheckLayer(const CGamePlaygroundUILayer* layer) const;
+    EMwParamResult CheckKeepsAnswers(const CGamePlaygroundUILayer* layer) const;
 
     const CMwNodLink<CGamePlaygroundUIConfigMgr> m_Manager;
     const u8 m_PlayerId;
     CMwId Id; // the id that stands for this player in members like SpectatorAutoTarget
-    const CMwNodRef<CGamePlaygroundUILayer> m_OwnLayer;
+    const CMwNodRef<CGamePlaygroundUILayer> m_DrovalinkPageLayer;
     CMwNodLink<CGameNetPlayerInfo> m_Record;
     SGameUIValues m_Values;
     CFastBuffer<CMwNodRef<CGamePlaygroundUILayer>> UILayers;
     SScriptTraitsSet m_Traits;
-    std::shared_ptr<SGameUIVariables> m_Variables;
+    std::shared_ptr<SGameUIVariables> m_NetVariables;
     u64 m_LastChange = ++g_UIChangeCount;
 
     bool UISequenceIsCompleted = true;
@@ -103,7 +103,7 @@ private:
     // What the player's screen shows, and since when a change waits to be sent.
     struct SSent {
         SGameUISnapshotRef Message;
-        std::optional<u32> PendingSince;
+        std::optional<u32> UnsentSince;
         u64 Change = 0; // the number of the newest change that the screen has got
     } m_Sent;
 };

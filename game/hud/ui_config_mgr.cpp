@@ -38,7 +38,7 @@ CGamePlaygroundUIConfigMgr::CGamePlaygroundUIConfigMgr(SGameUISession* session)
       UIAll(new CGamePlaygroundUIConfig(this, CGamePlaygroundUIConfig::kAll, new CGamePlaygroundUILayer(kLayerOfAll))),
       UI{ UIAll }, LocalPlayerConfig(new CGamePlaygroundUIConfig(this, CGamePlaygroundUIConfig::kAll, {}))
 {
-    if (Session) LocalPlayerConfig->ShareVariables(Session->GetVariables(CGamePlaygroundUIConfig::kAll));
+    if (Session) LocalPlayerConfig->SetNetVariables(Session->GetScriptVariables(CGamePlaygroundUIConfig::kAll));
 }
 
 CGamePlaygroundUIConfigMgr::~CGamePlaygroundUIConfigMgr() = default;
@@ -48,16 +48,16 @@ void CGamePlaygroundUIConfigMgr::SetMode(bool isServer)
     ResetAll();
     UILayers.clear();
     Notices.clear();
-    CGameUISnapshots messages;
+    CGameUISnapshots snapshots;
     for (const auto& ui : UI) { // removes from the players' screens what the scripts have shown
-        if (Session && ui->m_Sent.Message) Send(*ui, messages);
+        if (Session && ui->m_Sent.Message) Send(*ui, snapshots);
         ui->m_Sent = {};
     }
-    m_HasModeScript = isServer;
+    m_ModeRulesUI = isServer;
     if (!isServer) UI = { UIAll }; // removes all players here, because RemovePlayer does nothing from now on
-    m_Received.clear();
+    m_ReceivedSnapshot.clear();
     LocalPlayerConfig->m_Traits.Local.Clear();
-    ReadReceived();
+    ReadReceivedSnapshot();
 }
 
 void CGamePlaygroundUIConfigMgr::ResetAll()
@@ -67,7 +67,7 @@ void CGamePlaygroundUIConfigMgr::ResetAll()
 
 // Players. A relay has a record like a player, but no screen.
 
-CGameNetPlayerInfo& GetAnsweringRecord(CGameNetPlayerInfo& player)
+CGameNetPlayerInfo& GetRecordWithAnswers(CGameNetPlayerInfo& player)
 {
     const auto* const info = NodAs<CGamePlayerInfo>(&player);
     CGamePlayerInfo* const related = info ? info->RelatedRecord.Get() : nullptr;
@@ -84,20 +84,20 @@ CGamePlaygroundUIConfig* CGamePlaygroundUIConfigMgr::FindUI(u8 playerId) const
 void CGamePlaygroundUIConfigMgr::AddPlayer(CGameNetPlayerInfo& player)
 {
     const u8 id = player.GetPlayerId();
-    if (!m_HasModeScript || !player.IsPerson() || id == SNetPlayerIdPool::kNone || FindUI(id)) return;
-    UI.push_back(
-        new CGamePlaygroundUIConfig(this, id, new CGamePlaygroundUILayer(kLayerOfPlayer), &GetAnsweringRecord(player)));
-    if (Session) UI.back()->ShareVariables(Session->GetVariables(id));
+    if (!m_ModeRulesUI || !player.IsPerson() || id == SNetPlayerIdPool::kNone || FindUI(id)) return;
+    UI.push_back(new CGamePlaygroundUIConfig(this, id, new CGamePlaygroundUILayer(kLayerOfPlayer),
+                                             &GetRecordWithAnswers(player)));
+    if (Session) UI.back()->SetNetVariables(Session->GetScriptVariables(id));
 }
 
 void CGamePlaygroundUIConfigMgr::RemovePlayer(CGameNetPlayerInfo& player)
 {
-    if (!m_HasModeScript || player.IsRelay) return;
+    if (!m_ModeRulesUI || player.IsRelay) return;
     if (const CMwNodRef<CGamePlaygroundUIConfig> ui = FindUI(player.GetPlayerId())) {
         ui->m_Record.SetNod(nullptr); // other code may still hold the configuration
         std::erase(UI, ui);
     }
-    GetAnsweringRecord(player).PageAnswers.Layers.clear();
+    GetRecordWithAnswers(player).PageAnswers.Layers.clear();
 }
 
 void CGamePlaygroundUIConfigMgr::ForgetAnswers(CMwId layer)
@@ -167,44 +167,46 @@ bool CGamePlaygroundUIConfigMgr::FindChildPath(const CMwNod& target, SMwMemberPa
 // The server's side
 
 SGameUISnapshotRef CGamePlaygroundUIConfigMgr::BuildSnapshot(const CGamePlaygroundUIConfig& ui,
-                                                             CGameUISnapshots& messages) const
+                                                             CGameUISnapshots& snapshots) const
 {
     const auto& forAll = UIAll->GetLayers();
     std::vector<CGamePlaygroundUILayer*> layers;
     for (const auto& layer : forAll) layers.push_back(layer.Get());
     for (const auto& layer : ui.GetLayers())
         if (std::ranges::find(forAll, layer) == forAll.end()) layers.push_back(layer.Get());
-    const auto hasPage = [](const CGamePlaygroundUIConfig& owner) { return !owner.GetOwnLayer()->GetPage().empty(); };
+    const auto hasPage = [](const CGamePlaygroundUIConfig& owner) {
+        return !owner.GetDrovalinkPageLayer()->GetPage().empty();
+    };
     if (hasPage(ui))
-        layers.push_back(ui.GetOwnLayer());
+        layers.push_back(ui.GetDrovalinkPageLayer());
     else if (hasPage(*UIAll))
-        layers.push_back(UIAll->GetOwnLayer());
-    return messages.Build(MergeUIValues(ui.GetValues(), UIAll->GetValues()), layers);
+        layers.push_back(UIAll->GetDrovalinkPageLayer());
+    return snapshots.Build(MergeUIValues(ui.GetValues(), UIAll->GetValues()), layers);
 }
 
 void CGamePlaygroundUIConfigMgr::SyncToPlayers(u32 now)
 {
     if (Session) Session->Update(now);
-    if (!m_HasModeScript || !Session) return;
+    if (!m_ModeRulesUI || !Session) return;
     const bool isOnline = Session->IsOnline();
     const size_t first = isOnline ? m_Turn++ : 0, count = isOnline ? UI.size() - 1 : std::min<size_t>(UI.size() - 1, 1);
-    CGameUISnapshots messages;
+    CGameUISnapshots snapshots;
     for (size_t i = first; i < first + count && UI.size() > 1; ++i) {
         // Kept alive, because the player may be removed during the call.
         const CMwNodRef<CGamePlaygroundUIConfig> ui(UI[1 + i % (UI.size() - 1)]);
-        SyncPlayer(*ui, now, isOnline ? 300 : 100, messages);
+        SyncPlayer(*ui, now, isOnline ? 300 : 100, snapshots);
     }
 }
 
 void CGamePlaygroundUIConfigMgr::SyncPlayer(CGamePlaygroundUIConfig& ui, u32 now, u32 period,
-                                            CGameUISnapshots& messages)
+                                            CGameUISnapshots& snapshots)
 {
     auto& sent = ui.m_Sent;
     const u64 change = std::max(ui.GetLastChange(), UIAll->GetLastChange());
-    if (!sent.PendingSince && change != sent.Change) sent.PendingSince = now;
-    if (!sent.PendingSince || now - *sent.PendingSince < period || !Send(ui, messages)) return;
+    if (!sent.UnsentSince && change != sent.Change) sent.UnsentSince = now;
+    if (!sent.UnsentSince || now - *sent.UnsentSince < period || !Send(ui, snapshots)) return;
     sent.Change = change;
-    sent.PendingSince.reset();
+    sent.UnsentSince.reset();
 }
 
 void CGamePlaygroundUIConfigMgr::CopyShownValues(u8 playerId, CGamePlaygroundUIConfig& screen) const
@@ -217,12 +219,12 @@ void CGamePlaygroundUIConfigMgr::CopyShownValues(u8 playerId, CGamePlaygroundUIC
 
 // Sends a player what has changed in the interface, or nothing if it has been changed back. An interface that is too
 // large is tried again when it changes.
-bool CGamePlaygroundUIConfigMgr::Send(CGamePlaygroundUIConfig& ui, CGameUISnapshots& messages)
+bool CGamePlaygroundUIConfigMgr::Send(CGamePlaygroundUIConfig& ui, CGameUISnapshots& snapshots)
 {
     SGameUISnapshotRef& sent = ui.m_Sent.Message;
-    const SGameUISnapshotRef message = BuildSnapshot(ui, messages);
+    const SGameUISnapshotRef message = BuildSnapshot(ui, snapshots);
     if (message && sent && sent->Crc == message->Crc && sent->Bytes.size() == message->Bytes.size()) return true;
-    const SGameUIDifference* const difference = message ? messages.Compare(sent, message) : nullptr;
+    const SGameUIDifference* const difference = message ? snapshots.Compare(sent, message) : nullptr;
     if (!difference) return false;
     if (difference->Bytes.empty()) {
         Log("The interface of player " + std::to_string(ui.GetPlayerId()) + " is too large to be sent.");
@@ -243,7 +245,7 @@ static EUISequence GetSeenSequence(const CGameNetPlayerInfo* player)
 // Updates the members that tell scripts whether the players have seen the present sequence, such as the podium. No
 // sequence is waited for longer than `kLongest`. Players who joined after its start are not waited for at all, because
 // they may still be loading the map.
-void CGamePlaygroundUIConfigMgr::UpdateCompletion(u32 gameTime)
+void CGamePlaygroundUIConfigMgr::UpdateSequenceCompletion(u32 gameTime)
 {
     constexpr u32 kLongest = 25000; // ms
     const bool isNewForAll = UIAll->m_HasNewSequence;
@@ -264,11 +266,12 @@ void CGamePlaygroundUIConfigMgr::UpdateCompletion(u32 gameTime)
 bool CGamePlaygroundUIConfigMgr::ReceiveUI(const SGameUIDifference& difference)
 {
     std::vector<u8> message;
-    const bool isSound = Inflate(difference.Bytes, &message, SGameUISnapshot::kMaxSize, EZlib::Stream, m_Received);
+    const bool isSound =
+        Inflate(difference.Bytes, &message, SGameUISnapshot::kMaxSize, EZlib::Stream, m_ReceivedSnapshot);
     CNetConnection::CountUnpacked(isSound ? u32(message.size()) : SGameUISnapshot::kMaxSize);
     if (!isSound || ComputeCrc32(message) != difference.Crc) return false;
-    m_Received = std::move(message);
-    return ReadReceived();
+    m_ReceivedSnapshot = std::move(message);
+    return ReadReceivedSnapshot();
 }
 
 void CGamePlaygroundUIConfigMgr::QueueNotice(SGameUINotice notice)
@@ -279,28 +282,28 @@ void CGamePlaygroundUIConfigMgr::QueueNotice(SGameUINotice notice)
     Notices.push_back(std::move(notice));
 }
 
-void CGamePlaygroundUIConfigMgr::SetLocalOverrides(u32 flags, u32 scoreTable)
+void CGamePlaygroundUIConfigMgr::SetLocalOverrides(u32 flags, u32 scoreTableHiding)
 {
-    if (flags == m_LocalFlags && scoreTable == m_LocalScoreTable) return;
+    if (flags == m_LocalFlags && scoreTableHiding == m_LocalScoreTableHiding) return;
     m_LocalFlags = flags;
-    m_LocalScoreTable = scoreTable;
-    ReadReceived();
+    m_LocalScoreTableHiding = scoreTableHiding;
+    ReadReceivedSnapshot();
 }
 
 // Reads the player's interface anew from the last message of the server. Layers that were there before stay the same
 // objects, with the pages that show them. Returns false if the message is damaged.
-bool CGamePlaygroundUIConfigMgr::ReadReceived()
+bool CGamePlaygroundUIConfigMgr::ReadReceivedSnapshot()
 {
     CGamePlaygroundUIConfig& ui = *LocalPlayerConfig;
     const auto former = ui.GetLayers();
     SGameUIValues values;
     bool isWhole = true;
     ui.RemoveLayers();
-    if (m_Received.empty())
+    if (m_ReceivedSnapshot.empty())
         values = MergeUIValues({}, {});
     else
         try {
-            CClassicBufferMemory message(m_Received);
+            CClassicBufferMemory message(m_ReceivedSnapshot);
             CClassicArchive archive(message, CClassicArchive::Reads);
             SNetFormCursor fields(archive);
             ArchiveUIValues(fields, values);
@@ -320,9 +323,9 @@ bool CGamePlaygroundUIConfigMgr::ReadReceived()
             isWhole = false;
         }
     values.Flags |= m_LocalFlags;
-    if (m_LocalScoreTable == 1 && values.ScoreTableVisibility != EUIVisibility::ForcedHidden)
+    if (m_LocalScoreTableHiding == 1 && values.ScoreTableVisibility != EUIVisibility::ForcedHidden)
         values.ScoreTableVisibility = EUIVisibility::Manual;
-    else if (m_LocalScoreTable > 1)
+    else if (m_LocalScoreTableHiding > 1)
         values.ScoreTableVisibility = EUIVisibility::ForcedHidden;
     ui.SetValues(std::move(values));
     return isWhole;

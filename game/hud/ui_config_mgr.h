@@ -22,7 +22,7 @@ public:
     virtual void SendServerChat(u8 playerId, const CFastStringInt& text) = 0;
     virtual void SendNotice(u8 playerId, const SGameUINotice& notice) = 0;
     // for kAll, returns those of the interface at this machine
-    virtual std::shared_ptr<SGameUIVariables> GetVariables(u8 /*playerId*/) { return {}; }
+    virtual std::shared_ptr<SGameUIVariables> GetScriptVariables(u8 /*playerId*/) { return {}; }
     virtual void Update(u32 /*now*/) {}
 
 protected:
@@ -40,8 +40,8 @@ class CGamePlaygroundUIConfigMgr : public CMwNod {
     void SetMode(bool isServer); // begins anew. `isServer`: a mode's script at this machine rules what players see
     void AddPlayer(CGameNetPlayerInfo& player);
     void RemovePlayer(CGameNetPlayerInfo& player);
-    void SyncToPlayers(u32 now);         // called each frame; `now` is in ms
-    void UpdateCompletion(u32 gameTime); // called each frame; `gameTime` is in ms, and stands still in a pause
+    void SyncToPlayers(u32 now);                 // called each frame; `now` is in ms
+    void UpdateSequenceCompletion(u32 gameTime); // called each frame; `gameTime` is in ms, and stands still in a pause
     // Gives `screen` the values that a player sees who shares the screen of this machine. Layers are not copied.
     void CopyShownValues(u8 playerId, CGamePlaygroundUIConfig& screen) const;
 
@@ -51,9 +51,9 @@ class CGamePlaygroundUIConfigMgr : public CMwNod {
     void QueueNotice(SGameUINotice notice); // shown by the next frame of the interface, if that comes within 5 s
     void ForgetAnswers(CMwId layer);        // forgets what players have answered to the layer
     // Changes what the local player sees, on top of what the mode's script sets. `flags`: bits of SGameUIValues::EFlag
-    // to be set as well. `scoreTable` is 0 to leave the table of scores as it is, 1 to show it only by the player's
-    // key, if at all, and more to hide it.
-    void SetLocalOverrides(u32 flags, u32 scoreTable);
+    // to be set as well. `scoreTableHiding` is 0 to leave the table of scores as it is, 1 to show it only by the
+    // player's key, if at all, and more to hide it.
+    void SetLocalOverrides(u32 flags, u32 scoreTableHiding);
 
     void ResetAll();
     EMwParamResult UILayerCreate(CGamePlaygroundUILayer*& layer);
@@ -70,21 +70,21 @@ class CGamePlaygroundUIConfigMgr : public CMwNod {
 
 private:
     EMwParamResult GetUI(CGamePlaygroundUIConfig*& ui, CMwNod* player);
-    SGameUISnapshotRef BuildSnapshot(const CGamePlaygroundUIConfig& ui, CGameUISnapshots& messages) const;
-    void SyncPlayer(CGamePlaygroundUIConfig& ui, u32 now, u32 period, CGameUISnapshots& messages);
-    bool Send(CGamePlaygroundUIConfig& ui, CGameUISnapshots& messages); // false: to be tried again in the next frame
-    bool ReadReceived();
+    SGameUISnapshotRef BuildSnapshot(const CGamePlaygroundUIConfig& ui, CGameUISnapshots& snapshots) const;
+    void SyncPlayer(CGamePlaygroundUIConfig& ui, u32 now, u32 period, CGameUISnapshots& snapshots);
+    bool Send(CGamePlaygroundUIConfig& ui, CGameUISnapshots& snapshots); // false: to be tried again in the next frame
+    bool ReadReceivedSnapshot();
 
-    bool m_HasModeScript = false;
+    bool m_ModeRulesUI = false;
     CGameUILayers UILayers; // made by the script
     u16 m_LastLayerNumber = kFirstUILayer;
     CMwNodRef<CGamePlaygroundUIConfig> UIAll;
     CFastBuffer<CMwNodRef<CGamePlaygroundUIConfig>> UI; // first UIAll, then one for each player
     CMwNodRef<CGamePlaygroundUIConfig> LocalPlayerConfig;
     u32 m_Turn = 0;
-    std::vector<u8> m_Received;
-    u32 m_LocalFlags = 0, m_LocalScoreTable = 0;
+    std::vector<u8> m_ReceivedSnapshot;
+    u32 m_LocalFlags = 0, m_LocalScoreTableHiding = 0;
 };
 
 // Returns the record that keeps the answers of a player. Players who share a screen share one.
-CGameNetPlayerInfo& GetAnsweringRecord(CGameNetPlayerInfo& player);
+CGameNetPlayerInfo& GetRecordWithAnswers(CGameNetPlayerInfo& player);

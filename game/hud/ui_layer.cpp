@@ -40,7 +40,7 @@ void CGamePlaygroundUILayer::SetPage(CFastString utf8)
 {
     if (utf8 == m_Page) return;
     m_Page = std::move(utf8);
-    m_SentPage.clear();
+    m_PageWithLibraries.clear();
     // The counter leaves out 0, which stands for no answer.
     if (++m_PageCounter == 0) m_PageCounter = 1;
     m_LastChange = ++g_UIChangeCount;
@@ -56,11 +56,11 @@ void CGamePlaygroundUILayer::NetArchive(SNetFormCursor& fields)
     Type = EUILayerType(flags >> 1 & 7);
     if (Type > EUILayerType::DrovaspherePlugin) fields.Refuse("an unknown kind of layer");
     if (!fields.IsWriting) return fields.DoText(&m_Page, 0, kMaxPage);
-    if (m_SentPage.empty()) {
-        m_SentPage = DrovalinkAddLibraries(m_Page, kMaxPage);
-        FitUIText(m_SentPage, kMaxPage);
+    if (m_PageWithLibraries.empty()) {
+        m_PageWithLibraries = DrovalinkAddLibraries(m_Page, kMaxPage);
+        CleanAndFitUIText(m_PageWithLibraries, kMaxPage);
     }
-    fields.DoText(&m_SentPage, 0, kMaxPage);
+    fields.DoText(&m_PageWithLibraries, 0, kMaxPage);
 }
 
 // The layers of a script.

@@ -37,7 +37,7 @@ const SGameUIDifference* CGameUISnapshots::Compare(const SGameUISnapshotRef& for
     const auto known = m_Differences.find({ former, next });
     if (known != m_Differences.end()) return &known->second;
     if (IsFrameBudgetSpent()) return nullptr;
-    m_PackedSize += next->Bytes.size();
+    m_SizeBeforePacking += next->Bytes.size();
     SGameUIDifference& difference = m_Differences[{ former, next }];
     difference = { former ? former->Crc : 0, next->Crc, {} };
     if (next->Bytes.size() > SGameUISnapshot::kMaxSize) return &difference;

@@ -36,12 +36,12 @@ public:
     const SGameUIDifference* Compare(const SGameUISnapshotRef& former, const SGameUISnapshotRef& next);
 
 private:
-    bool IsFrameBudgetSpent() const { return m_PackedSize >= 0x40000; }
+    bool IsFrameBudgetSpent() const { return m_SizeBeforePacking >= 0x40000; }
 
     // The keys are the values and the last changes of the layers, which tell all snapshots apart.
     std::map<std::pair<std::vector<u8>, std::vector<u64>>, SGameUISnapshotRef> m_Snapshots;
     std::map<std::pair<SGameUISnapshotRef, SGameUISnapshotRef>, SGameUIDifference> m_Differences;
     // the first object of each snapshot, by checksum: equal snapshots of different frames are different objects
     std::map<u32, SGameUISnapshotRef> m_Formers;
-    size_t m_PackedSize = 0;
+    size_t m_SizeBeforePacking = 0;
 };

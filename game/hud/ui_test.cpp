@@ -66,7 +66,7 @@ struct PlayersUI : testing::Test {
     {
         SMwMemberPath path;
         EXPECT_EQ(path.SetFromText(nod, method), 0);
-        (path.Args.push_back({ ParamKind<A>, &arguments }), ...);
+        (path.MethodArgs.push_back({ ParamKind<A>, &arguments }), ...);
         return nod.ParamSetByPath(path, nullptr) == kParamDone ? CFastString() : MwMethodErrorText;
     }
 
@@ -322,7 +322,7 @@ TEST_F(PlayersUI, AnswersCountForThePageThatIsShown)
         SMwMemberPath path;
         path.SetFromText(Hers, "GetLayerDrovalinkAction");
         CGamePlaygroundUILayer* argument = layer;
-        path.Args = { { EMwParam::String, &text }, { EMwParam::Class, &argument } };
+        path.MethodArgs = { { EMwParam::String, &text }, { EMwParam::Class, &argument } };
         EXPECT_EQ(Hers.ParamSetByPath(path, nullptr), kParamDone);
         return text;
     };
@@ -375,21 +375,21 @@ TEST_F(PlayersUI, ChatAndNotices)
 TEST_F(PlayersUI, NobodyWaitsForWhoComesDuringThePodium)
 {
     All.SetUISequence(EUISequence::Podium);
-    Manager->UpdateCompletion(Now);
+    Manager->UpdateSequenceCompletion(Now);
     const CMwNodRef<CGamePlayerInfo> bob = new CGamePlayerInfo;
     bob->SetPlayerId(50);
     Manager->AddPlayer(*bob);
-    Manager->UpdateCompletion(Now += 5000);
+    Manager->UpdateSequenceCompletion(Now += 5000);
     EXPECT_FALSE(Member<bool>(All, "UISequenceIsCompleted"));
     Ann->PlaygroundAux = u32(EUISequence::Podium); // Ann's machine reports that she has seen the podium
-    Manager->UpdateCompletion(Now);
+    Manager->UpdateSequenceCompletion(Now);
     EXPECT_TRUE(Member<bool>(All, "UISequenceIsCompleted"));
 }
 
 TEST_F(PlayersUI, PartsOfAMatchArePresentedForAWhile)
 {
     const auto isDone = [&](u32 step) {
-        Manager->UpdateCompletion(Now += step);
+        Manager->UpdateSequenceCompletion(Now += step);
         EXPECT_EQ(Member<bool>(All, "UISequenceIsCompleted"), Member<bool>(Hers, "UISequenceIsCompleted"));
         return Member<bool>(Hers, "UISequenceIsCompleted");
     };

@@ -53,7 +53,7 @@ SGameUIValues MergeUIValues(const SGameUIValues& own, const SGameUIValues& all)
     return merged;
 }
 
-void FitUIText(CFastString& text, size_t maxSize)
+void CleanAndFitUIText(CFastString& text, size_t maxSize)
 {
     std::erase_if(text, [](char c) { return u8(c) == 127 || (u8(c) < 32 && c != '\t' && c != '\n' && c != '\r'); });
     text.resize(GetFittingUtf8Size(text, maxSize));
@@ -67,7 +67,7 @@ void ArchiveUIValues(SNetFormCursor& fields, SGameUIValues& values)
         value = std::remove_reference_t<decltype(value)>(byte);
     };
     const auto text = [&fields](CFastString& value, u32 max) {
-        if (fields.IsWriting) FitUIText(value, max);
+        if (fields.IsWriting) CleanAndFitUIText(value, max);
         fields.DoText(&value, 0, max);
     };
     const auto wideText = [&](CFastStringInt& value, u32 max) {

@@ -111,4 +111,4 @@ SGameUIValues MergeUIValues(const SGameUIValues& own, const SGameUIValues& all);
 // Reads or writes the values as the server sends them. Writing cuts texts that are too long, and brings numbers into
 // their range, because players refuse an interface with a wrong value.
 void ArchiveUIValues(SNetFormCursor& fields, SGameUIValues& values);
-void FitUIText(CFastString& text, size_t maxSize);
+void CleanAndFitUIText(CFastString& text, size_t maxSize);

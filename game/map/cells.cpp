@@ -259,12 +259,12 @@ bool IsOnClipHeight(const SGameCtnTerrainColumn& column, u32 side, s32 y)
     if (side == kUp || side == kDown) return false;
     const EHeightRelation relation = HeightRelation(column, y);
     if (relation != EHeightRelation::Inside) return relation == EHeightRelation::OnGround;
-    switch (column.EdgeRow) {
+    switch (column.EdgePatternRow) {
     case 0:
         return y == column.ParentEdgeHeight;
     case 4:
         return y == column.ChildEdgeHeight;
     default:
-        return column.EdgeRow < 4 && y == column.Bottom;
+        return column.EdgePatternRow < 4 && y == column.Bottom;
     }
 }

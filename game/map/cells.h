@@ -131,10 +131,11 @@ inline bool IsSpecialKind(u32 kind)
 struct SGameCtnTerrainColumn {
     enum EForm { Other, Flat, Slope } Form = Other;
     s32 Bottom = 0, Top = 0;
-    // The heights at which blocks connect to a slope: the first one at sides with EdgeRow 0, the last one at sides with
-    // EdgeRow 4.
+    // The heights at which blocks connect to a slope: the first one at sides with EdgePatternRow 0, the last one at
+    // sides with EdgePatternRow 4.
     s32 ParentEdgeHeight = 0, ChildEdgeHeight = 0;
-    u32 EdgeRow = 5; // number of the PatternRow (see patterns.h) at the side that DescribeGround was given; 5: none
+    u32 EdgePatternRow =
+        5; // number of the PatternRow (see patterns.h) at the side that DescribeGround was given; 5: none
 };
 enum class EHeightRelation : u32 { Below, OnGround, Above, Inside, NoGround };
 EHeightRelation HeightRelation(const SGameCtnTerrainColumn& column, s32 y);

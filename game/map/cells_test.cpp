@@ -107,9 +107,9 @@ TEST(Cells, GroundTellsWhatFits)
     column.Form = SGameCtnTerrainColumn::Slope;
     for (s32 y = 1; y <= 5; ++y) EXPECT_EQ(HeightRelation(column, y), slope[y - 1]) << y;
     column.ChildEdgeHeight = 4;
-    column.EdgeRow = 4;
+    column.EdgePatternRow = 4;
     EXPECT_TRUE(IsOnClipHeight(column, kNorth, 4));
-    column.EdgeRow = 1;
+    column.EdgePatternRow = 1;
     EXPECT_TRUE(IsOnClipHeight(column, kNorth, 2));
     EXPECT_FALSE(IsOnClipHeight(column, kNorth, 4));
     EXPECT_EQ(HeightRelation({}, 0), NoGround);

@@ -54,9 +54,9 @@ MW_CLASS_TABLE(CGameCtnCollector) = {
             collector.Ident.Archive(archive);
             collector.OnLegacyIdentRead();
         }},
-        {0x003, kReadOnly, [](Self& collector, CClassicArchive& archive) { collector.ArchivePage(archive); }},
+        {0x003, kReadOnly, [](Self& collector, CClassicArchive& archive) { collector.ArchivePageAndIcon(archive); }},
         {0x004, kReadOnly, [](Self& collector, CClassicArchive& archive) {
-            collector.ArchivePage(archive);
+            collector.ArchivePageAndIcon(archive);
             SkipNat32s(archive, 1);
         }},
         {0x005, kReadOnly, [](Self& collector, CClassicArchive& archive) {
@@ -73,7 +73,7 @@ MW_CLASS_TABLE(CGameCtnCollector) = {
         }},
         {0x008, kSavedExceptR, [](Self& collector, CClassicArchive& archive) { archive.DoNodRef(&collector.Skin); }},
         {0x009, kSaved, [](Self& collector, CClassicArchive& archive) {
-            collector.ArchivePage(archive);
+            collector.ArchivePageAndIcon(archive);
             collector.AuxiliaryId.Archive(archive);
         }},
         {0x00A, kReadOnly, [](Self&, CClassicArchive& archive) { CMwId().Archive(archive); }},
@@ -108,7 +108,7 @@ CGameCtnCollector::CGameCtnCollector() : Name(TranslateText(u"Unnamed")), Descri
 {
 }
 
-void CGameCtnCollector::ArchivePage(CClassicArchive& archive)
+void CGameCtnCollector::ArchivePageAndIcon(CClassicArchive& archive)
 {
     archive.DoString(&PageName);
     bool hasIconFid = IconFid.Fid && (KeepIconFid || archive.ChunkSet != CClassicArchive::R);

@@ -40,7 +40,7 @@ protected:
     virtual void OnLegacyIdentRead() {}
 
 private:
-    void ArchivePage(CClassicArchive& archive);
+    void ArchivePageAndIcon(CClassicArchive& archive);
 
     EGameCollection GetCollection() const { return GetCollectionIndex(Ident.Collection); }
     void SetCollection(EGameCollection collection) { Ident.Collection = GetCollectionId(collection); }

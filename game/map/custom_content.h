@@ -13,5 +13,5 @@ inline bool IsCustomContentRefused(const CSystemPackDesc& content)
 // inside an archive are allowed, because the archive may have come with the game.
 inline bool IsRestrictedContent(const CSystemFid& file)
 {
-    return CurrentGame().RefusesCustomData && !file.IsInContainer();
+    return CurrentGame().RefusesCustomData && !file.HasBytesElsewhere();
 }

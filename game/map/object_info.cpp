@@ -87,11 +87,11 @@ MW_CLASS_TABLE(CGameCtnObjectInfo) = {
             for (CMwNodRef<CSystemFid>& fid : unused) archive.DoFid(&fid);
         }},
         {0x00E, kReadOnly, [](Self&, CClassicArchive& archive) { SkipNods(archive, 4); }},
-        {0x00F, kReadOnly, [](Self& info, CClassicArchive& archive) { info.ArchiveViewpoint(archive); }},
+        {0x00F, kReadOnly, [](Self& info, CClassicArchive& archive) { info.ArchivePreviewSettings(archive); }},
         {0x010, kSaved, [](Self& info, CClassicArchive& archive) { info.BannerProfileFid.Archive(archive); }},
         {0x011, kReadOnly, [](Self&, CClassicArchive& archive) { SkipNods(archive, 9); }},
         {0x012, kSaved, [](Self& info, CClassicArchive& archive) {
-            info.ArchiveViewpoint(archive);
+            info.ArchivePreviewSettings(archive);
             archive.DoReal(&info.OrbitalPreviewAngle);
         }},
         {0x013, kSaved, [](Self& info, CClassicArchive& archive) { archive.DoNodRef(&info.AudioEnvironmentInCar); }},
@@ -168,7 +168,7 @@ void CGameCtnObjectInfo::SetModelFromObject(const CSceneObject* object)
         (item->Flags.IsVisionStatic ? VisModelStatic : VisModel) = solid->Model.Get();
 }
 
-void CGameCtnObjectInfo::ArchiveViewpoint(CClassicArchive& archive)
+void CGameCtnObjectInfo::ArchivePreviewSettings(CClassicArchive& archive)
 {
     GroundPoint.Archive(archive);
     archive.DoReal(&PainterGroundMargin);

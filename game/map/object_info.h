@@ -60,7 +60,7 @@ class CGameCtnObjectInfo : public CGameCtnCollector {
     mutable SLook Look;
 
 private:
-    void ArchiveViewpoint(CClassicArchive& archive);
+    void ArchivePreviewSettings(CClassicArchive& archive);
     void SetModelFromObject(const CSceneObject* object);
     CMwNodLink<CSystemPackDesc> DefaultSkinPackDesc; // set by GetDefaultSkinPackDesc
 };

@@ -136,7 +136,7 @@ MW_CLASS_TABLE(CGameCtnEditorCommon) = {
         ACTION(ButtonCreateDeckOnClick),
         CALLS(ButtonMacroDecalsOnClick, Toggle<&Self::ShowsMacroDecals>),
         USES(ButtonMacroDecalsSave_OnClick, AskSaveMacroDecals),
-        USES(ButtonMacroDecalsScreenshot_OnClick, TakeMacroDecalsPicture),
+        USES(ButtonMacroDecalsScreenshot_OnClick, TakeMacroDecalsIconPicture),
         ACTION(ButtonMacroDecalApplyScreenshot_OnClick),
         PRESSES(ButtonBlockPropertyModeOnClick, ModeBlockProperties),
         CALLS(ButtonBlockStockOnClick, Toggle<&Self::ShowsBlockStock>),
@@ -217,7 +217,7 @@ void CGameCtnEditorCommon::SweepSelectionAndSave()
     if (!HasMap()) return;
     SweepSelection(true);
     SelectedCoords.clear();
-    ShowSelection(*this);
+    OutlineSelectedOrPickable(*this);
 }
 
 void CGameCtnEditorCommon::ButtonComputeShadowsOnClick()
@@ -228,12 +228,12 @@ void CGameCtnEditorCommon::ButtonComputeShadowsOnClick()
 
 void CGameCtnEditorCommon::ButtonCreateDeckOnClick()
 {
-    if (HasMap() && Dialogs) Dialogs->EditDecks();
+    if (HasMap() && Dialogs) Dialogs->EditEventCardDecks();
 }
 
 void CGameCtnEditorCommon::DeleteArticle_OnYes()
 {
-    if (HasMap()) DeleteChosenArticle(*this);
+    if (HasMap()) DeleteConfirmedArticle(*this);
 }
 
 void CGameCtnEditorCommon::ButtonHelpOnClick()
@@ -246,7 +246,7 @@ void CGameCtnEditorCommon::ButtonShowChallengeDetailsOnClick()
     if (!Challenge || !Challenge->Fid)
         ShowMessage(u"Save your map first to access details!");
     else if (App)
-        m_Dialog->Start(App->DialogDisplayChallengeCard());
+        m_MapDetailsDialog->Start(App->DialogDisplayChallengeCard());
 }
 
 void CGameCtnEditorCommon::EditorPluginCreateOnClick()
@@ -262,7 +262,7 @@ void CGameCtnEditorCommon::EditorPluginEditOnClick()
 
 void CGameCtnEditorCommon::ReloadPlugins() { Plugins->Reload(); }
 void CGameCtnEditorCommon::UnloadPlugins() { Plugins->UnloadAll(); }
-void CGameCtnEditorCommon::MovePluginWindow() { Plugins->MoveWindow(); }
+void CGameCtnEditorCommon::MovePluginWindow() { Plugins->MoveWindowToPluginOffset(); }
 
 void CGameCtnEditorCommon::ZoomIn()
 {

@@ -59,7 +59,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     bool GetView(SView* view) const override;
 
     bool OnInputEvent(const SInputValue& event) override;
-    void ReleaseInputs() override;
+    void ReleaseHeldInputs() override;
     void DrawHelpers(const SEditorHelperDrawContext& context) override;
     void UpdateFrame() override;
     bool IsUnderMenu() const override;
@@ -132,7 +132,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
         return false;
     }
     // called for each block that is placed or removed; for clips and ground, some calls are missing
-    virtual void OnBlockCounted(const CGameCtnBlock&, bool /*isPlaced*/) {}
+    virtual void OnBlockPlacedOrRemoved(const CGameCtnBlock&, bool /*isPlaced*/) {}
 
     // Modes: game/map_editor/modes.cpp. LeavePlaceMode ends the tools of the place mode, and does nothing if they have
     // ended already. `Modes` still names the mode, so that Resume can enter it again.
@@ -175,7 +175,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     CMapEditorScreen* GetScreen() const;
     CMapEditorInput& GetInputs() const { return *m_Input; }
     bool HasArticles(EInventory page) const;
-    void ShowMessage(std::u16string_view text, bool isTranslated = true) const;
+    void ShowMessage(std::u16string_view text, bool needsTranslation = true) const;
     using CGameCtnEditor::GetInputPort;
 
     void SetCursorLevel(u32 level);
@@ -183,7 +183,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
 
     const EMapEditor Kind;
     const u8 Features;
-    bool IsLimited() const { return Kind == EMapEditor::Puzzle || Kind == EMapEditor::Simple; }
+    bool IsPuzzleOrSimple() const { return Kind == EMapEditor::Puzzle || Kind == EMapEditor::Simple; }
     u32 ExitParameter = 0; // the parameter of EEditorStatus::TestWithParameter
     struct SScriptSave {
         CFastStringInt Name, Folder;
@@ -195,7 +195,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     CMwNodRef<CGameCtnVehicleSpawnCursor> VehicleSpawnCursor;
     CMwNodRef<CGameCtnEditorCommonInterface> EditorInterface;
     CMwNodRef<CGameControlCameraEditorOrbital> OrbitalCameraControl;
-    // The first camera is for decals, the second one for CEditorSnapshot and the particle editor.
+    // The first camera is for decals, the second one for CThumbnailCameraDialog and the particle editor.
     CMwNodRef<CGameControlCameraFree> DecalCamera, FreeCameraControl;
     SMapEditorDialogs* Dialogs = nullptr; // outlives the editor
 
@@ -245,7 +245,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     const CMwNodRef<CMapEditorPlugins> Plugins; // game/map_editor/script/plugins.h
     CFastBuffer<CMwNodRef<CGameCtnEditorPluginScriptHandler>> EditorPlugins;
     CMwNodRef<CGameCtnEditorMapTypeScriptHandler> EditorMapType;
-    // the place of the edited plug-in's window, in units of its own: see CMapEditorPlugins::MoveWindow
+    // the place of the edited plug-in's window, in units of its own: see CMapEditorPlugins::MoveWindowToPluginOffset
     GmInt3 PluginOffset;
     CMwNodLink<CSystemFid> PluginToEdit;
 
@@ -257,7 +257,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     CMwNodRef<CGameCtnEditChallengePrecalcParticles> PrecalcParticleEditor;
     CMwNodLink<CGameCtnMacroBlockInfo> MacroBlockInfoToSave;
     CMwNodLink<CGameCtnArticle> ArticleToDelete;
-    CMwNodRef<CPlugFileImg> MacroDecalsPicture; // becomes the icon of the next group of decals that is saved
+    CMwNodRef<CPlugFileImg> MacroDecalsIconPicture; // becomes the icon of the next group of decals that is saved
     CMwNodLink<CGameCtnBlock> BlockEditor_PreviewBlock;
     CMwNodRef<CGameCtnBlockInfo> BlockEditor_PreviewBlockInfo;
     std::shared_ptr<CBlockEditor> BlockEditor; // null unless the user edits a block
@@ -313,8 +313,8 @@ private:
     float GetGridColorAlpha() const { return GridColorAlpha; }
     void SetGridColorAlpha(float alpha) { GridColorAlpha = alpha, UpdateGrid(); }
 
-    void EnterPlaceMode();
-    std::vector<CMwNodRef<CMwNod>> GetTools() const;
+    void EnterCurrentPlaceMode();
+    std::vector<CMwNodRef<CMwNod>> GetStartedTools() const;
     void PauseTools(bool arePaused);
     void OnModesChanged();
     void UseDecalCamera(bool isUsed);
@@ -325,10 +325,10 @@ private:
     void UpdateCamera(const SEditorHelperDrawContext& context);
 
     // The camera's state before the editor began, which is restored at its end.
-    std::unique_ptr<SGameCameraState> m_CameraBefore;
+    std::unique_ptr<SGameCameraState> m_CameraBeforeEditor;
     SMapEditorModes Modes;
-    bool m_IsInPlaceMode = false; // false from LeavePlaceMode to EnterPlaceMode
+    bool m_IsInCurrentPlaceMode = false; // false from LeavePlaceMode to EnterCurrentPlaceMode
     bool m_AreToolsPaused = false;
     const std::unique_ptr<CMapEditorInput> m_Input;
-    const std::unique_ptr<CGameTask> m_Dialog; // the dialog with the details of the map
+    const std::unique_ptr<CGameTask> m_MapDetailsDialog; // the dialog with the details of the map
 };

@@ -49,8 +49,8 @@ void CGameCtnEditorCommon::RunHelperAction()
 
 static void ToggleUnderground(CGameCtnEditorCommon& editor) { editor.SetUnderground(!editor.IsUnderground); }
 
-// An input event goes to the screen first, then to SwitchMode, to the tools and to the cameras, until one of them keeps
-// it. What is left goes to OnMouse, and to the function that s_ActionRows has for it.
+// An input event goes to the screen first, then to SwitchPlaceMode, to the tools and to the cameras, until one of them
+// keeps it. What is left goes to OnMouse, and to the function that s_ActionRows has for it.
 
 struct CMapEditorInput::SActionRow {
     EMapAction First, Last;
@@ -74,7 +74,7 @@ constinit const CMapEditorInput::SActionRow CMapEditorInput::s_ActionRows[] = {
     { CameraTurn, CameraRaise, &CMapEditorInput::MoveCameraByStick },
     { BlockSelect, BlockSelect, &CMapEditorInput::DoNothing },
     { Sweep, SuperSweep, &CMapEditorInput::AskSweep },
-    { Menu, Menu, &CMapEditorInput::OpenMenu },
+    { Menu, Menu, &CMapEditorInput::QuitOrLeaveTestMode },
     { Help, Help, &CMapEditorInput::Use<OpenHelp> },
     { SwitchGrid, SwitchGrid, &CMapEditorInput::Use<ToggleGrid> },
     { EMapAction::Validate, EMapAction::Validate, &CMapEditorInput::Validate },
@@ -134,7 +134,7 @@ bool CMapEditorInput::OnEvent(const SInputValue& event)
     if (call.Value.Input == Input("_MouseButRight")) IsRightButtonDown = call.IsPressed();
 
     if (call.IsPressed() && IsPartOfShortcut(FindMapAction(event.Input))) return true;
-    if (call.IsPressed() && SwitchMode(call)) return true;
+    if (call.IsPressed() && SwitchPlaceMode(call)) return true;
     if (PassToTools(call.Value) || PassToCameras(call.Value)) return true;
     const SMapEditorModes former = m_Editor.GetModes();
     EOutcome outcome = OnMouse(call);
@@ -169,7 +169,7 @@ struct CMapEditorInput::SModeRow {
     EPlaceMode Mode;
     bool (*IsPossible)(const CGameCtnEditorCommon& editor) = nullptr;
     const char16_t* Reason = nullptr; // shown if the mode is not possible
-    bool IsTranslated = true;
+    bool NeedsTranslation = true;
 };
 
 static bool HasDecalModels(const CGameCtnEditorCommon& editor)
@@ -209,19 +209,19 @@ constinit const CMapEditorInput::SModeRow CMapEditorInput::s_ModeRows[] = {
     { ModeOffZone, EPlaceMode::OffZone, HasFeature<CGameCtnEditorCommon::kOffZoneFeature> },
 };
 
-bool CMapEditorInput::SwitchMode(SCall& call)
+bool CMapEditorInput::SwitchPlaceMode(SCall& call)
 {
     if (call.Action == EditMapType) return m_Editor.SetStatus(EEditorStatus::EditMapType), true;
     for (const SModeRow& row : s_ModeRows) {
         if (row.Action != call.Action) continue;
         if (row.Mode == EPlaceMode::Test) {
             m_Editor.TestStart = CGameCtnEditorCommon::ETestStart::Cursor;
-            if (m_Editor.IsLimited()) return m_Editor.PrepareTestExit(), true;
+            if (m_Editor.IsPuzzleOrSimple()) return m_Editor.PrepareTestExit(), true;
         }
         const bool isAlready = m_Editor.GetModes().Place == row.Mode;
         if (isAlready && row.Mode != EPlaceMode::BlockProperty) return true;
         if (!isAlready && row.IsPossible && !row.IsPossible(m_Editor)) {
-            if (row.Reason) m_Editor.ShowMessage(row.Reason, row.IsTranslated);
+            if (row.Reason) m_Editor.ShowMessage(row.Reason, row.NeedsTranslation);
             return true;
         }
         m_Editor.SetPlaceMode(isAlready ? EPlaceMode::Block : row.Mode);
@@ -289,8 +289,8 @@ static constexpr EMapAction kRepeatingKeys[] = { CursorUp,    CursorDown,       
 
 void CMapEditorInput::Release()
 {
-    LetGo();
-    ReleaseKeys();
+    StopKeyRepeat();
+    ReleasePlaceAndDeleteKeys();
     if (IsLeftButtonDown || IsRightButtonDown) EndCameraDrags();
     IsLeftButtonDown = IsRightButtonDown = false;
     m_Sticks = {};
@@ -300,31 +300,31 @@ void CMapEditorInput::Release()
 void CMapEditorInput::Update()
 {
     constexpr u32 kDelayMs = 200, kPeriodMs = 30;
-    if (!m_PressTime) return;
+    if (!m_RepeatWaitStart) return;
     const u32 now = GetTime();
     if (!m_IsRepeating) {
-        if (now - *m_PressTime < kDelayMs) return;
-        *m_PressTime += kDelayMs;
+        if (now - *m_RepeatWaitStart < kDelayMs) return;
+        *m_RepeatWaitStart += kDelayMs;
         m_IsRepeating = true;
     }
     constexpr u32 kMaxSteps = 4; // the most steps that a slow frame makes up for
-    if (now - *m_PressTime <= kPeriodMs) return;
-    for (u32 steps = std::min((now - *m_PressTime) / kPeriodMs, kMaxSteps); steps > 0; --steps)
+    if (now - *m_RepeatWaitStart <= kPeriodMs) return;
+    for (u32 steps = std::min((now - *m_RepeatWaitStart) / kPeriodMs, kMaxSteps); steps > 0; --steps)
         if (const auto held = std::ranges::find(m_HeldKeys, true); held != m_HeldKeys.end())
             m_Editor.Press(kRepeatingKeys[held - m_HeldKeys.begin()]);
 }
 
-void CMapEditorInput::Hold(EMapAction key)
+void CMapEditorInput::StartKeyRepeat(EMapAction key)
 {
     if (!IsDown(key)) return; // the action comes from a click on a button of the screen, not from a key
     m_HeldKeys[std::ranges::find(kRepeatingKeys, key) - kRepeatingKeys] = true;
-    m_PressTime = GetTime();
+    m_RepeatWaitStart = GetTime();
 }
 
-void CMapEditorInput::LetGo()
+void CMapEditorInput::StopKeyRepeat()
 {
     m_HeldKeys = {};
-    m_PressTime = {};
+    m_RepeatWaitStart = {};
     m_IsRepeating = false;
 }
 
@@ -338,7 +338,7 @@ void CMapEditorInput::Step(SGameCtnEditEvent& event, u32 key)
     SGameCtnSubCell place = { event.From.Coord, event.From.Subdiv };
     place.StepSubUnit((key + quadrant) % 4, m_Editor.GetCursor()->SubdivFactors);
     event.FollowsMouse = false;
-    event.IsMoved = CanStepTo(m_Editor, event.From.Coord, place.Cell, event.To.Yaw.Dir);
+    event.IsMoved = CanCursorStepTo(m_Editor, event.From.Coord, place.Cell, event.To.Yaw.Dir);
     if (!event.IsMoved) return;
     event.To.Coord = place.Cell;
     event.To.Subdiv = place.Sub;
@@ -367,15 +367,15 @@ void CMapEditorInput::TiltItem(SGameCtnEditEvent& event, u32 key) const
 CMapEditorInput::EOutcome CMapEditorInput::MoveCursor(SCall& call)
 {
     const SMapEditorModes modes = m_Editor.GetModes();
-    if (!call.IsPressed() || modes.PicksUnderMouse()) return LetGo(), EOutcome::Done;
+    if (!call.IsPressed() || modes.PicksUnderMouse()) return StopKeyRepeat(), EOutcome::Done;
     const u32 key = u32(call.Action);
     if (modes.Place == EPlaceMode::Item && modes.Edit == EEditMode::Place && m_Editor.CurrentObjectInfo) {
         TiltItem(call.Event, key);
-        return Hold(call.Action), EOutcome::Done;
+        return StartKeyRepeat(call.Action), EOutcome::Done;
     }
     call.Event.From.Coord = call.Event.To.Coord = m_Editor.LastCursorCoord;
     Step(call.Event, key);
-    if (call.Event.IsMoved) Hold(call.Action);
+    if (call.Event.IsMoved) StartKeyRepeat(call.Action);
     return EOutcome::Done;
 }
 
@@ -439,13 +439,13 @@ CMapEditorInput::EOutcome CMapEditorInput::TurnQuarter(SCall& call)
 
 CMapEditorInput::EOutcome CMapEditorInput::TurnSlightly(SCall& call)
 {
-    if (!call.IsPressed() || m_Editor.GetModes().PicksUnderMouse()) return LetGo(), EOutcome::Done;
+    if (!call.IsPressed() || m_Editor.GetModes().PicksUnderMouse()) return StopKeyRepeat(), EOutcome::Done;
     if (call.Action == CursorTurnCCWSlightly)
         call.Event.To.Yaw.StepAngleUp();
     else
         call.Event.To.Yaw.StepAngleDown();
     call.Event.IsFineTurned = true;
-    return Hold(call.Action), EOutcome::Done;
+    return StartKeyRepeat(call.Action), EOutcome::Done;
 }
 
 CMapEditorInput::EOutcome CMapEditorInput::Place(SCall& call)
@@ -493,7 +493,7 @@ CMapEditorInput::EOutcome CMapEditorInput::SwitchToRace(SCall& call)
     const SMapEditorModes modes = m_Editor.GetModes();
     if (!call.IsPressed()) return EOutcome::Done;
     if (modes.Place == EPlaceMode::Test || modes.Edit == EEditMode::FreeLook) return StartTest();
-    if (m_Editor.IsLimited()) return EOutcome::Over;
+    if (m_Editor.IsPuzzleOrSimple()) return EOutcome::Over;
     m_Editor.SetPlaceMode(EPlaceMode::Test);
     return EOutcome::Done;
 }
@@ -504,7 +504,7 @@ CMapEditorInput::EOutcome CMapEditorInput::Validate(SCall& call)
     if (!call.IsPressed() || !map) return EOutcome::Done;
     CFastStringInt reason;
     if (const CMwNodRef<CGameCtnEditorMapTypeScriptHandler> script = m_Editor.EditorMapType) {
-        if (!script->IsMapValid(&reason)) {
+        if (!script->CanValidateMap(&reason)) {
             m_Editor.ShowMessage(reason.empty() ? u"Map cannot be validated." : reason, reason.empty());
             return EOutcome::Done;
         }
@@ -580,7 +580,7 @@ CMapEditorInput::EOutcome CMapEditorInput::AskSweep(SCall& call)
     return EOutcome::Done;
 }
 
-CMapEditorInput::EOutcome CMapEditorInput::OpenMenu(SCall& call)
+CMapEditorInput::EOutcome CMapEditorInput::QuitOrLeaveTestMode(SCall& call)
 {
     if (!call.IsPressed()) return EOutcome::Done;
     if (m_Editor.GetModes().Place != EPlaceMode::Test) return m_Editor.Quit(), EOutcome::Over;

@@ -17,7 +17,7 @@ public:
     bool OnEvent(const SInputValue& event); // returns true if the event was meant for the editor
     void Update();                          // repeats keys that are held; to be called in each frame
     void Release();                         // counts all that is held down as released
-    void ReleaseKeys() { IsPlaceKeyHeld = IsDeleteKeyHeld = false; }
+    void ReleasePlaceAndDeleteKeys() { IsPlaceKeyHeld = IsDeleteKeyHeld = false; }
     void BeginCameraDrags(); // when free look begins: tells the camera which mouse buttons are held already
     void EndCameraDrags();
     SGameCtnEditEvent NewEvent() const; // returns an event that leaves the cursor where it is, and asks for nothing yet
@@ -44,10 +44,10 @@ private:
     bool IsDown(EMapAction action) const;
 
     bool IsPartOfShortcut(EMapAction action) const;
-    bool SwitchMode(SCall& call);
+    bool SwitchPlaceMode(SCall& call);
     EOutcome StartTest();
-    void Hold(EMapAction key);
-    void LetGo();
+    void StartKeyRepeat(EMapAction key);
+    void StopKeyRepeat();
     bool PassToTools(const SInputValue& event);
     bool PassToCameras(const SInputValue& event) const;
 
@@ -75,7 +75,7 @@ private:
     EOutcome TiltCamera(SCall& call);
     EOutcome MoveCameraByStick(SCall& call);
     EOutcome AskSweep(SCall& call);
-    EOutcome OpenMenu(SCall& call);
+    EOutcome QuitOrLeaveTestMode(SCall& call);
     EOutcome Validate(SCall& call);
     EOutcome Save(SCall& call);
     EOutcome Load(SCall& call);
@@ -96,8 +96,8 @@ private:
     void LeaveEditMode(EEditMode mode);
 
     CGameCtnEditorCommon& m_Editor;
-    std::array<bool, 6> m_HeldKeys = {}; // which of the repeating keys are held
-    std::optional<u32> m_PressTime;      // when the wait for the next repeat of a held key began
+    std::array<bool, 6> m_HeldKeys = {};  // which of the repeating keys are held
+    std::optional<u32> m_RepeatWaitStart; // when the wait for the next repeat of a held key began
     bool m_IsRepeating = false;
     std::optional<u32> m_LeftClickTime; // the time of a click that may become a double click
     std::array<float, 4> m_Sticks = {};

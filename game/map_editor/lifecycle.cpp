@@ -41,7 +41,7 @@
 CGameCtnEditorCommon::CGameCtnEditorCommon(EMapEditor kind, u8 features)
     : Placement(std::make_unique<SPlacementState>()), Kind(kind), Features(features),
       Plugins(new CMapEditorPlugins(*this)), m_Input(std::make_unique<CMapEditorInput>(*this)),
-      m_Dialog(std::make_unique<CGameTask>())
+      m_MapDetailsDialog(std::make_unique<CGameTask>())
 {
 }
 
@@ -62,7 +62,7 @@ void CGameCtnEditorCommon::InitEditor(CGameCtnApp& app)
     CGameCtnEditor::InitEditor(app);
     Challenge = app.GetChallenge();
     MapFid = Challenge ? Challenge->Fid : nullptr;
-    if (GameCamera) m_CameraBefore = std::make_unique<SGameCameraState>(GameCamera->GetCameraState());
+    if (GameCamera) m_CameraBeforeEditor = std::make_unique<SGameCameraState>(GameCamera->GetCameraState());
     if (CScriptEngine* const scripts = CScriptEngine::Get()) scripts->RegisterLibrary(MapUnitsLibrary());
 }
 
@@ -74,7 +74,7 @@ void CGameCtnEditorCommon::UninitEditor()
     if (CScriptEngine* const scripts = CScriptEngine::Get()) scripts->UnregisterLibrary(MapUnitsLibrary());
     DragBox = SelectionBox = CustomSelectionBox = OffZoneSelectionBox = UndergroundBox = {};
     RemoveGrid();
-    if (const auto camera = std::move(m_CameraBefore); camera && GameCamera) GameCamera->SetCameraState(*camera);
+    if (const auto camera = std::move(m_CameraBeforeEditor); camera && GameCamera) GameCamera->SetCameraState(*camera);
     MapFid = Challenge ? Challenge->Fid : nullptr; // the user may have saved the map under another name
     CGameCtnEditor::UninitEditor();
 }
@@ -134,7 +134,7 @@ void CGameCtnEditorCommon::StartEditing(const SGameCtnEditorSetup& setup)
     OrbitalCameraControl->ParamScrollLowerLimitEnd = -0.99f;
     ShowCamera(*OrbitalCameraControl);
 
-    RefineOffZone(Challenge->OutOfZoneVolume);
+    RefineOffZoneSteps(Challenge->OutOfZoneVolume);
     Challenge->Grid->SetBlockHelpers(Challenge->IsBlockHelpers, Kind != EMapEditor::Puzzle);
     MakeGrid();
     BuildInterface();
@@ -169,7 +169,7 @@ void CGameCtnEditorCommon::Activate()
     if (Cursor) GetCursor()->EnterScene(GameScene.Get());
     if (Challenge && Challenge->Grid) Challenge->Grid->SetBlockHelpers(true, Kind != EMapEditor::Puzzle);
     CGameCtnEditor::Activate();
-    ReleaseInputs();
+    ReleaseHeldInputs();
     if (OrbitalCameraControl) OrbitalCameraControl->SetIsActive(true);
     if (IsUnderground) ApplyUnderground(true);
     TestStart = ETestStart::Cursor;
@@ -212,12 +212,12 @@ void CGameCtnEditorCommon::Resume()
 {
     if (GetStatus() != EEditorStatus::Running) return; // a dialog may also close after the editor's run has ended
     CGameCtnEditor::Resume();
-    ReleaseInputs();
+    ReleaseHeldInputs();
     if (OrbitalCameraControl) OrbitalCameraControl->ResetScroll();
     if (EditorInterface) GetScreen()->SetShown(true);
     UpdateGrid();
     PauseTools(false);
-    EnterPlaceMode(); // place mode was left if a block editor was open, or for a test drive
+    EnterCurrentPlaceMode(); // place mode was left if a block editor was open, or for a test drive
 }
 
 bool CGameCtnEditorCommon::GetView(SView* view) const
@@ -235,7 +235,7 @@ bool CGameCtnEditorCommon::GetView(SView* view) const
 // Each frame, and changes of the map.
 
 bool CGameCtnEditorCommon::OnInputEvent(const SInputValue& event) { return m_Input->OnEvent(event); }
-void CGameCtnEditorCommon::ReleaseInputs() { m_Input->Release(); }
+void CGameCtnEditorCommon::ReleaseHeldInputs() { m_Input->Release(); }
 
 bool CGameCtnEditorCommon::IsUnderMenu() const
 {
@@ -282,7 +282,7 @@ void CGameCtnEditorCommon::DrawHelpers(const SEditorHelperDrawContext& context)
     auto* const colors = scene && scene->GetScene() ? scene->GetScene()->GetManager<CSceneMgrMapColoring>() : nullptr;
     if (colors) colors->AssignDefaultHues();
     UpdateCamera(context);
-    for (const auto& tool : GetTools()) static_cast<CMapEditorTool&>(*tool).Update(context);
+    for (const auto& tool : GetStartedTools()) static_cast<CMapEditorTool&>(*tool).Update(context);
     if (scene) scene->UpdateManagers();
     UpdateCursor(*this);
     DrawBlockProperties(*this, context);
@@ -311,7 +311,7 @@ void CGameCtnEditorCommon::OnMapModified()
 {
     Placement->Memo = {};
     if (std::exchange(Placement->HaveWaypointsChanged, false) && Challenge) Challenge->UpdateCheckpointCoords();
-    if (std::exchange(Placement->HaveBasesChanged, false) && HasMap()) UpdateBasesAfterChange(*this);
+    if (std::exchange(Placement->HaveBasesChanged, false) && HasMap()) UpdateBasesWarnOnce(*this);
     if (Modes.Place == EPlaceMode::OffZone) ShowOffZone(*this);
     if (App) OnChallengeModified(*App);
     if (EditorMapType) EditorMapType->OnMapModified();
@@ -390,8 +390,9 @@ bool CGameCtnEditorCommon::HasArticles(EInventory page) const
     return EditorInterface && GetScreen()->HasArticles(page);
 }
 
-void CGameCtnEditorCommon::ShowMessage(std::u16string_view text, bool isTranslated) const
+void CGameCtnEditorCommon::ShowMessage(std::u16string_view text, bool needsTranslation) const
 {
     if (!App || !App->BasicDialogs) return;
-    App->BasicDialogs->DoMessage(CFastStringInt(isTranslated ? CClassicI18n::s_Instance.Translate(text) : text), u"OK");
+    App->BasicDialogs->DoMessage(CFastStringInt(needsTranslation ? CClassicI18n::s_Instance.Translate(text) : text),
+                                 u"OK");
 }

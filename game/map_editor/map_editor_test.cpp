@@ -540,7 +540,7 @@ TEST_F(MapEditor, LeavesEverythingAsItWas)
         EXPECT_EQ(tools, 0);
         EXPECT_EQ(scene.Scene->Mobils.size(), mobilCount);
         EXPECT_EQ(App->GameCamera->GetCameraState().Desc.Location.Transl, (GmVec3{ 1, 2, 3 }));
-        EXPECT_TRUE(!Port->CurrentActionMap || Port->HasActionMap(Port->CurrentActionMap));
+        EXPECT_TRUE(!Port->CurrentActionMap || Port->IsActionMapAlive(Port->CurrentActionMap));
     }
     App->GameScene = nullptr;
     App->InputPort = Port.Get();

@@ -68,7 +68,8 @@ static CFastStringInt ListMissingModels(const CGameCtnMacroBlockInfo& macroblock
 void CGameCtnEditorCommon::SelectMacroblockModel(CGameCtnMacroBlockInfo* model)
 {
     const CMwNodRef<CGameCtnMacroBlockInfo> held = model;
-    if (CRunningMap* const map = model && App ? App->GetRunningMap() : nullptr) map->AddContents(model->CustomContents);
+    if (CRunningMap* const map = model && App ? App->GetRunningMap() : nullptr)
+        map->AddCustomBlocksAndItems(model->CustomContents);
     const bool isKnown =
         !model || !Challenge || (Challenge->Collection && IsMacroblockModelOffered(*Challenge->Collection, *model));
     CurrentMacroBlockInfo = isKnown ? model : nullptr;

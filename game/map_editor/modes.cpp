@@ -44,7 +44,7 @@ EInventory SMapEditorModes::GetInventoryPage(bool showsMacroDecals) const
 void CGameCtnEditorCommon::OnModesChanged()
 {
     if (EditorInterface) GetScreen()->OnModesChanged();
-    ShowSelection(*this);
+    OutlineSelectedOrPickable(*this);
 }
 
 // Place modes.
@@ -56,7 +56,7 @@ void CGameCtnEditorCommon::SetPlaceMode(EPlaceMode mode)
     if (Modes.Edit == EEditMode::FreeLook) m_Input->EndCameraDrags();
     Modes = { mode, EEditMode::Place };
     EditsMapDecals = false;
-    EnterPlaceMode();
+    EnterCurrentPlaceMode();
 }
 
 template <class T> static void StartTool(CGameCtnEditorCommon& editor, CMwNodRef<T>& slot, CMwNodRef<CMwNod> made)
@@ -72,7 +72,7 @@ template <class T> static void StopTool(CMwNodRef<T>& slot)
     if (tool) static_cast<CMapEditorTool*>(tool.Get())->Stop();
 }
 
-std::vector<CMwNodRef<CMwNod>> CGameCtnEditorCommon::GetTools() const
+std::vector<CMwNodRef<CMwNod>> CGameCtnEditorCommon::GetStartedTools() const
 {
     std::vector<CMwNodRef<CMwNod>> tools;
     for (CMwNod* const tool : { EditorDecals.Nod(), EditorTraffic.Nod(), EditorBody.Nod() })
@@ -83,7 +83,7 @@ std::vector<CMwNodRef<CMwNod>> CGameCtnEditorCommon::GetTools() const
 void CGameCtnEditorCommon::PauseTools(bool arePaused)
 {
     if (std::exchange(m_AreToolsPaused, arePaused) == arePaused) return;
-    for (const auto& each : GetTools()) {
+    for (const auto& each : GetStartedTools()) {
         auto& tool = static_cast<CMapEditorTool&>(*each);
         arePaused ? tool.Pause() : tool.Continue(*this);
     }
@@ -96,9 +96,9 @@ static void DivideCells(const CGameCtnEditorCommon& editor, const GmNat3& factor
     editor.GetCursor()->Place.Subdiv = {};
 }
 
-void CGameCtnEditorCommon::EnterPlaceMode()
+void CGameCtnEditorCommon::EnterCurrentPlaceMode()
 {
-    if (std::exchange(m_IsInPlaceMode, true)) return;
+    if (std::exchange(m_IsInCurrentPlaceMode, true)) return;
     m_AreToolsPaused = false; // the tools that start below are not paused
     SyncModelFromInterface(Modes.GetInventoryPage(ShowsMacroDecals));
     switch (Modes.Place) {
@@ -144,9 +144,9 @@ void CGameCtnEditorCommon::EnterPlaceMode()
 
 void CGameCtnEditorCommon::LeavePlaceMode()
 {
-    if (!std::exchange(m_IsInPlaceMode, false)) return;
+    if (!std::exchange(m_IsInCurrentPlaceMode, false)) return;
     PauseTools(false);
-    m_Input->ReleaseKeys();
+    m_Input->ReleasePlaceAndDeleteKeys();
     IsDraggingBox = false;
     HideOutline(DragBox);
     BlockEditor = nullptr;
@@ -246,12 +246,12 @@ void CGameCtnEditorCommon::RequestExitWithParameter(u32 parameter)
 void CGameCtnEditorCommon::EditBlockSolid(CGameCtnBlock* block)
 {
     BlockEditor2_Block = block;
-    if (block && !IsLimited()) SetStatus(EEditorStatus::EditSolid);
+    if (block && !IsPuzzleOrSimple()) SetStatus(EEditorStatus::EditSolid);
 }
 
 void CGameCtnEditorCommon::PrepareTestExit()
 {
-    ReleaseInputs();
+    ReleaseHeldInputs();
     CurrentPivot = 0;
     IsPivotChosen = false;
     if (Challenge) Challenge->UpdateCheckpointCoords();

@@ -54,11 +54,11 @@ CMapEditorInput::EOutcome CMapEditorInput::OnLeftPress(SCall& call)
         if (block && m_Editor.Dialogs) m_Editor.Dialogs->ChooseSkin(*block);
         break;
     case EPlaceMode::Cards:
-        if (block && m_Editor.Dialogs) m_Editor.Dialogs->ChooseCards(*block);
+        if (block && m_Editor.Dialogs) m_Editor.Dialogs->ChooseEventCards(*block);
         break;
     case EPlaceMode::BlockProperty:
-        if (!block || (m_Editor.EditorMapType && m_Editor.EditorMapType->EditProperty(*block))) break;
-        if (m_Editor.Dialogs) m_Editor.Dialogs->EditProperty(*block);
+        if (!block || (m_Editor.EditorMapType && m_Editor.EditorMapType->EditSpecialProperty(*block))) break;
+        if (m_Editor.Dialogs) m_Editor.Dialogs->EditSpecialProperty(*block);
         break;
     default:
         call.Event.Places = true;

@@ -73,11 +73,11 @@ class SMapEditorDialogs {
 public:
     virtual void ShowHelp() = 0;
     virtual void ChooseSkin(CGameCtnBlock& block) = 0;
-    virtual void ChooseCards(CGameCtnBlock& block) = 0;
+    virtual void ChooseEventCards(CGameCtnBlock& block) = 0;
     virtual void ChooseDecals(CGameCtnBlock& block) = 0;
-    virtual void EditProperty(CGameCtnBlock& block) = 0;
-    virtual void EditDecks() = 0; // edits the map's decks of event cards
-    virtual void Close() = 0;     // closes the dialog that is open
+    virtual void EditSpecialProperty(CGameCtnBlock& block) = 0;
+    virtual void EditEventCardDecks() = 0; // edits the map's decks of event cards
+    virtual void Close() = 0;              // closes the dialog that is open
 
 protected:
     ~SMapEditorDialogs() = default;

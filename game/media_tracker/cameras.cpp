@@ -32,7 +32,7 @@ void CTrackerCameras::Start(const SCameraOrbital& view)
     ControlCamFree->Actions.Drag = Input("_LShift");
     ControlCamFree->GameScene = m_Editor.GameScene.Get();
     ControlCamFree->SetFromCameraKey({ view.Key.GetFreeKey(), view.Lens });
-    m_FreeBlock = nullptr;
+    m_FreeCameraBlock = nullptr;
 }
 
 // The objects to which keys of cameras can be tied: the local player and the ghosts.
@@ -47,7 +47,7 @@ s32 CTrackerCameras::GetPreviousPlayer(s32 index) const
 }
 bool CTrackerCameras::GetMobilLocation(s32 index, GmIso4* location) const
 {
-    return m_Editor.MediaClipPlayer->GetBlockContext().GetEntryLocation(u32(index), location);
+    return m_Editor.MediaClipPlayer->GetBlockContext().GetPlayerLocation(u32(index), location);
 }
 
 // Input for the cameras.
@@ -56,7 +56,7 @@ bool CTrackerCameras::IsFree() const
 {
     const u32 mode = m_Editor.EditionMode;
     return mode == m_Editor.kTriggers || mode == m_Editor.kRecordGhost ||
-           (!m_Editor.BlockEditor && !m_Editor.HasClipCamera());
+           (!m_Editor.BlockEditor && !m_Editor.IsClipCameraChosen());
 }
 
 void CTrackerCameras::StartFree()
@@ -82,28 +82,29 @@ static GmVec2 GetPointer(const CGameCtnZizuzUzeveda& editor)
     return editor.App ? editor.App->InputRouting->GetPointerPosition() : GmVec2();
 }
 
-bool CTrackerCameras::PassToText(const SInputValue& event)
+bool CTrackerCameras::PassToTextOrImage(const SInputValue& event)
 {
     const bool isForIt = event.Input == Input("_MouseButRight") || event.Input == Input("_MouseButMiddle");
-    if (!m_CanMoveText || !isForIt) return false;
-    m_TextControl->HandleDragInput(event, SCameraUser().IsDown(Input("_LMenu")), GetPointer(m_Editor));
+    if (!m_CanMoveTextOrImage || !isForIt) return false;
+    m_TextOrImageControl->HandleDragInput(event, SCameraUser().IsDown(Input("_LMenu")), GetPointer(m_Editor));
     return true;
 }
 
-void CTrackerCameras::UpdateText()
+void CTrackerCameras::UpdateTextOrImage()
 {
     const bool isText = m_Editor.GetSelectedBlockOfKind<CGameCtnMediaBlockText>();
     const bool canMove = !m_Editor.IsModal() && m_Editor.GetSelection().Key >= 0 &&
                          (isText || m_Editor.GetSelectedBlockOfKind<CGameCtnMediaBlockImage>());
-    if (std::exchange(m_CanMoveText, canMove) != canMove) m_TextControl->SetTarget(canMove ? &m_TextPlace : nullptr);
+    if (std::exchange(m_CanMoveTextOrImage, canMove) != canMove)
+        m_TextOrImageControl->SetTarget(canMove ? &m_TextOrImagePlace : nullptr);
     if (!canMove) return;
     CControlEffectSimi::SValue& value = isText ? m_Editor.Values->Text : m_Editor.Values->Image;
-    m_TextPlace = { value.Pos.x, value.Pos.y, value.Rot, value.Scale.x, value.Scale.y };
-    m_TextControl->ReferenceRect = m_Editor.GetViewRect();
-    m_TextControl->UpdateDrag(GetPointer(m_Editor));
-    value.Pos = { m_TextPlace.PosX, m_TextPlace.PosY };
-    value.Rot = m_TextPlace.Rot;
-    value.Scale = { m_TextPlace.ScaleX, m_TextPlace.ScaleY };
+    m_TextOrImagePlace = { value.Pos.x, value.Pos.y, value.Rot, value.Scale.x, value.Scale.y };
+    m_TextOrImageControl->ReferenceRect = m_Editor.GetViewRect();
+    m_TextOrImageControl->UpdateDrag(GetPointer(m_Editor));
+    value.Pos = { m_TextOrImagePlace.PosX, m_TextOrImagePlace.PosY };
+    value.Rot = m_TextOrImagePlace.Rot;
+    value.Scale = { m_TextOrImagePlace.ScaleX, m_TextOrImagePlace.ScaleY };
 }
 
 void CTrackerCameras::ChangeSpeed(s32 by)
@@ -148,7 +149,7 @@ void CTrackerCameras::SetKeysToFreeView(CGameCtnMediaBlock& block) const
 
 // What happens in each frame.
 
-static CGameCtnMediaBlockCameraGame* FindFreeBlock(const CGameCtnMediaClip& clip, float time)
+static CGameCtnMediaBlockCameraGame* FindFreeCameraBlock(const CGameCtnMediaClip& clip, float time)
 {
     for (CGameCtnMediaBlock* const block : clip.CollectBlocksOfKind(ClassIdOf<CGameCtnMediaBlockCameraGame>)) {
         auto* const camera = static_cast<CGameCtnMediaBlockCameraGame*>(block);
@@ -160,14 +161,14 @@ static CGameCtnMediaBlockCameraGame* FindFreeBlock(const CGameCtnMediaClip& clip
 
 // Keeps the view and the block of the free camera alike. If the user moves the view, the block takes it over. If the
 // time or the block has changed, the view is set from the block.
-void CTrackerCameras::FollowFreeBlock()
+void CTrackerCameras::SyncFreeCameraBlock()
 {
     const float time = m_Editor.GetTime();
     CGameCtnMediaBlockCameraGame* const block =
-        m_Editor.EditedClip && !m_Editor.IsModal() ? FindFreeBlock(*m_Editor.EditedClip, time) : nullptr;
-    const bool isSameMoment = block == m_FreeBlock.Get() && time == m_FreeBlockTime;
-    m_FreeBlock = block;
-    m_FreeBlockTime = time;
+        m_Editor.EditedClip && !m_Editor.IsModal() ? FindFreeCameraBlock(*m_Editor.EditedClip, time) : nullptr;
+    const bool isSameMoment = block == m_FreeCameraBlock.Get() && time == m_SyncedClipTime;
+    m_FreeCameraBlock = block;
+    m_SyncedClipTime = time;
     if (!block) return;
     if (!isSameMoment) return ControlCamFree->SetFromCameraKey(block->Free);
     const SCameraFree view = ControlCamFree->GetCameraKey();
@@ -188,8 +189,8 @@ void CTrackerCameras::Update(const SEditorHelperDrawContext& context)
     m_Path->Update(elapsedMs);
     if (m_Editor.GameCamera) ControlCamFree->SetDragView(m_Editor.GameCamera->SceneCamera->GetHmsCamera());
     ControlCamFree->Update(context.TimeMs, context.Period);
-    UpdateText();
-    FollowFreeBlock();
+    UpdateTextOrImage();
+    SyncFreeCameraBlock();
 }
 
 void CTrackerCameras::Show()

@@ -19,7 +19,7 @@ public:
     void Start(const SCameraOrbital& view); // called when the editor opens
     void Update(const SEditorHelperDrawContext& context);
     void Show(); // shows the camera's view; to be called after the clip has moved on
-    bool PassToText(const SInputValue& event);
+    bool PassToTextOrImage(const SInputValue& event);
     bool OnInputEvent(const SInputValue& event);
 
     void ChangeSpeed(s32 by);
@@ -37,15 +37,15 @@ private:
     s32 GetPreviousPlayer(s32 index) const override;
     bool GetMobilLocation(s32 index, GmIso4* location) const override;
 
-    void UpdateText();
-    void FollowFreeBlock();
+    void UpdateTextOrImage();
+    void SyncFreeCameraBlock();
 
     CGameCtnZizuzUzeveda& m_Editor;
     const CMwNodRef<CGameCtnEdControlCamCustom> m_Custom = new CGameCtnEdControlCamCustom;
     const CMwNodRef<CGameCtnEdControlCamPath> m_Path = new CGameCtnEdControlCamPath;
-    const CMwNodRef<CControlSimi2> m_TextControl = new CControlSimi2;
-    CControlSimi2::SSimilarity m_TextPlace;
-    bool m_CanMoveText = false;
-    CMwNodLink<CGameCtnMediaBlockCameraGame> m_FreeBlock; // the block that shows the view of the free camera
-    float m_FreeBlockTime = 0;
+    const CMwNodRef<CControlSimi2> m_TextOrImageControl = new CControlSimi2;
+    CControlSimi2::SSimilarity m_TextOrImagePlace;
+    bool m_CanMoveTextOrImage = false;
+    CMwNodLink<CGameCtnMediaBlockCameraGame> m_FreeCameraBlock; // the block that shows the view of the free camera
+    float m_SyncedClipTime = 0;
 };

@@ -15,12 +15,12 @@
 
 // Returns the place to which the clip belongs: the reference cell of its trigger, if that has one, else the place that
 // the map has for such clips, if any.
-static std::optional<SClipPlace> GetClipPlace(const CGameCtnZizuzUzeveda& editor)
+static std::optional<SClipOrigin> GetClipOrigin(const CGameCtnZizuzUzeveda& editor)
 {
     const CGameCtnChallenge* const map = editor.GetMap();
     const SGameCtnMediaClipTrigger* const trigger = editor.GetTrigger();
     const bool hasCell = trigger && trigger->HasReferenceCell();
-    return hasCell ? FindClipPlace(map, *trigger) : FindClipPlace(map, editor.ZizuzUzevedaContext->Clip);
+    return hasCell ? FindClipOrigin(map, *trigger) : FindClipOrigin(map, editor.ZizuzUzevedaContext->Clip);
 }
 
 static CGameDialogs* GetDialogs(const CGameCtnZizuzUzeveda& editor)
@@ -47,7 +47,7 @@ CMwRoutine ExportClip(CMwNodRef<CGameCtnZizuzUzeveda> editor)
 {
     const CMwNodRef<CGameDialogs> dialogs = GetDialogs(*editor);
     if (!editor->EditedClip || !dialogs) co_return;
-    const CMwNodRef<CGameCtnMediaClip> clip = MakeClipForFile(*editor->EditedClip, GetClipPlace(*editor));
+    const CMwNodRef<CGameCtnMediaClip> clip = MakeClipForFile(*editor->EditedClip, GetClipOrigin(*editor));
     const CMwNodRef<CSystemFid> file = GetClipFile(dialogs->GetPath(), dialogs->GetChosenName());
     if (file && !co_await ConfirmOverwrite(dialogs, file, file->FileName)) co_return;
     if (!clip || !file || !SaveClipFile(*clip, *file)) editor->ShowMessage(u"Could not export clip");
@@ -70,7 +70,7 @@ void CGameCtnZizuzUzeveda::ButImportClip_OnOk()
     const CMwNodRef<CMwNod> nod = LoadClipFile(dialogs->GetPath(), dialogs->GetChosenName());
     auto* const clip = NodAs<CGameCtnMediaClip>(nod.Get());
     if (!clip) return ShowMessage(u"Could not import clip");
-    const auto tracks = CopyTracksOfFile(*clip, GetClipPlace(*this), GetMap());
+    const auto tracks = CopyTracksOfFile(*clip, GetClipOrigin(*this), GetMap());
     NumberGhostsOf(tracks);
     // Blocks must fit the tracks that the clip already has, but not each other. So all blocks are checked before the
     // first track is added.

@@ -196,7 +196,7 @@ TEST(ClipFiles, CamerasKeepTheirPlaceAtTheStartOfAnotherMap)
     clip->AddTrack(NewTrack(camera).Get());
     const GmIso4 before = seenFromStart(*from, *clip);
 
-    const auto file = MakeClipForFile(*clip, FindClipPlace(from.Get(), EMapClip::Intro));
+    const auto file = MakeClipForFile(*clip, FindClipOrigin(from.Get(), EMapClip::Intro));
     for (const char16_t* const name : { u"A.CLIP.KVZ", u"B" }) {
         ASSERT_TRUE(SaveClipFile(*file, *GetClipFile(u"Clips\\", name)));
         const CFastStringInt full = name == std::u16string_view(u"B") ? u"B.Clip.Kvz" : name;
@@ -204,7 +204,7 @@ TEST(ClipFiles, CamerasKeepTheirPlaceAtTheStartOfAnotherMap)
         ASSERT_TRUE(loaded) << ToUtf8(full);
         other->Tracks.clear();
         for (const auto& track :
-             CopyTracksOfFile(static_cast<CGameCtnMediaClip&>(*loaded), FindClipPlace(to.Get(), EMapClip::Intro)))
+             CopyTracksOfFile(static_cast<CGameCtnMediaClip&>(*loaded), FindClipOrigin(to.Get(), EMapClip::Intro)))
             other->AddTrack(track.Get());
         const GmIso4 after = seenFromStart(*to, *other);
         EXPECT_LT(Length(after.Transl - before.Transl), 1e-3f);
@@ -212,14 +212,14 @@ TEST(ClipFiles, CamerasKeepTheirPlaceAtTheStartOfAnotherMap)
     }
     // Clips of replays store positions in the world, and those of intros positions relative to the start. Either can be
     // imported as the other.
-    const std::optional<SClipPlace> none, start = FindClipPlace(from.Get(), EMapClip::Intro);
+    const std::optional<SClipOrigin> none, start = FindClipOrigin(from.Get(), EMapClip::Intro);
     for (const bool isOfReplay : { true, false }) {
         const auto made = MakeClipForFile(*clip, isOfReplay ? none : start);
         const auto tracks = CopyTracksOfFile(*made, isOfReplay ? start : none, from.Get());
         const auto& view = static_cast<CGameCtnMediaBlockCameraCustom&>(*tracks[0]->Blocks[0]).Keys.Keys[0].Value;
         EXPECT_LT(Length(view.Pos - camera->Keys.Keys[0].Value.Pos), 1e-3f);
     }
-    EXPECT_FALSE(FindClipPlace(to.Get(), EMapClip::Podium));
+    EXPECT_FALSE(FindClipOrigin(to.Get(), EMapClip::Podium));
     EXPECT_FALSE(LoadClipFile(u"Clips\\", u"C.Clip.Kvz"));
 }
 

@@ -18,7 +18,7 @@ static const SCellGeometry& GetCells(const CGameCtnChallenge* map)
     return map && map->Grid ? map->Grid->GetCellGeometry() : g_CellGeometry;
 }
 
-std::optional<SClipPlace> FindClipPlace(const CGameCtnChallenge* map, EMapClip kind)
+std::optional<SClipOrigin> FindClipOrigin(const CGameCtnChallenge* map, EMapClip kind)
 {
     if (!map) return {};
     const CGameCtnBlock* block = nullptr;
@@ -26,36 +26,36 @@ std::optional<SClipPlace> FindClipPlace(const CGameCtnChallenge* map, EMapClip k
     if (kind == EMapClip::Podium)
         if (const auto podiums = map->GetPodiumBlocks(); podiums.size() == 1) block = podiums[0];
     if (!block) return {};
-    return SClipPlace{ { block->GetLocation(GetCells(map)).Transl, { 0, DirectionToAngle(block->Dir), 0 } },
-                       kind == EMapClip::Intro ? EOrigin::Start : EOrigin::Podium };
+    return SClipOrigin{ { block->GetLocation(GetCells(map)).Transl, { 0, DirectionToAngle(block->Dir), 0 } },
+                        kind == EMapClip::Intro ? EOrigin::Start : EOrigin::Podium };
 }
 
-SClipPlace FindClipPlace(const CGameCtnChallenge* map, const SGameCtnMediaClipTrigger& trigger)
+SClipOrigin FindClipOrigin(const CGameCtnChallenge* map, const SGameCtnMediaClipTrigger& trigger)
 {
     return { trigger.GetLocation(GetCells(map).SquareSize, GetCells(map).SquareHeight), EOrigin::Cell };
 }
 
-CMwNodRef<CGameCtnMediaClip> MakeClipForFile(CGameCtnMediaClip& clip, const std::optional<SClipPlace>& place)
+CMwNodRef<CGameCtnMediaClip> MakeClipForFile(CGameCtnMediaClip& clip, const std::optional<SClipOrigin>& origin)
 {
     const CMwNodRef<CGameCtnMediaClip> copy = CloneNodViaArchive(clip);
     if (!copy) return {};
-    if (place) copy->TransformPositions({ place->Location.Position * -1, place->Location.Angles * -1, false });
+    if (origin) copy->TransformPositions({ origin->Location.Position * -1, origin->Location.Angles * -1, false });
     const CMwNodRef<CGameCtnMediaClip> file = new CGameCtnMediaClip; // gets only the tracks of `clip`
-    file->Origin = place ? place->Origin : EOrigin::World;
+    file->Origin = origin ? origin->Kind : EOrigin::World;
     file->AppendTracksFrom(*copy);
     file->SortTracks();
     return file;
 }
 
-std::vector<CMwNodRef<CGameCtnMediaTrack>> CopyTracksOfFile(CGameCtnMediaClip& clip, std::optional<SClipPlace> place,
+std::vector<CMwNodRef<CGameCtnMediaTrack>> CopyTracksOfFile(CGameCtnMediaClip& clip, std::optional<SClipOrigin> origin,
                                                             const CGameCtnChallenge* map)
 {
     const CMwNodRef<CGameCtnMediaClip> copy = CloneNodViaArchive(clip);
     if (!copy) return {};
-    if (clip.Origin == EOrigin::World) place.reset();
-    if (!place && clip.Origin == EOrigin::Start) place = FindClipPlace(map, EMapClip::Intro);
-    if (!place && clip.Origin == EOrigin::Podium) place = FindClipPlace(map, EMapClip::Podium);
-    if (place) copy->TransformPositions({ place->Location.Position, place->Location.Angles, true });
+    if (clip.Origin == EOrigin::World) origin.reset();
+    if (!origin && clip.Origin == EOrigin::Start) origin = FindClipOrigin(map, EMapClip::Intro);
+    if (!origin && clip.Origin == EOrigin::Podium) origin = FindClipOrigin(map, EMapClip::Podium);
+    if (origin) copy->TransformPositions({ origin->Location.Position, origin->Location.Angles, true });
     return { copy->Tracks.begin(), copy->Tracks.end() };
 }
 

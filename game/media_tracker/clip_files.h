@@ -10,18 +10,18 @@ class CGameCtnGhost;
 
 // The place from which positions in a clip's file count, so that the clip also fits other maps. Clips without such a
 // place have positions in the world.
-struct SClipPlace {
+struct SClipOrigin {
     SGameCtnMediaClipTrigger::SLocation Location;
-    CGameCtnMediaClip::EOrigin Origin;
+    CGameCtnMediaClip::EOrigin Kind;
 };
-std::optional<SClipPlace> FindClipPlace(const CGameCtnChallenge* map, EMapClip kind);
+std::optional<SClipOrigin> FindClipOrigin(const CGameCtnChallenge* map, EMapClip kind);
 // Returns the place of the trigger's reference cell.
-SClipPlace FindClipPlace(const CGameCtnChallenge* map, const SGameCtnMediaClipTrigger& trigger);
+SClipOrigin FindClipOrigin(const CGameCtnChallenge* map, const SGameCtnMediaClipTrigger& trigger);
 
 // MakeClipForFile returns a new clip with copies of the tracks of `clip`, to be saved in a file. CopyTracksOfFile
 // returns copies of the tracks of such a file, to be used on the map.
-CMwNodRef<CGameCtnMediaClip> MakeClipForFile(CGameCtnMediaClip& clip, const std::optional<SClipPlace>& place);
-std::vector<CMwNodRef<CGameCtnMediaTrack>> CopyTracksOfFile(CGameCtnMediaClip& clip, std::optional<SClipPlace> place,
+CMwNodRef<CGameCtnMediaClip> MakeClipForFile(CGameCtnMediaClip& clip, const std::optional<SClipOrigin>& origin);
+std::vector<CMwNodRef<CGameCtnMediaTrack>> CopyTracksOfFile(CGameCtnMediaClip& clip, std::optional<SClipOrigin> origin,
                                                             const CGameCtnChallenge* map = nullptr);
 std::vector<CMwNodRef<CGameCtnGhost>> CopyGhostsOfFile(CMwNod& nod); // `nod` is a ghost or a replay
 

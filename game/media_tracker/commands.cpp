@@ -157,7 +157,7 @@ void DuplicateTrack(Editor& editor)
 {
     CGameCtnMediaTrack* const track = editor.GetSelectedTrack();
     const auto mayRepeat = [](const auto& block) {
-        return GetMediaBlockKind(block->GetClassId()).ExclusiveClassId == SMediaBlockKind::kNone;
+        return GetMediaBlockKind(block->GetClassId()).SingleTrackClassId == SMediaBlockKind::kNone;
     };
     if (track && std::ranges::all_of(track->Blocks, mayRepeat)) editor.AddTrack(CloneNodViaArchive(*track).Get());
 }
@@ -255,12 +255,12 @@ struct SMediaTrackerCommands {
         { "PrevKey", WhileIdle, [](Editor& e) { StepKey(e, GetPreviousKey); }, "_NumpadDivide" },
         { "FullScreenSwitch", Always, [](Editor& e) { e.SetUiVisible(!e.IsUiVisible); }, "_Tab" },
         { "ActionShootScreen", Unmodal, [](Editor& e) { e.SetStatus(MediaTask::ShootPicture); }, "_F10" },
-        { "EditClipConfigScript", [](const Editor& e) { return !e.IsModal() && e.ZizuzUzevedaContext && e.ZizuzUzevedaContext->ClipWithScript; },
+        { "EditClipConfigScript", [](const Editor& e) { return !e.IsModal() && e.ZizuzUzevedaContext && e.ZizuzUzevedaContext->StandaloneClip; },
           [](Editor& e) { e.SetStatus(MediaTask::EditClipScript); }, { "_K", kCtrl } },
         { "BlockHelpersSwitch", Unmodal, [](Editor& e) {
             if (const CGameCtnChallenge* const map = e.GetMap(); map && map->Grid) map->Grid->SetBlockHelpers(!map->IsBlockHelpers, false); }, "_H" },
         { "TriggerModeValidate", During<Editor::kTriggers>, [](Editor& e) { e.MapModes->BeginBox(); }, { "_MouseButLeft", kNoCtrl } },
-        { "TriggerModeUpdateRef", During<Editor::kTriggers>, [](Editor& e) { e.MapModes->UpdateReference(); }, { "_MouseButRight", kCtrl } },
+        { "TriggerModeUpdateRef", During<Editor::kTriggers>, [](Editor& e) { e.MapModes->SetOrTurnReference(); }, { "_MouseButRight", kCtrl } },
         { "RecordGhostModeStopWait", During<Editor::kRecordGhost>, [](Editor& e) { e.MapModes->StartRecording(); }, { "_MouseButLeft", kNoCtrl } },
         { "CursorUp", OnMap, [](Editor& e) { e.MapModes->ChangeLevel(1); }, "_Prior", SKey::Wheel(-1) },
         { "CursorDown", OnMap, [](Editor& e) { e.MapModes->ChangeLevel(-1); }, "_Next", SKey::Wheel(1) },
@@ -336,7 +336,7 @@ bool CGameCtnZizuzUzeveda::OnInputEvent(const SInputValue& input)
     if (Screen && Screen->OnInputEvent(input)) return true;
     const SInputValue event = AsClick(input);
     if (BlockEditor && !IsModal() && BlockEditor->OnInputEvent(event)) return true;
-    if (Cameras->PassToText(event)) return true;
+    if (Cameras->PassToTextOrImage(event)) return true;
     const SCameraUser user;
     const u8 modifiers =
         u8((user.IsDown(Input("_LControl")) ? kCtrl : kNoCtrl) | (user.IsDown(Input("_LShift")) ? kShift : kAny) |

@@ -48,7 +48,7 @@ template <class Conversion, class Field> using CShown = decltype(Conversion::Rea
 // clang-format off
 #define SHOWN(field, Conversion) CShown<Conversion, decltype(std::declval<Self&>().field)>
 #define EDITED(name, field, Conversion, ...) \
-    { .Owner = &ClassInfo, .Name = #name, .Type = ParamKind<SHOWN(field, Conversion)>, .Enum = EnumOfValue<SHOWN(field, Conversion)>, __VA_ARGS__ \
+    { .Owner = &ClassInfo, .Name = #name, .Type = ParamKind<SHOWN(field, Conversion)>, .Enum = EnumOrNull<SHOWN(field, Conversion)>, __VA_ARGS__ \
       .Get = { [](CMwNod& nod, SMwParamValue& out) { out.Store(Conversion::Read(static_cast<Self&>(nod).field)); }, \
                ParamKind<SHOWN(field, Conversion)> }, \
       .Set = { [](CMwNod& nod, const void* value) { \
@@ -123,12 +123,12 @@ MW_PART_TABLE(CEditedValues, [](CGameCtnZizuzUzeveda& editor) { return editor.Va
     EDITED(BloomHdrStreaksIntensity, BloomHdr.StreaksIntensity, SPlain),
     EDITED(BloomHdrStreaksAttenuation, BloomHdr.StreaksAttenuation, SPlain),
     EDITED(DirtyLensIntensity, Dirt.Intensity, SPlain),
-    EDITED(ColoringCapturableHue, PoleColor.State.Hue, SPlain),
-    EDITED(ColoringCapturableGauge, PoleColor.State.Intensity, SPlain),
-    EDITED(ColoringCapturableEmblemIndex, PoleColor.State.EmblemIndex, SEmblem),
-    EDITED(ColoringCapturableEmblemBlink, PoleColor.State.Mirror, SPlain),
-    EDITED(ColoringBaseHue, BaseColor.State.Hue, SPlain),
-    EDITED(ColoringBaseIntensity, BaseColor.State.Intensity, SPlain),
+    EDITED(ColoringCapturableHue, CapturePoleColoring.State.Hue, SPlain),
+    EDITED(ColoringCapturableGauge, CapturePoleColoring.State.Intensity, SPlain),
+    EDITED(ColoringCapturableEmblemIndex, CapturePoleColoring.State.EmblemIndex, SEmblem),
+    EDITED(ColoringCapturableEmblemBlink, CapturePoleColoring.State.Mirror, SPlain),
+    EDITED(ColoringBaseHue, MapBaseColoring.State.Hue, SPlain),
+    EDITED(ColoringBaseIntensity, MapBaseColoring.State.Intensity, SPlain),
     EDITED(FxCameraBlendCaptureWeight, Capture.Intensity, SPlain),
 } };
 // clang-format on
@@ -201,8 +201,8 @@ constexpr SRecordKind kRecords[] = {
     kKeyed<CGameCtnMediaBlockToneMapping, &V::Tone>,
     kKeyed<CGameCtnMediaBlockBloomHdr, &V::BloomHdr>,
     kKeyed<CGameCtnMediaBlockDirtyLens, &V::Dirt>,
-    kKeyed<CGameCtnMediaBlockColoringCapturable, &V::PoleColor>,
-    kKeyed<CGameCtnMediaBlockColoringBase, &V::BaseColor>,
+    kKeyed<CGameCtnMediaBlockColoringCapturable, &V::CapturePoleColoring>,
+    kKeyed<CGameCtnMediaBlockColoringBase, &V::MapBaseColoring>,
     kKeyed<CGameCtnMediaBlockFxCameraBlend, &V::Capture>,
 };
 

@@ -50,7 +50,7 @@ class CEditedValues : public CMwNod {
     SMediaToneKey Tone;
     SMediaBloomHdrKey BloomHdr;
     SMediaDirtKey Dirt;
-    SMediaPoleColorKey PoleColor;
-    SMediaBaseColorKey BaseColor;
+    SMediaCapturePoleColoringKey CapturePoleColoring;
+    SMediaMapBaseColoringKey MapBaseColoring;
     SMediaCaptureKey Capture;
 };

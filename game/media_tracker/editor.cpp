@@ -66,7 +66,7 @@ bool CGameCtnZizuzUzeveda::IsModal() const
            EditionMode == kFurtherModal;
 }
 
-float CGameCtnZizuzUzeveda::GetDefaultLength() const
+float CGameCtnZizuzUzeveda::GetDefaultClipLength() const
 {
     const EMapClip clip = ZizuzUzevedaContext ? ZizuzUzevedaContext->Clip : EMapClip::None;
     return clip == EMapClip::None ? 0 : clip == EMapClip::Podium ? 15 : 3;
@@ -321,7 +321,7 @@ std::vector<CMwNodRef<CGameCtnMediaBlock>> CGameCtnZizuzUzeveda::CollectGhostBlo
 }
 
 // Renumbers the ghosts after some have come or gone, so that cameras still look at the same ones.
-void CGameCtnZizuzUzeveda::KeepGhostNumbers()
+void CGameCtnZizuzUzeveda::UpdateGhostNumbers()
 {
     const auto before = std::exchange(m_GhostBlocks, CollectGhostBlocks());
     if (before == m_GhostBlocks) return;
@@ -356,7 +356,7 @@ void CGameCtnZizuzUzeveda::ReattachGhost()
     OnClipChanged();
 }
 
-void CGameCtnZizuzUzeveda::OnSoundChanged()
+void CGameCtnZizuzUzeveda::FitSoundBlockLength()
 {
     auto* const block = GetSelectedBlockOfKind<CGameCtnMediaBlockSound>();
     if (!block) return;
@@ -374,7 +374,7 @@ void CGameCtnZizuzUzeveda::OnClipChanged()
 {
     MarkModified();
     if (!MediaClipPlayer || !EditedClip) return;
-    KeepGhostNumbers();
+    UpdateGhostNumbers();
     MediaClipPlayer->SetClip(EditedClip.Get());
     for (const auto& track : EditedClip->Tracks)
         for (const auto& block : track->Blocks)
@@ -409,10 +409,11 @@ bool CGameCtnZizuzUzeveda::CanInsertBlockKind(s32 track, u32 kind) const
 
 bool CGameCtnZizuzUzeveda::IsKindOfOtherTrack(s32 track, u32 kind) const
 {
-    const u32 exclusive = GetMediaBlockKind(kind).ExclusiveClassId;
-    if (exclusive == SMediaBlockKind::kNone || !EditedClip) return false;
-    const auto holdsKind = [exclusive](const CMwNodRef<CGameCtnMediaTrack>& each) {
-        return std::ranges::any_of(each->Blocks, [=](const auto& block) { return block->IsKindOf(exclusive); });
+    const u32 singleTrackClassId = GetMediaBlockKind(kind).SingleTrackClassId;
+    if (singleTrackClassId == SMediaBlockKind::kNone || !EditedClip) return false;
+    const auto holdsKind = [singleTrackClassId](const CMwNodRef<CGameCtnMediaTrack>& each) {
+        return std::ranges::any_of(each->Blocks,
+                                   [=](const auto& block) { return block->IsKindOf(singleTrackClassId); });
     };
     // Blocks of an exclusive kind are in one track, but a replay that contains clips of its map may have several such
     // tracks.

@@ -102,7 +102,7 @@ class CGameCtnZizuzUzeveda : public CGameCtnEditor {
     void ReattachGhost();
     // Fits the length of the selected sound block to the time for which its sound plays, as far as the next block
     // allows. If the sound loops, the block keeps its length.
-    void OnSoundChanged();
+    void FitSoundBlockLength();
     void MarkModified() const;
     void ReloadClip(); // loads the clip into the clip player, together with the ghosts of GhostList
 
@@ -115,8 +115,8 @@ class CGameCtnZizuzUzeveda : public CGameCtnEditor {
     void OnTrackPage(u32 page);
     // Returns the usual length of the map's intro or podium clip, in seconds, while one of them is edited. Otherwise
     // returns 0.
-    float GetDefaultLength() const;
-    bool HasClipCamera() const { return IsCameraClip && EditedClip && EditedClip->HasCameraBlock(); }
+    float GetDefaultClipLength() const;
+    bool IsClipCameraChosen() const { return IsCameraClip && EditedClip && EditedClip->HasCameraBlock(); }
     CGameCtnChallenge* GetMap() const; // may be null
 
     CMwNodRef<CGameCtnZizuzUzevedaContext> ZizuzUzevedaContext;
@@ -185,10 +185,10 @@ private:
 
     void ShowScreen(bool isVisible);
     void OpenDocument();
-    void OpenSelection();
+    void ApplyContextSelection();
     void SelectClip(s32 clip);
     std::vector<CMwNodRef<CGameCtnMediaBlock>> CollectGhostBlocks() const;
-    void KeepGhostNumbers();
+    void UpdateGhostNumbers();
     void MoveTimeTo(float time);
     void LoadValues();
     void OpenBlockEditor();
@@ -205,10 +205,10 @@ private:
     std::vector<CMwNodRef<CGameCtnMediaBlock>> m_GhostBlocks;
     std::vector<u32> m_Queue;
     bool m_IsSettingTime = false;
-    bool m_AsksToValidate = false;
+    bool m_MustShowValidateMessage = false;
     // whether the editor has hidden the safe frame, which it does while it is suspended
-    bool m_IsSafeFrameHidden = false;
-    u32 m_StartTimeMs = 0;
+    bool m_MustRestoreSafeFrame = false;
+    u32 m_OpenedAtMs = 0;
     std::shared_ptr<void> m_GroupPreview, m_HighQuality, m_Stereo; // each effect lasts until its pointer is reset
     CMwNodRef<CGameHud3d> m_PlayerNames;                           // made by the editor if the scene has none
 };

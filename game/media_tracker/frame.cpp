@@ -29,7 +29,8 @@ void CGameCtnZizuzUzeveda::DrawHelpers(const SEditorHelperDrawContext& context)
     if (GetStatus() != EEditorStatus::Running || !MediaClipPlayer) return;
     Screen->Update();
     UpdateSafeFrame();
-    if (std::exchange(m_AsksToValidate, false)) ShowMessage(u"You must validate your map to use the ZizuzUzeveda.");
+    if (std::exchange(m_MustShowValidateMessage, false))
+        ShowMessage(u"You must validate your map to use the ZizuzUzeveda.");
     MapModes->Update();
     if (BlockEditor) BlockEditor->AppendHelpText(&StatusText);
     if (EditionMode != kGroupPreview) {
@@ -68,7 +69,7 @@ void CGameCtnZizuzUzeveda::PlayFrame(const SEditorHelperDrawContext& context)
     const CMwNodRef<CGameCtnMediaClipPlayer> player = MediaClipPlayer;
     const CMwNodRef<CGameScene> scene = GameScene.Get();
     player->Update(context.Period);
-    if (!player->IsStarted()) return Cameras->Show();
+    if (!player->AreBlocksInstalled()) return Cameras->Show();
     const auto [timeMs, period] = player->GetTimeMsAndStep();
     if (scene) scene->BeginFrame(u32(timeMs), period);
     player->UpdateGhosts();

@@ -59,9 +59,9 @@ void CGameCtnZizuzUzeveda::OpenDocument()
             EditedClip = GetOrMake(GetSlot(*map, context.Clip));
         else
             EditedClip = new CGameCtnMediaClip;
-        m_AsksToValidate = !takeOwnGhost() && !isPodium;
-    } else if (context.ClipWithScript) {
-        EditedClip = context.ClipWithScript;
+        m_MustShowValidateMessage = !takeOwnGhost() && !isPodium;
+    } else if (context.StandaloneClip) {
+        EditedClip = context.StandaloneClip;
         CGameCtnMediaClipConfigScriptContext(context.MediaContext.Get()).Run(EditedClip->ConfigScript);
     }
 }
@@ -73,7 +73,7 @@ void CGameCtnZizuzUzeveda::Activate()
     if (!scene) scene = new CGameCtnMediaContext;
     scene->IsEditing = true;
     CGameCtnEditor::Activate();
-    m_StartTimeMs = MwGetTime(EMwClock::Computer);
+    m_OpenedAtMs = MwGetTime(EMwClock::Computer);
     MediaClipPlayer = new CGameCtnMediaClipPlayer;
     MediaClipPlayer->SetMediaContext(scene.Get());
     MediaClipPlayer->SetEndCallback(MwBind<&CGameCtnZizuzUzeveda::OnEndOfClip>(*this));
@@ -85,7 +85,7 @@ void CGameCtnZizuzUzeveda::Activate()
     FrameRoot = Screen->GetRoot();
     StatusLabel = FindNamed<CControlLabel>(FrameRoot.Get(), "ToolTip");
     SetUiVisible(true);
-    OpenSelection();
+    ApplyContextSelection();
     RunCommand(kTimeFirstFrame);
     Screen->ShowWholeTimeLine();
     if (EditedClipGroup && EditedClipGroup->Clips.empty()) {
@@ -102,7 +102,7 @@ void CGameCtnZizuzUzeveda::Activate()
 
 // Selects the clip, track, block and key that the context asks for, or the first clip if the track, block or key does
 // not exist.
-void CGameCtnZizuzUzeveda::OpenSelection()
+void CGameCtnZizuzUzeveda::ApplyContextSelection()
 {
     if (!EditedClipGroup) ReloadClip();
     const SSelection& wanted = ZizuzUzevedaContext->Selection;
@@ -134,7 +134,7 @@ void CGameCtnZizuzUzeveda::Deactivate()
     CGameCtnMediaClipConfigScriptContext(scene).Reset();
     scene->IsEditing = false;
     if (CGamePlayerProfile* const profile = App ? App->Game.Profile.Get() : nullptr; profile && profile->GameStats)
-        profile->GameStats->TotalTimeInEditReplay += (MwGetTime(EMwClock::Computer) - m_StartTimeMs) / 1000;
+        profile->GameStats->TotalTimeInEditReplay += (MwGetTime(EMwClock::Computer) - m_OpenedAtMs) / 1000;
 
     m_HighQuality = m_Stereo = nullptr;
     m_PlayerNames = {};
@@ -174,7 +174,7 @@ void CGameCtnZizuzUzeveda::Suspend()
     ShowScreen(false);
     if (!SafeFrame || !SafeFrame->IsEnabled()) return;
     SafeFrame->SetEnabled(false);
-    m_IsSafeFrameHidden = true;
+    m_MustRestoreSafeFrame = true;
     // Places the view anew, because it need not leave room for the safe frame any more.
     if (GameCamera) GameCamera->SetCameraState(GameCamera->GetCameraState());
 }
@@ -183,7 +183,7 @@ void CGameCtnZizuzUzeveda::Resume()
 {
     CGameCtnEditor::Resume();
     ShowScreen(IsUiVisible);
-    if (std::exchange(m_IsSafeFrameHidden, false) && SafeFrame) SafeFrame->SetEnabled(true);
+    if (std::exchange(m_MustRestoreSafeFrame, false) && SafeFrame) SafeFrame->SetEnabled(true);
 }
 
 void CGameCtnZizuzUzeveda::SetUiVisible(bool isVisible)

@@ -188,7 +188,7 @@ void CMapModes::ShowCells()
     TriggerOutlineBox->SetFromCells(cells, size) ? TriggerOutlineBox->Show() : TriggerOutlineBox->Hide();
 }
 
-void CMapModes::UpdateReference()
+void CMapModes::SetOrTurnReference()
 {
     if (!m_Editor.GetTrigger()) return;
     SetOrTurnTriggerReference(*m_Editor.GetTrigger(), m_Cell);

@@ -20,7 +20,7 @@ public:
 
     // Commands of the editor.
     void BeginBox() { m_DragStart = m_Cell, m_IsDragging = true; } // the box ends when the mouse button is released
-    void UpdateReference();
+    void SetOrTurnReference();
     void StartRecording();
     void ChangeLevel(s32 by);
     void TurnStart();

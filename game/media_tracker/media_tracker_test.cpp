@@ -78,7 +78,7 @@ u32 GetMemberId(CMwNod& nod, const char* name)
 {
     SMwMemberPath path;
     EXPECT_EQ(path.SetFromText(nod, name), 0u) << name;
-    return path.GetTarget().Member->Id();
+    return path.GetTargetInfo().Member->Id();
 }
 
 } // namespace

@@ -203,7 +203,7 @@ void CGameCtnZizuzUzeveda::ShowPlayerNames(bool areShown)
         [](CMwNod& nod, SMwParamValue& out) { const Editor& e = static_cast<Editor&>(nod); out.Store<type>(__VA_ARGS__); }, ParamKind<type> } }
 // In the code that writes a member, `value` is the new value.
 #define EDITS(type, name, shown, ...) \
-    { .Owner = &ClassInfo, .Name = #name, .Type = ParamKind<type>, .Enum = EnumOfValue<type>, \
+    { .Owner = &ClassInfo, .Name = #name, .Type = ParamKind<type>, .Enum = EnumOrNull<type>, \
       .Get = { [](CMwNod& nod, SMwParamValue& out) { [[maybe_unused]] const Editor& e = static_cast<Editor&>(nod); out.Store<type>(shown); }, ParamKind<type> }, \
       .Set = { [](CMwNod& nod, const void* data) { \
                    [[maybe_unused]] Editor& e = static_cast<Editor&>(nod); const type& value = *static_cast<const type*>(data); __VA_ARGS__; }, ParamKind<type> } }
@@ -285,9 +285,9 @@ MW_PART_TABLE(SMediaTrackerMembers, [](Editor& editor) { return &editor; }) = { 
     DOES(ButChooseImage, if (e.GetSelectedBlockOfKind<CGameCtnMediaBlockImage>()) Request(e, MediaTask::ChooseImage)),
     READS(CFastStringInt, TrackSound, GetFileName(e.GetSelectedBlockOfKind<CGameCtnMediaBlockSound>() ? e.GetSelectedBlockOfKind<CGameCtnMediaBlockSound>()->SoundFile.Get() : nullptr)),
     DOES(ButChooseSound, if (e.GetSelectedBlockOfKind<CGameCtnMediaBlockSound>()) Request(e, MediaTask::ChooseSound)),
-    OF_BLOCK_THEN(bool, SoundIsMusic, CGameCtnMediaBlockSound, IsMusic, false, &Editor::OnSoundChanged),
-    OF_BLOCK_THEN(bool, SoundLooping, CGameCtnMediaBlockSound, IsLooping, false, &Editor::OnSoundChanged),
-    OF_BLOCK_THEN(u32, SoundPlayCount, CGameCtnMediaBlockSound, PlayCount, 1, &Editor::OnSoundChanged),
+    OF_BLOCK_THEN(bool, SoundIsMusic, CGameCtnMediaBlockSound, IsMusic, false, &Editor::FitSoundBlockLength),
+    OF_BLOCK_THEN(bool, SoundLooping, CGameCtnMediaBlockSound, IsLooping, false, &Editor::FitSoundBlockLength),
+    OF_BLOCK_THEN(u32, SoundPlayCount, CGameCtnMediaBlockSound, PlayCount, 1, &Editor::FitSoundBlockLength),
     EDITS(CFastStringInt, GhostName, e.GetSelectedGhost() ? e.GetSelectedGhost()->Driver.Nickname : CFastStringInt(),
         if (e.GetSelectedGhost() && e.CanEdit()) e.GetSelectedGhost()->Driver.Nickname = value, e.ReattachGhost()),
     READS(CFastStringInt, GhostSkin, e.GetSelectedGhost() ? e.GetSelectedGhost()->Driver.GetSkinName() : CFastStringInt()),

@@ -321,11 +321,11 @@ CTrackerScreen::CTrackerScreen(CGameCtnZizuzUzeveda& editor)
     const char* const timeLineFrame = editor.IsSimpleMode ? "FrameSimpleTimeLine" : "FrameTimeLine";
     m_TimeLine = FindNamed<CControlTimeLine2>(FindControlByName(m_Root.Get(), timeLineFrame), "TimeLine2");
     if (m_TimeLine) m_TimeLine->SetIo(m_Io.get());
-    if (m_TimeLine && editor.IsSimpleMode) m_TimeLine->SetCompactLook();
+    if (m_TimeLine && editor.IsSimpleMode) m_TimeLine->SetSingleTrackLook();
     m_Clips = FindNamed<CControlListCard>(m_Root.Get(), "ListCardClip");
     m_Tracks = FindNamed<CControlListCard>(m_Root.Get(), "ListCardTrack");
     BindControls();
-    BindDetails();
+    BindSpecialControls();
 }
 
 CTrackerScreen::~CTrackerScreen()
@@ -428,12 +428,12 @@ void CTrackerScreen::Refresh()
     CControlBase* const smooth = FindControlByName(m_Root.Get(), "ButtonSmoothSpeed");
     SetControlVisible(smooth, path);
     SetControlReadOnly(smooth, !path || path->GetKeyCount() < 3);
-    RefreshDetails();
+    RefreshSpecialControls();
     Update();
     if (!m_TimeLine) return;
     const auto [clip, selectedTrack, selectedBlock, selectedKey] = m_Editor.GetSelection();
     m_TimeLine->SetSelection({ selectedTrack, selectedBlock, selectedKey });
-    m_TimeLine->SetContentEnd(m_Editor.GetDefaultLength());
+    m_TimeLine->SetContentEnd(m_Editor.GetDefaultClipLength());
     m_TimeLine->SetTime(m_Editor.GetTime());
 }
 
@@ -471,7 +471,7 @@ void CTrackerScreen::Update()
                                                      : true;
         SetControlReadOnly(control.Get(), !isAvailable || !hasUse);
     }
-    for (const auto& [control, isShown] : m_Details) SetControlVisible(control.Get(), isShown(m_Editor));
+    for (const auto& [control, isShown] : m_ConditionalControls) SetControlVisible(control.Get(), isShown(m_Editor));
     if (m_TimeLine && m_Editor.MediaClipPlayer->IsPlaying()) m_TimeLine->SetTime(m_Editor.GetTime());
 }
 

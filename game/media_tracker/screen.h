@@ -45,20 +45,20 @@ private:
     };
 
     void BindControls();
-    void BindDetails(); // defined in screen_details.cpp
-    void RefreshDetails() const;
+    void BindSpecialControls(); // defined in screen_details.cpp
+    void RefreshSpecialControls() const;
     void RefreshLists();
     void RefreshFrames() const;
     void SetFrameVisible(const char* frame, bool isVisible) const;
-    void OnTextColor(GmColor color, bool isDragging);
-    void OnFadeColor(GmColor color, bool isDragging);
-    void OnTrailColor(GmColor color, bool isDragging);
+    void OnTextColor(GmColor color, bool continuesDrag);
+    void OnFadeColor(GmColor color, bool continuesDrag);
+    void OnTrailColor(GmColor color, bool continuesDrag);
 
     CGameCtnZizuzUzeveda& m_Editor;
     CMwNodRef<CScene2d> m_Scene; // the 2D scene in which all controls of the editor stand
     CMwNodRef<CControlContainer> m_Root;
     std::vector<SBound> m_Bound;
-    std::vector<std::pair<CMwNodLink<CControlBase>, bool (*)(const CGameCtnZizuzUzeveda&)>> m_Details;
+    std::vector<std::pair<CMwNodLink<CControlBase>, bool (*)(const CGameCtnZizuzUzeveda&)>> m_ConditionalControls;
     const std::unique_ptr<CTimeLineIo> m_Io;
     CMwNodLink<CControlTimeLine2> m_TimeLine;
     CMwNodLink<CControlListCard> m_Clips, m_Tracks;

@@ -15,7 +15,7 @@
 
 namespace {
 
-struct SDetail {
+struct SConditionalControl {
     const char *Frame, *Control;
     bool (*IsShown)(const CGameCtnZizuzUzeveda& editor);
 };
@@ -43,7 +43,7 @@ bool HasPlacedSound(const CGameCtnZizuzUzeveda& editor)
 
 bool Never(const CGameCtnZizuzUzeveda&) { return false; }
 
-constexpr SDetail kDetails[] = {
+constexpr SConditionalControl kConditionalControls[] = {
     { "FrameGeneral", "ButtonComputeShadows", CanComputeShadows },
     { "FrameTimeButtons", "ButtonPrevFrame", SnapsToFrames },
     { "FrameTimeButtons", "ButtonNextFrame", SnapsToFrames },
@@ -61,12 +61,11 @@ constexpr SDetail kDetails[] = {
 
 } // namespace
 
-void CTrackerScreen::BindDetails()
+void CTrackerScreen::BindSpecialControls()
 {
-    for (const SDetail& detail : kDetails)
-        if (CControlBase* const control =
-                FindControlByName(FindControlByName(m_Root.Get(), detail.Frame), detail.Control))
-            m_Details.emplace_back(control, detail.IsShown);
+    for (const SConditionalControl& row : kConditionalControls)
+        if (CControlBase* const control = FindControlByName(FindControlByName(m_Root.Get(), row.Frame), row.Control))
+            m_ConditionalControls.emplace_back(control, row.IsShown);
     m_TextColor = FindNamed<CControlColorChooser2>(m_Root.Get(), "TextColorChooser");
     m_FadeColor = FindNamed<CControlColorChooser2>(m_Root.Get(), "TransFadeColorChooser");
     m_TrailColor = FindNamed<CControlColorChooser2>(m_Root.Get(), "ColorChooserGhostTrail");
@@ -77,7 +76,7 @@ void CTrackerScreen::BindDetails()
     if (m_TrailColor) m_TrailColor->Listener = MwBind<&CTrackerScreen::OnTrailColor, GmColor, bool>(*this);
 }
 
-void CTrackerScreen::RefreshDetails() const
+void CTrackerScreen::RefreshSpecialControls() const
 {
     for (const char* const name : { "FrameTimeLine", "FrameSimpleTimeLine" }) {
         CControlBase* const frame = FindControlByName(m_Root.Get(), name);
@@ -126,10 +125,10 @@ void CTrackerScreen::OnFadeColor(GmColor color, bool)
     m_Editor.MarkModified();
 }
 
-void CTrackerScreen::OnTrailColor(GmColor color, bool isDragging)
+void CTrackerScreen::OnTrailColor(GmColor color, bool continuesDrag)
 {
     CGameCtnGhost* const ghost = m_Editor.GetSelectedGhost();
     if (!ghost) return;
     ghost->SetLightTrailColor(color);
-    isDragging ? m_Editor.MarkModified() : m_Editor.ReattachGhost();
+    continuesDrag ? m_Editor.MarkModified() : m_Editor.ReattachGhost();
 }

@@ -102,7 +102,7 @@ void CGameDialogShootParams::Bind(CControlContainer* frame)
         BindControlMember(FindControlByName(frame, row.Control), this, row.Member);
     for (const char* const name :
          { "ButtonVideoHqCarReflects", "ButtonVideoReflectSubSample", "ButtonVideoReflectRayCast" })
-        SetControlReadOnly(FindControlByName(frame, name), !HasFineReflects());
+        SetControlReadOnly(FindControlByName(frame, name), !CanDrawFineReflects());
     Refresh();
 }
 
@@ -119,7 +119,7 @@ void CGameDialogShootParams::Refresh() const
 
 bool CGameDialogShootParams::IsFullScreen() const { return m_Viewport && m_Viewport->Device.IsFullScreen; }
 
-bool CGameDialogShootParams::HasFineReflects() const { return dynamic_cast<CVideoOutput*>(m_Viewport.Get()); }
+bool CGameDialogShootParams::CanDrawFineReflects() const { return dynamic_cast<CVideoOutput*>(m_Viewport.Get()); }
 
 u32 CGameDialogShootParams::GetWidth() const { return IsFullScreen() ? m_Viewport->GetSize().x : m_Params->SizeX; }
 u32 CGameDialogShootParams::GetHeight() const { return IsFullScreen() ? m_Viewport->GetSize().y : m_Params->SizeY; }
@@ -140,19 +140,19 @@ EMediaSampleCount CGameDialogShootParams::ToIndex(u32 perAxis)
     const auto* const found = std::ranges::find(kSampleCounts, perAxis);
     return EMediaSampleCount(found == std::end(kSampleCounts) ? u32(-1) : u32(found - kSampleCounts));
 }
-u32 CGameDialogShootParams::ToCount(EMediaSampleCount index)
+u32 CGameDialogShootParams::ToCountPerAxis(EMediaSampleCount index)
 {
     return kSampleCounts[std::min<size_t>(size_t(index), 6)];
 }
 
 void CGameDialogShootParams::SetVideoHqSampleCount(EMediaSampleCount index)
 {
-    m_Params->HqSampleCountPerAxe = ToCount(index);
+    m_Params->HqSampleCountPerAxe = ToCountPerAxis(index);
     Refresh();
 }
 void CGameDialogShootParams::SetDofSampleCount(EMediaSampleCount index)
 {
-    m_Params->DofSampleCount = std::max(ToCount(index), 2u);
+    m_Params->DofSampleCount = std::max(ToCountPerAxis(index), 2u);
 }
 
 // Estimates the time that a usual computer needs for all frames.

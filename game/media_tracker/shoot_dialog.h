@@ -28,7 +28,7 @@ class CGameDialogShootParams : public CMwNod {
 
 private:
     static EMediaSampleCount ToIndex(u32 perAxis);
-    static u32 ToCount(EMediaSampleCount index);
+    static u32 ToCountPerAxis(EMediaSampleCount index);
     u32 GetWidth() const;
     u32 GetHeight() const;
     void SetWidth(u32 width);
@@ -45,14 +45,14 @@ private:
         m_Params.Get()->*Field = value;
         Refresh();
     }
-    template <auto Field> bool GetReflects() const { return HasFineReflects() && m_Params.Get()->*Field; }
+    template <auto Field> bool GetReflects() const { return CanDrawFineReflects() && m_Params.Get()->*Field; }
     template <auto Field> void SetCount(u32 count) { m_Params.Get()->*Field = count > 0 ? count : 1; }
     void OnOk() { Answer(1); }
     void OnCancel() { Answer(2); }
     void Answer(u32 answer);
     bool IsFullScreen() const;
-    bool HasFineReflects() const; // whether the renderer can draw fine reflections
-    void Refresh() const;         // shows the controls that fit m_Kind and the settings
+    bool CanDrawFineReflects() const; // whether the renderer can draw fine reflections
+    void Refresh() const;             // shows the controls that fit m_Kind and the settings
 
     const CMwNodRef<CGameCtnMediaShootParams> m_Params;
     const EKind m_Kind;

@@ -56,8 +56,8 @@ public:
     {
         if (!m_Editor->MediaClipPlayer) return; // the editor is no longer active
         const CGameCtnZizuzUzevedaContext& context = *m_Editor->ZizuzUzevedaContext;
-        if (context.ClipWithScript) // runs this script again, because other clips have reset what it had set
-            CGameCtnMediaClipConfigScriptContext(context.MediaContext.Get()).Run(context.ClipWithScript->ConfigScript);
+        if (context.StandaloneClip) // runs this script again, because other clips have reset what it had set
+            CGameCtnMediaClipConfigScriptContext(context.MediaContext.Get()).Run(context.StandaloneClip->ConfigScript);
         m_Editor->ReloadClip();
         m_Editor->SetSelection(m_Selection);
         if (m_Selection.Key < 0) m_Editor->SetTime(m_Time);
@@ -256,7 +256,7 @@ CMwRoutine ChooseSound(FEditor editor)
         editor, editor->App->SoundFids.Get(), u"Select a sound", u"Default sound",
         [editor](CGameCtnMediaBlockSound& block, CSystemPackDesc* file) {
             block.SoundFile = file;
-            editor->GetSelectedBlock() == &block ? editor->OnSoundChanged() : block.OnParamsModified();
+            editor->GetSelectedBlock() == &block ? editor->FitSoundBlockLength() : block.OnParamsModified();
         });
 }
 
@@ -342,7 +342,7 @@ CMwNodRef<CGameCtnMediaClip> CGameCtnZizuzUzeveda::BuildShootClip()
 {
     const CMwNodRef<CGameCtnMediaClip> clip = EditedClip ? CloneNodViaArchive(*EditedClip) : nullptr;
     if (!clip) return {};
-    const float own = EditedClip->GetDuration(), end = own > 0 ? own : std::max(GetDefaultLength(), 3.f);
+    const float own = EditedClip->GetDuration(), end = own > 0 ? own : std::max(GetDefaultClipLength(), 3.f);
     clip->PlayStartTime = EditedClip->PlayStartTime;
     clip->GameTimeAtStart = EditedClip->GameTimeAtStart;
     clip->StopTime = end;

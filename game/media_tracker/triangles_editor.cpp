@@ -96,9 +96,9 @@ void CGameCtnMediaBlockEditorTriangles::SetCurrentKey(s32 key)
 void CGameCtnMediaBlockEditorTriangles::SetMode(EMode mode)
 {
     m_Mode = mode;
-    m_Slider = ESlider::None;
+    m_LastSlider = ESlider::None;
     m_Corners.clear();
-    m_Base.reset();
+    m_LineOrigin.reset();
     for (const auto& [name, ofMode] : { std::pair("ButtonMoveVertexs", EMode::MoveVertices),
                                         { "ButtonCreateTriangles", EMode::CreateTriangles },
                                         { "ButtonDeleteVertexs", EMode::DeleteVertices } })
@@ -122,7 +122,7 @@ void CGameCtnMediaBlockEditorTriangles::RecordUndo()
 {
     m_Undo.push_back(GetShape());
     m_Redo.clear();
-    m_Slider = ESlider::None;
+    m_LastSlider = ESlider::None;
 }
 
 u32 CGameCtnMediaBlockEditorTriangles::AddVertex(const GmVec3& position)
@@ -206,7 +206,7 @@ void CGameCtnMediaBlockEditorTriangles::UpdateSelectables()
 
 void CGameCtnMediaBlockEditorTriangles::OnSelectionChanged()
 {
-    m_Slider = ESlider::None;
+    m_LastSlider = ESlider::None;
     if (!HasKey()) return;
     if (m_Mode == EMode::DeleteVertices && !GetSelected().empty())
         return DeleteVertices({ GetSelected().begin(), GetSelected().end() });
@@ -250,8 +250,8 @@ template <class F> void CGameCtnMediaBlockEditorTriangles::ChangeColors(ESlider 
     CFastBuffer<GmVec4> colors = m_Block->VertexColors;
     for (const u32 vertex : GetSelected()) change(colors[vertex]);
     if (colors == m_Block->VertexColors) return;
-    if (m_Slider != slider) RecordUndo();
-    m_Slider = slider;
+    if (m_LastSlider != slider) RecordUndo();
+    m_LastSlider = slider;
     m_Block->VertexColors = std::move(colors);
     OnShapeChanged();
 }
@@ -265,9 +265,9 @@ void CGameCtnMediaBlockEditorTriangles::SetVertRGB(const GmColor& color)
 {
     ChangeColors(ESlider::Color, [&](GmVec4& own) { own = { color.r, color.g, color.b, own.w }; });
 }
-void CGameCtnMediaBlockEditorTriangles::OnColorChosen(GmColor color, bool isDragging)
+void CGameCtnMediaBlockEditorTriangles::OnColorChosen(GmColor color, bool continuesDrag)
 {
-    if (!isDragging) m_Slider = ESlider::None;
+    if (!continuesDrag) m_LastSlider = ESlider::None;
     SetVertRGB(color);
 }
 float CGameCtnMediaBlockEditorTriangles::GetVertAlpha() const
@@ -312,14 +312,14 @@ std::optional<GmVec3> CGameCtnMediaBlockEditorTriangles::FindNewPoint(GmVec2 poi
         if (!(way > 0 && way < 1e6f)) return {};
         return origin + direction * way;
     }
-    if (!m_Base) return {};
-    // Find the point on the axis through m_Base that is nearest to the ray.
+    if (!m_LineOrigin) return {};
+    // Find the point on the axis through m_LineOrigin that is nearest to the ray.
     GmVec3 axis;
-    (m_Axis == 0 ? axis.x : m_Axis == 1 ? axis.y : axis.z) = 1;
+    (m_LineAxis == 0 ? axis.x : m_LineAxis == 1 ? axis.y : axis.z) = 1;
     const float along = Dot(axis, direction), across = 1 - along * along;
     if (!(across > 1e-6f)) return {};
-    const GmVec3 way = origin - *m_Base;
-    return *m_Base + axis * ((Dot(way, axis) - along * Dot(way, direction)) / across);
+    const GmVec3 way = origin - *m_LineOrigin;
+    return *m_LineOrigin + axis * ((Dot(way, axis) - along * Dot(way, direction)) / across);
 }
 
 // Moves or turns the plane on which new vertices lie. Returns true if the event was meant for that.
@@ -339,17 +339,17 @@ bool CGameCtnMediaBlockEditorTriangles::EditPlane(const SInputValue& event)
     return true;
 }
 
-bool CGameCtnMediaBlockEditorTriangles::ChooseBase(const SInputValue& event)
+bool CGameCtnMediaBlockEditorTriangles::EditLine(const SInputValue& event)
 {
     if (event.Value == 0) return false;
-    if (m_Base) {
-        if (event.Input == Input("_Tab")) return m_Axis = (m_Axis + 1) % 3, true;
-        if (event.Input == Input("_MouseButRight")) return m_Base.reset(), true;
+    if (m_LineOrigin) {
+        if (event.Input == Input("_Tab")) return m_LineAxis = (m_LineAxis + 1) % 3, true;
+        if (event.Input == Input("_MouseButRight")) return m_LineOrigin.reset(), true;
         return false;
     }
     if (event.Input != Input("_MouseButLeft")) return false;
-    m_Base = FindScenePoint();
-    return m_Base.has_value();
+    m_LineOrigin = FindScenePoint();
+    return m_LineOrigin.has_value();
 }
 
 bool CGameCtnMediaBlockEditorTriangles::Create(const SInputValue& event, GmVec2 pointer)
@@ -369,7 +369,7 @@ bool CGameCtnMediaBlockEditorTriangles::Create(const SInputValue& event, GmVec2 
     const auto point = FindNewPoint(pointer);
     if (!point) return false;
     AddCorner(AddVertex(*point), true);
-    m_Base.reset();
+    m_LineOrigin.reset();
     return true;
 }
 
@@ -378,7 +378,7 @@ bool CGameCtnMediaBlockEditorTriangles::OnInputEvent(const SInputValue& event)
     GmVec2 pointer;
     if (!m_Gizmos || !HasKey() || (!m_Gizmos->IsBusy() && !m_Gizmos->View.IsCursorInView(&pointer))) return false;
     if (m_Mode == EMode::CreateTriangles) {
-        if (!Is2D() && (m_Block->EditPlaneEnabled ? EditPlane(event) : ChooseBase(event))) return true;
+        if (!Is2D() && (m_Block->EditPlaneEnabled ? EditPlane(event) : EditLine(event))) return true;
         return Create(event, pointer);
     }
     if (m_Gizmos->OnInput(event)) return true;
@@ -403,17 +403,17 @@ void CGameCtnMediaBlockEditorTriangles::AppendHelpText(CFastStringInt* text) con
                    ? u"$ff0LeftClick$fff to select base position, $ff0RightClick$fff to change plane normal"
                    : u"$ff0LeftClick$fff to create vertex, $ff0Alt$fff to change draw plane";
     else if (!Is2D())
-        line = m_Base ? u"$ff0LeftClick$fff to create vertex, $ff0Tab$fff to select move axis, "
-                      : u"$ff0LeftClick$fff to select base position, ";
+        line = m_LineOrigin ? u"$ff0LeftClick$fff to create vertex, $ff0Tab$fff to select move axis, "
+                            : u"$ff0LeftClick$fff to select base position, ";
     *text += u"$s" + Translated(line);
     if (m_Mode == EMode::CreateTriangles && !Is2D()) *text += Translated(cancel);
 }
 
 void CGameCtnMediaBlockEditorTriangles::DrawHelpers(const SEditorHelperDrawContext& context)
 {
-    const SSceneHelperDrawSet* const visuals = m_Gizmos && Is2D() ? &context.View : context.Scene;
+    const SSceneHelperDrawSet* const visuals = m_Gizmos && Is2D() ? &context.NormalizedOverlay : context.Scene;
     if (!visuals || !HasKey()) return;
-    if (m_Mode != EMode::CreateTriangles) return m_Gizmos->Draw(context.View, {});
+    if (m_Mode != EMode::CreateTriangles) return m_Gizmos->Draw(context.NormalizedOverlay, {});
     const std::vector<GmVec3>& positions = GetPositions();
     for (u32 i = 0; i < positions.size(); ++i) {
         const bool isCorner = std::ranges::find(m_Corners, i, &SCorner::Vertex) != m_Corners.end();
@@ -424,10 +424,10 @@ void CGameCtnMediaBlockEditorTriangles::DrawHelpers(const SEditorHelperDrawConte
     }
     if (Is2D()) return;
     if (!m_Block->EditPlaneEnabled) {
-        if (!m_Base) return;
+        if (!m_LineOrigin) return;
         GmVec3 way;
-        (m_Axis == 0 ? way.x : m_Axis == 1 ? way.y : way.z) = 10;
-        return visuals->Lines0->AddLine(*m_Base - way, *m_Base + way, { 1, 1, 0, 1 });
+        (m_LineAxis == 0 ? way.x : m_LineAxis == 1 ? way.y : way.z) = 10;
+        return visuals->Lines0->AddLine(*m_LineOrigin - way, *m_LineOrigin + way, { 1, 1, 0, 1 });
     }
     // The plane is shown as a grid, with kCells cells from its middle to each side. It has the same size on the screen
     // from any distance.

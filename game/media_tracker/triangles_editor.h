@@ -52,7 +52,7 @@ private:
     void SetVertRGB(const GmColor& color);
     float GetVertAlpha() const;
     void SetVertAlpha(float alpha);
-    void OnColorChosen(GmColor color, bool isDragging);
+    void OnColorChosen(GmColor color, bool continuesDrag);
 
     bool Is2D() const { return m_Block->IsKindOf(ClassIdOf<CGameCtnMediaBlockTriangles2D>); }
     bool HasKey() const { return m_Block && m_Key >= 0 && u32(m_Key) < m_Block->GetKeyCount(); }
@@ -72,7 +72,7 @@ private:
     std::optional<GmVec3> FindNewPoint(GmVec2 pointer) const;
     u32 FindVertex(GmVec2 pointer) const;
     bool EditPlane(const SInputValue& event);
-    bool ChooseBase(const SInputValue& event);
+    bool EditLine(const SInputValue& event);
     bool Create(const SInputValue& event, GmVec2 pointer);
 
     CMwNodLink<CGameCtnZizuzUzeveda> m_Editor;
@@ -87,10 +87,10 @@ private:
     };
     std::vector<SCorner> m_Corners; // the corners of the triangle that the user is making
     std::vector<GmVec3> m_MoveStart;
-    std::optional<GmVec3> m_Base; // new vertices lie on the line through this point along m_Axis
-    u32 m_Axis = 1;
+    std::optional<GmVec3> m_LineOrigin; // new vertices lie on the line through this point along m_LineAxis
+    u32 m_LineAxis = 1;
     std::vector<SShape> m_Undo, m_Redo;
     // The slider that has made the last change, so that the many changes of a drag become one step for undo.
-    ESlider m_Slider = ESlider::None;
+    ESlider m_LastSlider = ESlider::None;
     CMwNodLink<CControlContainer> Frame;
 };

@@ -331,7 +331,7 @@ TEST_F(ShotScene, PicturesAreTakenOnceTheyAreWhole)
                 std::exchange(Recorder.CaptureKind, CHmsViewport::ECapture::None) != CHmsViewport::ECapture::None ||
                 isOfVideo;
             takenCount += isTaken;
-            EXPECT_NE(World.Target().IsAccumulating, isTaken) << frameCount;
+            EXPECT_NE(World.Target().IsPictureIncomplete, isTaken) << frameCount;
             Frame();
         }
         EXPECT_EQ(takenCount, pictures);

@@ -28,9 +28,9 @@ static bool TakeTitleRequest(CGameCtnMenusDrovaSphere& menus)
     if (!request.IsThere) return false;
     menus.TitleToLaunch =
         request.Title.IsAssigned() ? menus.Platform->FindTitle(request.Title) : menus.Platform->GetLoadedTitle();
-    if (menus.TitleToLaunch || (request.MayTitleComeLater && !request.Title.IsAssigned())) return true;
+    if (menus.TitleToLaunch || (request.MayServerTellTitle && !request.Title.IsAssigned())) return true;
     menus.Platform->RefuseWaitingGame();
-    EndLaunchedAction(menus);
+    EndRunningAction(menus);
     if (request.Title.IsAssigned())
         menus.BasicDialogs->DoMessage(
             FormatArgs(Translated(u"Could not find the title %1."), { Widen(request.Title.GetText()) }), u"OK");
@@ -72,9 +72,9 @@ static void ChooseBackground(CGameCtnMenusDrovaSphere& menus)
 // The scene of the start page, for as long as the menus run.
 class CSceneInMenus {
 public:
-    explicit CSceneInMenus(CGameCtnMenusDrovaSphere& menus) : m_Page(menus.Part<CStartPage>()) { m_Page.EnterMenus(); }
+    explicit CSceneInMenus(CGameCtnMenusDrovaSphere& menus) : m_Page(menus.Part<CStartPage>()) { m_Page.CreateScene(); }
     CSceneInMenus(const CSceneInMenus&) = delete;
-    ~CSceneInMenus() { m_Page.LeaveMenus(); }
+    ~CSceneInMenus() { m_Page.DestroyScene(); }
     void Update() { m_Page.Update(); }
 
 private:
@@ -84,13 +84,13 @@ private:
 static CMwRoutineOf<EMenuResult> RunMenus(CMwNodRef<CGameCtnMenusDrovaSphere> menus)
 {
     ChooseBackground(*menus);
-    EndLaunchedAction(*menus);
+    EndRunningAction(*menus);
     menus->MenuResult = EMenuResult::None;
     CSceneInMenus scene(*menus);
     bool isEntered = false;
     for (;; co_await NextFrame()) {
         if (menus->Background) menus->Background->Update();
-        menus->Part<CNetPages>().Update();
+        menus->Part<CDrovalinkPages>().Update();
         scene.Update();
         const CGameCtnApp* const app = menus->App.Get();
         if (TakeTitleRequest(*menus))

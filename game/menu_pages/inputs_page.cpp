@@ -77,19 +77,19 @@ void CInputsPage::MenuConfigureInputs()
                          { .IsHidden = !GetBindingsSet(kSplitScreenSet) } } });
     auto* const list = FindNamed<CControlListCard>(frame, "ListCardInputs");
     const bool isOpened = Menus.CurrentPage != EMenuPage::Inputs; // false when the page returns after asking for a key
-    if (isOpened) m_IsForLocalGame = Menus.CurrentPage == EMenuPage::LocalGames;
+    if (isOpened) m_ReturnsToLocalGames = Menus.CurrentPage == EMenuPage::LocalGames;
     if (isOpened || m_List.Get() != list) InputsList_SetDevice(list, {});
     InputsList_Update();
-    if (list && isOpened) list->SetCurrentPage(m_ListPage);
+    if (list && isOpened) list->SetCurrentPage(m_LastListPage);
     Menus.CurrentPage = EMenuPage::Inputs;
     Menus.ShowPageFrame(frame);
 }
 
 void CInputsPage::MenuConfigureInputs_OnBack()
 {
-    if (m_List) m_ListPage = m_List->GetCurrentPage();
+    if (m_List) m_LastListPage = m_List->GetCurrentPage();
     if (Menus.App) Menus.App->SaveCurrentProfile();
-    Menus.ShowPage(m_IsForLocalGame ? EMenuPage::LocalGames : EMenuPage::Profile);
+    Menus.ShowPage(m_ReturnsToLocalGames ? EMenuPage::LocalGames : EMenuPage::Profile);
 }
 
 template <bool AreOfOnePlayer> void CInputsPage::ShowPlayInputs()

@@ -53,7 +53,7 @@ private:
     CControlListItems InputsList_Actions;
     std::vector<const SInputDesc*> m_Actions; // the action of each row
     const SInputDesc* m_Chosen = nullptr;
-    u32 m_ListPage = 0;            // the page of the list that the player saw last; the list opens there next time
-    bool m_IsForLocalGame = false; // the player has come from the local games, not from the profile
+    u32 m_LastListPage = 0;             // the page of the list that the player saw last; the list opens there next time
+    bool m_ReturnsToLocalGames = false; // the player has come from the local games, not from the profile
     CGameTask m_DeviceWatch;
 };

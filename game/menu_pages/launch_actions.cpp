@@ -85,7 +85,7 @@ static CMwRoutine RunForBuddies(CMwNodRef<CGameCtnMenusDrovaSphere> menus, SGame
         co_return;
     else if (SGameMenusPlatform* const platform = menus->Platform) {
         if (action.Kind == EAction::InviteBuddy)
-            co_await platform->InviteBuddy(text);
+            co_await platform->InviteAsBuddy(text);
         else if (action.Kind == EAction::AddFavourite)
             platform->AddFavourite(text);
         else if (isRemoved)
@@ -131,7 +131,7 @@ static CMwRoutine Launch(CMwNodRef<CGameCtnMenusDrovaSphere> menus, SGamePending
         if (!menus->App) co_return;
         // The menus see this request, and end with PlayAsAsked unless its title is missing.
         menus->App->ServerRequest = action.Server;
-        menus->App->LaunchedAction = action;
+        menus->App->RunningAction = action;
         co_return;
     }
     const SSubject subject(action);
@@ -156,7 +156,7 @@ static CMwRoutine Launch(CMwNodRef<CGameCtnMenusDrovaSphere> menus, SGamePending
     // Without a result, `MenuResult` keeps what the player may have chosen meanwhile.
     if (result == EMenuResult::None) co_return;
     menus->MenuResult = result;
-    menus->App->LaunchedAction = action;
+    menus->App->RunningAction = action;
 }
 
 CMwRoutine LaunchPendingAction(CMwNodRef<CGameCtnMenusDrovaSphere> menus)
@@ -181,13 +181,13 @@ static void DeleteIfTemporary(const CGameCtnApp& app, const CMwNodRef<CSystemFid
     if (isTemporary && !isAwaited) DeleteFileAndRemoveFid(*file);
 }
 
-void EndLaunchedAction(CGameCtnMenusDrovaSphere& menus)
+void EndRunningAction(CGameCtnMenusDrovaSphere& menus)
 {
-    if (!menus.App || !menus.App->LaunchedAction) return;
+    if (!menus.App || !menus.App->RunningAction) return;
     // A player who joins a server of another title passes through the menus. The action is not over then.
-    const bool goesOn = menus.App->LaunchedAction->Kind == EAction::Join && menus.Platform;
+    const bool goesOn = menus.App->RunningAction->Kind == EAction::Join && menus.Platform;
     if (goesOn && menus.Platform->GetWaitingGame().IsThere) return;
-    const SGamePendingAction action = *std::exchange(menus.App->LaunchedAction, {});
+    const SGamePendingAction action = *std::exchange(menus.App->RunningAction, {});
     const SSubject subject(action);
     if (const auto browser = menus.App->SystemOverlay->GetDrovalinkBrowser()) browser->Return(action.Value != 0);
     SetCustomOfficialRecordServers(*menus.App, {});

@@ -6,4 +6,4 @@
 // request to join a server goes to the application, and the others become the result of the menus.
 CMwRoutine LaunchPendingAction(CMwNodRef<CGameCtnMenusDrovaSphere> menus);
 // Cleans up after the last action, once the player is back in the menus.
-void EndLaunchedAction(CGameCtnMenusDrovaSphere& menus);
+void EndRunningAction(CGameCtnMenusDrovaSphere& menus);

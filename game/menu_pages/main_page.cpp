@@ -37,7 +37,7 @@ void CMainPage::MenuStartUp() { Menus.ShowPageFrame(Menus.FindPage("FrameMenuSta
 
 void CMainPage::MenuMain()
 {
-    if (!Menus.RunAction("MenuHome")) ShowMainPage();
+    if (!Menus.RunAction("MenuHome")) ShowUsualMainPage();
 }
 
 static bool HasSoloContent(const CGameCtnMenus& menus)
@@ -45,7 +45,7 @@ static bool HasSoloContent(const CGameCtnMenus& menus)
     return !CurrentGame().Title || !ListCampaigns(menus.App.Get(), false).empty();
 }
 
-void CMainPage::ShowMainPage()
+void CMainPage::ShowUsualMainPage()
 {
     CGameMenuFrame* const frame = Menus.FindPage("FrameMain");
     Menus.SetupCardHeader(frame, {}, {}, {});

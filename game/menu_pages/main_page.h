@@ -9,8 +9,8 @@ class CMainPage : public CGameMenusPart {
     using CGameMenusPart::CGameMenusPart;
 
     void MenuStartUp();
-    void MenuMain();     // shows the title's own main page, or else the usual one
-    void ShowMainPage(); // the usual main page
+    void MenuMain();          // shows the title's own main page, or else the usual one
+    void ShowUsualMainPage(); // the usual main page
     // forgets the chosen map, campaign and server; each page that serves as the main page calls it
     void ResetMenuState();
     void MenuProfileAdvanced();

@@ -11,13 +11,13 @@ MW_PART_TABLE(CMapBrowserOpener, MenusPart<CMapBrowserOpener>) = { 0x030, {
     ACTION(MenuPlayChallenge),
     ACTION(MenuPlayChallenge_Edit),
     ACTION(MenuChooseChallenge_Leave),
-    MENUS_ACTION(MenuPlayChallenge_OnDefault, PlayFrom<CMapBrowser::kDefaultMaps>),
-    MENUS_ACTION(MenuPlayChallenge_OnMyMaps, PlayFrom<CMapBrowser::kMyMaps>),
-    MENUS_ACTION(MenuPlayChallenge_OnDownloaded, PlayFrom<CMapBrowser::kDownloadedMaps>),
+    MENUS_ACTION(MenuPlayChallenge_OnDefault, ChooseMapToPlayFrom<CMapBrowser::kDefaultMaps>),
+    MENUS_ACTION(MenuPlayChallenge_OnMyMaps, ChooseMapToPlayFrom<CMapBrowser::kMyMaps>),
+    MENUS_ACTION(MenuPlayChallenge_OnDownloaded, ChooseMapToPlayFrom<CMapBrowser::kDownloadedMaps>),
 } };
 // clang-format on
 
-template <u32 Source> void CMapBrowserOpener::PlayFrom()
+template <u32 Source> void CMapBrowserOpener::ChooseMapToPlayFrom()
 {
     Menus.Part<CMapBrowser>().SetSource(CMapBrowser::ESource(Source));
     MenuPlayChallenge();

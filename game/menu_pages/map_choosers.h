@@ -17,7 +17,7 @@ private:
     void MenuPlayChallenge_Edit();
     void MenuChooseChallenge_Leave(); // leaves the browser without a choice
     void ShowBrowser(SMenuChooseChallengeParams choice);
-    template <u32 Source> void PlayFrom();
+    template <u32 Source> void ChooseMapToPlayFrom();
 
     EMenuPage m_PageBeforeMaps = EMenuPage::Main; // the page from which the player came to EMenuPage::Maps
 };

@@ -46,7 +46,7 @@ struct CScriptedPlatform : SGameMenusPlatform {
         Log += "remove " + login + ' ';
         co_return;
     }
-    CMwRoutine InviteBuddy(CFastString address) override
+    CMwRoutine InviteAsBuddy(CFastString address) override
     {
         Log += "invite " + address + ' ';
         co_return;
@@ -344,9 +344,9 @@ TEST_F(MenuPages, MapsArePlayedWithTheirTitle)
           .Texts = { "http://a.b/upload" },
           .Wides = { Disk.Path + u"user\\Maps\\Mine.Map.Kvz", u"Ada's" } });
     EXPECT_EQ(Run(), EMenuResult::PlayMap);
-    EXPECT_TRUE(Game->OfficialRuns->CustomEnabled);
+    EXPECT_TRUE(Game->OfficialRunTerms->CustomEnabled);
     Run();
-    EXPECT_FALSE(Game->OfficialRuns->CustomEnabled);
+    EXPECT_FALSE(Game->OfficialRunTerms->CustomEnabled);
     EXPECT_EQ(open(""), EMenuResult::PlayMap);
     EXPECT_EQ(Platform.Log, "");
     Platform.HasTitles = false;
@@ -468,19 +468,21 @@ TEST(MenuLinks, SayWhereTheyLead)
 
 TEST_F(MenuPages, SomeComeFromTheNet)
 {
-    auto& pages = Menus->Part<CNetPages>();
-    for (const char* command : { "quit", "back", "0" }) EXPECT_TRUE(pages.RunCommand(CNetPages::kOfPlayer, command));
-    for (const char* command : { "Quit", "00", "" }) EXPECT_FALSE(pages.RunCommand(CNetPages::kOfPlayer, command));
+    auto& pages = Menus->Part<CDrovalinkPages>();
+    for (const char* command : { "quit", "back", "0" })
+        EXPECT_TRUE(pages.RunCommand(CDrovalinkPages::kOfPlayer, command));
+    for (const char* command : { "Quit", "00", "" })
+        EXPECT_FALSE(pages.RunCommand(CDrovalinkPages::kOfPlayer, command));
 
     CTestPageHost host;
     host.Documents["http://h.x/home.xml"] = "<drovalink version='1'><quad action='menu_solo'/></drovalink>";
     Menus->Menus = NewMenu("FrameMenuCustom: Frame FrameDrovalinkPageContainer\nFrameMain:");
-    EXPECT_TRUE(pages.ShowNetPage(CNetPages::kHome, u"http://h.x/home.xml"));
+    EXPECT_TRUE(pages.ShowDrovalinkPage(CDrovalinkPages::kHome, u"http://h.x/home.xml"));
     EXPECT_EQ(GetPage(), "FrameMenuCustom");
     const auto& room = static_cast<const CControlFrame&>(*Find(Menus->Menus, "FrameDrovalinkPageContainer"));
     for (int i = 0; i < 4; ++i) pages.Update(), Frame();
     EXPECT_FALSE(room.GetChilds().empty());
-    pages.RunCommand(CNetPages::kHome, "menu_solo");
+    pages.RunCommand(CDrovalinkPages::kHome, "menu_solo");
     EXPECT_EQ(Menus->MenuResult, EMenuResult::Solo);
     Menus->CleanAllPages();
     EXPECT_TRUE(room.GetChilds().empty());

@@ -12,7 +12,7 @@
 #include <algorithm>
 
 // clang-format off
-MW_PART_TABLE(CNetPages, MenusPart<CNetPages>) = { 0x1B0, {
+MW_PART_TABLE(CDrovalinkPages, MenusPart<CDrovalinkPages>) = { 0x1B0, {
     ACTION(MenuPlayerPage_OnBack),
 } };
 // clang-format on
@@ -20,47 +20,47 @@ MW_PART_TABLE(CNetPages, MenusPart<CNetPages>) = { 0x1B0, {
 static constexpr struct {
     const char* Frame;
     u32 Context; // the EPageContext of the page
-} kNetPages[] = { { "FramePlayerPage", 1 }, { "FrameMenuCustom", 6 } };
+} kDrovalinkPages[] = { { "FramePlayerPage", 1 }, { "FrameMenuCustom", 6 } };
 
 static constexpr struct {
-    CNetPages::EPage Page;
+    CDrovalinkPages::EPage Page;
     const char *Command, *Action;
 } kCommands[] = {
-    { CNetPages::kOfPlayer, "quit", "MenuPlayerPage_OnBack" },
-    { CNetPages::kOfPlayer, "back", "MenuPlayerPage_OnBack" },
-    { CNetPages::kOfPlayer, "0", "MenuPlayerPage_OnBack" },
-    { CNetPages::kHome, "quit", "MenuDrovaSphere_AskQuit" },
-    { CNetPages::kHome, "0", "MenuDrovaSphere_AskQuit" },
-    { CNetPages::kHome, "back", "HomePage_OnBack" },
-    { CNetPages::kHome, "home", "MenuHome" },
-    { CNetPages::kHome, "menu_solo", "MenuDrovaSphere_OnCardSolo" },
-    { CNetPages::kHome, "menu_group", "" },
-    { CNetPages::kHome, "menu_local", "MenuDrovaSphere_OnCardMultiLocal" },
-    { CNetPages::kHome, "menu_internet", "MenuDrovaSphere_OnCardMultiplayer" },
-    { CNetPages::kHome, "menu_editors", "MenuDrovaSphere_OnCardEditor" },
+    { CDrovalinkPages::kOfPlayer, "quit", "MenuPlayerPage_OnBack" },
+    { CDrovalinkPages::kOfPlayer, "back", "MenuPlayerPage_OnBack" },
+    { CDrovalinkPages::kOfPlayer, "0", "MenuPlayerPage_OnBack" },
+    { CDrovalinkPages::kHome, "quit", "MenuDrovaSphere_AskQuit" },
+    { CDrovalinkPages::kHome, "0", "MenuDrovaSphere_AskQuit" },
+    { CDrovalinkPages::kHome, "back", "HomePage_OnBack" },
+    { CDrovalinkPages::kHome, "home", "MenuHome" },
+    { CDrovalinkPages::kHome, "menu_solo", "MenuDrovaSphere_OnCardSolo" },
+    { CDrovalinkPages::kHome, "menu_group", "" },
+    { CDrovalinkPages::kHome, "menu_local", "MenuDrovaSphere_OnCardMultiLocal" },
+    { CDrovalinkPages::kHome, "menu_internet", "MenuDrovaSphere_OnCardMultiplayer" },
+    { CDrovalinkPages::kHome, "menu_editors", "MenuDrovaSphere_OnCardEditor" },
 };
 
-bool CNetPages::RunCommand(EPage page, std::string_view command)
+bool CDrovalinkPages::RunCommand(EPage page, std::string_view command)
 {
     for (const auto& each : kCommands)
         if (each.Page == page && each.Command == command) return Menus.RunAction(each.Action), true;
     return false;
 }
 
-bool CNetPages::ShowNetPage(EPage page, const SPageAddress& address)
+bool CDrovalinkPages::ShowDrovalinkPage(EPage page, const SPageAddress& address)
 {
     SGameDrovalinkHost* const host = SGameDrovalinkHost::s_Current;
-    CGameMenuFrame* const frame = Menus.FindPage(kNetPages[page].Frame);
+    CGameMenuFrame* const frame = Menus.FindPage(kDrovalinkPages[page].Frame);
     auto* const room = FindNamed<CControlContainer>(frame, "FrameDrovalinkPageContainer");
     if (!host || !room) return false;
     SGameDrovalinkPageParams params{ .StyleSheet = frame->GetStyleSheet(),
                                      .Host = host,
                                      .InputPort = Menus.App ? Menus.App->InputPort : CMwNodLink<CInputPort>(),
                                      .ScriptHandler = new CGameScriptHandlerDrovaSphere(*host),
-                                     .HttpContext = kNetPages[page].Context };
+                                     .HttpContext = kDrovalinkPages[page].Context };
     using CCall = CMwNodCall<const SDrovalinkAction&>;
-    params.ActionCallback =
-        page == kHome ? CCall(*this, &CNetPages::OnAction<kHome>) : CCall(*this, &CNetPages::OnAction<kOfPlayer>);
+    params.ActionCallback = page == kHome ? CCall(*this, &CDrovalinkPages::OnAction<kHome>)
+                                          : CCall(*this, &CDrovalinkPages::OnAction<kOfPlayer>);
     Menus.SetupCardHeader(frame, {}, {}, {});
     if (page == kOfPlayer) BindMenuControls(Menus, frame, { { "CardBack", "MenuPlayerPage_OnBack" } });
     m_Pages[page] = std::make_shared<SGameDrovalinkPageContainer>(std::move(params), *room);
@@ -69,43 +69,45 @@ bool CNetPages::ShowNetPage(EPage page, const SPageAddress& address)
     return true;
 }
 
-void CGameCtnMenusDrovaSphere::ShowNetPage(u32 context, const SPageAddress& address)
+void CGameCtnMenusDrovaSphere::ShowDrovalinkPage(u32 context, const SPageAddress& address)
 {
-    const auto* const page = std::ranges::find(kNetPages, context, [](const auto& each) { return each.Context; });
-    if (page != std::end(kNetPages)) Part<CNetPages>().Follow(CNetPages::EPage(page - kNetPages), address);
+    const auto* const page = std::ranges::find(kDrovalinkPages, context, [](const auto& each) { return each.Context; });
+    if (page != std::end(kDrovalinkPages))
+        Part<CDrovalinkPages>().Follow(CDrovalinkPages::EPage(page - kDrovalinkPages), address);
 }
 
 // Loads `address` into `page`. If the player has asked for it, the page is also shown. If another page leads there by
 // itself, `address` is only loaded if `page` is open already, because the player may be elsewhere by now.
-void CNetPages::Follow(EPage page, const SPageAddress& address)
+void CDrovalinkPages::Follow(EPage page, const SPageAddress& address)
 {
     const auto shown = m_Pages[page];
     if (!address.Author)
-        ShowNetPage(page, address);
+        ShowDrovalinkPage(page, address);
     else if (shown)
         shown->Load(address);
 }
 
-void CNetPages::Update()
+void CDrovalinkPages::Update()
 {
     for (const auto& each : m_Pages)
         if (const auto page = each) page->Update(); // the update may replace the page by another one
 }
 
-void CNetPages::OnInputEvent(const SInputValue& event) const
+void CDrovalinkPages::OnInputEvent(const SInputValue& event) const
 {
     for (u32 page = 0; page < kPageCount; ++page) {
         const auto held = m_Pages[page];
-        if (held && Menus.Menus->GetCurrentFrame() == Menus.FindPage(kNetPages[page].Frame)) held->OnInputEvent(event);
+        if (held && Menus.Menus->GetCurrentFrame() == Menus.FindPage(kDrovalinkPages[page].Frame))
+            held->OnInputEvent(event);
     }
 }
 
-void CNetPages::Clean()
+void CDrovalinkPages::Clean()
 {
     for (auto& page : m_Pages) page = nullptr;
 }
 
-void CNetPages::MenuPlayerPage_OnBack()
+void CDrovalinkPages::MenuPlayerPage_OnBack()
 {
     m_Pages[kOfPlayer] = nullptr;
     Menus.RunAction("MenuProfile_Launch");

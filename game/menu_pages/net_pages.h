@@ -5,14 +5,14 @@
 
 // Drovalink pages among the pages of the menus: the player's own page, and the home page of a title. Their buttons send
 // commands, which lead to other pages of the menus.
-class CNetPages : public CGameMenusPart {
-    MW_PART(CNetPages, CGameCtnMenus)
+class CDrovalinkPages : public CGameMenusPart {
+    MW_PART(CDrovalinkPages, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
     void Clean() override;
 
     enum EPage : u32 { kOfPlayer, kHome, kPageCount };
     // Returns false if the menus have no container for the page, or if there is no `SGameDrovalinkHost`.
-    bool ShowNetPage(EPage page, const SPageAddress& address);
+    bool ShowDrovalinkPage(EPage page, const SPageAddress& address);
     // Shows `address` in `page`. If another page has named the address, and not the player, it is only loaded, and only
     // if `page` is open already.
     void Follow(EPage page, const SPageAddress& address);

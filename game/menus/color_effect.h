@@ -38,9 +38,9 @@ private:
     void ArchiveBeams(CClassicArchive& archive);
     GmVec4 GetBeamColor(u32 beam, const SParamEffect& param, const GmVec4& letter) const;
     void IgnoreBeam(CFuncFullColorGradient*) {} // tools cannot add a beam
-    void KeepBeam(u32) {}
+    void IgnoreBeamRemoval(u32) {}
 
     // A copy of the gradient of the beam whose colour GetBeamColor computes. With ForceFirstColorWord, the copy begins
     // with the colour of the letter.
-    const CMwNodRef<CFuncFullColorGradient> m_Gradient;
+    const CMwNodRef<CFuncFullColorGradient> m_GradientCopy;
 };

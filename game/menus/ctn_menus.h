@@ -42,8 +42,9 @@ class CGameCtnMenus : public CMwNod {
     // Makes way for a link or another request: leaves the present page, or tells the open editor to quit. A running
     // game goes on. Returns false without a profile, or while a painted skin is not saved.
     virtual bool ResumeMenus() { return true; }
-    // Leads the player's page (`context` 1) or the title's home page (6) to a Drovalink address: CNetPages::Follow.
-    virtual void ShowNetPage(u32 /*context*/, const SPageAddress&) {}
+    // Leads the player's page (`context` 1) or the title's home page (6) to a Drovalink address:
+    // CDrovalinkPages::Follow.
+    virtual void ShowDrovalinkPage(u32 /*context*/, const SPageAddress&) {}
 
     // Pages. Controls that a menu file lacks are left out. A page without its frame shows nothing.
     CGameMenuFrame* FindPage(std::string_view frame) const;
@@ -59,9 +60,12 @@ class CGameCtnMenus : public CMwNod {
 
     // Dialogs. Routines wait for answers, and close the dialog when they end: game/menus/menu_answers.h.
     using CAnswer = CDialogLayer::CAnswer;
-    using SShowing = CDialogLayer::SShowing;
+    using SShowing = CDialogLayer::SAnswerRules;
     CGameMenuFrame* FindDialog(std::string_view frame) const;
-    CAnswer ShowDialog(CGameMenuFrame* frame, const SShowing& showing = {}) { return m_Dialogs.Show(frame, showing); }
+    CAnswer ShowDialog(CGameMenuFrame* frame, const SShowing& answerRules = {})
+    {
+        return m_Dialogs.Show(frame, answerRules);
+    }
     // Shows `frame` in place of the open dialog. Code that waits for the answer of that dialog goes on waiting.
     CAnswer ContinueDialog(CGameMenuFrame* frame) { return m_Dialogs.Continue(frame); }
     void Answer(u32 code) { m_Dialogs.Answer(code); }
@@ -70,9 +74,9 @@ class CGameCtnMenus : public CMwNod {
     bool IsDialogFrameShown(std::string_view frame) const;
 
     CGameMenuFrame* FindSystemDialog(std::string_view frame) const;
-    CAnswer ShowSystemDialog(CGameMenuFrame* frame, const SShowing& showing = {})
+    CAnswer ShowSystemDialog(CGameMenuFrame* frame, const SShowing& answerRules = {})
     {
-        return m_SystemDialogs.Show(frame, showing);
+        return m_SystemDialogs.Show(frame, answerRules);
     }
     void AnswerSystem(u32 code) { m_SystemDialogs.Answer(code); }
     void HideSystemDialog() { m_SystemDialogs.Close(); }

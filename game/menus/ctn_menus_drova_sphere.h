@@ -22,14 +22,14 @@ public:
         CMwId Title = {}; // unassigned: the one that is loaded
         // If this is true and `Title` is unassigned, the server that the player joins may still tell its title. It can
         // also be true if `Title` is known.
-        bool MayTitleComeLater = false;
+        bool MayServerTellTitle = false;
     };
     virtual SWaitingGame GetWaitingGame() = 0;
     virtual void RefuseWaitingGame() = 0;
 
     virtual CMwRoutine AddBuddy(CFastString login) = 0;
     virtual CMwRoutine RemoveBuddy(CFastString login) = 0;
-    virtual CMwRoutine InviteBuddy(CFastString address) = 0;
+    virtual CMwRoutine InviteAsBuddy(CFastString address) = 0;
     virtual void AddFavourite(const CFastString& server) = 0;
 
     // What the start page can show: its scene, the known titles, and the player's stations. Without a scene, the page
@@ -59,7 +59,8 @@ class CGameCtnMenusDrovaSphere : public CGameCtnMenus {
     // The course of the menus: game/menu_pages/do_menus.cpp
     CMwRoutineOf<EMenuResult> DoMenus() override;
     bool ResumeMenus() override;
-    void ShowNetPage(u32 context, const SPageAddress& address) override; // defined in game/menu_pages/net_pages.cpp
+    void ShowDrovalinkPage(u32 context,
+                           const SPageAddress& address) override; // defined in game/menu_pages/net_pages.cpp
     void SetupCardHeader(CGameMenuFrame* frame, const CFastStringInt& title, const CFastStringInt& subtitle,
                          const CFastString& entry) override; // defined in game/menu_pages/platform/start_page.cpp
 

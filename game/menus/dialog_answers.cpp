@@ -9,7 +9,7 @@ CShownDialog::CShownDialog(CGameDialogs& dialogs, CGameDialogs::CAnswer answer)
     : m_Dialogs(&dialogs), m_Answer(std::move(answer))
 {
 }
-CShownDialog::~CShownDialog() { m_Dialogs->HideDialog(m_Answer); }
+CShownDialog::~CShownDialog() { m_Dialogs->CloseDialog(m_Answer); }
 
 CMwRoutineOf<EDialogAnswer> WaitForAnswer(CMwNodRef<CGameDialogs> dialogs, CGameDialogs::CAnswer answer,
                                           u32 timeLimitMs)

@@ -9,15 +9,16 @@
 
 static constexpr u32 kWithSound = 1;
 
-CDialogLayer::CDialogLayer(const CMwNodRef<CGameMenu>& menu, const CMwNodRef<CGameDialogs>& basicDialogs, bool covers)
-    : m_Menu(menu), m_BasicDialogs(basicDialogs), m_Covers(covers)
+CDialogLayer::CDialogLayer(const CMwNodRef<CGameMenu>& menu, const CMwNodRef<CGameDialogs>& basicDialogs,
+                           bool stacksDialogs)
+    : m_Menu(menu), m_BasicDialogs(basicDialogs), m_StacksDialogs(stacksDialogs)
 {
 }
 
 CDialogLayer::~CDialogLayer()
 {
     RemoveAll();
-    if (m_ToldMenu) m_ToldMenu->OnClosed = nullptr;
+    if (m_WatchedMenu) m_WatchedMenu->OnClosed = nullptr;
 }
 
 SGameMenuContext* CDialogLayer::GetContext() const { return m_BasicDialogs ? m_BasicDialogs->MenuContext : nullptr; }
@@ -26,7 +27,7 @@ void CDialogLayer::Remove(size_t index)
 {
     const SOpen dialog = m_Open[index];
     m_Open.erase(m_Open.begin() + index);
-    if (*dialog.Answer == kNoAnswer) *dialog.Answer = dialog.Showing.AnswerIfNone;
+    if (*dialog.Answer == kNoAnswer) *dialog.Answer = dialog.AnswerRules.AnswerIfNone;
 }
 
 void CDialogLayer::RemoveAll()
@@ -34,17 +35,17 @@ void CDialogLayer::RemoveAll()
     while (!m_Open.empty()) Remove(m_Open.size() - 1);
 }
 
-CDialogLayer::CAnswer CDialogLayer::Show(CGameMenuFrame* frame, const SShowing& showing)
+CDialogLayer::CAnswer CDialogLayer::Show(CGameMenuFrame* frame, const SAnswerRules& answerRules)
 {
     if (!frame || !m_Menu || !GetContext() || CurrentGame().IsDedicatedServer)
-        return std::make_shared<u32>(showing.AnswerIfNone);
+        return std::make_shared<u32>(answerRules.AnswerIfNone);
     const auto answer = std::make_shared<u32>(kNoAnswer);
-    if (!m_Covers) RemoveAll();
+    if (!m_StacksDialogs) RemoveAll();
     for (size_t i = m_Open.size(); i-- > 0;)
         if (m_Open[i].Frame.Get() == frame) Remove(i);
-    m_Open.push_back({ frame, answer, showing });
-    if (m_ToldMenu) m_ToldMenu->OnClosed = nullptr; // m_Menu may be another one by now
-    m_ToldMenu = m_Menu.Get();
+    m_Open.push_back({ frame, answer, answerRules });
+    if (m_WatchedMenu) m_WatchedMenu->OnClosed = nullptr; // m_Menu may be another one by now
+    m_WatchedMenu = m_Menu.Get();
     m_Menu->OnClosed = [this] { RemoveAll(); };
     ShowFrame(*frame);
     return answer;

@@ -8,22 +8,22 @@ class SGameMenuContext;
 
 // The dialogs that are open in one menu. The last one is visible. Each call of `Show` returns an answer of its own,
 // which stays kNoAnswer until the player answers. If the dialog cannot be shown, or is closed or replaced before, the
-// answer becomes `SShowing::AnswerIfNone`.
+// answer becomes `SAnswerRules::AnswerIfNone`.
 class CDialogLayer {
 public:
     using CAnswer = std::shared_ptr<const u32>;
     enum ECode : u32 { kNoAnswer, kOk, kCancel }; // what most buttons answer
-    struct SShowing {
+    struct SAnswerRules {
         u32 AnswerIfNone = kCancel;
     };
 
-    // With `covers`, a new dialog covers the former one, which is shown again when the new one closes. Without it, a
-    // new dialog replaces the former one.
-    CDialogLayer(const CMwNodRef<CGameMenu>& menu, const CMwNodRef<CGameDialogs>& basicDialogs, bool covers);
+    // With `stacksDialogs`, a new dialog covers the former one, which is shown again when the new one closes. Without
+    // it, a new dialog replaces the former one.
+    CDialogLayer(const CMwNodRef<CGameMenu>& menu, const CMwNodRef<CGameDialogs>& basicDialogs, bool stacksDialogs);
     CDialogLayer(const CDialogLayer&) = delete;
     ~CDialogLayer();
 
-    CAnswer Show(CGameMenuFrame* frame, const SShowing& showing);
+    CAnswer Show(CGameMenuFrame* frame, const SAnswerRules& answerRules);
     // Shows another frame for the visible dialog. The answer stays the same, so code that waits for it goes on waiting.
     CAnswer Continue(CGameMenuFrame* frame);
     void Answer(u32 code); // answers the visible dialog, which stays open
@@ -35,7 +35,7 @@ private:
     struct SOpen {
         CMwNodRef<CGameMenuFrame> Frame;
         std::shared_ptr<u32> Answer;
-        SShowing Showing;
+        SAnswerRules AnswerRules;
     };
     SGameMenuContext* GetContext() const;
     void ShowFrame(CGameMenuFrame& frame);
@@ -44,7 +44,7 @@ private:
 
     const CMwNodRef<CGameMenu>& m_Menu;
     const CMwNodRef<CGameDialogs>& m_BasicDialogs; // its MenuContext shows and hides the menu
-    const bool m_Covers;
+    const bool m_StacksDialogs;
     std::vector<SOpen> m_Open;
-    CMwNodLink<CGameMenu> m_ToldMenu; // the menu whose OnClosed calls this object
+    CMwNodLink<CGameMenu> m_WatchedMenu; // the menu whose OnClosed calls this object
 };

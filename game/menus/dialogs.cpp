@@ -42,14 +42,14 @@ MW_CLASS_TABLE(CGameDialogs) = {
 // clang-format on
 
 CGameDialogs::CGameDialogs() = default;
-CGameDialogs::~CGameDialogs() { ReplaceShowing({}, nullptr); }
+CGameDialogs::~CGameDialogs() { ReplaceDialog({}, nullptr); }
 
 // The dialog that is shown.
 
-void CGameDialogs::ReplaceShowing(const SShowing& showing, std::shared_ptr<EDialogAnswer> answer)
+void CGameDialogs::ReplaceDialog(const SAnswerRules& answerRules, std::shared_ptr<EDialogAnswer> answer)
 {
-    if (m_Answer && *m_Answer == EDialogAnswer::None) *m_Answer = m_Showing.AnswerIfReplaced;
-    m_Showing = showing;
+    if (m_Answer && *m_Answer == EDialogAnswer::None) *m_Answer = m_AnswerRules.AnswerIfReplaced;
+    m_AnswerRules = answerRules;
     m_Answer = std::move(answer);
 }
 
@@ -59,36 +59,36 @@ CGameMenuFrame* CGameDialogs::FindDialogFrame(std::string_view name) const
 }
 
 // Returns the frame `frame`, which the caller fills and shows. If it cannot be shown, returns null, and sets the answer
-// to `showing.AnswerIfUnseen`. Yes and No then also call OnYes or OnNo.
-CGameMenuFrame* CGameDialogs::StartDialog(std::string_view frame, const SShowing& showing, CAnswer* answer)
+// to `answerRules.AnswerIfUnseen`. Yes and No then also call OnYes or OnNo.
+CGameMenuFrame* CGameDialogs::PrepareDialog(std::string_view frame, const SAnswerRules& answerRules, CAnswer* answer)
 {
     const auto own = std::make_shared<EDialogAnswer>(EDialogAnswer::None);
     *answer = own;
     if (CGameMenuFrame* found = FindDialogFrame(frame)) {
-        ReplaceShowing(showing, own);
+        ReplaceDialog(answerRules, own);
         return found;
     }
-    *own = showing.AnswerIfUnseen;
-    if (*own == EDialogAnswer::Yes) showing.OnYes();
-    if (*own == EDialogAnswer::No) showing.OnNo();
+    *own = answerRules.AnswerIfUnseen;
+    if (*own == EDialogAnswer::Yes) answerRules.OnYes();
+    if (*own == EDialogAnswer::No) answerRules.OnNo();
     return nullptr;
 }
 
-void CGameDialogs::Show(CGameMenuFrame& frame, u32 mode)
+void CGameDialogs::Show(CGameMenuFrame& frame, u32 playsSound)
 {
-    m_PlaysSound = mode;
+    m_PlaysSound = playsSound;
     Dialogs->OnClosed = [self = CMwNodLink<CGameDialogs>(this)] {
-        if (self) self->CloseUnanswered();
+        if (self) self->AnswerNoIfUnanswered();
     };
-    MenuContext->ShowMenu(*Dialogs, mode);
+    MenuContext->ShowMenu(*Dialogs, playsSound);
     frame.SetIsVisible(true);
 }
 
-CGameDialogs::CAnswer CGameDialogs::ShowDialogFrame(CGameMenuFrame& frame, u32 mode)
+CGameDialogs::CAnswer CGameDialogs::ShowDialogFrame(CGameMenuFrame& frame, u32 playsSound)
 {
     const auto answer = std::make_shared<EDialogAnswer>(EDialogAnswer::None);
-    ReplaceShowing({}, answer);
-    Show(frame, mode);
+    ReplaceDialog({}, answer);
+    Show(frame, playsSound);
     return answer;
 }
 
@@ -99,21 +99,21 @@ void CGameDialogs::Answer(EDialogAnswer answer)
     if (!m_Answer || *m_Answer != EDialogAnswer::None) return;
     const auto held = Hold(this);
     *m_Answer = answer;
-    const SShowing showing = std::exchange(m_Showing, {});
+    const SAnswerRules answerRules = std::exchange(m_AnswerRules, {});
     if (!IsWaitKept()) Close();
-    answer == EDialogAnswer::Yes ? showing.OnYes() : showing.OnNo();
+    answer == EDialogAnswer::Yes ? answerRules.OnYes() : answerRules.OnNo();
     ReturnToWait();
 }
 
 // Answers the open dialog with No if it has no answer yet. Also called when other code closes the menu.
-void CGameDialogs::CloseUnanswered()
+void CGameDialogs::AnswerNoIfUnanswered()
 {
     if (m_Answer && *m_Answer == EDialogAnswer::None) *m_Answer = EDialogAnswer::No;
 }
 
 void CGameDialogs::Close()
 {
-    CloseUnanswered();
+    AnswerNoIfUnanswered();
     if (IsWaitShown()) m_Waits.pop_back();
     m_Answer = nullptr;
     if (IsDialogShown() && MenuContext) MenuContext->HideMenu(*Dialogs, m_PlaysSound);
@@ -132,7 +132,7 @@ void CGameDialogs::CloseAllDialogs()
     HideDialogs();
 }
 
-void CGameDialogs::HideDialog(const CAnswer& answer)
+void CGameDialogs::CloseDialog(const CAnswer& answer)
 {
     if (!answer) return;
     if (m_Answer != answer) {
@@ -202,7 +202,7 @@ CGameDialogs::CAnswer CGameDialogs::DoMessage(const CFastStringInt& message, con
 {
     CAnswer answer;
     CGameMenuFrame* const frame =
-        StartDialog("FrameMessage", { .AnswerIfUnseen = EDialogAnswer::Yes, .OnYes = onOk }, &answer);
+        PrepareDialog("FrameMessage", { .AnswerIfUnseen = EDialogAnswer::Yes, .OnYes = onOk }, &answer);
     if (!frame) return answer;
     SetUpButton(*frame, "ButtonOk", button, *this, "DoMessage_Ok");
     SetMessage(frame, message);
@@ -219,8 +219,9 @@ CGameDialogs::CAnswer CGameDialogs::DoMessage(const CFastStringInt& message, con
 CGameDialogs::CAnswer CGameDialogs::StartWait(SWait wait)
 {
     CAnswer answer;
-    wait.Showing.AnswerIfUnseen = wait.Showing.AnswerIfReplaced = EDialogAnswer::None;
-    if (!StartDialog(wait.IsThrobber ? "FrameThrobber" : "FrameWaitMessage", wait.Showing, &answer)) return answer;
+    wait.AnswerRules.AnswerIfUnseen = wait.AnswerRules.AnswerIfReplaced = EDialogAnswer::None;
+    if (!PrepareDialog(wait.IsThrobber ? "FrameThrobber" : "FrameWaitMessage", wait.AnswerRules, &answer))
+        return answer;
     wait.Answer = m_Answer;
     m_Waits.push_back(std::move(wait));
     ShowWait();
@@ -272,7 +273,7 @@ void CGameDialogs::ReturnToWait()
     for (; !m_Waits.empty(); m_Waits.pop_back()) {
         const auto answer = m_Waits.back().Answer.lock();
         if (!answer || (*answer != EDialogAnswer::None && !KeepsWaitMessages)) continue;
-        ReplaceShowing(m_Waits.back().Showing, answer);
+        ReplaceDialog(m_Waits.back().AnswerRules, answer);
         return ShowWait();
     }
 }
@@ -281,7 +282,7 @@ CGameDialogs::CAnswer CGameDialogs::DoWaitMessage(const SWaitMessage& values) { 
 
 CGameDialogs::CAnswer CGameDialogs::DoThrobber(const CMwNodCall<>& onCancel)
 {
-    return StartWait({ .Showing = { .OnYes = onCancel }, .IsThrobber = true });
+    return StartWait({ .AnswerRules = { .OnYes = onCancel }, .IsThrobber = true });
 }
 
 template <class T> void CGameDialogs::ChangeWait(const CAnswer& answer, T change)
@@ -316,7 +317,7 @@ CGameDialogs::CAnswer CGameDialogs::DoAskYesNo(const SQuestion& question)
 {
     CAnswer answer;
     const EDialogAnswer unseen = CurrentGame().IsDedicatedServer ? EDialogAnswer::Yes : EDialogAnswer::No;
-    CGameMenuFrame* const frame = StartDialog(
+    CGameMenuFrame* const frame = PrepareDialog(
         "FrameAskYesNo", { .AnswerIfUnseen = unseen, .OnYes = question.OnYes, .OnNo = question.OnNo }, &answer);
     if (!frame) return answer;
     SetMessage(frame, question.Message);
@@ -331,7 +332,7 @@ CGameDialogs::CAnswer CGameDialogs::DoAskString(const STextQuestion& question)
 {
     CAnswer answer;
     CGameMenuFrame* const frame =
-        StartDialog("FrameAskString", { .OnYes = question.OnOk, .OnNo = question.OnCancel }, &answer);
+        PrepareDialog("FrameAskString", { .OnYes = question.OnOk, .OnNo = question.OnCancel }, &answer);
     if (!frame) return answer;
     String = question.Text;
     SetMessage(frame, question.Message);
@@ -393,7 +394,7 @@ CGameDialogs::CAnswer CGameDialogs::DoDialogSaveFromList(const CFiles& files, co
 CGameDialogs::CAnswer CGameDialogs::DoFileDialog(CFiles files, const SFileQuestion& question, EFileMode mode)
 {
     CAnswer answer;
-    CGameMenuFrame* const frame = StartDialog("FrameDialogSaveAs", { .OnYes = question.OnValidate }, &answer);
+    CGameMenuFrame* const frame = PrepareDialog("FrameDialogSaveAs", { .OnYes = question.OnValidate }, &answer);
     if (!frame) return answer;
     m_AllFiles = std::move(files);
     m_FileMode = mode;
@@ -425,7 +426,7 @@ CGameDialogs::CAnswer CGameDialogs::DoFileDialog(CFiles files, const SFileQuesti
 void CGameDialogs::ShowFolder()
 {
     DialogSaveAs_Files = CGameFid::FilterFids(
-        m_AllFiles, { .BasePath = DialogSaveAs_Path, .DropsEmptyFolders = m_FileMode == EFileMode::Open });
+        m_AllFiles, { .ListedFolder = DialogSaveAs_Path, .DropsEmptyFolders = m_FileMode == EFileMode::Open });
     auto* const list = FindNamed<CControlListCard>(FindDialogFrame("FrameDialogSaveAs"), "ListCardFiles");
     if (!list) return;
     FillFileRows(*list, DialogSaveAs_Files, { *this, &CGameDialogs::OnPickFile });

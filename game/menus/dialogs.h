@@ -9,8 +9,8 @@
 // Shows menus on the screen and hides them. The application implements this.
 class SGameMenuContext {
 public:
-    virtual void ShowMenu(CGameMenu& menu, u32 mode) = 0;
-    virtual void HideMenu(CGameMenu& menu, u32 mode) = 0; // also hides its frames
+    virtual void ShowMenu(CGameMenu& menu, u32 playsSound) = 0;
+    virtual void HideMenu(CGameMenu& menu, u32 playsSound) = 0; // also hides its frames
 
 protected:
     ~SGameMenuContext() = default;
@@ -87,14 +87,14 @@ class CGameDialogs : public CMwNod {
     const CFastStringInt& GetChosenName() const { return m_ChosenName; }
     const CFastStringInt& GetPath() const { return DialogSaveAs_Path; }
 
-    void HideDialogs();                     // closes the visible dialog; a covered wait message comes back
-    void CloseAllDialogs();                 // also ends covered wait messages, because the game goes elsewhere
-    void HideDialog(const CAnswer& answer); // closes the dialog if it is still open, even below another one
+    void HideDialogs();                      // closes the visible dialog; a covered wait message comes back
+    void CloseAllDialogs();                  // also ends covered wait messages, because the game goes elsewhere
+    void CloseDialog(const CAnswer& answer); // closes the dialog if it is still open, even below another one
     bool IsDialogShown() const;
 
     // For dialogs that other classes show in the same menu.
-    CGameMenuFrame* FindDialogFrame(std::string_view name) const; // null if it is missing or cannot be shown
-    CAnswer ShowDialogFrame(CGameMenuFrame& frame, u32 mode);     // the answer is None while the frame is shown
+    CGameMenuFrame* FindDialogFrame(std::string_view name) const;   // null if it is missing or cannot be shown
+    CAnswer ShowDialogFrame(CGameMenuFrame& frame, u32 playsSound); // the answer is None while the frame is shown
     static void FitDialogFrame(CGameMenuFrame& frame, bool isCentred = false);
 
     CMwNodRef<CGameMenu> Dialogs;
@@ -102,12 +102,12 @@ class CGameDialogs : public CMwNod {
     CFastStringInt String;                   // what the user types
 
 private:
-    struct SShowing {
+    struct SAnswerRules {
         EDialogAnswer AnswerIfUnseen = EDialogAnswer::No, AnswerIfReplaced = EDialogAnswer::No;
         CMwNodCall<> OnYes = {}, OnNo = {};
     };
     struct SWait {
-        SShowing Showing;
+        SAnswerRules AnswerRules;
         SWaitMessage Message = {};
         CFastStringInt Detail = {};
         float Progress = 0;
@@ -116,11 +116,11 @@ private:
     };
     enum class EFileMode { ChooseFolder, Open, Save };
 
-    void ReplaceShowing(const SShowing& showing, std::shared_ptr<EDialogAnswer> answer);
-    void Show(CGameMenuFrame& frame, u32 mode);
-    CGameMenuFrame* StartDialog(std::string_view frame, const SShowing& showing, CAnswer* answer);
+    void ReplaceDialog(const SAnswerRules& answerRules, std::shared_ptr<EDialogAnswer> answer);
+    void Show(CGameMenuFrame& frame, u32 playsSound);
+    CGameMenuFrame* PrepareDialog(std::string_view frame, const SAnswerRules& answerRules, CAnswer* answer);
     void Answer(EDialogAnswer answer);
-    void CloseUnanswered();
+    void AnswerNoIfUnanswered();
     void Close();
 
     CAnswer StartWait(SWait wait);
@@ -147,7 +147,7 @@ private:
     CFiles DialogSaveAs_Files; // the files and subfolders in the folder DialogSaveAs_Path
     float Progress = 0;
 
-    SShowing m_Showing;
+    SAnswerRules m_AnswerRules;
     std::shared_ptr<EDialogAnswer> m_Answer;
     u32 m_PlaysSound = 0;
     std::vector<SWait> m_Waits; // the wait messages, the newest last; other dialogs may cover them

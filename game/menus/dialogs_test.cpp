@@ -274,7 +274,7 @@ TEST_F(GameDialogs, WaitsComeBack)
     EXPECT_EQ(*wait, Yes);
     EXPECT_EQ(text(), u"Still joining") << "the computation ends first";
     Dialogs->KeepsWaitMessages = false;
-    Dialogs->HideDialog(wait);
+    Dialogs->CloseDialog(wait);
     EXPECT_FALSE(Shown());
 
     wait = Dialogs->DoWaitMessage({ .Message = u"Adding buddy", .Abort = u"Cancel" });
@@ -455,7 +455,7 @@ TEST_F(GameDialogs, LetTheUserChoose)
     Frame();
     EXPECT_EQ(answers, "10:110 -1:0 ");
     EXPECT_EQ(Shown(), Dialogs->Dialogs->FindFrame(CMwId("FrameWaitMessage"))) << "which was below";
-    Dialogs->HideDialog(wait);
+    Dialogs->CloseDialog(wait);
 
     show();
     Dialogs->HideDialogs();

@@ -7,7 +7,7 @@
 
 #include <algorithm>
 
-static const CSystemFileKind s_MoodKind(".Drovalink3dMood.xml", 0x0317E000);
+static const CSystemFileKindRegistration s_MoodKind(".Drovalink3dMood.xml", 0x0317E000);
 
 // clang-format off
 MW_CLASS_TABLE(CGameDrovalink3dMood) = {

@@ -6,7 +6,7 @@
 
 #include <algorithm>
 
-static const CSystemFileKind s_StyleKind(".Drovalink3dStyle.xml", 0x03181000);
+static const CSystemFileKindRegistration s_StyleKind(".Drovalink3dStyle.xml", 0x03181000);
 
 MW_CLASS_TABLE(CGameDrovalink3dStyle) = {
     .ClassId = 0x03181000,

@@ -2,7 +2,7 @@
 
 #include "system/file_kinds.h"
 
-static const CSystemFileKind s_VozuvKind(".Dudavuvud3uVozuv.xml", 0x0317F000);
+static const CSystemFileKindRegistration s_VozuvKind(".Dudavuvud3uVozuv.xml", 0x0317F000);
 
 MW_CLASS_TABLE(CGameDudavuvud3uVozuv) = {
     .ClassId = 0x0317F000,

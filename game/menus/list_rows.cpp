@@ -190,7 +190,7 @@ void ShowInfos(CControlBase& row, const SArticleRow& entry)
         SetText(row, "EntryInfos", GetInfoText(block));
         if (block.HasPillars || block.IsUnderground)
             SetText(row, "EntryFlag1", Translate(block.HasPillars ? u"|Pillar|P" : u"|Underground|U"));
-        if (block.HasReplacement) SetText(row, "EntryFlag2", Translate(u"|Replacement|R"));
+        if (block.ReplacesOtherBlocks) SetText(row, "EntryFlag2", Translate(u"|Replacement|R"));
     } else if (article.IsMacroBlock() || article.IsCollectorOfClass(ClassIdOf<CGameCtnObjectInfo>))
         SetText(row, "EntryInfos",
                 article.IsAvailableForLoadedTile ? u"" : Translate(u"|MacroBlocksAndObjects|Custom"));

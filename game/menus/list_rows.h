@@ -65,7 +65,7 @@ struct SArticleRow {
         EShape Shape = EShape::Other;
         u32 WayPointType = 3; // 3: no waypoint
         u32 ProdState = 3;    // an EProdState; 3: Release
-        bool HasPillars = false, IsUnderground = false, HasReplacement = false;
+        bool HasPillars = false, IsUnderground = false, ReplacesOtherBlocks = false;
         CFastStringInt Stats; // for the tool tip
     };
 

@@ -69,7 +69,7 @@ void CGameLoadProgress::EndLoading()
 void CGameLoadProgress::Install()
 {
     constexpr u32 kStep = 1 << 20;
-    if (std::exchange(m_IsInstalled, true)) return;
+    if (std::exchange(m_AreCallbacksInstalled, true)) return;
     if (CMwCmdBufferCore* core = CMwCmdBufferCore::s_Instance)
         core->AddHighFreqFastCall(MwBind<&CGameLoadProgress::TickNow>(*this));
     CSystemFile::SetReadCallback(this, kStep);
@@ -77,7 +77,7 @@ void CGameLoadProgress::Install()
 
 void CGameLoadProgress::Uninstall()
 {
-    if (!std::exchange(m_IsInstalled, false)) return;
+    if (!std::exchange(m_AreCallbacksInstalled, false)) return;
     if (CMwCmdBufferCore* core = CMwCmdBufferCore::s_Instance)
         core->RemoveHighFreqFastCall(MwBind<&CGameLoadProgress::TickNow>(*this));
     CSystemFile::RemoveReadCallback(*this);

@@ -43,7 +43,7 @@ private:
     void SetBarColor(float alpha);
 
     EState m_State = EState::Idle;
-    bool m_IsInstalled = false;
+    bool m_AreCallbacksInstalled = false;
     u64 m_ExpectedBytes = 0;
     CMwNodLink<CControlContainer> m_Card;
     CMwNodLink<CControlBase> m_TipsFrame, m_PressKeyLabel;

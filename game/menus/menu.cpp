@@ -71,16 +71,16 @@ MW_CLASS_TABLE(CGameMenu) = {
 // clang-format on
 
 CGameMenu::CGameMenu()
-    : Overlay(new CScene2d), m_PendingCommand(new CMwCmdFastCall(MwBind<&CGameMenu::UpdatePendingFrames>(*this)))
+    : Overlay(new CScene2d), m_UpdatePendingCommand(new CMwCmdFastCall(MwBind<&CGameMenu::UpdatePendingFrames>(*this)))
 {
     Overlay->SetOverlayRect({ -1, -1 }, { 1, 1 });
     Overlay->GetZone()->PickEnableMode = CHmsZoneOverlay::Foreground;
-    m_PendingCommand->SelectBuffer(kMomentInputRouting);
+    m_UpdatePendingCommand->SelectBuffer(kMomentInputRouting);
 }
 
 CGameMenu::~CGameMenu()
 {
-    m_PendingCommand->Stop();
+    m_UpdatePendingCommand->Stop();
     AreEffectsRun = false;
     while (!Frames.empty()) RemoveFrame(*Frames.back());
     if (!BackgroundCamera) return;
@@ -129,7 +129,7 @@ void CGameMenu::RemoveFrame(CGameMenuFrame& frame)
     if (FindIndex(Frames, &frame) == kNoPlace) return;
     const CMwNodRef<CGameMenuFrame> held = &frame;
     HideFrame(frame);
-    if (std::erase(m_PendingFrames, &frame)) DetachFrame(frame);
+    if (std::erase(m_PendingHiddenFrames, &frame)) DetachFrame(frame);
     std::erase(m_Stack, &frame);
     HideUnusedBackground();
     if (MainFrame == &frame) MainFrame = nullptr;
@@ -264,11 +264,11 @@ void CGameMenu::ShowFrame(CGameMenuFrame& frame)
 {
     if (frame.GetIsVisible()) return;
     const CMwNodRef<CGameMenuFrame> held = &frame;
-    ++SGameMenuInputWatcher::s_ShowFrameCallCount;
+    ++SGameMenuInputWatcher::s_ShownPageCount;
     ShowBackground(frame);
-    std::erase(m_PendingFrames, &frame);
+    std::erase(m_PendingHiddenFrames, &frame);
     frame.PendingCount = 0;
-    frame.FindUrlLinks();
+    frame.FindUrlLinksControl();
     frame.Draw();
     if (AttachHook)
         AttachHook(frame);
@@ -298,8 +298,8 @@ void CGameMenu::HideFrame(CGameMenuFrame& frame)
             if (!effects->PostEvent(kEffectHiding)) --frame.PendingCount;
         });
     if (frame.PendingCount == 0) return DetachFrame(frame);
-    m_PendingFrames.push_back(&frame);
-    m_PendingCommand->Start();
+    m_PendingHiddenFrames.push_back(&frame);
+    m_UpdatePendingCommand->Start();
 }
 
 void CGameMenu::DetachFrame(CGameMenuFrame& frame)
@@ -314,10 +314,10 @@ void CGameMenu::DetachFrame(CGameMenuFrame& frame)
 void CGameMenu::UpdatePendingFrames()
 {
     const auto held = Hold(this);
-    for (size_t i = m_PendingFrames.size(); i-- > 0;) {
-        if (i >= m_PendingFrames.size() || m_PendingFrames[i]->PendingCount != 0) continue;
-        const CMwNodRef<CGameMenuFrame> frame = m_PendingFrames[i];
-        m_PendingFrames.erase(m_PendingFrames.begin() + i);
+    for (size_t i = m_PendingHiddenFrames.size(); i-- > 0;) {
+        if (i >= m_PendingHiddenFrames.size() || m_PendingHiddenFrames[i]->PendingCount != 0) continue;
+        const CMwNodRef<CGameMenuFrame> frame = m_PendingHiddenFrames[i];
+        m_PendingHiddenFrames.erase(m_PendingHiddenFrames.begin() + i);
         DetachFrame(*frame);
     }
 }

@@ -93,9 +93,9 @@ private:
     CFastBuffer<CMwNodRef<CGameMenuFrame>> Frames;
     CGameMenuFrame* MainFrame = nullptr;
     GmFrustum Frustum{ true, -1, -1, -1, 1, 1, 1 };
-    std::vector<CGameMenuFrame*> m_Stack;         // the last one is shown
-    std::vector<CGameMenuFrame*> m_PendingFrames; // hidden frames whose effects have not ended yet
-    const CMwNodRef<CMwCmdFastCall> m_PendingCommand;
+    std::vector<CGameMenuFrame*> m_Stack;               // the last one is shown
+    std::vector<CGameMenuFrame*> m_PendingHiddenFrames; // hidden frames whose effects have not ended yet
+    const CMwNodRef<CMwCmdFastCall> m_UpdatePendingCommand;
     CMwNodRef<CSceneCamera> BackgroundCamera;
     CMwNodRef<CScene2d> m_Underlay;
     CMwNodLink<CPlugBitmap> m_UnderlayBitmap;

@@ -12,7 +12,7 @@ void BindMenuControls(CGameCtnMenus& menus, CControlBase* screen, std::initializ
         SMwMemberPath path;
         const bool isThere = path.SetFromText(menus, each.Member) == 0;
         CMwNod* const owner = isThere ? &menus : nullptr;
-        const bool isAction = isThere && path.GetTarget().Type == EMwParam::Action;
+        const bool isAction = isThere && path.GetTargetInfo().Type == EMwParam::Action;
         if (auto* const card = NodAs<CGameControlCard>(control); card && (isAction || !isThere))
             card->SetSelectionMember(owner, each.Member);
         else

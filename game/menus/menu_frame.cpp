@@ -63,11 +63,11 @@ void CGameMenuFrame::SetIsVisible(bool isVisible)
     PlaySound(ShowSound.Get());
 }
 
-void CGameMenuFrame::FindUrlLinks()
+void CGameMenuFrame::FindUrlLinksControl()
 {
     std::vector<CControlBase*> links;
     CollectDescendantsOfClass(ClassIdOf<CControlUrlLinks>, links);
-    m_UrlLinks = links.empty() ? nullptr : static_cast<CControlUrlLinks*>(links[0]);
+    m_UrlLinksControl = links.empty() ? nullptr : static_cast<CControlUrlLinks*>(links[0]);
 }
 
 static void FocusQuietly(CControlBase* control)
@@ -122,7 +122,7 @@ CControlStyleSheet* CGameMenuFrame::GetStyleSheet() const
 SControlLinksOwner* CGameMenuFrame::GetUrlLinks() const
 {
     SControlLinksOwner* const above = CControlFrame::GetUrlLinks();
-    return above ? above : m_UrlLinks.Get();
+    return above ? above : m_UrlLinksControl.Get();
 }
 
 void CGameMenuFrame::PlaceChild(u32 index)

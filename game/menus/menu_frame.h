@@ -16,8 +16,8 @@ class CGameMenuFrame : public CControlFrame {
     // The menu shows and hides the frame, so a frame without a menu stays hidden.
     void SetIsVisible(bool isVisible) override;
     bool GetIsVisible() const override { return m_IsShown; }
-    void FindUrlLinks(); // called by the menu before texts with links are drawn
-    void OnShow();       // called by the menu when it has shown the frame
+    void FindUrlLinksControl(); // called by the menu before texts with links are drawn
+    void OnShow();              // called by the menu when it has shown the frame
     void OnHide() { m_IsShown = false; }
 
     bool OnInputEvent(const SInputValue& event) override;
@@ -46,5 +46,5 @@ private:
 
     bool m_IsShown = false;
     std::optional<GmVec3> m_LostFocus; // the place of the control that had the focus
-    CMwNodLink<CControlUrlLinks> m_UrlLinks;
+    CMwNodLink<CControlUrlLinks> m_UrlLinksControl;
 };

@@ -82,7 +82,7 @@ void CGamePopUp::Close()
 {
     for (const CMwNodRef<CControlButton>& button : std::exchange(m_Buttons, {}))
         if (CControlContainer* grid = button->GetParent()) grid->RemoveControl(*button);
-    m_Dialogs->HideDialog(m_DialogAnswer);
+    m_Dialogs->CloseDialog(m_DialogAnswer);
 }
 
 void CGamePopUp::Answer()

@@ -54,26 +54,26 @@ GmVec2 CGameSafeFrame::GetPixelSize() const
 
 // Returns half the height of the view at a distance of 1, as the camera's owner has set it, even if ApplyToCamera has
 // changed it since.
-float CGameSafeFrame::GetHalfHeight() const
+float CGameSafeFrame::GetOriginalViewHalfHeight() const
 {
     if (!Camera) return 1;
     const CHmsCamera& camera = Camera->GetHmsCamera();
     const bool isOwn = camera.Projection.YMin == m_AppliedView.YMin && camera.Projection.YMax == m_AppliedView.YMax;
-    return isOwn ? m_HalfHeight : std::tan(camera.GetFov() * (kPi / 360));
+    return isOwn ? m_OriginalViewHalfHeight : std::tan(camera.GetFov() * (kPi / 360));
 }
 
 GmRect CGameSafeFrame::GetSafeWindow() const
 {
     const GmVec2 size = GetPixelSize();
     const float zoom = Zoom > 0 ? Zoom : 1;
-    const float y = GetHalfHeight() * size.y / float(std::max(SafeFrameSizeY, 1u)) / zoom;
+    const float y = GetOriginalViewHalfHeight() * size.y / float(std::max(SafeFrameSizeY, 1u)) / zoom;
     const float x = y * size.x / size.y;
     return { x * (Position.x - 1), y * (Position.y - 1), x * (Position.x + 1), y * (Position.y + 1) };
 }
 
 GmRect CGameSafeFrame::GetTargetWindow() const
 {
-    const float y = GetHalfHeight();
+    const float y = GetOriginalViewHalfHeight();
     const float x = y * float(std::max(SafeFrameSizeX, 1u)) / float(std::max(SafeFrameSizeY, 1u));
     return { -x, -y, x, y };
 }
@@ -89,7 +89,7 @@ void CGameSafeFrame::ApplyToCamera()
 {
     if (!m_IsEnabled || !Camera) return;
     GmFrustum& view = Camera->GetHmsCamera().Projection;
-    m_HalfHeight = GetHalfHeight();
+    m_OriginalViewHalfHeight = GetOriginalViewHalfHeight();
     view.SetPerspectiveRect(GetSafeWindow(), view.ZNear, view.ZFar);
     m_AppliedView = view;
 }

@@ -44,13 +44,13 @@ class CGameSafeFrame : public CMwNod {
     GmRect Rect{ -1, -1, 1, 1 }; // the part of the screen where the picture is
 
 private:
-    float GetHalfHeight() const;
+    float GetOriginalViewHalfHeight() const;
     void Build();
 
     bool m_IsEnabled = true;
     GmFrustum m_AppliedView{ .YMin = 0, .YMax = 0 }; // the view that ApplyToCamera has set last
     // Half the height of the view that the camera's owner has set, at distance 1 from the camera.
-    float m_HalfHeight = 1;
+    float m_OriginalViewHalfHeight = 1;
     CMwNodRef<CScene2d> m_Scene;
     CMwNodRef<CPlugTree> m_Tree;
     CMwNodRef<CPlugVisualIndexedTriangles> m_Band;

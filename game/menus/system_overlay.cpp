@@ -178,11 +178,11 @@ void CGameSystemOverlay::UpdateToolBar(u32 nowMs)
     CControlBase* const browserFrame = GetBrowser() ? GetBrowser()->GetBarFrame() : nullptr;
     const bool isPointed =
         isForced || IsPointerOver(m_ToolBar.Get()) || m_Host->IsSystemDialogShown() || IsPointerOver(browserFrame);
-    if (isPointed) m_ToolBarTime = nowMs;
+    if (isPointed) m_ToolBarLastHovered = nowMs;
     const u32 wanted = m_Host->HasMessenger() ? m_ForcedMask : m_ForcedMask & ~kForcedByNewMessages;
-    if (isAtEdge || (wanted != 0 && !m_Host->HasTriangleEditor()))
+    if (isAtEdge || (wanted != 0 && !m_Host->IsTriangleEditorOpen()))
         ToolBarIsActive = true;
-    else if (!isPointed && nowMs - m_ToolBarTime > HideDelay)
+    else if (!isPointed && nowMs - m_ToolBarLastHovered > HideDelay)
         ToolBarIsActive = false;
     SetControlVisibleAndDraw(m_ToolBar.Get(), ToolBarIsActive);
     SetControlVisible(browserFrame, ToolBarIsActive);
@@ -192,8 +192,8 @@ void CGameSystemOverlay::UpdateToolBar(u32 nowMs)
         { "ButtonWindowed", true },
         { "ButtonMessages", m_Host->HasMessenger() && AreMessagesAllowed },
         { "EntryMessagesCount", m_Host->HasMessenger() && AreMessagesAllowed },
-        { "EntryMoney", m_Host->HasMoney() },
-        { "ButtonIconMoney", m_Host->HasMoney() },
+        { "EntryMoney", m_Host->IsCurrencyAvailable() },
+        { "ButtonIconMoney", m_Host->IsCurrencyAvailable() },
         { "ButtonBrowser", false },
     };
     for (const auto& [name, isShown] : parts)
@@ -213,10 +213,10 @@ void CGameSystemOverlay::UpdatePlugins(u32 nowMs)
         }
     } else if (SGameOverlayPlugin* plugin = GetPlugin(0); plugin && !plugin->GetUrl().empty())
         DropPlugin();
-    const bool mayRun = m_Host->BeginPlugins();
+    const bool mayRun = m_Host->BeginPluginUpdate();
     for (u32 i = 0; mayRun && i < Plugins.size(); ++i)
         if (SGameOverlayPlugin* plugin = GetPlugin(i)) plugin->Update(nowMs);
-    m_Host->EndPlugins();
+    m_Host->EndPluginUpdate();
 }
 
 void CGameSystemOverlay::DropPlugin()
@@ -229,12 +229,12 @@ void CGameSystemOverlay::DropPlugin()
 void CGameSystemOverlay::UpdateDrovaBar(u32 nowMs)
 {
     const bool isPointed = IsPointerOver(m_DrovaBar.Get());
-    if (isPointed) m_DrovaBarTime = nowMs;
+    if (isPointed) m_DrovaBarLastHovered = nowMs;
     if (m_IsDrovaBarSuppressed || IsBrowserOpen())
         DrovaBarIsActive = false;
     else if (m_Pointer.y < -0.98f || DrovaBarForceOpen)
         DrovaBarIsActive = true;
-    else if (!isPointed && nowMs - m_DrovaBarTime > HideDelay)
+    else if (!isPointed && nowMs - m_DrovaBarLastHovered > HideDelay)
         DrovaBarIsActive = false;
     SetControlVisible(m_DrovaBar.Get(), DrovaBarIsActive);
 }
@@ -243,20 +243,20 @@ void CGameSystemOverlay::UpdateDrovaBar(u32 nowMs)
 void CGameSystemOverlay::UpdatePicking()
 {
     if (!Overlay) return;
-    const bool isOnOverlay = IsPointerOnOverlay(), isBrowserOpen = IsBrowserOpen(), isDebugging = IsDebuggerOpen();
+    const bool isOverlayOnTop = IsOverlayOnTop(), isBrowserOpen = IsBrowserOpen(), isDebugging = IsDebuggerOpen();
     CHmsZoneOverlay::EPickEnableMode mode = CHmsZoneOverlay::Disabled;
     if (m_Host->IsSystemDialogShown() || (isBrowserOpen && m_Host->IsBasicDialogShown()))
         mode = CHmsZoneOverlay::Disabled;
-    else if (isDebugging || (isBrowserOpen && isOnOverlay))
+    else if (isDebugging || (isBrowserOpen && isOverlayOnTop))
         mode = CHmsZoneOverlay::Foreground;
-    else if (ToolBarIsActive || DrovaBarIsActive || (isOnOverlay && IsNewsShown()))
+    else if (ToolBarIsActive || DrovaBarIsActive || (isOverlayOnTop && IsNewsShown()))
         mode = CHmsZoneOverlay::Always;
     Overlay->GetZone()->PickEnableMode = mode;
 }
 
 // Input.
 
-bool CGameSystemOverlay::IsPointerOnOverlay() const
+bool CGameSystemOverlay::IsOverlayOnTop() const
 {
     const CHmsViewport* const viewport = m_Host->GetViewport();
     return viewport && Overlay && viewport->IsOverlayOnTop(*Overlay->GetZone());
@@ -278,10 +278,10 @@ bool CGameSystemOverlay::OnInputEvent(const SInputValue& event)
     if (!m_Host) return false;
     if (event.Input == Input("_MouseX")) m_Pointer.x = event.AsReal();
     if (event.Input == Input("_MouseY")) m_Pointer.y = event.AsReal();
-    const bool isOnOverlay = IsPointerOnOverlay(), hasBar = ToolBarIsActive || DrovaBarIsActive;
+    const bool isOverlayOnTop = IsOverlayOnTop(), hasBar = ToolBarIsActive || DrovaBarIsActive;
     SGameOverlayPanel *const debugger = GetDebugger(), *const browser = GetBrowser();
     const bool isDebugging = IsDebuggerOpen();
-    if ((!isOnOverlay && !hasBar && !isDebugging) || m_Host->IsSystemDialogShown()) return false;
+    if ((!isOverlayOnTop && !hasBar && !isDebugging) || m_Host->IsSystemDialogShown()) return false;
 
     const auto isKey = [&event](u32 key) { return event.Input == Input("_TextChar") && event.Value == key << 16; };
     if (debugger && (isKey(SInputKey("G")) || isKey(SInputKey("GRAVE"))) && m_Host->IsKeyDown(SInputKey("LCONTROL")))
@@ -301,7 +301,7 @@ bool CGameSystemOverlay::OnInputEvent(const SInputValue& event)
     if (event.Value != 0 && AsClick(event).Input == Input("_MouseButLeft"))
         for (CControlBase* bar : { m_ToolBar.Get(), m_DrovaBar.Get(), browser ? browser->GetBarFrame() : nullptr })
             if (IsPointerOver(bar)) return true; // false for a hidden bar
-    if (isOnOverlay && browser && browser->OnInputEvent(event)) return true;
+    if (isOverlayOnTop && browser && browser->OnInputEvent(event)) return true;
     return bulletin && bulletin->OnInputEvent(event);
 }
 
@@ -369,7 +369,7 @@ void CGameSystemOverlay::InitBulletinBoard()
     BulletinScene->GetZone()->UseZBuffer = false;
     BulletinScene->GetZone()->PickEnableMode = CHmsZoneOverlay::Foreground;
     BulletinScene->SetVisible(false);
-    m_IsBulletinDisabled = true;
+    m_IgnoresBulletinClicks = true;
     CControlContainer* const frame = FindBulletinFrame();
     SetControlVisible(frame, false);
     if (auto* const place = FindNamed<CControlContainer>(frame, "FrameDrovalinkPageContainer"))
@@ -385,7 +385,7 @@ void CGameSystemOverlay::UpdatePages()
     if (!bulletin) return;
     bulletin->Update();
     SetControlVisible(FindBulletinFrame(), bulletin->IsShown());
-    const bool isUsable = bulletin->IsShown() && !m_IsBulletinDisabled && !m_Host->IsBasicDialogShown() &&
+    const bool isUsable = bulletin->IsShown() && !m_IgnoresBulletinClicks && !m_Host->IsBasicDialogShown() &&
                           !IsBrowserOpen() && !IsDebuggerOpen();
     BulletinScene->GetZone()->PickEnableMode = isUsable ? CHmsZoneOverlay::Always : CHmsZoneOverlay::Disabled;
 }

@@ -59,13 +59,13 @@ public:
     virtual bool IsSystemDialogShown() const { return false; }
     virtual bool IsBasicDialogShown() const { return false; }
     virtual bool HasMessenger() const { return false; }
-    virtual bool HasMoney() const { return false; }
-    virtual bool HasTriangleEditor() const { return false; }
+    virtual bool IsCurrencyAvailable() const { return false; }
+    virtual bool IsTriangleEditorOpen() const { return false; }
     virtual bool IsKeyDown(u32 /*key*/) const { return false; }
     virtual CFastStringInt GetPluginUrl() const { return {}; } // empty unless the player is online
     // Called in each frame, before the plug-ins run. Returns whether they may run.
-    virtual bool BeginPlugins() { return false; }
-    virtual void EndPlugins() {}
+    virtual bool BeginPluginUpdate() { return false; }
+    virtual void EndPluginUpdate() {}
     virtual CGameScriptBuddiesManager* GetBuddies() const { return nullptr; } // the friends to whom plugins can write
     enum class EPage { News = 2, BulletinBoard };
     virtual std::unique_ptr<SGameOverlayPage> CreatePage(EPage, CControlContainer& /*frame*/) { return nullptr; }
@@ -109,7 +109,7 @@ class CGameSystemOverlay : public CMwNod {
     void SetBulletinPage(const CFastStringInt& url, bool isExclusive);
     void FollowBulletinLink(const SPageAddress& address); // loads a page; the board stays shown or hidden
     // A hidden board is still shown, but takes no clicks.
-    void SetBulletinHidden(bool isHidden) { m_IsBulletinDisabled = isHidden; }
+    void SetBulletinHidden(bool ignoresClicks) { m_IgnoresBulletinClicks = ignoresClicks; }
     void CloseBulletinBoard();
 
     CMwNodRef<CScene2d> Overlay, BulletinScene;
@@ -129,7 +129,7 @@ private:
     bool IsBrowserOpen() const;
     bool IsDebuggerOpen() const;
     bool IsPointerOver(CControlBase* control) const;
-    bool IsPointerOnOverlay() const;
+    bool IsOverlayOnTop() const;
     bool IsNewsShown() const { return m_News && m_News->IsShown(); }
     CControlContainer* FindFrame(std::string_view name) const;
 
@@ -154,8 +154,8 @@ private:
     CFastBuffer<CMwNodRef<CGameDrovaspherePlugin>> Plugins;
     SPageAddress TavokLiveSubPageAddress;
 
-    GmVec2 m_Pointer;                          // as controls are placed: x grows to the left, y to the top
-    u32 m_ToolBarTime = 0, m_DrovaBarTime = 0; // HideDelay counts from these times, in ms
+    GmVec2 m_Pointer; // as controls are placed: x grows to the left, y to the top
+    u32 m_ToolBarLastHovered = 0, m_DrovaBarLastHovered = 0; // HideDelay counts from these times, in ms
     u32 m_ForcedMask = 0;
     bool m_IsDrovaBarSuppressed = true;
     CMwNodLink<CControlContainer> m_Root;
@@ -163,6 +163,6 @@ private:
 
     // Shared, so that a page outlives a call in which it is replaced.
     std::shared_ptr<SGameOverlayPage> m_News, m_Bulletin;
-    bool m_IsBulletinDisabled = true;
+    bool m_IgnoresBulletinClicks = true;
     SHmsLayerSet m_BulletinLayers; // holds the bulletin board while that is alone on the screen
 };

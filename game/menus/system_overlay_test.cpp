@@ -62,7 +62,7 @@ struct SystemOverlay : ControlScene, SGameOverlayHost {
     {
         return std::make_unique<CNewsPage>(Log);
     }
-    bool HasTriangleEditor() const override { return IsEditing; }
+    bool IsTriangleEditorOpen() const override { return IsEditing; }
     bool IsSystemDialogShown() const override { return IsAsking; }
     bool IsKeyDown(u32 key) const override { return IsCtrlHeld && key == SInputKey("LCONTROL"); }
 

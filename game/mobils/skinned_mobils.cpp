@@ -31,7 +31,7 @@ void PrepareMobilSkinDesc(SGameMobilSkinDesc& desc)
     constexpr u32 kLevels[][2] = { { 0, 0 }, { 1, 0 }, { 2, 1 }, { 2, 2 } };
     if (desc.Usage == kMobilInEditor || desc.Usage == kMobilOnVideo)
         desc.DetailLevel = 2;
-    else if (!desc.IsDetailFixed)
+    else if (!desc.IgnoresDetailSetting)
         desc.DetailLevel = config->SkCarQuality < std::size(kLevels) ? kLevels[config->SkCarQuality][isOther] : 0;
     constexpr u32 kLow = 0, kHigh = 2;
     desc.UsesLowQualitySounds = config->AudioGlobalQuality == kLow || (config->AudioGlobalQuality != kHigh && isOther);
@@ -75,7 +75,7 @@ CMwNodRef<CGameCtnObjectInfo> CGameSkinnedMobils::GetVehicleObjectInfo(const SGa
     const bool wasLoaded = article->GetCollector(true);
     const CMwNodRef<CGameCtnObjectInfo> info = NodAs<CGameCtnObjectInfo>(article->GetCollector());
     if (!info) return {};
-    if (!wasLoaded && m_Default && m_Default != info) Complete(*info, *m_Default);
+    if (!wasLoaded && m_VehicleWithDefaults && m_VehicleWithDefaults != info) Complete(*info, *m_VehicleWithDefaults);
     if (!IsVehicleType(info->ObjectInfoType) || !info->PhyModel || !info->VisModel) return {};
     return info;
 }
@@ -211,7 +211,7 @@ void CGameSkinnedMobils::UnregisterSkinnedMobil(CSceneMobil& mobil)
     const SRecord record = std::move(*found);
     m_Records.erase(found);
     ReleaseSceneObjectVisModel(Looks, mobil);
-    ForgetSkins(record);
+    ReportUnwantedSkins(record);
 }
 
 void CGameSkinnedMobils::OnMobilEnds(CMwNod* released)
@@ -221,7 +221,7 @@ void CGameSkinnedMobils::OnMobilEnds(CMwNod* released)
     if (ended == m_Records.end()) return;
     const SRecord record = std::move(*ended);
     m_Records.erase(ended);
-    ForgetSkins(record);
+    ReportUnwantedSkins(record);
 }
 
 bool CGameSkinnedMobils::IsWanted(const CSystemPackDesc& skin) const
@@ -234,7 +234,7 @@ bool CGameSkinnedMobils::IsWanted(const CSystemPackDesc& skin) const
 }
 
 // Tells the pack manager which missing skins no mobil waits for any more, so that they need not arrive soon.
-void CGameSkinnedMobils::ForgetSkins(const SRecord& record) const
+void CGameSkinnedMobils::ReportUnwantedSkins(const SRecord& record) const
 {
     const CSystemPackManager* const packs = CSystemPackManager::s_Instance;
     if (!packs || !packs->OnPackDescUnused || !WaitsForSkins(record.Desc)) return;

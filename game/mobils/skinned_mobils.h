@@ -9,9 +9,12 @@
 // have arrived, unless physics moves it.
 class CGameSkinnedMobils {
 public:
-    // Other vehicles take from `defaultVehicle`, if there is one, what their files leave out, and how previews look at
-    // them.
-    explicit CGameSkinnedMobils(const CMwNodRef<CGameCtnObjectInfo>& defaultVehicle) : m_Default(defaultVehicle) {}
+    // Other vehicles take from `vehicleWithDefaults`, if there is one, what their files leave out, and how previews
+    // look at them.
+    explicit CGameSkinnedMobils(const CMwNodRef<CGameCtnObjectInfo>& vehicleWithDefaults)
+        : m_VehicleWithDefaults(vehicleWithDefaults)
+    {
+    }
     CGameSkinnedMobils(const CGameSkinnedMobils&) = delete;
 
     // Returns null if it finds no complete model of the type Vehicle. For a model that the catalogue does not know,
@@ -44,13 +47,13 @@ private:
     void Dress(SRecord& record, CGameCtnObjectInfo& info);
     std::vector<SRecord>::iterator FindRecord(const CSceneMobil* mobil);
     void OnMobilEnds(CMwNod* released);
-    void ForgetSkins(const SRecord& record) const;
+    void ReportUnwantedSkins(const SRecord& record) const;
     bool IsWanted(const CSystemPackDesc& skin) const;
 
-    const CMwNodRef<CGameCtnObjectInfo>& m_Default;
+    const CMwNodRef<CGameCtnObjectInfo>& m_VehicleWithDefaults;
     std::vector<SRecord> m_Records;
 };
 
-// Chooses sounds and detail by the user's settings, and by what the mobil is made for. IsDetailFixed keeps the detail,
-// except in editors and on videos.
+// Chooses sounds and detail by the user's settings, and by what the mobil is made for. IgnoresDetailSetting keeps the
+// detail, except in editors and on videos.
 void PrepareMobilSkinDesc(SGameMobilSkinDesc& desc);

@@ -33,7 +33,7 @@ CMwNodRef<CMwNod> ReadZone(const TiXmlElement& entry)
 CMwNodRef<CMwNod> ReadBuddy(const TiXmlElement& entry)
 {
     const CMwNodRef<CGameBuddy> buddy(new CGameBuddy);
-    buddy->Login = NormalizeLogin(CXmlShortNameFields(entry).Text("l"), false);
+    buddy->Login = NormalizeLogin(CXmlShortNameChildFields(entry).Text("l"), false);
     buddy->ReadFromXml(entry);
     return buddy->Login.empty() ? nullptr : buddy.Get();
 }
@@ -91,7 +91,8 @@ CGameCtnMasterServer::CGameCtnMasterServer()
     add(new CGameRemoteBufferDataInfoSearchs({ *this, &CGameCtnMasterServer::GetSearchPage }), 10000, 100);
     add(new CGameRemoteBufferDataInfoFinds({ *this, &CGameCtnMasterServer::GetFindPage }), 10000, 100);
     add(new CGameRemoteBufferDataInfoRankings({ *this, &CGameCtnMasterServer::GetRankingPage }), 10000, 100);
-    add(new CGameRemoteBufferDataInfo("PlayersInGroup", { *this, &CGameCtnMasterServer::GetGroupPage }, { "g" }),
+    add(new CGameRemoteBufferDataInfo("PlayersInGroup", { *this, &CGameCtnMasterServer::GetPlayersInGroupPage },
+                                      { "g" }),
         600000, 20);
 }
 
@@ -113,7 +114,7 @@ void CGameCtnMasterServer::GetRankingPage(SGameRemotePageRequest& page)
     GetPage(*this, page, "GetRankings", ChooseRanking(page.Params.GetInteger("t", 0)));
 }
 
-void CGameCtnMasterServer::GetGroupPage(SGameRemotePageRequest& page)
+void CGameCtnMasterServer::GetPlayersInGroupPage(SGameRemotePageRequest& page)
 {
     GetPage(*this, page, "GetPlayersInGroup", ReadBuddy);
 }

@@ -16,5 +16,5 @@ private:
     void GetSearchPage(SGameRemotePageRequest& page);
     void GetFindPage(SGameRemotePageRequest& page);
     void GetRankingPage(SGameRemotePageRequest& page);
-    void GetGroupPage(SGameRemotePageRequest& page);
+    void GetPlayersInGroupPage(SGameRemotePageRequest& page);
 };

@@ -101,7 +101,7 @@ void CGameCtnNetServerInfo::SetServerName(const CFastStringInt& name)
 void CGameCtnNetServerInfo::ApplyPendingChanges()
 {
     CGameNetServerInfo::ApplyPendingChanges();
-    UsesChangingSeed = NextUsesChangingSeed;
+    UsesChangingValidationSeed = NextUsesChangingValidationSeed;
     if (LadderMode == NextLadderMode && VehicleNetQuality == NextVehicleNetQuality) return;
     LadderMode = NextLadderMode;
     VehicleNetQuality = NextVehicleNetQuality;
@@ -263,13 +263,13 @@ void CGameCtnNetServerInfo::ArchiveState(CClassicArchive& archive, EServerInfoUp
 
 void CGameCtnNetServerInfo::ArchiveFurtherState(CClassicArchive& archive)
 {
-    u8 areHornsOff = DisableHorns;
-    u32 size = sizeof areHornsOff;
+    u8 areHornsOffAtHost = DisableHorns;
+    u32 size = sizeof areHornsOffAtHost;
     DoFields(archive, size);
-    if (archive.IsWriting || size >= sizeof areHornsOff) DoFields(archive, areHornsOff);
+    if (archive.IsWriting || size >= sizeof areHornsOffAtHost) DoFields(archive, areHornsOffAtHost);
     if (archive.IsWriting) return;
-    AreHornsOff = size != 0 && areHornsOff;
-    archive.SkipData(size - std::min<u32>(size, sizeof areHornsOff));
+    AreHornsOffAtHost = size != 0 && areHornsOffAtHost;
+    archive.SkipData(size - std::min<u32>(size, sizeof areHornsOffAtHost));
 }
 
 void CGameCtnNetServerInfo::Archive(CClassicArchive& archive)

@@ -87,11 +87,11 @@ class CGameCtnNetServerInfo : public CGameNetServerInfo {
     bool IsBuddy_HackForServerInfoUsedAsPlayer = false, IsFavourite = false;
     bool IsMarkedInLists = false; // the master server wants this server to be marked in lists
     bool AllowDownload = true, DisableHorns = false;
-    bool AreHornsOff = false; // DisableHorns of the server where the player is
+    bool AreHornsOffAtHost = false; // DisableHorns of the server where the player is
     // AutoSaveReplays: the server saves replays even if the profile does not ask for it; the other has no effect
     bool AutoSaveReplays = true, AutoSaveValidationReplays = false;
     // a choice of server tools about the seed for validating runs; it has no effect
-    bool UsesChangingSeed = false, NextUsesChangingSeed = false;
+    bool UsesChangingValidationSeed = false, NextUsesChangingValidationSeed = false;
     s32 ClientInputsMaxLatency = 0; // a choice of server tools, in ms; 0: automatic; it has no effect
     u32 HideServer = 0;
     float PlayersLevelMin = 0, PlayersLevelAvg = 0, PlayersLevelMax = 0;

@@ -94,7 +94,7 @@ bool CGameCtnNetServerInfo::ReadXml(const TiXmlElement& host)
 {
     constexpr size_t kMaxLogin = 95;
     constexpr u32 kHintCount = 7;
-    const CXmlShortNameFields fields(host);
+    const CXmlShortNameChildFields fields(host);
     const auto count = [&](const char* name) { return std::min(fields.Number(name), 255u); };
     ReadHost(fields);
     Login = fields.Text("lo").substr(0, kMaxLogin);

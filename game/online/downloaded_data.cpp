@@ -18,15 +18,15 @@ CFastString SDownloadedData::Read() const
     return ComputeSha256(text) == Checksum ? text : CFastString();
 }
 
-std::vector<SDownloadedData> ReadDownloadList(const CGameMasterAnswer& answer, std::u16string_view ending)
+std::vector<SDownloadedData> ReadDownloadList(const CGameMasterAnswer& answer, std::u16string_view endingInCache)
 {
     std::vector<SDownloadedData> data;
     for (const TiXmlElement* const entry : answer.List("d")) {
-        const CXmlShortNameFields fields(*entry);
+        const CXmlShortNameChildFields fields(*entry);
         SDownloadedData each{ fields.Text("u"), ChecksumFromText(fields.Text("h")) };
         if (!IsWebUrl(each.Url) || each.Checksum == SSha256()) continue;
         const CFastString name = BytesToHex({ reinterpret_cast<const char*>(each.Checksum.data()), 32 });
-        const CFastStringInt path = u"Cache\\Online\\" + WidenLatin1(name) + CFastStringInt(ending);
+        const CFastStringInt path = u"Cache\\Online\\" + WidenLatin1(name) + CFastStringInt(endingInCache);
         each.File = CSystemEngine::s_Instance->GetUserFolder()->GetOrCreateFidByPath(path);
         data.push_back(std::move(each));
     }

@@ -17,6 +17,6 @@ struct SDownloadedData {
     CSystemFid* File = nullptr;
 };
 
-// Returns the files that the answer lists with a web address and a checksum. `ending` is the ending of their names in
-// the cache.
-std::vector<SDownloadedData> ReadDownloadList(const CGameMasterAnswer& answer, std::u16string_view ending);
+// Returns the files that the answer lists with a web address and a checksum. `endingInCache` is the ending of their
+// names in the cache.
+std::vector<SDownloadedData> ReadDownloadList(const CGameMasterAnswer& answer, std::u16string_view endingInCache);

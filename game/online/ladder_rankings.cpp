@@ -27,7 +27,7 @@ CGameLadderRankingSkill::CGameLadderRankingSkill() : DynamicLeagueLogo(new CSyst
 bool CGameLadderRankingSkill::ReadXml(const TiXmlElement& entry)
 {
     if (!CGameLadderRanking::ReadXml(entry)) return false;
-    const CXmlShortNameFields fields(entry);
+    const CXmlShortNameChildFields fields(entry);
     DynamicLeagueName = fields.TextInt("y");
     DynamicLeagueLogo->SetUrl(fields.Text("z"));
     if (ScoreStr.empty()) ScoreStr = ToUtf8(FormatNumberWithSuffix(Score, u"sp"));
@@ -37,14 +37,14 @@ bool CGameLadderRankingSkill::ReadXml(const TiXmlElement& entry)
 bool CGameLadderRankingLeague::ReadXml(const TiXmlElement& entry)
 {
     if (!CGameLadderRanking::ReadXml(entry)) return false;
-    Level = CXmlShortNameFields(entry).Number("l");
+    Level = CXmlShortNameChildFields(entry).Number("l");
     return true;
 }
 
 bool CGameLadderRankingCtnChallengeAchievement::ReadXml(const TiXmlElement& entry)
 {
     if (!CGameLadderRanking::ReadXml(entry)) return false;
-    const CXmlShortNameFields fields(entry);
+    const CXmlShortNameChildFields fields(entry);
     LnText = fields.TextInt("ln");
     AText = fields.TextInt("a");
     MapUid = fields.Text("u");

@@ -105,7 +105,7 @@ void CGameMasterServer::EndSession(const CFastStringInt& reason)
     CurrentGame().IsConnectedToMasterServer = false;
     Session = "1";
     RequestCipher = nullptr;
-    m_Refusal.clear();
+    m_RenewalRefusal.clear();
     ClearKeys();
     ClearUsedTokens();
     OnlineProfile = {};
@@ -145,7 +145,7 @@ static u32 GetUploadTime(const CGameMasterServerRequest& request)
 
 // Sends a request. Unless its route (SNetMasterServerRoute) has a `Session` of its own, refuses to send it unencrypted
 // to another machine, because it may hold a password or the player's session.
-bool CGameMasterServer::Send(CGameMasterServerRequest& request, bool isCheck)
+bool CGameMasterServer::Send(CGameMasterServerRequest& request, bool isCostCheck)
 {
     const bool isFirst = request.Name == Routes[0].RequestName, isLast = request.Name == "Disconnect";
     if (!s_AreRequestsEnabled || (!IsEnabled && !isFirst) || (IsClosing && !isLast)) return Refuse(kNetNotConnected);
@@ -159,7 +159,7 @@ bool CGameMasterServer::Send(CGameMasterServerRequest& request, bool isCheck)
     if (server.empty()) return Refuse(kNetNoInternet);
     if (!route.Secure && route.Session.empty() && !IsThisMachine(server)) return Refuse(kNetNotConnected);
 
-    request.Check = isCheck;
+    request.Check = isCostCheck;
     request.IsAnswered = request.IsTooLate = false;
     if (request.TimeLeft == 0) request.TimeLeft = CNetHttpClient::s_Timeout + GetUploadTime(request);
     if (!ResendRequest(request)) return false;
@@ -183,7 +183,7 @@ void CGameMasterServer::SetCustomServer(std::string_view requestName, std::strin
 
 bool CGameMasterServer::CheckRequest(CGameMasterServerRequest& request)
 {
-    CheckAnswer = {};
+    CostCheckAnswer = {};
     return Send(request, true);
 }
 
@@ -217,21 +217,21 @@ void CGameMasterServer::OnRequestFinished(CNetMasterServerRequest& finished)
     const std::weak_ptr<const void> life = GetAliveToken();
     request.NotifyEnded();
     if (life.expired() || !IsConnected || IsClosing || !IsSessionRefused(request)) return;
-    if (!m_Refusal.empty()) return; // m_Refusal has the reason already
+    if (!m_RenewalRefusal.empty()) return; // m_RenewalRefusal has the reason already
     const CFastStringInt reason = request.ErrorMessage.empty() ? GetErrorText(kNetNotConnected) : request.ErrorMessage;
     // A refusal ends neither the session of a dedicated server nor that of a running game. Without a session, a host
     // would let in anybody who claims to have a login, and would no longer be listed, and a player who has joined a
     // host would see nobody's skins. A host soon tries to sign in again, unless the sign-in itself was refused.
     if (CurrentGame().IsDedicatedServer)
         Log("The master server refuses the session: " + ToUtf8(reason));
-    else if (!IsGameOn())
+    else if (!IsHostOrOnlineGuest())
         return EndSession(reason);
     if (request.Name != "Connect") return;
-    m_Refusal = reason;
-    if (OnlineSession) OnlineSession->OnSignInRefused(reason);
+    m_RenewalRefusal = reason;
+    if (OnlineSession) OnlineSession->OnSessionRenewalRefused(reason);
 }
 
-bool CGameMasterServer::IsGameOn() const { return ServerInfo && !ServerInfo->IsIdle(); }
+bool CGameMasterServer::IsHostOrOnlineGuest() const { return ServerInfo && !ServerInfo->IsIdle(); }
 
 // Renews the keys in time. What the master server has signed, and the keys for it, are valid for some time only:
 // without new ones, a server that runs for long would let nobody in any more. The answer also tells this machine's
@@ -239,9 +239,10 @@ bool CGameMasterServer::IsGameOn() const { return ServerInfo && !ServerInfo->IsI
 void CGameMasterServer::StaySignedIn()
 {
     constexpr u32 kPause = 60'000, kAddressAge = 600'000, kDay = 86'400'000;
-    const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs, age = now - m_ConnectTime;
-    if (!m_Refusal.empty()) { // after a refused sign-in, only a dedicated server tries again, once a day
-        if (!CurrentGame().IsDedicatedServer && !IsGameOn()) return EndSession(std::exchange(m_Refusal, {}));
+    const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs, age = now - m_LastSignInAttempt;
+    if (!m_RenewalRefusal.empty()) { // after a refused sign-in, only a dedicated server tries again, once a day
+        if (!CurrentGame().IsDedicatedServer && !IsHostOrOnlineGuest())
+            return EndSession(std::exchange(m_RenewalRefusal, {}));
         if (!CurrentGame().IsDedicatedServer || age < kDay) return;
     }
     const bool isHost = IsPlayingOnline && ServerInfo && ServerInfo->IsServer();
@@ -285,17 +286,18 @@ void CGameMasterServer::HandleContent(CNetMasterServerRequest& answered, const C
     request.IsAnswered = true;
     // Only a server that gets the player's session may bring news: its route has no `Session` of its own. Other answers
     // may come unencrypted, or from a server that somebody else runs.
-    if (const auto* const route = FindRoute(request.Name); route && route->Session.empty()) ReadNews(content);
+    if (const auto* const route = FindRoute(request.Name); route && route->Session.empty())
+        ReadUnrequestedData(content);
     const CGameMasterAnswer answer(*this, request, content);
     if (request.Check)
-        ReadCheckAnswer(answer);
+        ReadCostCheckAnswer(answer);
     else if (request.Read)
         request.Read(answer);
 }
 
 // Reads the news that an answer of the master server may contain beside what was asked for: messages, money, a page,
 // and the dates of the newest scores and of the script that computes skill points.
-void CGameMasterServer::ReadNews(const TiXmlElement& content)
+void CGameMasterServer::ReadUnrequestedData(const TiXmlElement& content)
 {
     if (const TiXmlElement* const mail = content.FirstChildElement("mail")) ReadMessages(*mail);
     if (const TiXmlElement* const money = content.FirstChildElement("money"))
@@ -304,14 +306,14 @@ void CGameMasterServer::ReadNews(const TiXmlElement& content)
             if (auto* const account = GetSignedInOrCurrentAccount()) account->OnlineQuenzars = amount;
         }
     if (const TiXmlElement* const page = content.FirstChildElement("page")) {
-        const CXmlShortNameFields fields(*page);
+        const CXmlShortNameChildFields fields(*page);
         u32 number = 0;
         StartPage.Url = fields.TextInt("u");
         StartPage.Number = ParseNatural(fields.Text("n"), &number) ? std::optional(number) : std::nullopt;
     }
     const TiXmlElement* const dates = content.FirstChildElement("dates");
     if (!dates) return;
-    const CXmlShortNameFields fields(*dates);
+    const CXmlShortNameChildFields fields(*dates);
     ParsePackedTimeDigits(SoloScoresTime, fields.Text("so"));
     ParsePackedTimeDigits(LadderScoresTime, fields.Text("la"));
     SPackedDateTime script;
@@ -323,7 +325,7 @@ void CGameMasterServer::ReadMessages(const TiXmlElement& mail)
     auto* const account = GetSignedInOrCurrentAccount();
     if (!account) return;
     for (auto* entry = mail.FirstChildElement("i"); entry; entry = entry->NextSiblingElement("i")) {
-        const CXmlShortNameFields fields(*entry);
+        const CXmlShortNameChildFields fields(*entry);
         const CMwNodRef<CGameNetOnlineMessage> message(new CGameNetOnlineMessage);
         message->SenderLogin = NormalizeLogin(fields.Text("f"), false);
         // Without a connection, ReceiverLogin stays empty: the mail is for the player who is signing in.
@@ -339,13 +341,13 @@ void CGameMasterServer::ReadMessages(const TiXmlElement& mail)
     if (OnlineSession && mail.FirstChildElement("i")) OnlineSession->OnNewMessages();
 }
 
-void CGameMasterServer::ReadCheckAnswer(const CGameMasterAnswer& answer)
+void CGameMasterServer::ReadCostCheckAnswer(const CGameMasterAnswer& answer)
 {
-    CheckAnswer = { answer.Flag("a"), answer.Number("c"), answer.Number("b"), answer.TextInt("t"),
-                    answer.TextInt("m") };
+    CostCheckAnswer = { answer.Flag("a"), answer.Number("c"), answer.Number("b"), answer.TextInt("t"),
+                        answer.TextInt("m") };
     for (const TiXmlElement* const entry : answer.List("d")) {
-        const CXmlShortNameFields detail(*entry);
-        CheckAnswer.Details.push_back({ detail.TextInt("t"), detail.Number("q") });
+        const CXmlShortNameChildFields detail(*entry);
+        CostCheckAnswer.Details.push_back({ detail.TextInt("t"), detail.Number("q") });
     }
 }
 
@@ -387,9 +389,9 @@ u32 CGameMasterServer::GetOutboxMessagesCount() const
 }
 
 static CMwRoutineOf<SGameMasterResult> Ask(CMwNodLink<CGameMasterServer> server,
-                                           CMwNodRef<CGameMasterServerRequest> request, bool isCheck)
+                                           CMwNodRef<CGameMasterServerRequest> request, bool isCostCheck)
 {
-    if (!server || !request || !(isCheck ? server->CheckRequest(*request) : server->SendRequest(*request))) {
+    if (!server || !request || !(isCostCheck ? server->CheckRequest(*request) : server->SendRequest(*request))) {
         const s32 error = server && request ? server->LastError : kNetNotConnected;
         co_return { error, server ? server->GetErrorText(error) : GetNetMasterErrorText(error) };
     }
@@ -401,9 +403,9 @@ static CMwRoutineOf<SGameMasterResult> Ask(CMwNodLink<CGameMasterServer> server,
     co_return { request->ErrorCode, request->ErrorMessage };
 }
 
-CMwRoutineOf<SGameMasterResult> AskMasterServer(CMwNodRef<CGameMasterServerRequest> request, bool isCheck)
+CMwRoutineOf<SGameMasterResult> AskMasterServer(CMwNodRef<CGameMasterServerRequest> request, bool isCostCheck)
 {
-    return Ask(CurrentGame().MasterServer, std::move(request), isCheck);
+    return Ask(CurrentGame().MasterServer, std::move(request), isCostCheck);
 }
 
 bool IsOfferedOnline(std::string_view feature)

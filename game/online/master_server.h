@@ -23,7 +23,7 @@ struct SGameStationDesc;
 
 // An invitation to the player, to be somebody's friend or to join a group.
 struct SGameInvitation {
-    CFastString Login;
+    CFastString InviterLogin;
     CFastStringInt GroupName = {};
     bool InvitesToInstall = false;
     bool IsHandled = false, IsAccepted = false;
@@ -33,7 +33,7 @@ struct SGameInvitation {
 struct SGamePageTime {
     CFastStringInt Home;
     u32 Seconds = 0;
-    bool HasChanged = false; // whether `Seconds` has changed since it was sent
+    bool IsUnsent = false; // whether `Seconds` has changed since it was sent
 };
 
 struct SGameMedalCount {
@@ -106,8 +106,8 @@ class CGameMasterServer : public CNetMasterServer {
     FRequest GetSubscribedGroups();
     FRequest MoveFromLeague(const CFastStringInt& path);
     using FChunkInfos = std::vector<SProfileChunkInfo>;
-    FRequestFor<FChunkInfos> GetOnlineProfile(u32 pageValue);
-    FRequestFor<FChunkInfos> GetTitlePlayerInfos(u32 pageValue);
+    FRequestFor<FChunkInfos> GetOnlineProfile(u32 startPageNumber);
+    FRequestFor<FChunkInfos> GetTitlePlayerInfos(u32 startPageNumber);
     void CopyOnlineProfile(CGamePlayerProfile& profile) const; // copies what the server has told of player and friends
     FRequest UpdateOnlineProfile(CGamePlayerProfile& profile, const CGamePlayerProfile::SUpload& upload, u32 occasion,
                                  const SOnlineProfileChange& change = {});
@@ -134,7 +134,7 @@ class CGameMasterServer : public CNetMasterServer {
 
     // Friends and groups
     FRequest AddBuddy(const CFastString& login);
-    FRequest InviteBuddy(const CFastString& address);
+    FRequest InviteAsBuddy(const CFastString& address);
     FRequest RemoveBuddy(const CFastString& login);
     FRequest GetBuddies();
     FRequest ConfirmBuddiesAndGroups(); // the request with the player's answers to the invitations
@@ -145,24 +145,24 @@ class CGameMasterServer : public CNetMasterServer {
 
     // Content whose signature no longer counts. The list is read before the player plays on the internet.
     FRequestFor<std::vector<SDownloadedData>> GetBannedCryptedChecksumsList();
-    void BanChecksums(std::span<const SDownloadedData> bannedChecksums);
+    void BanChecksums(std::span<const SDownloadedData> checksumLists);
 
     static inline bool s_AreRequestsEnabled = true; // false: the program sends no requests
 
     bool IsEnabled = false;   // a master server has told what it offers
     bool IsConnected = false; // the player is signed in to the master server
     bool IsClosing = false;
-    bool KnowsNoServer = false; // the game knows no master server, so it does not look for one
+    bool KnowsNoMasterServer = false; // the game knows no master server, so it does not look for one
     bool IsAdmitted = false, IsAdmissionRefused = false, MustStayOffline = false;
     bool IsOnlineAccount = false, IsPlayingOnline = false, KnowsBannedChecksums = false;
     bool IsLadderEnabled = false, MayHostLadderMatches = false;
 
     u32 WaitingTime = 0; // how long the player has to wait in the queue, in seconds; 0: not at all
-    CFastStringInt QueueMessage, RefusalMessage, ParamsMessage, ConnectionMessage, SecondMessage;
+    CFastStringInt QueueMessage, RefusalMessage, BeforeSignInMessage, ConnectionMessage, AfterInvitationsMessage;
     // ReturnedIP is this computer's address as the master server sees it. ReturnedProfileName is a name from the master
     // server, which the game adds to the setting ProfileNames.
     CFastString ReturnedIP, ReturnedProfileName;
-    bool UsesLocalAddress() const { return ReturnedIP.empty(); }
+    bool IsPublicAddressUnknown() const { return ReturnedIP.empty(); }
     // the master server's signature of LoginSignature, which proves the player's login to others
     CFastString CertificateSignature;
     u8 CertificateKeyId = 1;
@@ -180,12 +180,12 @@ class CGameMasterServer : public CNetMasterServer {
     CFastString SubscribeEMail, SubscribePassword, AccountLabel;
     CFastStringInt SubscribePath;
     bool AcceptsNews = false;
-    CFastStringInt PlayerZonePath, LadderZonePath, BrowseZoneKey;
+    CFastStringInt PlayerZonePath, LadderZonePath, BrowseZonePath;
     CFastStringInt ProfileMessage, ZoneMessage;
     bool IsZoneRequested = false;
 
     // The master server's answer to the last request that it was only asked to check, not to carry out
-    struct SCheckAnswer {
+    struct SCostCheckAnswer {
         struct SDetail {
             CFastStringInt Text;
             u32 Cost;
@@ -195,7 +195,7 @@ class CGameMasterServer : public CNetMasterServer {
         CFastStringInt Title = {}, Message = {};
         std::vector<SDetail> Details = {};
     };
-    SCheckAnswer CheckAnswer;
+    SCostCheckAnswer CostCheckAnswer;
 
     CMwNodRef<CGameLeagueManager> LeaguesManager, SubscribedGroupsManager;
     std::optional<u32> Quenzars;                      // the money on the account, as the server said last
@@ -214,20 +214,20 @@ protected:
     CFastBuffer<CMwNodRef<CGameRemoteBufferPool>> Pools;
 
 private:
-    bool Send(CGameMasterServerRequest& request, bool isCheck);
+    bool Send(CGameMasterServerRequest& request, bool isCostCheck);
     bool Refuse(s32 error);
-    void ReadNews(const TiXmlElement& content);
+    void ReadUnrequestedData(const TiXmlElement& content);
     void ReadMessages(const TiXmlElement& mail);
-    void ReadCheckAnswer(const CGameMasterAnswer& answer);
+    void ReadCostCheckAnswer(const CGameMasterAnswer& answer);
     void ReadNamedValues(const CGameMasterAnswer& answer);
     void ReadConnect(const CGameMasterAnswer& answer);
-    void ReadSignatures(const CGameMasterAnswer& answer);
+    void ReadCertificateAndKeys(const CGameMasterAnswer& answer);
     void ReadKeys(const CGameMasterAnswer& answer);
-    bool IsGameOn() const; // this machine hosts a game, or plays on a server of the internet
+    bool IsHostOrOnlineGuest() const; // this machine hosts a game, or plays on a server of the internet
     void StaySignedIn();
     void RenewKeys();
     void ReadOnlineProfile(const CGameMasterAnswer& answer);
-    FRequestFor<FChunkInfos> AskForChunks(const char* request, CFastString title, u32 pageValue);
+    FRequestFor<FChunkInfos> AskForChunks(const char* request, CFastString title, u32 startPageNumber);
     void Update();
     void SendLiveUpdate();
     u32 GetLiveUpdatePeriod() const { return g_OnlineSettings.LiveUpdatePeriod * 1000; } // in ms
@@ -243,9 +243,9 @@ private:
     bool LiveUpdate_Needed = false;
     // the time, in ms, from which on the next LiveUpdate waits for GetLiveUpdatePeriod; 0: it need not wait
     u32 LiveUpdate_Last = 0;
-    u32 m_KeysDue = 0xFFFFFFFF; // when new keys are asked for, in ms
-    u32 m_ConnectTime = 0;      // when the player last signed in, or the game tried to renew that, in ms
-    CFastStringInt m_Refusal;   // why the master server has refused to renew the session, which goes on
+    u32 m_KeysDue = 0xFFFFFFFF;      // when new keys are asked for, in ms
+    u32 m_LastSignInAttempt = 0;     // when the player last signed in, or the game tried to renew that, in ms
+    CFastStringInt m_RenewalRefusal; // why the master server has refused to renew the session, which goes on
     struct {
         CFastString Address, Path;
         u32 Port = 0;
@@ -264,10 +264,10 @@ struct SGameMasterResult {
     CFastStringInt Text = {};
     explicit operator bool() const { return Error == 0; }
 };
-CMwRoutineOf<SGameMasterResult> AskMasterServer(CMwNodRef<CGameMasterServerRequest> request, bool isCheck = false);
+CMwRoutineOf<SGameMasterResult> AskMasterServer(CMwNodRef<CGameMasterServerRequest> request, bool isCostCheck = false);
 template <class T>
 CMwRoutineOf<SGameMasterResult> AskMasterServer(const CMwNodRef<CGameMasterServerRequestFor<T>>& request,
-                                                bool isCheck = false)
+                                                bool isCostCheck = false)
 {
-    return AskMasterServer(CMwNodRef<CGameMasterServerRequest>(request.Get()), isCheck);
+    return AskMasterServer(CMwNodRef<CGameMasterServerRequest>(request.Get()), isCostCheck);
 }

@@ -9,10 +9,10 @@ class CGameMasterServer;
 class CGameMasterServerRequest;
 
 // The content of an answer, by the short names of its values. The attachments of the answer are in `Request`.
-class CGameMasterAnswer : public CXmlShortNameFields {
+class CGameMasterAnswer : public CXmlShortNameChildFields {
 public:
     CGameMasterAnswer(CGameMasterServer& server, const CGameMasterServerRequest& request, const TiXmlElement& content)
-        : CXmlShortNameFields(content), Server(server), Request(request), Content(content)
+        : CXmlShortNameChildFields(content), Server(server), Request(request), Content(content)
     {
     }
 

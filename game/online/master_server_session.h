@@ -19,7 +19,7 @@ public:
     virtual void OnPlayerOnlineInfos(const SGamePlayerOnlineInfos& infos) = 0;
     virtual void OnNewMessages() = 0; // called when messages have come into the player's inbox
     // Called if the master server refuses to renew the player's session during a game. The game goes on.
-    virtual void OnSignInRefused(const CFastStringInt& /*reason*/) {}
+    virtual void OnSessionRenewalRefused(const CFastStringInt& /*reason*/) {}
 
 protected:
     ~CGameMasterServerSession() = default;

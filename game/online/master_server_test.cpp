@@ -68,12 +68,12 @@ protected:
         }
         ADD_FAILURE() << "it takes too long";
     }
-    SGameMasterResult Ask(CMwNodRef<CGameMasterServerRequest> request, bool isCheck = false)
+    SGameMasterResult Ask(CMwNodRef<CGameMasterServerRequest> request, bool isCostCheck = false)
     {
         SGameMasterResult end;
         Run([](auto asked, bool check, SGameMasterResult& result) -> CMwRoutine {
             result = co_await AskMasterServer(asked, check);
-        }(request, isCheck, end));
+        }(request, isCostCheck, end));
         return end;
     }
     template <class T> SGameMasterResult Ask(const CMwNodRef<CGameMasterServerRequestFor<T>>& request)
@@ -159,12 +159,12 @@ TEST_F(GameMasterServer, AsksTheServersThatItKnows)
 {
     Client->Servers.clear();
     EXPECT_EQ(Enable(), u"");
-    EXPECT_TRUE(Client->KnowsNoServer);
+    EXPECT_TRUE(Client->KnowsNoMasterServer);
     EXPECT_FALSE(Client->IsEnabled);
 
     Client->AddServer("127.0.0.2", "/closed");
     EXPECT_EQ(Enable(), u"Cannot connect to the server (12029)");
-    EXPECT_FALSE(Client->KnowsNoServer);
+    EXPECT_FALSE(Client->KnowsNoMasterServer);
 
     Client->Servers.insert(Client->Servers.begin(), { "127.0.0.1", "/open" });
     EXPECT_EQ(Enable(), u"");
@@ -259,7 +259,7 @@ TEST_F(GameMasterServer, NamedValues)
     EXPECT_EQ(CNetMasterServer::s_MaxDownloads, 3u);
     EXPECT_EQ(g_OnlineSettings.AccountKeySize, 2048u);
     EXPECT_EQ(CNetHttpClient::s_Timeout, 5000u);
-    EXPECT_EQ(Client->ParamsMessage, u"Hello");
+    EXPECT_EQ(Client->BeforeSignInMessage, u"Hello");
 
     // the answer to Connect replaces the values that came with GetConnectionAndGameParams
     Ask(Client->Connect(""));
@@ -515,14 +515,14 @@ TEST_F(GameMasterServer, TellsWhatSomethingCosts)
     Server.Answers["CreateGroup"] = "<c><a>0</a><c>5</c><b>3</b><t>Club</t><d><i><t>Fee</t><q>5</q></i></d></c>";
     const auto request = Client->CreateGroup(u"Club", "club", "pw");
     EXPECT_TRUE(Ask(request, true));
-    EXPECT_FALSE(Client->CheckAnswer.IsAllowed);
-    EXPECT_EQ(Client->CheckAnswer.Cost, 5u);
-    EXPECT_EQ(Client->CheckAnswer.Balance, 3u);
-    EXPECT_EQ(Client->CheckAnswer.Details.at(0).Cost, 5u);
+    EXPECT_FALSE(Client->CostCheckAnswer.IsAllowed);
+    EXPECT_EQ(Client->CostCheckAnswer.Cost, 5u);
+    EXPECT_EQ(Client->CostCheckAnswer.Balance, 3u);
+    EXPECT_EQ(Client->CostCheckAnswer.Details.at(0).Cost, 5u);
     EXPECT_NE(Server.TakeRequests().back().Body.find("<check>1</check>"), std::string::npos);
     Server.Answers["CreateGroup"] = "<e><v>4</v></e>";
     Ask(request, true);
-    EXPECT_EQ(Client->CheckAnswer.Cost, 0u);
+    EXPECT_EQ(Client->CostCheckAnswer.Cost, 0u);
     Server.Answers["CreateGroup"] = "<c/>";
     EXPECT_TRUE(Ask(request));
     EXPECT_NE(Server.TakeRequests().back().Body.find("<check>0</check>"), std::string::npos);

@@ -27,11 +27,12 @@ enum EAccountPart : u32 { kNickNamePart = 1, kEMailPart = 2, kNewsPart = 4, kPas
 struct SOnlineProfile {
     bool IsKnown = false;
     CFastStringInt NickName = {}, Zone = {};
-    std::optional<s32> NickNameChanges = {}; // how many more times the player may change the nickname; -1: any number
+    std::optional<s32>
+        NickNameChangesLeft = {}; // how many more times the player may change the nickname; -1: any number
     std::optional<bool> ReceivesNews = {};
-    SPackedDateTime Date = {};           // when the profile was last changed
-    SPackedDateTime GetNextDate() const; // the date for a change that is made now
-    bool HasOfflineChanges = false;      // the profile on this machine has changes that are still to be sent
+    SPackedDateTime Date = {};                // when the profile was last changed
+    SPackedDateTime GetDateForChange() const; // the date for a change that is made now
+    bool HasOfflineChanges = false;           // the profile on this machine has changes that are still to be sent
     u32 UnansweredParts = 0; // parts of the account that were sent without an answer: the server may have taken them
     std::shared_ptr<const TiXmlElement> Buddies = {};
     std::vector<std::shared_ptr<const SGameStationDesc>> Stations = {};

@@ -82,7 +82,7 @@ void CGameNetServerInfo::SetServerMode(bool isServer, bool isPrivate, bool isPri
     if (!isServer) return ClearServerHostName();
     ServerHostName = kServerMark;
     if (isPrivate || isPrivateForSpectator) ServerHostName += !isPrivateForSpectator ? 'p' : !isPrivate ? 's' : 'f';
-    IsModeChanged = true;
+    IsServerModeChanged = true;
     RefreshKind();
 }
 
@@ -95,7 +95,7 @@ void CGameNetServerInfo::SetPlayerPassword(const CFastString& password)
 {
     if (password == m_PlayerPassword) return;
     m_PlayerPassword = password;
-    IsModeChanged = true;
+    IsServerModeChanged = true;
     UpdateServerMode(IsServer());
 }
 
@@ -103,7 +103,7 @@ void CGameNetServerInfo::SetSpectatorPassword(const CFastString& password)
 {
     if (password == m_SpectatorPassword) return;
     m_SpectatorPassword = password;
-    IsModeChanged = true;
+    IsServerModeChanged = true;
     UpdateServerMode(IsServer());
 }
 
@@ -154,7 +154,7 @@ void CGameNetServerInfo::ArchiveState(CClassicArchive& archive, EServerInfoUpdat
     CallVoteEnabled = isVoteEnabled != 0;
 }
 
-void CGameNetServerInfo::ReadHost(const CXmlShortNameFields& fields)
+void CGameNetServerInfo::ReadHost(const CXmlShortNameChildFields& fields)
 {
     SSockAddr address;
     ParseDottedAddress(fields.Text("p"), &address); // does not read host names, because they would have to be looked up

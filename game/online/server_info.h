@@ -2,7 +2,7 @@
 
 #include "net/master/host.h"
 
-class CXmlShortNameFields;
+class CXmlShortNameChildFields;
 
 // How much of a server's record is to be sent again, from the least to the most.
 enum class EServerInfoUpdate : u8 { None, State, Settings, All };
@@ -61,14 +61,14 @@ class CGameNetServerInfo : public CNetMasterHost {
     bool CallVoteEnabled = true;
     bool QuickInfoReceived = false;
     CFastString AdvertisingSuffix;
-    CFastString Refusal;        // why the player cannot join, as far as this program knows; empty: no reason is known
-    bool IsModeChanged = false; // set with the passwords and the mode of a server; no code reads it
+    CFastString Refusal; // why the player cannot join, as far as this program knows; empty: no reason is known
+    bool IsServerModeChanged = false; // set with the passwords and the mode of a server; no code reads it
     bool IsDirty = true;
     // How much of the record has to be sent; None once that was done.
     EServerInfoUpdate LevelToSend = EServerInfoUpdate::State;
 
 protected:
-    void ReadHost(const CXmlShortNameFields& fields);
+    void ReadHost(const CXmlShortNameChildFields& fields);
 
     u32 DownloadRate = 0x100000, UploadRate = 0x10000; // bytes a second
     // For a server: kServerMark, and a letter if players or spectators need a password. For a player: the login of the

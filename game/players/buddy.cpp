@@ -56,7 +56,7 @@ void CGameBuddy::SetNickName(const CFastStringInt& name)
 
 void CGameBuddy::ReadFromXml(const TiXmlElement& entry)
 {
-    const CXmlShortNameFields fields(entry);
+    const CXmlShortNameChildFields fields(entry);
     SetNickName(fields.TextInt("n"));
     Path = fields.TextInt("p");
     SkillsRank = fields.Number("sr", 0xFFFFFFFF);
@@ -71,7 +71,7 @@ void CGameBuddy::ReadFromXml(const TiXmlElement& entry)
     const TiXmlElement* const medals = entry.FirstChildElement("m");
     for (auto* medal = medals ? medals->FirstChildElement("i") : nullptr; medal;
          medal = medal->NextSiblingElement("i")) {
-        const CXmlShortNameFields ofMedal(*medal);
+        const CXmlShortNameChildFields ofMedal(*medal);
         SLadder& ladder = GetOrAddLadder(CMwId(ofMedal.Text("c")));
         ladder.Rank = s32(ofMedal.Number("r", 0xFFFFFFFF));
         ladder.Points = ofMedal.Number("v");

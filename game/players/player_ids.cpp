@@ -9,7 +9,7 @@ void SNetPlayerIdPool::SetRange(u8 first, u8 last)
     FreeIds.clear();
     ReleasedIds.clear();
     if (first == kNone) return;
-    for (u32 id = first; id <= last && id < kReserved; ++id)
+    for (u32 id = first; id <= last && id < kFirstReservedId; ++id)
         if (!m_IsTaken[id]) FreeIds.push_back(u8(id));
 }
 
@@ -45,7 +45,7 @@ void SNetPlayerIdPool::ReleaseId(u8 id, const CGameNetPlayerInfo* player)
 {
     if (IdPlayers[id] != player) return;
     IdPlayers[id] = nullptr;
-    if (id >= kReserved || !m_IsTaken[id]) return;
+    if (id >= kFirstReservedId || !m_IsTaken[id]) return;
     m_IsTaken[id] = false;
     if (IsInRange(id)) ReleasedIds.push_back(id);
 }

@@ -26,15 +26,15 @@ public:
     // Gives the id back if `player` holds it. Without `player`, gives it back unless a player's record holds it.
     void ReleaseId(u8 id, const CGameNetPlayerInfo* player = nullptr);
     void FlushReleasedIds(); // the released ids are offered again, after all others
-    bool IsIdTaken(u8 id) const { return id >= kReserved || m_IsTaken[id]; }
+    bool IsIdTaken(u8 id) const { return id >= kFirstReservedId || m_IsTaken[id]; }
     bool HasIdPlayer(u8 id) const { return IdPlayers[id] != nullptr; }
 
 private:
-    static constexpr u8 kReserved = 253;
+    static constexpr u8 kFirstReservedId = 253;
 
     u8 RangeFirst = kNone, RangeLast = kNone;
     std::vector<u8> FreeIds, ReleasedIds;
-    std::array<bool, kReserved> m_IsTaken = {};
+    std::array<bool, kFirstReservedId> m_IsTaken = {};
     std::array<const CGameNetPlayerInfo*, 256> IdPlayers = {};
 };
 inline SNetPlayerIdPool g_PlayerIds;

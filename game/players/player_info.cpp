@@ -42,16 +42,16 @@ MW_CLASS_TABLE(CGamePlayerInfo) = {
         VALUE(float, LightTrailLinearHue, .Tags = kForTools, .Min = 0, .Max = 1, GET(GetLightTrailHue), SET(SetLightTrailHue)),
         VALUE(GmColor, LightTrailSrgb, .Access = kRead, GET(GetLightTrailColor)),
         VALUE(CFastStringInt, StrLadderRanking, .Access = kRead, GET(GetRanking)),
-        VALUE(CFastStringInt, StrLadderRankingSimple, .Access = kRead, GET(GetRankingSimple)),
+        VALUE(CFastStringInt, StrLadderRankingSimple, .Access = kRead, GET(GetRankOnly)),
         VALUE(CFastString, StrLadderScore, .Access = kRead, GET(GetScore)),
         VALUE(CFastString, StrLadderLastPoints, .Access = kRead, GET(GetLastPoints)),
         VALUE(CFastString, StrLadderWins, .Access = kRead, GET(GetWins)),
         VALUE(CFastString, StrLadderDraws, .Access = kRead, GET(GetDraws)),
         VALUE(CFastString, StrLadderLosses, .Access = kRead, GET(GetLosses)),
-        VALUE(CFastString, StrLadderTeamName, .Access = kRead, GET(GetTeamName)),
-        VALUE(CFastString, StrLadderTeamRanking, .Access = kRead, GET(GetTeamRanking)),
-        VALUE(CFastString, StrLadderTeamRankingSimple, .Access = kRead, GET(GetTeamRankingSimple)),
-        VALUE(CFastString, StrLadderNbrTeams, .Access = kRead, GET(GetTeamCount)),
+        VALUE(CFastString, StrLadderTeamName, .Access = kRead, GET(GetLadderTeamName)),
+        VALUE(CFastString, StrLadderTeamRanking, .Access = kRead, GET(GetLadderTeamRanking)),
+        VALUE(CFastString, StrLadderTeamRankingSimple, .Access = kRead, GET(GetLadderTeamRankOnly)),
+        VALUE(CFastString, StrLadderNbrTeams, .Access = kRead, GET(GetRankedPlayerCount)),
         VALUE(CFastString, StrLadderScoreRounded, .Access = kRead, GET(GetScoreRounded)),
         FIELD(PlaygroundRoundNum, .Access = kRead),
         VALUE(CFastString, GameStateName, .Access = kRead, GET(GetStateName)),
@@ -73,7 +73,7 @@ void CGamePlayerInfo::Reset()
 static CFastString KnownCount(u32 count) { return count == SPlayerLadderInfo::kUnknown ? "???" : Grouped(count); }
 
 CFastStringInt CGamePlayerInfo::GetRanking() const { return FormatLadderRank(Ladder.LadderRank, Ladder.LadderTotal); }
-CFastStringInt CGamePlayerInfo::GetRankingSimple() const { return FormatLadderRank(Ladder.LadderRank, 0xFFFFFFFF); }
+CFastStringInt CGamePlayerInfo::GetRankOnly() const { return FormatLadderRank(Ladder.LadderRank, 0xFFFFFFFF); }
 CFastString CGamePlayerInfo::GetScore() const { return Format("%.2f", Ladder.LadderScore); }
 CFastString CGamePlayerInfo::GetLastPoints() const
 {
@@ -82,16 +82,16 @@ CFastString CGamePlayerInfo::GetLastPoints() const
 CFastString CGamePlayerInfo::GetWins() const { return KnownCount(Ladder.LadderWins); }
 CFastString CGamePlayerInfo::GetDraws() const { return KnownCount(Ladder.LadderDraws); }
 CFastString CGamePlayerInfo::GetLosses() const { return KnownCount(Ladder.LadderLosses); }
-CFastString CGamePlayerInfo::GetTeamName() const { return ToUtf8(Ladder.LadderTeamName); }
-CFastString CGamePlayerInfo::GetTeamRanking() const
+CFastString CGamePlayerInfo::GetLadderTeamName() const { return ToUtf8(Ladder.LadderTeamName); }
+CFastString CGamePlayerInfo::GetLadderTeamRanking() const
 {
     return ToUtf8(FormatLadderRank(Ladder.LadderTeamRank, Ladder.LadderTeamCount, true));
 }
-CFastString CGamePlayerInfo::GetTeamRankingSimple() const
+CFastString CGamePlayerInfo::GetLadderTeamRankOnly() const
 {
     return ToUtf8(FormatLadderRank(Ladder.LadderTeamRank, 0xFFFFFFFF, true));
 }
-CFastString CGamePlayerInfo::GetTeamCount() const { return Grouped(Ladder.LadderTotal); }
+CFastString CGamePlayerInfo::GetRankedPlayerCount() const { return Grouped(Ladder.LadderTotal); }
 CFastString CGamePlayerInfo::GetScoreRounded() const { return Format("%.0f", std::round(Ladder.LadderScore)); }
 CFastString CGamePlayerInfo::GetStateName() const { return GetGameStateName(State); }
 
@@ -188,7 +188,7 @@ void CGamePlayerInfo::NetArchive(CClassicArchive& archive, u32 level, bool extra
     DoFinite(archive, ladder.LadderLastPoints);
     DoFields(archive, ladder.LadderWins, ladder.LadderDraws, ladder.LadderLosses, ladder.LadderRank);
     if (!Ladder.IsFromMasterServer) Ladder = ladder;
-    if (level == kPlayerAll) ArchiveBelongings(archive);
+    if (level == kPlayerAll) ArchiveRestOfRecord(archive);
 }
 
 // Limits the tags that another player sends. The entries that stay keep their places in the list, because `Shown`
@@ -205,7 +205,7 @@ static void CutTags(SPlayerTagSelection& tags)
         if ((size += entry.Name.size()) > kLongestNames) entry.Name.clear();
 }
 
-void CGamePlayerInfo::ArchiveBelongings(CClassicArchive& archive)
+void CGamePlayerInfo::ArchiveRestOfRecord(CClassicArchive& archive)
 {
     DoFields(archive, ZonePath);
     if (archive.IsWriting)
@@ -307,7 +307,7 @@ void CGamePlayerInfo::ArchiveTagsPack(CClassicArchive& archive)
     SetTagsPack(isNamed ? packs->GetOrCreatePackDesc(checksum, name) : nullptr);
 }
 
-void CGamePlayerInfo::ForgetOnlineInfos()
+void CGamePlayerInfo::ForgetRanksAndAwards()
 {
     Ladder = {};
     SetTagsPack(nullptr);

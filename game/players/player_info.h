@@ -45,7 +45,7 @@ class CGamePlayerInfo : public CGameNetPlayerInfo {
     SScriptTraitsSet* GetScriptTraits() override { return m_ScriptTraits.get(); }
     void NetArchive(CClassicArchive& archive, u32 level, bool extraBit = false) override;
     void FillFromProfile(CGamePlayerProfile& profile); // for the local player: see game/profile/local_player.cpp
-    void ForgetOnlineInfos();                          // forgets ranks and awards, which the master server has told
+    void ForgetRanksAndAwards();                       // forgets ranks and awards, which the master server has told
 
     // Null where the player has no skin for the model.
     CSystemPackDesc* GetSkinPack(const SGameCtnIdentifier& model) const;
@@ -89,7 +89,7 @@ class CGamePlayerInfo : public CGameNetPlayerInfo {
     CFastString TagsSignature; // encoded in Base64
 
 private:
-    void ArchiveBelongings(CClassicArchive& archive);
+    void ArchiveRestOfRecord(CClassicArchive& archive);
     void WriteSkins(CClassicArchive& archive) const;
     void ReadSkins(CClassicArchive& archive);
     void ArchiveLightTrail(CClassicArchive& archive);
@@ -102,16 +102,16 @@ private:
 
     const float& GetLightTrailHue() const { return m_LightTrailHue; }
     CFastStringInt GetRanking() const;
-    CFastStringInt GetRankingSimple() const;
+    CFastStringInt GetRankOnly() const;
     CFastString GetScore() const;
     CFastString GetLastPoints() const;
     CFastString GetWins() const;
     CFastString GetDraws() const;
     CFastString GetLosses() const;
-    CFastString GetTeamName() const;
-    CFastString GetTeamRanking() const;
-    CFastString GetTeamRankingSimple() const;
-    CFastString GetTeamCount() const;
+    CFastString GetLadderTeamName() const;
+    CFastString GetLadderTeamRanking() const;
+    CFastString GetLadderTeamRankOnly() const;
+    CFastString GetRankedPlayerCount() const;
     CFastString GetScoreRounded() const;
     CFastString GetStateName() const;
 

@@ -44,7 +44,7 @@ void CGameTerminal::SetCameraSet(CGamePlayerCameraSet* set)
 void CGameTerminal::SetWantedCameraType(ESlot slot, u32 type)
 {
     const bool isChosenAgain = slot == kPlaying && type == kFreeCamType && m_Choices[slot].Type == type;
-    IsFreeCamFlown = !isChosenAgain || !IsFreeCamFlown;
+    CanFreeCamMove = !isChosenAgain || !CanFreeCamMove;
     m_Choices[slot] = { .Type = type };
     if (!CameraSet || type == kNoCamType) return;
     const auto found = std::ranges::find(CameraSet->CamTypes, type);
@@ -108,7 +108,7 @@ void CGameTerminal::IgnoreInputs(bool isIgnoring) const
 bool CGameTerminal::IsFlyingFreeCamera() const
 {
     const CGameControlCamera* const current = CameraSet ? CameraSet->GetCurrentCam() : nullptr;
-    return IsFreeCamFlown && current && current->Id == kCameraFree;
+    return CanFreeCamMove && current && current->Id == kCameraFree;
 }
 
 bool CGameTerminal::OnInputEvent(ESlot slot, const SInputValue& event)

@@ -54,7 +54,7 @@ class CGameTerminal : public CMwNod {
     CMwNodRef<CGameCtnMediaClipPlayer> MediaClipPlayer;
     u32 SpectatorCamIndex = kNoCam, FreeCamIndex = kNoCam;
     u32 ForcedCamIndex = kNoCam; // a kind of game may set it: it takes precedence over the player's choices
-    bool IsFreeCamFlown = true;  // false: the free camera was chosen again, and stands still while the player drives
+    bool CanFreeCamMove = true;  // false: the free camera was chosen again, and stands still while the player drives
     ESpectatorCameraType SpectatorCameraType = ESpectatorCameraType::Replay;
     ESpectatorCameraTarget SpectatorCameraTarget = ESpectatorCameraTarget::Auto;
     u32 SpectatorTargetId = kNobody; // the MobilIdBase of the watched player

@@ -114,7 +114,7 @@ TEST(Terminal, TheFreeCameraStartsAtTheView)
     EXPECT_NEARLY(key.Key.Position, seen.Position - seen.GetLocation().GetAxisZ());
     EXPECT_NEARLY((GmVec3{ key.Key.Pitch, key.Key.Yaw, key.Key.Roll }), (GmVec3{ 0.3f, 0.5f, 0 }));
     EXPECT_FLOAT_EQ(key.Lens.Fov, 50);
-    EXPECT_TRUE(seat.Terminal->IsFreeCamFlown);
+    EXPECT_TRUE(seat.Terminal->CanFreeCamMove);
     seat.Press("Camera free");
-    EXPECT_FALSE(seat.Terminal->IsFreeCamFlown);
+    EXPECT_FALSE(seat.Terminal->CanFreeCamMove);
 }

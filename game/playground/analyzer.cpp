@@ -100,7 +100,7 @@ void CGameAnalyzer::AddValues(CControlGrid& grid, CMwNod* owner,
     }
 }
 
-CGameAnalyzer::FLabels CGameAnalyzer::AddTexts(CControlGrid& parent, u32 row, u32 count) const
+CGameAnalyzer::FLabels CGameAnalyzer::AddEmptyLines(CControlGrid& parent, u32 row, u32 count) const
 {
     FLabels labels;
     const CMwNodRef<CControlGrid> grid = AddGrid(parent, 0, row);
@@ -163,9 +163,9 @@ void CGameAnalyzer::Build()
                 { "TimeSync", "LatestGamePing" },
                 { "Epsilon", "SmoothedEpsilon" } });
 
-    m_Channels = AddTexts(*ContainerRight, 0, 5);
-    m_Downloads = AddTexts(*ContainerRight, 1, 16);
-    m_Uploads = AddTexts(*ContainerRight, 2, 11);
+    m_TransferTotals = AddEmptyLines(*ContainerRight, 0, 5);
+    m_Downloads = AddEmptyLines(*ContainerRight, 1, 16);
+    m_Uploads = AddEmptyLines(*ContainerRight, 2, 11);
 }
 
 void CGameAnalyzer::NextMode()
@@ -197,7 +197,7 @@ void CGameAnalyzer::Update()
     FrameRate->AddSample(float(CMwCmdBufferCore::s_Instance->Timer.StepMs));
     const CNetFileTransfer* const transfers = m_Context.Network ? m_Context.Network->FileTransfer.Get() : nullptr;
     if (!transfers || Mode != All) return;
-    ShowChannels(*transfers);
+    ShowTransferTotals(*transfers);
     ShowDownloads(*transfers);
     ShowUploads(*transfers);
 }
@@ -247,7 +247,7 @@ static u32 ReadMember(CMwNod& nod, const char* name)
     return value;
 }
 
-void CGameAnalyzer::ShowChannels(const CNetFileTransfer& transfers) const
+void CGameAnalyzer::ShowTransferTotals(const CNetFileTransfer& transfers) const
 {
     const auto& [send, receive] = std::tie(transfers.Send, transfers.Receive);
     const CFastString lines[] = {
@@ -258,7 +258,7 @@ void CGameAnalyzer::ShowChannels(const CNetFileTransfer& transfers) const
         Format("Recv : %u/%u - %u max", transfers.GetReceivingSize(), receive.BandwidthLimit, transfers.DownloadRate),
         Format("Send : %u/%u - %u max", transfers.GetSendingSize(), send.BandwidthLimit, transfers.UploadRate),
     };
-    for (size_t i = 0; i < m_Channels.size(); ++i) SetLine(*m_Channels[i], lines[i]);
+    for (size_t i = 0; i < m_TransferTotals.size(); ++i) SetLine(*m_TransferTotals[i], lines[i]);
 }
 
 void CGameAnalyzer::ShowDownloads(const CNetFileTransfer& transfers) const

@@ -36,11 +36,11 @@ private:
     CMwNodRef<CControlGrid> AddGrid(CControlGrid& parent, u32 column, u32 row) const;
     void AddValues(CControlGrid& grid, CMwNod* owner,
                    std::initializer_list<std::pair<const char*, const char*>> rows) const;
-    FLabels AddTexts(CControlGrid& parent, u32 row, u32 count) const;
+    FLabels AddEmptyLines(CControlGrid& parent, u32 row, u32 count) const;
     void Build();
     void ApplyMode();
     void Update(); // called in each frame
-    void ShowChannels(const CNetFileTransfer& transfers) const;
+    void ShowTransferTotals(const CNetFileTransfer& transfers) const;
     void ShowDownloads(const CNetFileTransfer& transfers) const;
     void ShowUploads(const CNetFileTransfer& transfers) const;
 
@@ -49,7 +49,7 @@ private:
     CMwNodRef<CScene2d> Scene;
     CMwNodRef<CControlGrid> ContainerLeft, ContainerRight;
     CMwNodRef<CMwStatsValue> FrameRate; // how long frames took, in ms
-    FLabels m_Channels, m_Downloads, m_Uploads;
+    FLabels m_TransferTotals, m_Downloads, m_Uploads;
     const CMwNodRef<CMwCmdFastCall> m_UpdateCommand;
 };
 

@@ -72,7 +72,7 @@ void CPlaygroundChat::Begin()
 {
     m_IsFolded = false;
     m_Scroll = 0;
-    m_SenderTime.reset();
+    m_SenderShownTime.reset();
 }
 
 void CPlaygroundChat::FoldUnfold()
@@ -100,7 +100,7 @@ void CPlaygroundChat::Scroll(s32 lines)
     m_Scroll = lines > 0 ? m_Scroll + u32(lines) : m_Scroll - std::min(m_Scroll, u32(-lines));
 }
 
-void CPlaygroundChat::ShowLines(u32 nowMs)
+void CPlaygroundChat::ShowLinesAndSender(u32 nowMs)
 {
     constexpr u32 kSenderMs = 3000;
     const auto& chat = m_Session->Chat;
@@ -116,11 +116,11 @@ void CPlaygroundChat::ShowLines(u32 nowMs)
         CGameNetPlayerInfo* const sender =
             CanDisplayAvatars(*m_Playground.App) ? FindPlayerInfoById(*m_Session, u8(chat.Keys[0])) : nullptr;
         showSender(NodAs<CGamePlayerInfo>(sender), GetExpressionFromText(chat.Texts[0]));
-        m_SenderTime = nowMs;
+        m_SenderShownTime = nowMs;
     }
-    if (!m_SenderTime || nowMs - *m_SenderTime <= kSenderMs) return;
+    if (!m_SenderShownTime || nowMs - *m_SenderShownTime <= kSenderMs) return;
     showSender(nullptr, 0);
-    m_SenderTime.reset();
+    m_SenderShownTime.reset();
 }
 
 void CPlaygroundChat::Update(u32 nowMs, bool isHidden)
@@ -130,7 +130,7 @@ void CPlaygroundChat::Update(u32 nowMs, bool isHidden)
     for (const SFrame* frame : { &m_Open, &m_Folded })
         SetControlVisible(frame->Frame.Get(), isShown && frame == &shown);
     if (!isShown) return;
-    ShowLines(nowMs);
+    ShowLinesAndSender(nowMs);
     auto& chat = m_Session->Chat;
     if (chat.Draft.empty() || m_Playground.IsInterrupted() || !shown.Entry || shown.Entry->HasFocus()) return;
     Focus(std::exchange(chat.Draft, {}), chat.DraftCursor);
@@ -171,7 +171,7 @@ void CPlaygroundChat::Enter(const CFastStringInt& text)
 {
     m_Entered = text;
     m_Scroll = 0;
-    if (text.empty() || !m_Session || RunParamCommand(text) || Rename(text)) return;
+    if (text.empty() || !m_Session || ShowOrSetMember(text) || Rename(text)) return;
     Send(text);
 }
 
@@ -218,7 +218,7 @@ bool CPlaygroundChat::Rename(const CFastStringInt& text) const
 
 // "/Param Name Value" shows and changes members of the playground, for the developers of the game. Returns false for
 // other lines.
-bool CPlaygroundChat::RunParamCommand(const CFastStringInt& text) const
+bool CPlaygroundChat::ShowOrSetMember(const CFastStringInt& text) const
 {
     const std::vector<CFastStringInt> words = Split(text, u" ", true);
     if (words.size() < 2 || words[0] != u"/Param") return false;

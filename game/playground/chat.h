@@ -41,10 +41,10 @@ private:
     SFrame& GetShown() { return m_IsFolded && m_Folded.Frame ? m_Folded : m_Open; }
     void Focus(const CFastStringInt& text, u32 cursor);
     void Scroll(s32 lines);
-    void ShowLines(u32 nowMs);
+    void ShowLinesAndSender(u32 nowMs);
     void Send(CFastStringInt text) const;
     bool Rename(const CFastStringInt& text) const;
-    bool RunParamCommand(const CFastStringInt& text) const;
+    bool ShowOrSetMember(const CFastStringInt& text) const;
     void KeepDraft(CControlEntry* entry);
 
     CGamePlaygroundInterface& m_Owner;
@@ -54,7 +54,7 @@ private:
     bool m_IsFolded = false;
     u32 m_Scroll = 0; // how many lines the chat is scrolled back from the newest one
     CFastStringInt m_Entered, m_NewestLine;
-    std::optional<u32> m_SenderTime; // when the sender's picture was shown, in ms
+    std::optional<u32> m_SenderShownTime; // when the sender's picture was shown, in ms
 };
 
 // Returns the text of a page: the newest lines, or those that are `scroll` lines older. Limits `scroll` to the lines

@@ -30,13 +30,13 @@ bool CGamePlayground::OnInputEvent(const SInputValue& event)
     if (event.Value == 0 || !App) return false;
     const SInputDesc* const pageKeys[] = { Input("_F5"), Input("_F6"), Input("_F7"), Input("_F8") };
     if (const auto key = std::ranges::find(pageKeys, event.Input); key != std::end(pageKeys))
-        return interface && interface->PressPageKey(s32(key - pageKeys) + 1);
+        return interface && interface->PressActionKey(s32(key - pageKeys) + 1);
     if (event.Input == GetPlayAction("Menu"))
         OnMenuAction();
     else if (event.Input == GetPlayAction("Save Screenshot"))
         SaveScreenshot();
     else if (event.Input == GetPlayAction("Analyser"))
-        ToggleAnalyzer();
+        StepAnalyzerMode();
     else if (event.Input == GetPlayAction("Show/Hide interface") && interface)
         interface->StepDisplayMode();
     else if (event.Input == GetPlayAction("Show/hide names") && interface)
@@ -84,7 +84,7 @@ void CGamePlayground::SaveScreenshot()
 }
 
 // Successive presses show the headlines of the analyzer, show all of it, do nothing, and hide it.
-void CGamePlayground::ToggleAnalyzer()
+void CGamePlayground::StepAnalyzerMode()
 {
     s_BeginsWithAnalyzer = !s_BeginsWithAnalyzer;
     if (s_BeginsWithAnalyzer) return ShowAnalyzer();

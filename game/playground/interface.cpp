@@ -50,7 +50,7 @@ MW_CLASS_TABLE(CGamePlaygroundInterface) = {
         NODE(Hud3d, CGameHud3d, .Access = kRead),
         FIELD(Challenge, .Access = kRead),
         NODE(Podium, CGamePodium, .Access = kRead),
-        VALUE(CFastStringInt, ChatEntry, GET(GetChatEntry), SET(SetChatEntry)),
+        VALUE(CFastStringInt, ChatEntry, GET(GetEmptyChatEntry), SET(EnterChatLine)),
         ACTION(ChatNextPage),
         ACTION(ChatPreviousPage),
         ACTION(ChatFoldUnfold),
@@ -109,8 +109,8 @@ void CGamePlaygroundInterface::Attach(CGameCtnApp& app)
     params.ScriptHandler = DrovalinkScriptHandler;
     params.IsFromPrivateHost = app.Network && IsServerInLocalNetwork(*app.Network);
     params.IsFromThisMachine = app.Network && app.Network->IsHosting;
-    params.Share = app.Network ? app.Network->PlayersUI->PageShare : std::make_shared<CPageBudget>();
-    params.IsFromServer = app.Network && app.Network->IsInNetworkGame && !app.Network->IsHosting;
+    params.Budget = app.Network ? app.Network->PlayersUI->PageBudget : std::make_shared<CPageBudget>();
+    params.IsFromRemoteServer = app.Network && app.Network->IsInNetworkGame && !app.Network->IsHosting;
     params.ActionCallback = { *this, &CGamePlaygroundInterface::OnPageAction };
     params.UseXmlPos = params.IsOldTableUncentred = true;
     params.HttpContext = kPageInGame;
@@ -210,7 +210,7 @@ void CGamePlaygroundInterface::Update()
     ShowQueuedNotices();
     UpdateSoundBalance();
     if (GetApp()) m_Emblems.Update(*GetApp());
-    if (config) ReportShownSequence(config->GetValues());
+    if (config) ReportSeenSequence(config->GetValues());
     if (!m_Scene || !config) return;
     const SGameUIValues& ui = config->GetValues();
     SetControlVisible(m_Messages.Get(),
@@ -246,7 +246,7 @@ void CGamePlaygroundInterface::UpdatePodium(const SGameUIValues& ui)
 
 // Tells the mode that the player has seen the present sequence, because the mode may wait for that. Only the podium
 // takes its time here: all other sequences are up to the pages of the mode, and count as seen at once.
-void CGamePlaygroundInterface::ReportShownSequence(const SGameUIValues& ui) const
+void CGamePlaygroundInterface::ReportSeenSequence(const SGameUIValues& ui) const
 {
     CGamePlayerInfo* const player = m_Playground->GetLocalPlayerInfo();
     const bool isShown = m_Scene && ui.UISequence == EUISequence::Podium;
@@ -334,14 +334,14 @@ bool CGamePlaygroundInterface::OnInputEvent(const SInputValue& event)
     return isTaken || wasTyping;
 }
 
-bool CGamePlaygroundInterface::PressPageKey(s32 key)
+bool CGamePlaygroundInterface::PressActionKey(s32 actionKey)
 {
-    return m_Pages && m_Pages->PressActionKey(key, FindSentPages());
+    return m_Pages && m_Pages->PressActionKey(actionKey, FindSentPages());
 }
 
 // Calls of the controls that go on to the chat.
 
-void CGamePlaygroundInterface::SetChatEntry(const CFastStringInt& text)
+void CGamePlaygroundInterface::EnterChatLine(const CFastStringInt& text)
 {
     if (m_Chat) m_Chat->Enter(text);
 }
@@ -474,7 +474,7 @@ void CGamePlaygroundInterface::ShowNotice(const SGameUINotice& notice)
 void CGamePlaygroundInterface::OnPlayerSelected(CGamePlayerInfo& player)
 {
     CGameCtnMenus* const menus = GetApp() ? GetApp()->Menus.Get() : nullptr;
-    if (menus) menus->Part<CPlayerProfileDialog>().SelectPlayer(player);
+    if (menus) menus->Part<CPlayerProfileDialog>().SetFirstShownPlayer(player);
 }
 
 void CGamePlaygroundInterface::Watch(CGamePlayerInfo& player)

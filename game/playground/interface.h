@@ -33,7 +33,7 @@ class CGamePlaygroundInterface : public CMwNod, public SGameDrovalinkPlayerClick
     void Update(); // to be called in each frame
     bool OnInputEvent(const SInputValue& event);
     // Presses the button that a page has for a key: 1 is F5, 4 is F8. Returns false if there is none.
-    bool PressPageKey(s32 key);
+    bool PressActionKey(s32 actionKey);
     bool IsTyping() const;
 
     void StepDisplayMode(); // from all to only the names over players, then to nothing, then back to all
@@ -64,14 +64,14 @@ private:
     void ClearPages();
     void OnPageAction(const SDrovalinkAction& action);
 
-    CFastStringInt GetChatEntry() const { return {}; } // always empty, because an entered line is sent at once
-    void SetChatEntry(const CFastStringInt& text);
+    CFastStringInt GetEmptyChatEntry() const { return {}; } // always empty, because an entered line is sent at once
+    void EnterChatLine(const CFastStringInt& text);
     void ChatNextPage();
     void ChatPreviousPage();
     void ChatFoldUnfold();
     void UpdateScores(const CGamePlaygroundUIConfig& config);
     void UpdatePodium(const SGameUIValues& ui);
-    void ReportShownSequence(const SGameUIValues& ui) const;
+    void ReportSeenSequence(const SGameUIValues& ui) const;
     void UpdateSoundBalance();
     void ShowQueuedNotices();
 

@@ -24,8 +24,8 @@ MW_CLASS_TABLE(CGameScriptHandlerPlaygroundInterface) = {
         ACTION(ShowCurChallengeCard),
         VALUE(bool, IsTeamMode, .Access = kRead, GET(IsTeamMode)),
         VALUE(bool, IsSpectatorMode, .Access = kRead, GET(IsSpectating)),
-        VALUE(u32, SoundVariant, .Access = kRead, GET(GetSoundVariant)),
-        VALUE(EAvatarVariant, AvatarVariant, .Access = kRead, GET(GetAvatarVariant)),
+        VALUE(u32, SoundVariant, .Access = kRead, GET(GetBigMessageSoundVariant)),
+        VALUE(EAvatarVariant, AvatarVariant, .Access = kRead, GET(GetBigMessageAvatarVariant)),
     },
 };
 // clang-format on
@@ -53,12 +53,12 @@ bool CGameScriptHandlerPlaygroundInterface::IsSpectating() const
     return m_Playground && m_Playground->AreAllTerminalsSpectating();
 }
 
-u32 CGameScriptHandlerPlaygroundInterface::GetSoundVariant() const
+u32 CGameScriptHandlerPlaygroundInterface::GetBigMessageSoundVariant() const
 {
     return GetUI() ? GetUI()->GetValues().BigMessageSoundVariant : 0;
 }
 
-EAvatarVariant CGameScriptHandlerPlaygroundInterface::GetAvatarVariant() const
+EAvatarVariant CGameScriptHandlerPlaygroundInterface::GetBigMessageAvatarVariant() const
 {
     return GetUI() ? GetUI()->GetValues().BigMessageAvatarVariant : EAvatarVariant();
 }
@@ -66,12 +66,12 @@ EAvatarVariant CGameScriptHandlerPlaygroundInterface::GetAvatarVariant() const
 // Pages come from strangers, even in the clips of maps. So no page may take players out of their race, or change their
 // team, unless they have just clicked on it, or pressed a key for it.
 
-bool CGameScriptHandlerPlaygroundInterface::TakeClick() const { return !GetPage() || GetPage()->TakeUserAction(); }
+bool CGameScriptHandlerPlaygroundInterface::TakeUserAction() const { return !GetPage() || GetPage()->TakeUserAction(); }
 
 void CGameScriptHandlerPlaygroundInterface::BeforeScriptRun()
 {
     const CGamePlayerInfo* const player = GetLocalPlayerInfo();
-    m_FormerTeam = player ? player->PlaygroundTeamRequested : 0;
+    m_TeamBeforeScript = player ? player->PlaygroundTeamRequested : 0;
     m_WasForcedToWatch = GetUI() && GetUI()->GetValues().ForceSpectator;
 }
 
@@ -79,12 +79,12 @@ void CGameScriptHandlerPlaygroundInterface::AfterScriptRun()
 {
     CGamePlayerInfo* const player = GetLocalPlayerInfo();
     CGamePlaygroundUIConfig* const ui = GetUI();
-    const bool isOfOtherTeam = player && player->PlaygroundTeamRequested != m_FormerTeam;
+    const bool isOfOtherTeam = player && player->PlaygroundTeamRequested != m_TeamBeforeScript;
     const bool isTakenOut = ui && ui->GetValues().ForceSpectator && !m_WasForcedToWatch;
     if (!isOfOtherTeam && !isTakenOut) return;
-    const bool isWanted = TakeClick();
+    const bool isWanted = TakeUserAction();
     if (isOfOtherTeam && isWanted) player->MarkChanged(); // so that the new team is sent
-    if (isOfOtherTeam && !isWanted) player->PlaygroundTeamRequested = m_FormerTeam;
+    if (isOfOtherTeam && !isWanted) player->PlaygroundTeamRequested = m_TeamBeforeScript;
     if (isTakenOut && !isWanted) ui->Set<&SGameUIValues::ForceSpectator>(false);
 }
 
@@ -100,5 +100,5 @@ void CGameScriptHandlerPlaygroundInterface::ShowCurChallengeCard()
     if (!app || !m_Playground->IsRunning()) return;
     const CGameMenu* const top = app->GetTopMenu();
     const bool hasRoom = !top || (app->Menus && top == app->Menus->Menus.Get());
-    if (hasRoom && TakeClick()) m_MapCard.Start(app->DialogDisplayChallengeCard());
+    if (hasRoom && TakeUserAction()) m_MapCardDialog.Start(app->DialogDisplayChallengeCard());
 }

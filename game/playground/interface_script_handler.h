@@ -25,22 +25,22 @@ class CGameScriptHandlerPlaygroundInterface : public CGameDrovalinkScriptHandler
 private:
     void BeforeScriptRun() override;
     void AfterScriptRun() override;
-    bool TakeClick() const; // whether the player has just done something on the page; each action counts once
+    bool TakeUserAction() const; // whether the player has just done something on the page; each action counts once
     CGamePlayerInfo* GetLocalPlayerInfo() const;
     CGamePlaygroundUIConfig* GetUI() const;
     bool IsTeamMode() const;
     bool IsSpectating() const;
-    // GetSoundVariant and GetAvatarVariant belong to the large message that the mode shows: they return the variant of
-    // its sound, and the expression of its avatar.
-    u32 GetSoundVariant() const;
-    EAvatarVariant GetAvatarVariant() const;
+    // GetBigMessageSoundVariant and GetBigMessageAvatarVariant belong to the large message that the mode shows: they
+    // return the variant of its sound, and the expression of its avatar.
+    u32 GetBigMessageSoundVariant() const;
+    EAvatarVariant GetBigMessageAvatarVariant() const;
     void JoinTeam(u32 team) const;
     void JoinTeam1() { JoinTeam(1); }
     void JoinTeam2() { JoinTeam(2); }
     void ShowCurChallengeCard();
 
     const CMwNodLink<CGamePlayground> m_Playground;
-    CGameTask m_MapCard;
-    u32 m_FormerTeam = 0;            // the player's team before the script runs
+    CGameTask m_MapCardDialog;
+    u32 m_TeamBeforeScript = 0;      // the player's team before the script runs
     bool m_WasForcedToWatch = false; // whether the player was forced to watch before the script runs
 };

@@ -143,7 +143,7 @@ TEST_F(OnlinePlayground, ItsHostSeesWhatHisOwnMachineServes)
     for (const auto& [url, isAllowed] : pictures) {
         const CSystemPackDesc* const picture = CSystemPackManager::s_Instance->GetPackDescForUrl(url);
         ASSERT_TRUE(picture) << url;
-        EXPECT_EQ(picture->MayUrlBePrivate, isAllowed) << url;
+        EXPECT_EQ(picture->MayUrlBeInPrivateNetwork, isAllowed) << url;
     }
 }
 
@@ -218,7 +218,7 @@ TEST_F(OnlinePlayground, AServersPagesFitIntoTheMemory)
 
 TEST_F(OnlinePlayground, AServersPagesWaitForTheirTurn)
 {
-    UseUpTime(*Session.PlayersUI->PageShare);
+    UseUpTime(*Session.PlayersUI->PageBudget);
     CGameNetFormPlayground form(CGameNetFormPlayground::Page);
     form.PageShown.Xml = "<drovalink id='a'/>";
     CGameShownPages& pages = Session.PlayersUI->Pages;
@@ -243,7 +243,7 @@ TEST_F(OnlinePlayground, AServersPagesStayUntilTheNextOnesAreThere)
     for (int i = 0; i < 1000 && CountPages() < 3; ++i) Run(1);
     for (int i = 0; i < 20; ++i) {
         if (i % 5 == 0) pages.Take(form);
-        UseUpTime(*Session.PlayersUI->PageShare);
+        UseUpTime(*Session.PlayersUI->PageBudget);
         Run(1);
         EXPECT_EQ(CountPages(), 3u);
     }
@@ -271,7 +271,7 @@ TEST_F(OnlinePlayground, AServerHearsWhatIsClickedMeanwhile)
         return isSo();
     };
     const auto hasBegun = [&] { return pages.Get().size() == 1 && pages.Get()[0]->Shown; };
-    const auto isWhole = [&] { return hasBegun() && !pages.Get()[0]->Shown->IsUnread(); };
+    const auto isWhole = [&] { return hasBegun() && !pages.Get()[0]->Shown->IsReadingDocument(); };
     const auto click = [&] {
         std::vector<CControlBase*> buttons;
         static_cast<CControlContainer*>(Find("FrameDrovalinkPageContainer"))
@@ -288,8 +288,9 @@ TEST_F(OnlinePlayground, AServerHearsWhatIsClickedMeanwhile)
             const u8 seen = form.PageShown.Counter++;
             pages.Take(form);
             ASSERT_TRUE(await([&] { return hasBegun() == isBeingRead && !isWhole(); }));
-            isKey ? void(static_cast<CTestPlayground&>(*Game->CurrentPlayground.Nod()).GetInterface()->PressPageKey(2))
-                  : click();
+            isKey
+                ? void(static_cast<CTestPlayground&>(*Game->CurrentPlayground.Nod()).GetInterface()->PressActionKey(2))
+                : click();
             Run(20);
             const SPlayerPageAnswer* const answer = answers.FindPageAnswer("a");
             ASSERT_TRUE(answer && answer->Answer == "Yes") << isBeingRead << isKey;

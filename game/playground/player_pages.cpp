@@ -21,19 +21,19 @@ void CPlayerPages::Show(FLayers layers, const SShown& shown, const CGameShownPag
     if (!m_Frame) return;
     SetControlVisible(m_Frame.Get(), !m_Frame->GetChilds().empty());
     // Draws what has changed on the pages.
-    if (m_Frame->GetSector()) m_Params.Share->Spend([this] { m_Frame->UpdateDirtyLayout(); });
+    if (m_Frame->GetSector()) m_Params.Budget->Spend([this] { m_Frame->UpdateDirtyLayout(); });
 }
 
 void CPlayerPages::ShowLayers(FLayers layers, const SShown& shown)
 {
-    m_Shown.clear();
+    m_LayerPlaces.clear();
     for (const CMwNodRef<CGamePlaygroundUILayer>& layer : layers)
         // There are no 3D screens in the scene, so their pages are not shown.
         if (layer->GetType() != EUILayerType::ScreenIn3d)
-            m_Shown.push_back({ layer, m_Frame.Get(), IsShown(*layer, shown) });
-    m_Layers.Show(m_Shown);
-    // Goes through a copy of m_Shown, because the scripts of the pages run meanwhile.
-    m_LayerTurns.ForEach(m_Shown.size(), [&, each = m_Shown](size_t i) {
+            m_LayerPlaces.push_back({ layer, m_Frame.Get(), IsShown(*layer, shown) });
+    m_Layers.Show(m_LayerPlaces);
+    // Goes through a copy of m_LayerPlaces, because the scripts of the pages run meanwhile.
+    m_LayerTurns.ForEach(m_LayerPlaces.size(), [&, each = m_LayerPlaces](size_t i) {
         return Update(each[i].Layer->LocalPage, CPageBudget::kMode, each[i].IsVisible);
     });
 }
@@ -51,7 +51,7 @@ void CPlayerPages::ShowSent(const CGameShownPages& sent)
             page->Shown->LoadFromXml(page->Element, page->Document, std::exchange(page->Former, {}));
             page->Shown->AttachToFrame(*m_Frame);
         };
-        if (!page->Shown && sent.MayBegin()) m_Params.Share->Spend(load);
+        if (!page->Shown && sent.CanBeginPage()) m_Params.Budget->Spend(load);
         return page->Shown && Update(page->Shown, CPageBudget::kTools, true);
     });
 }
@@ -59,10 +59,10 @@ void CPlayerPages::ShowSent(const CGameShownPages& sent)
 bool CPlayerPages::Update(const CMwNodRef<CGameDrovalinkPage>& page, CPageBudget::EAuthor author, bool isVisible) const
 {
     // keeps the budget alive while the script of the page runs
-    const std::shared_ptr<CPageBudget> share = m_Params.Share;
+    const std::shared_ptr<CPageBudget> budget = m_Params.Budget;
     if (!page) return true;
-    if (!page->AwaitsFirstUpdate() && !share->HasTurn(author)) return false;
-    share->Spend([held = page, isVisible] { held->Update(isVisible); });
+    if (!page->AwaitsFirstUpdate() && !budget->HasTurn(author)) return false;
+    budget->Spend([held = page, isVisible] { held->Update(isVisible); });
     return true;
 }
 
@@ -72,7 +72,7 @@ std::vector<CMwNodRef<CGameDrovalinkPage>> CPlayerPages::GetSeen(const CGameShow
     if (sent)
         for (const CMwNodRef<CGameNetDrovalinkPage>& page : sent->Get())
             if (const auto& shown = page->Shown ? page->Shown : page->Former) seen.push_back(shown);
-    for (const SShownLayer& each : m_Shown)
+    for (const SLayerPlace& each : m_LayerPlaces)
         if (each.IsVisible && each.Layer->LocalPage) seen.push_back(each.Layer->LocalPage);
     return seen;
 }
@@ -82,7 +82,8 @@ void CPlayerPages::OnInputEvent(const SInputValue& event, const CGameShownPages*
     for (const CMwNodRef<CGameDrovalinkPage>& page : GetSeen(sent)) page->OnInputEvent(event);
 }
 
-bool CPlayerPages::PressActionKey(s32 key, const CGameShownPages* sent)
+bool CPlayerPages::PressActionKey(s32 actionKey, const CGameShownPages* sent)
 {
-    return std::ranges::any_of(GetSeen(sent), [key](const auto& page) { return page->PressActionKey(key); });
+    return std::ranges::any_of(GetSeen(sent),
+                               [actionKey](const auto& page) { return page->PressActionKey(actionKey); });
 }

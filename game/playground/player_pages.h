@@ -25,7 +25,7 @@ public:
     void Show(FLayers layers, const SShown& shown, const CGameShownPages* sent = nullptr);
     void OnInputEvent(const SInputValue& event, const CGameShownPages* sent);
     // Presses the button that a page has for a key: 1 is F5, 4 is F8. Returns false if there is none.
-    bool PressActionKey(s32 key, const CGameShownPages* sent);
+    bool PressActionKey(s32 actionKey, const CGameShownPages* sent);
 
 private:
     void ShowLayers(FLayers layers, const SShown& shown);
@@ -37,6 +37,6 @@ private:
     const SGameDrovalinkPageParams m_Params;
     const CMwNodLink<CControlFrame> m_Frame;
     CLayerPages m_Layers;
-    std::vector<SShownLayer> m_Shown;
+    std::vector<SLayerPlace> m_LayerPlaces;
     CPageRotation m_LayerTurns, m_SentTurns;
 };

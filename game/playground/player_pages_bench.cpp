@@ -77,7 +77,7 @@ struct SGuestScreen {
     const CMwNodRef<CScene2d> Scene = new CScene2d;
     const CMwNodRef<CControlFrame> Root = CreateControl<CControlFrame>();
     std::vector<CMwNodRef<CGamePlaygroundUILayer>> Layers;
-    CPlayerPages Pages{ { .ScriptHandler = new CFullServer, .Share = std::make_shared<CPageBudget>(true) },
+    CPlayerPages Pages{ { .ScriptHandler = new CFullServer, .Budget = std::make_shared<CPageBudget>(true) },
                         Root.Get() };
 };
 

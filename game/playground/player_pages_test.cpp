@@ -36,9 +36,9 @@ struct ModePages : PageScene {
         return page;
     }
 
-    const std::shared_ptr<CPageBudget> Share = std::make_shared<CPageBudget>(true);
+    const std::shared_ptr<CPageBudget> Budget = std::make_shared<CPageBudget>(true);
     std::vector<CMwNodRef<CGamePlaygroundUILayer>> Layers;
-    CPlayerPages Pages{ { .ScriptHandler = Handler.Get(), .Share = Share }, Root.Get() };
+    CPlayerPages Pages{ { .ScriptHandler = Handler.Get(), .Budget = Budget }, Root.Get() };
 };
 
 } // namespace
@@ -51,7 +51,7 @@ TEST_F(ModePages, AreSeenWholeOrNotAtAll)
     const auto change = [&](const char* text, const FSeen& before) {
         const FSeen after = { { text, 9000 } };
         Layers[0]->SetPage(MakeTable(text));
-        UseUpTime(*Share);
+        UseUpTime(*Budget);
         u32 frames = 0;
         for (; GetSeen() != after && frames < 1000; ++frames) {
             EXPECT_EQ(GetSeen(), before);
@@ -68,7 +68,7 @@ TEST_F(ModePages, AreSeenWholeOrNotAtAll)
     EXPECT_EQ(GetSeen(), FSeen());
     Layers[0]->SetIsVisible(true);
     change("three", {});
-    EXPECT_EQ(Share->Controls, 9001);
+    EXPECT_EQ(Budget->Controls, 9001);
 }
 
 // A page is only shown after its script has begun, so that nobody sees what the script hides or fills in.
@@ -80,7 +80,7 @@ TEST_F(ModePages, AreNotSeenBeforeTheirScriptHasBegun)
                            "CYvLabel); L.Value = \"" +
                            text + "\"; }</script>");
         Layers[1]->SetPage(MakeTable("table"));
-        UseUpTime(*Share);
+        UseUpTime(*Budget);
         for (u32 frames = 0; !GetSeen().contains(text) && frames < 1000; ++frames) {
             ShowLayers();
             EXPECT_FALSE(GetSeen().contains("?"));
@@ -97,8 +97,8 @@ TEST_F(ModePages, HaveTimeInTurnWithThoseOfTheTools)
     std::string order;
     for (u32 frames = 0; order.size() < 5 && frames < 1000; ++frames) {
         for (const auto author : { CPageBudget::kTools, CPageBudget::kMode }) {
-            if (!Share->HasTurn(author)) continue;
-            UseUpTime(*Share);
+            if (!Budget->HasTurn(author)) continue;
+            UseUpTime(*Budget);
             order += author == CPageBudget::kTools ? 't' : 'm';
         }
         ShowLayers();

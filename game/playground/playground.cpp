@@ -37,7 +37,7 @@ MW_CLASS_TABLE(CGamePlayground) = {
         NODE(GameTerminals, CGameTerminal, .Access = kRead),
         NODE(ReplayRecord, CGameCtnReplayRecord, .Access = kRead),
         NODE(PrevReplayRecord, CGameCtnReplayRecord, .Access = kRead),
-        VALUE(CMwNod*, Spectating, .Access = kRead, GET(GetSpectating)),
+        VALUE(CMwNod*, Spectating, .Access = kRead, GET(GetNoSpectatedObject)),
         NODE(Analyzer, CGameAnalyzer, .Access = kRead),
         ACTION(EditSoundClose),
         ACTION(EditSoundInit),
@@ -62,7 +62,7 @@ void CGamePlayground::Begin(const SStart& start)
     m_FrameRateWatch.Reset();
     if (!App->Flow->SplitScreen.Players.empty()) Screens = App->Flow->SplitScreen.Screens;
     if (GameTerminals.empty()) CreateGameTerminals(*this, Screens);
-    m_Start = start;
+    m_StartPlace = start;
     SeatPlayers();
     SyncPlayersWithSession();
     // Sound designers may have changed the file with the sound parameters since the last game.
@@ -85,7 +85,7 @@ void CGamePlayground::SeatPlayers()
 
 CGamePlayer* CGamePlayground::AddPlayer(CGamePlayerInfo* user)
 {
-    const CMwNodRef<CGamePlayer> player = user && !user->WishSpectator ? NewPlayer(*user, m_Start) : nullptr;
+    const CMwNodRef<CGamePlayer> player = user && !user->WishSpectator ? NewPlayer(*user, m_StartPlace) : nullptr;
     if (!player) return nullptr;
     player->SetUser(user);
     return Players.emplace_back(player).Get();
@@ -206,7 +206,7 @@ void CGamePlayground::Record()
 
 // Ends a replay that is full after hours on one map. A new one begins, unless somebody has reached the finish in this
 // one.
-void CGamePlayground::RenewFullReplay()
+void CGamePlayground::EndReplayIfFull()
 {
     const auto isFull = [](const auto& ghost) { return ghost->GetIsRecording() && ghost->GetSamples().IsFull(); };
     if (!ReplayRecord || std::ranges::none_of(ReplayRecord->Ghosts, isFull)) return;
@@ -236,12 +236,12 @@ void CGamePlayground::Update()
     // While networking is disabled, the playground itself has to pass on what a mode's script shows to the player.
     if (CGameNetwork* const network = App->Network.Get(); network && !network->Client) {
         network->UIConfigMgr->SyncToPlayers(core.Timer.NowMs);
-        network->UIConfigMgr->UpdateCompletion(core.GetGameTime());
+        network->UIConfigMgr->UpdateSequenceCompletion(core.GetGameTime());
     }
     for (const auto& screen : GameTerminals)
-        screen->IgnoreInputs(IsOccupied() || !(screen->IsFreeCamFlown || GetTarget(*screen).IsForSpectator()));
+        screen->IgnoreInputs(IsOccupied() || !(screen->CanFreeCamMove || GetTarget(*screen).IsForSpectator()));
     SyncPlayersWithSession();
-    RenewFullReplay();
+    EndReplayIfFull();
     UpdateSpectatedPlayer();
     interface->Update();
     if (IsPaused() || IsOccupied() || !core.IsLagForbidden) return;

@@ -78,10 +78,10 @@ class CGamePlayground : public CGamePlaygroundModule {
 
     // Which player a screen shows, and with which kind of camera.
     struct STarget {
-        static constexpr u32 kForcedFollow = 14, kOwnChoice = 15;
-        bool IsForSpectator() const { return CameraType != kOwnChoice; }
+        static constexpr u32 kForcedFollow = 14, kNotSpectating = 15;
+        bool IsForSpectator() const { return CameraType != kNotSpectating; }
 
-        u32 CameraType; // kOwnChoice if the screen's player plays, kForcedFollow, or an ESpectatorCameraType
+        u32 CameraType; // kNotSpectating if the screen's player plays, kForcedFollow, or an ESpectatorCameraType
         CGamePlayer* Player = nullptr;
     };
     STarget GetTarget(const CGameTerminal& terminal) const;
@@ -119,19 +119,19 @@ private:
     void SeatPlayers();
     CGamePlayer* AddPlayer(CGamePlayerInfo* user);
     void SyncPlayersWithSession();
-    void RenewFullReplay();
+    void EndReplayIfFull();
     void RemovePlayer(const CMwNodRef<CGamePlayer>& player);
     void UpdateSpectatedPlayer();
     bool IsInDialogs() const;
     bool Vote(bool isYes) const; // returns false if the player cannot vote now
     bool EditModeScript() const;
     void SaveScreenshot();
-    void ToggleAnalyzer();
+    void StepAnalyzerMode();
     void ShowAnalyzer();
     void HideAnalyzer();
     void SetPaused(bool* reason, bool isPaused);
 
-    CMwNod* GetSpectating() const { return nullptr; } // always null: no kind of game has such an object
+    CMwNod* GetNoSpectatedObject() const { return nullptr; } // always null: no kind of game has such an object
     // The next functions call the editor of sounds, which belongs to the menus.
     const CFastBuffer<CMwNodRef<CSystemFid>>& GetSoundsToEdit() const;
     void EditSoundInit();
@@ -139,7 +139,7 @@ private:
     void EditSoundSolo();
     void EditSoundOnLineSelected();
 
-    SStart m_Start; // where all players start
+    SStart m_StartPlace; // where all players start
     CMwNodRef<CGameAnalyzer> Analyzer;
     // exists from Begin to End, also if nobody plays at another machine
     std::unique_ptr<CNetPlayground> m_NetPlayground;

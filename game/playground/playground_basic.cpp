@@ -255,22 +255,23 @@ void CGamePlaygroundBasic::ProcessInputs()
     if (!UpdateActionMap()) return;
     SInputEventIterator events = port->GetFrameEvents();
     for (SInputEvent event; App && m_InputCommand->IsStarted() && events.Next(&event);) {
-        const SInputDesc* const own = std::exchange(event.Input, CommonInput(event.Input));
+        const SInputDesc* const playerInput = std::exchange(event.Input, CommonInput(event.Input));
         // Any player at this machine may use the keys of the game. Those for cameras change only the player's own part
         // of the screen.
-        if (!App->InputRouting->DispatchInputEvent(event) && !OnInputEvent(event)) ChooseCamera(own, event);
+        if (!App->InputRouting->DispatchInputEvent(event) && !OnInputEvent(event))
+            MoveOrSwitchCamera(playerInput, event);
         if (App) UpdateActionMap();
     }
 }
 
 // Lets an event that no other code has taken move the camera of its player's screen, or show another one.
-void CGamePlaygroundBasic::ChooseCamera(const SInputDesc* own, const SInputValue& event)
+void CGamePlaygroundBasic::MoveOrSwitchCamera(const SInputDesc* playerInput, const SInputValue& event)
 {
     for (u32 player = 0; player < GameTerminals.size(); ++player) {
-        if (InputOfPlayer(player, event.Input) != own) continue;
+        if (InputOfPlayer(player, event.Input) != playerInput) continue;
         const CMwNodRef<CGameTerminal> screen = GameTerminals[player];
         screen->OnInputEvent(GetTarget(*screen).IsForSpectator() ? CGameTerminal::kWatching : CGameTerminal::kPlaying,
-                             { own, event.Value });
+                             { playerInput, event.Value });
         return;
     }
 }

@@ -46,8 +46,8 @@ private:
     void DestroyActionMaps();
     bool UpdateActionMap();
     void ProcessInputs();
-    // `own` is the input of the player who has caused the event.
-    void ChooseCamera(const SInputDesc* own, const SInputValue& event);
+    // `playerInput` is the input of the player who has caused the event.
+    void MoveOrSwitchCamera(const SInputDesc* playerInput, const SInputValue& event);
 
     CMwNodRef<CGamePlaygroundInterface> m_Interface;
     SInputActionMap *m_ActionMap = nullptr, *m_TypingMap = nullptr;

@@ -391,7 +391,7 @@ TEST(PlayedCar, SoundsAndSmokesAlikeInItsFilm)
     car->RequestHorn();
     drive(10);
     const auto countPuffs = [&] {
-        return game.GameScene->GetScene()->GetManager<CSceneMgrParticle>()->FindGroup(puffs)->GetLiveCount();
+        return game.GameScene->GetScene()->GetManager<CSceneMgrParticle>()->FindGroup(puffs)->GetShownCount();
     };
     played.Press(SDL_SCANCODE_PAUSE);
     const u32 puffCount = countPuffs();
@@ -411,7 +411,7 @@ TEST(PlayedCar, SoundsAndSmokesAlikeInItsFilm)
     game.Switcher->SwitchModule(CGameSwitcher::EMode::None);
     g_SceneGhostServices.CreateMobil = [](const SGameMobilSkinDesc& desc, CGameScene&) -> CMwNodRef<CSceneMobil> {
         const CMwNodRef<CSceneVehicleCar> ghost = CTestPlayground::NewCar();
-        ghost->VisParams.UsesVideoParticles = desc.Usage == 9; // Usage 9 is for videos
+        ghost->VisParams.UsesParticlesForVideos = desc.Usage == 9; // Usage 9 is for videos
         return ghost.Get();
     };
     for (const auto& [speed, isVideo] : { std::pair(0.5f, false), { 1, true } }) {

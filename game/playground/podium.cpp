@@ -24,18 +24,18 @@ MW_CLASS_TABLE(CGamePodium) = {
 CGamePodium::CGamePodium(CGameCtnApp* app) : m_App(app) {}
 CGamePodium::~CGamePodium() = default;
 
-void CGamePodium::SetClip(CGameCtnMediaClip& clip, u32 ownMobilId)
+void CGamePodium::SetClip(CGameCtnMediaClip& clip, u32 firstScreenMobilId)
 {
     m_Clip = m_App ? CloneNodViaArchive(clip) : nullptr;
     if (!m_Clip) return;
-    m_OwnMobilId = ownMobilId;
+    m_FirstScreenMobilId = firstScreenMobilId;
     m_ClipPlayer = new CGameCtnMediaClipPlayer;
     m_ClipPlayer->SetMediaContext(CreateMediaContext(*m_App).Get());
 }
 
 void CGamePodium::UpdateClip(u32 stepMs)
 {
-    if (!m_ClipPlayer->IsStarted()) m_ClipPlayer->Show(m_Clip.Get(), 1, m_OwnMobilId);
+    if (!m_ClipPlayer->AreBlocksInstalled()) m_ClipPlayer->Show(m_Clip.Get(), 1, m_FirstScreenMobilId);
     m_ClipPlayer->Update(float(stepMs) / 1000);
     m_ClipPlayer->UpdateGhosts();
 }

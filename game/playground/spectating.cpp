@@ -137,7 +137,8 @@ CGamePlayground::STarget CGamePlayground::ComputeSpectatorTarget(const CGameTerm
 CGamePlayground::STarget CGamePlayground::GetTarget(const CGameTerminal& terminal) const
 {
     const bool plays = terminal.ControlledPlayer && !GetUIValues(terminal).ForceSpectator;
-    return plays ? STarget{ STarget::kOwnChoice, terminal.ControlledPlayer.Get() } : ComputeSpectatorTarget(&terminal);
+    return plays ? STarget{ STarget::kNotSpectating, terminal.ControlledPlayer.Get() }
+                 : ComputeSpectatorTarget(&terminal);
 }
 
 void CGamePlayground::SetFirstTerminalTarget(CGamePlayer* player, std::optional<ESpectatorCameraType> camera)

@@ -12,7 +12,7 @@
 #include "system/engine.h"
 #include "system/packs/pack_desc.h"
 
-CTeamEmblems::FFiles CTeamEmblems::GetOwnFiles(const CGameCtnApp& app)
+CTeamEmblems::FFiles CTeamEmblems::GetCustomEmblems(const CGameCtnApp& app)
 {
     FFiles files;
     const auto* const server = NodAs<CGameCtnNetServerInfo>(app.Network ? app.Network->ServerInfo.Get() : nullptr);
@@ -32,14 +32,14 @@ void CTeamEmblems::Update(const CGameCtnApp& app)
     CScene3d* const scene = app.GameScene ? app.GameScene->GetScene() : nullptr;
     auto* const colors = scene ? scene->GetManager<CSceneMgrMapColoring>() : nullptr;
     if (!colors) return; // this scene has no bases, which show the emblems
-    const FFiles own = GetOwnFiles(app);
-    if (colors->EmblemBitmap && m_Shown == own) return;
-    m_Shown = own;
+    const FFiles custom = GetCustomEmblems(app);
+    if (colors->EmblemBitmap && m_ShownCustomEmblems == custom) return;
+    m_ShownCustomEmblems = custom;
     std::array<CSystemFid*, 3> files;
     for (u32 team = 0; team < files.size(); ++team) {
-        const bool isPicture = own[team] && LoadNodRefFromFid<CPlugFileImg>(*own[team]);
+        const bool isPicture = custom[team] && LoadNodRefFromFid<CPlugFileImg>(*custom[team]);
         files[team] =
-            isPicture ? own[team].Get() : CSystemEngine::s_Instance->GetDataFolder()->GetFidByPath(kUsual[team]);
+            isPicture ? custom[team].Get() : CSystemEngine::s_Instance->GetDataFolder()->GetFidByPath(kUsual[team]);
     }
     colors->SetEmblems(files);
 }

@@ -12,7 +12,7 @@ public:
 
 private:
     using FFiles = std::array<CMwNodRef<CSystemFid>, 3>; // an emblem for no team, then one for each team
-    static FFiles GetOwnFiles(const CGameCtnApp& app);
+    static FFiles GetCustomEmblems(const CGameCtnApp& app);
 
-    std::optional<FFiles> m_Shown; // null files for teams without an own emblem
+    std::optional<FFiles> m_ShownCustomEmblems; // null files for teams without an own emblem
 };

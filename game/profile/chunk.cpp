@@ -79,7 +79,7 @@ bool CGamePlayerProfileChunk::ArchiveVersioned(CClassicArchive& archive, EProfil
     archive.DoNat32(&version);
     if (version > kOldest) archive.DoNat32(&neededReader);
     if (neededReader > kCurrent) return false;
-    const CScopedValue scope(m_Form, form);
+    const CScopedValue scope(m_ArchivedForm, form);
     if (version < kFirstWithChunks) return ArchiveLegacy(archive);
     Archive(archive);
     return !archive.HasStoppedInChunk;
@@ -146,7 +146,7 @@ void CGamePlayerProfileChunk::MergeSavedChanges(CGamePlayerProfileChunk& saved)
     if (!saved.PrepareForFile()) return;
     if (m_IsReadInPart || !saved.IsLoaded || !Merge(saved, former)) {
         if (!PrepareForFile() || Buffer != m_InFile) return;
-        if (m_Own.empty()) m_Own = m_InFile;
+        if (m_OwnNotInFile.empty()) m_OwnNotInFile = m_InFile;
         Buffer = saved.Buffer;
     }
     m_InFile = saved.Buffer;
@@ -170,9 +170,9 @@ bool CGamePlayerProfileChunk::PrepareForFile()
     // overwritten.
     if (std::exchange(m_IsReadInPart, false)) IsSynchronizedFromMS = false;
     if (!WriteBuffer(EProfileForm::File)) return false;
-    if (Buffer == m_Own)
+    if (Buffer == m_OwnNotInFile)
         Buffer = m_InFile;
     else
-        m_Own.clear();
+        m_OwnNotInFile.clear();
     return true;
 }

@@ -53,17 +53,17 @@ protected:
     {
         return false;
     }
-    bool IsOnline() const { return m_Form == EProfileForm::Online; }
+    bool IsArchivingOnlineForm() const { return m_ArchivedForm == EProfileForm::Online; }
 
-    EProfileForm m_Form = EProfileForm::File; // the form that ArchiveVersioned is reading or writing
+    EProfileForm m_ArchivedForm = EProfileForm::File; // the form that ArchiveVersioned is reading or writing
 
 private:
     EProfileForm GetBufferForm() const { return IsOnlineSave ? EProfileForm::Online : EProfileForm::File; }
     bool ReadBuffer(const CGamePlayerProfileChunk& from, bool* holdsMoreThanRead);
     bool WriteBuffer(EProfileForm form); // after a failure the buffer is as it was
 
-    std::vector<u8> m_InFile; // the data of the file, as this program has last read or written it
-    std::vector<u8> m_Own;    // this object's own data, if another program has put other data into the file
+    std::vector<u8> m_InFile;       // the data of the file, as this program has last read or written it
+    std::vector<u8> m_OwnNotInFile; // this object's own data, if another program has put other data into the file
     bool m_IsReadInPart = false;
 };
 

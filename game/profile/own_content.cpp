@@ -11,6 +11,6 @@ CSystemPackDesc* FindOwnContent(const SSha256& checksum, const CFastStringInt& n
     if (known && known->GetFid())
         return packs->IsInCacheFolder(*known) ? known : &packs->GetPackDescForFid(*known->GetFid());
     CSystemFid* const own =
-        UserFolders().IsOpenToOthers(name) ? UserFolders().FindFid(SSystemStdFolders::kRoots, name) : nullptr;
+        UserFolders().CanBeNamedByOthers(name) ? UserFolders().FindFid(SSystemStdFolders::kRoots, name) : nullptr;
     return own && own->Exists() ? &packs->GetPackDescForFid(*own) : packs->GetOrCreatePackDesc(checksum, name);
 }

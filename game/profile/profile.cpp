@@ -326,7 +326,7 @@ void CGamePlayerProfile::RefreshScoresAndStats()
 void CGamePlayerProfile::MergeScoreRecords(std::span<const SGamePlayerMapScore> records)
 {
     if (!GameScores) return;
-    GameScores->QueueScoreRecords(records);
+    GameScores->MergeRecordsAtNextRefresh(records);
     GameScores->Refresh();
 }
 

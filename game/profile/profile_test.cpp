@@ -101,7 +101,7 @@ TEST(Profile, KeepsAllOfAllChunks)
         for (auto& nod : GiveMembersOwnValues(*chunk, false)) held.push_back(std::move(nod));
     CAccount& account = *profile.AccountSettings;
     account.SetPassword("secret");
-    account.SetAccountKey("key");
+    account.SetPrivateAccountKey("key");
     account.RememberOnlinePassword = true;
     account.FindOrAddBuddy("ann").SetNickName(u"Ann");
     account.TagSelection = { { { "gold", true } }, { 0 } };
@@ -119,7 +119,7 @@ TEST(Profile, KeepsAllOfAllChunks)
         const CMwNodRef<CGamePlayerProfile> loaded = Reload(profile);
         EXPECT_EQ(ToHex(Save(*loaded)), ToHex(file));
         EXPECT_EQ(loaded->AccountSettings->GetPassword(), "secret");
-        EXPECT_EQ(loaded->AccountSettings->GetAccountKey(), "key");
+        EXPECT_EQ(loaded->AccountSettings->GetPrivateAccountKey(), "key");
         ASSERT_EQ(loaded->GetChunks().size(), profile.GetChunks().size());
         for (size_t i = 0; i < profile.GetChunks().size(); ++i) {
             CGamePlayerProfileChunk &before = *profile.GetChunks()[i], &after = *loaded->GetChunks()[i];
@@ -160,8 +160,8 @@ TEST(ProfileAccount, KeepsItsSecrets)
     EXPECT_NE(Member<CFastString>(account, "OnlinePassword"), cipher);
     EXPECT_EQ(cipher.find_first_not_of("0123456789ABCDEF"), cipher.npos);
     EXPECT_NE(account.SetMemberText("OnlinePassword", u"other"), 0);
-    account.SetAccountKey("AccountKey1");
-    account.SetSessionId("Session1");
+    account.SetPrivateAccountKey("AccountKey1");
+    account.SetLastSessionId("Session1");
     account.SetValidationCode("Code1");
     account.SetBroadcastPassword("Broadcast1");
     account.ChatPassword = "Chat1";
@@ -175,12 +175,13 @@ TEST(ProfileAccount, KeepsItsSecrets)
            Member<CFastString>(account, "RSAPrivateKey"), Member<CFastString>(account, "LastSessionId") })
         EXPECT_FALSE(Holds(online, secret)) << secret;
     ASSERT_TRUE(account.LoadFromBuffer(true)); // reads the online form, which has no secrets
-    EXPECT_EQ(account.GetPassword() + account.GetAccountKey() + account.GetSessionId() + account.GetValidationCode(),
+    EXPECT_EQ(account.GetPassword() + account.GetPrivateAccountKey() + account.GetLastSessionId() +
+                  account.GetValidationCode(),
               "PassWord1AccountKey1Session1Code1");
 
     const CMwNodRef<CGamePlayerProfile> forgetful = Reload(profile);
     EXPECT_EQ(forgetful->AccountSettings->GetPassword(), "") << "it is not to be remembered";
-    EXPECT_EQ(forgetful->AccountSettings->GetAccountKey(), "AccountKey1");
+    EXPECT_EQ(forgetful->AccountSettings->GetPrivateAccountKey(), "AccountKey1");
     EXPECT_TRUE(account.MatchesPassword("PassWord1"));
 
     account.RememberOnlinePassword = true;
@@ -223,7 +224,7 @@ TEST(ProfileAccount, FollowsTheMasterServersFriends)
     CXmlTree answer;
     ASSERT_TRUE(
         answer.LoadFromMemory("<b><i><l>ann</l><n>Ann</n><lr>7</lr></i><i><l>Zoe</l></i><i><l>zoe</l></i><i/></b>"));
-    account.ApplyBuddies(*answer.RootElement());
+    account.AddOrUpdateBuddies(*answer.RootElement());
     account.DeleteUnusedBuddies();
     ASSERT_EQ(account.GetBuddies().size(), 2u);
     EXPECT_EQ(account.GetBuddies()[0]->NickName, u"Ann");
@@ -348,7 +349,7 @@ TEST(Profile, CountsOnceWhatBothSidesKnow)
     maps.MarkSent();
     play(20);
     for (const bool isDamaged : { true, false }) {
-        stats.TakeUnsentStats(maps);
+        stats.TakeUnsentStatsFrom(maps);
         maps.Buffer = online;
         if (isDamaged) maps.Buffer.resize(20);
         maps.IsOnlineSave = true;
@@ -456,7 +457,7 @@ TEST(Profile, MergesRecordsOfMaps)
     // Merged records stay, even if the online copy of the scores is loaded afterwards.
     CGamePlayerProfileChunk_GameScores& scores = *profile.GameScores;
     ASSERT_TRUE(scores.UpdateChecksum());
-    scores.QueueScoreRecords(std::vector<SGamePlayerMapScore>{ { .Map = Map("C"), .BestTime = 700 } });
+    scores.MergeRecordsAtNextRefresh(std::vector<SGamePlayerMapScore>{ { .Map = Map("C"), .BestTime = 700 } });
     ASSERT_TRUE(scores.LoadFromBuffer(true));
     scores.Refresh();
     EXPECT_TRUE(scores.Maps.Find(CMwId("C")));

@@ -17,7 +17,7 @@ constexpr u32 kRecordingBuffer = 133; // commands in this buffer run at the slow
 static void DoZlibSamples(CClassicArchive& archive, SGhostSamples& samples, u32 version)
 {
     constexpr int kUsualLevel = -1;
-    DoZlibBlock(archive, kUsualLevel, SGhostSamples::kMaxStored,
+    DoZlibBlock(archive, kUsualLevel, SGhostSamples::kMaxUncompressedBytes,
                 [&](CClassicArchive& inner) { samples.Archive(inner, version); });
 }
 
@@ -68,7 +68,7 @@ void CGameGhost::StartRecording(CSceneMobil* mobil, u32 startTime)
     const u32 period = core->GetRatePeriodOfBuffer(kRecordingBuffer);
     // `startTime` is when the replay began. A ghost is late if it joins the replay afterwards.
     const bool isLate = startTime != kNone && core->GetGameTime() > startTime + period;
-    StartAppending(mobil->GetClassId(), u32(GetCarSampleFormat(0)), period, startTime);
+    ClearForAppending(mobil->GetClassId(), u32(GetCarSampleFormat(0)), period, startTime);
     if (mobil->IsKindOf(ClassIdOf<CSceneToyCharacter>)) {
         m_Samples->Format = SGameGhostRecordFormat::kMajor << 16 | SGameGhostRecordFormat::kMinor;
         SGameGhostRecordFormat().WriteToGhost(*this);
@@ -132,7 +132,7 @@ void CGameGhost::RecordCharacter(const CSceneToyCharacter& character)
     if (AppendSample(time - m_RecordStartTime, state.Bytes)) m_LastSampleTime = time;
 }
 
-void CGameGhost::StartAppending(u32 classId, u32 format, u32 period, u32 startTime)
+void CGameGhost::ClearForAppending(u32 classId, u32 format, u32 period, u32 startTime)
 {
     SGhostSamples& samples = EditSamples();
     samples.ClassId = classId;

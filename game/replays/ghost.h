@@ -24,9 +24,9 @@ class CGameGhost : public CMwNod {
     void StopRecording();
     bool GetIsRecording() const { return m_RecordCommand.Nod(); }
 
-    // StartAppending and the Append functions fill the ghost with states that the caller passes. AppendSample takes
+    // ClearForAppending and the Append functions fill the ghost with states that the caller passes. AppendSample takes
     // times since the start of the recording. AppendSampleFixed takes times of the same clock as `startTime`.
-    void StartAppending(u32 classId, u32 format, u32 period, u32 startTime = kNone);
+    void ClearForAppending(u32 classId, u32 format, u32 period, u32 startTime = kNone);
     bool AppendSample(u32 time, std::span<const u8> state); // false if the ghost is full, or has a later state
     bool AppendSampleFixed(u32 time, std::span<const u8> state);
 

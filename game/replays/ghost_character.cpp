@@ -28,19 +28,19 @@ void CGhostCharacter::Hide(const CSceneToyCharacter& toy)
 
 // Matches the kinds of bullets in the recording with those of the scene by their names, because the scene may number
 // them differently.
-void CGhostCharacter::MatchBulletModels(std::span<const CMwId> bulletModels)
+void CGhostCharacter::MatchBulletModels(std::span<const CMwId> sceneBulletModels)
 {
-    if (std::ranges::equal(m_BulletModels, bulletModels)) return;
-    m_BulletModels.assign(bulletModels.begin(), bulletModels.end());
-    m_Format.BuildRemap(m_BulletModels);
+    if (std::ranges::equal(m_SceneBulletModels, sceneBulletModels)) return;
+    m_SceneBulletModels.assign(sceneBulletModels.begin(), sceneBulletModels.end());
+    m_Format.BuildRemap(m_SceneBulletModels);
 }
 
 static void ShowShots(const SGameGhostFrame& frame, u32 listener, CSceneMgrBulletVis& bullets)
 {
     constexpr u32 kHasEnded = 1 << 16, kIsResting = 1 << 17;
-    for (const SSceneLocatedState& gun : frame.Objects)
+    for (const SSceneLocatedState& gun : frame.Guns)
         bullets.Guns.push_back({ { gun.Id }, u8(gun.Type >> 8), gun.Location, listener });
-    for (const SSceneTimedState& bullet : frame.TimedObjects)
+    for (const SSceneTimedState& bullet : frame.Bullets)
         bullets.Bullets.push_back({ { bullet.Id },
                                     u8(bullet.Type),
                                     (bullet.Type & kHasEnded) != 0,
@@ -52,7 +52,7 @@ static void ShowShots(const SGameGhostFrame& frame, u32 listener, CSceneMgrBulle
                                     bullet.Number != 0 ? bullet.Number : 1 }); // old recordings have no numbers
     // The second vector of a recorded event is the end of a beam, or the normal of a hit. So it goes into two fields of
     // the shot, `End` and `Normal`.
-    for (const SSceneEvent& event : frame.ObjectEvents.Events) {
+    for (const SSceneEvent& event : frame.ShotEvents.Events) {
         const auto& [point, second, third] = event.Vectors;
         bullets.Events.push_back({ { event.Id },
                                    SSceneShotEvent::EType(event.Type),

@@ -20,10 +20,10 @@ public:
     static void Hide(const CSceneToyCharacter& toy); // also silences the character
 
 private:
-    void MatchBulletModels(std::span<const CMwId> bulletModels);
+    void MatchBulletModels(std::span<const CMwId> sceneBulletModels);
 
     SGameGhostRecordFormat m_Format;
-    std::vector<CMwId> m_BulletModels; // the bullet models for which m_Format was prepared
+    std::vector<CMwId> m_SceneBulletModels; // the bullet models for which m_Format was prepared
     SGameGhostFrame m_Frame;
     s64 m_LastNs = SGameGhostFrame::kUnset;
 };

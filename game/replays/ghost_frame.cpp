@@ -64,19 +64,19 @@ void SGameGhostRecordFormat::BuildRemap(std::span<const CMwId> known)
 void SGameGhostFrame::Clear()
 {
     Characters.clear();
-    Objects.clear();
-    TimedObjects.clear();
+    Guns.clear();
+    Bullets.clear();
     CharacterEvents.Events.clear();
-    ObjectEvents.Events.clear();
+    ShotEvents.Events.clear();
 }
 
 template <class F> static void ForEachRecord(SGameGhostFrame& frame, F function)
 {
     for (auto& record : frame.Characters) function(record);
-    for (auto& record : frame.Objects) function(record);
-    for (auto& record : frame.TimedObjects) function(record);
+    for (auto& record : frame.Guns) function(record);
+    for (auto& record : frame.Bullets) function(record);
     for (auto& record : frame.CharacterEvents.Events) function(record);
-    for (auto& record : frame.ObjectEvents.Events) function(record);
+    for (auto& record : frame.ShotEvents.Events) function(record);
 }
 
 void SGameGhostFrame::SetPlayer(u8 player)
@@ -87,18 +87,18 @@ void SGameGhostFrame::SetPlayer(u8 player)
 void SGameGhostFrame::AddTime(s32 offset)
 {
     for (auto& record : Characters) record.ShiftTime(offset);
-    for (auto& record : Objects) record.ShiftTime(offset);
-    for (auto& record : TimedObjects) record.ShiftTime(offset);
+    for (auto& record : Guns) record.ShiftTime(offset);
+    for (auto& record : Bullets) record.ShiftTime(offset);
     CharacterEvents.ShiftTime(offset);
-    ObjectEvents.ShiftTime(offset);
+    ShotEvents.ShiftTime(offset);
 }
 
 void SGameGhostFrame::SetTint(const GmVec2& hues)
 {
     const u32 tint = u32(ClampReal(255 * hues.x, 0, 255)) << 8;
     for (auto& record : Characters) record.ColorHues = hues;
-    for (auto& record : Objects) record.Type = (record.Type & ~0xFF00u) | tint;
-    for (auto& record : TimedObjects) record.Type = (record.Type & ~0xFF00u) | tint;
+    for (auto& record : Guns) record.Type = (record.Type & ~0xFF00u) | tint;
+    for (auto& record : Bullets) record.Type = (record.Type & ~0xFF00u) | tint;
 }
 
 void SGameGhostFrame::Remap(const SGameGhostRecordFormat& format)
@@ -108,30 +108,30 @@ void SGameGhostFrame::Remap(const SGameGhostRecordFormat& format)
     const auto remapIndex = [&](u32& id) {
         id = (id & ~0xF00u) | std::min<u32>(format.RemapType(id >> 8 & 0xF), 0xF) << 8;
     };
-    for (auto& record : Objects) remapType(record.Type);
-    for (auto& record : TimedObjects) {
+    for (auto& record : Guns) remapType(record.Type);
+    for (auto& record : Bullets) {
         remapType(record.Type);
         remapIndex(record.Id);
     }
-    for (auto& event : ObjectEvents.Events) remapIndex(event.Id);
+    for (auto& event : ShotEvents.Events) remapIndex(event.Id);
 }
 
 void SGameGhostFrame::Archive(CClassicArchive& archive, const SGameGhostRecordFormat& format)
 {
     constexpr u32 kSmallestRecord = 40;
-    DoFields(archive, CharacterEvents, ObjectEvents);
+    DoFields(archive, CharacterEvents, ShotEvents);
     archive.DoCount(&Characters, kSmallestRecord);
     for (auto& record : Characters) record.Archive(archive, format.Minor);
-    archive.DoCount(&Objects, kSmallestRecord);
-    for (auto& record : Objects) record.Archive(archive);
-    archive.DoCount(&TimedObjects, kSmallestRecord);
-    for (auto& record : TimedObjects) record.Archive(archive, format.Major);
+    archive.DoCount(&Guns, kSmallestRecord);
+    for (auto& record : Guns) record.Archive(archive);
+    archive.DoCount(&Bullets, kSmallestRecord);
+    for (auto& record : Bullets) record.Archive(archive, format.Major);
     if (archive.IsWriting) return;
     const auto isUnknown = [&](const auto& record) {
         return format.RemapType(record.Type & 0xFF) == SGameGhostRecordFormat::kUnknown;
     };
-    std::erase_if(Objects, isUnknown);
-    std::erase_if(TimedObjects, isUnknown);
+    std::erase_if(Guns, isUnknown);
+    std::erase_if(Bullets, isUnknown);
 }
 
 void SGameGhostFrame::ReadSample(const SGhostSamples& samples, u32 index, const SGameGhostRecordFormat& format)
@@ -160,9 +160,8 @@ void SGameGhostFrame::Blend(const SGameGhostFrame& next, float factor)
 {
     if (Characters.size() == 1 && next.Characters.size() == 1)
         Characters[0] = SSceneCharVisState::Interpolate(Characters[0], next.Characters[0], factor);
-    if (Objects.size() != next.Objects.size()) return;
-    for (size_t i = 0; i < Objects.size(); ++i)
-        Objects[i] = SSceneLocatedState::Interpolate(Objects[i], next.Objects[i], factor);
+    if (Guns.size() != next.Guns.size()) return;
+    for (size_t i = 0; i < Guns.size(); ++i) Guns[i] = SSceneLocatedState::Interpolate(Guns[i], next.Guns[i], factor);
 }
 
 void SGameGhostFrame::SampleAt(const SGhostSamples& samples, const SGameGhostRecordFormat& format, s64 nowNs,
@@ -183,7 +182,7 @@ void SGameGhostFrame::SampleAt(const SGhostSamples& samples, const SGameGhostRec
     if (span != 0 && !HasStartedAnew(other, float(span) * 0.001f)) Blend(other, place->Factor);
 
     CharacterEvents.Events.clear();
-    ObjectEvents.Events.clear();
+    ShotEvents.Events.clear();
     const auto isNew = [=](const SSceneEvent& event) {
         return last / kNsPerMs < event.Time && event.Time <= nowNs / kNsPerMs;
     };
@@ -191,6 +190,6 @@ void SGameGhostFrame::SampleAt(const SGhostSamples& samples, const SGameGhostRec
         if (i > from->First && samples.IsRepeated(i)) continue;
         other.ReadSample(samples, i, format);
         std::ranges::copy_if(other.CharacterEvents.Events, std::back_inserter(CharacterEvents.Events), isNew);
-        std::ranges::copy_if(other.ObjectEvents.Events, std::back_inserter(ObjectEvents.Events), isNew);
+        std::ranges::copy_if(other.ShotEvents.Events, std::back_inserter(ShotEvents.Events), isNew);
     }
 }

@@ -45,10 +45,10 @@ struct SGameGhostFrame {
     void ReadSample(const SGhostSamples& samples, u32 index, const SGameGhostRecordFormat& format);
 
     std::vector<SSceneCharVisState> Characters;
-    std::vector<SSceneLocatedState> Objects;
-    std::vector<SSceneTimedState> TimedObjects;
+    std::vector<SSceneLocatedState> Guns;
+    std::vector<SSceneTimedState> Bullets;
     SSceneTypedEventList CharacterEvents{ SSceneTypedEventList::Characters };
-    SSceneTypedEventList ObjectEvents{ SSceneTypedEventList::Objects };
+    SSceneTypedEventList ShotEvents{ SSceneTypedEventList::Shots };
 
 private:
     bool HasStartedAnew(const SGameGhostFrame& next, float seconds) const;

@@ -39,8 +39,8 @@ SSceneRecording MakeRecording()
             character.Id = IdOf(player);
             character.Pos = { float(player), 0, float(i) };
             for (const u32 type : { 0u, 1u }) {
-                frame.Objects.push_back({ .Id = IdOf(player), .Type = type, .Time = time });
-                frame.TimedObjects.push_back({ .Id = IdOf(player), .Type = type });
+                frame.Guns.push_back({ .Id = IdOf(player), .Type = type, .Time = time });
+                frame.Bullets.push_back({ .Id = IdOf(player), .Type = type });
             }
             recording.CharacterEvents.push_back({ .Type = kNotice, .Time = time - 50, .Id = IdOf(player) });
         }
@@ -95,9 +95,9 @@ TEST(GhostFrame, TintsFitIntoAByte)
     constexpr std::pair<float, u32> kTints[] = { { 0.5f, 127 }, { 2, 255 }, { -1, 0 } };
     for (const auto& [hue, tint] : kTints) {
         SGameGhostFrame frame;
-        frame.Objects.push_back({ .Type = 0x12FF34 });
+        frame.Guns.push_back({ .Type = 0x12FF34 });
         frame.SetTint({ hue, 0 });
-        EXPECT_EQ(frame.Objects[0].Type, 0x120034 | tint << 8);
+        EXPECT_EQ(frame.Guns[0].Type, 0x120034 | tint << 8);
     }
 }
 
@@ -129,8 +129,8 @@ TEST_F(GhostsOfPlayers, HoldWhatIsTheirs)
             ASSERT_EQ(frame.Characters.size(), 1u);
             EXPECT_EQ(frame.Characters[0].Pos.x, float(player));
             EXPECT_NEAR(frame.Characters[0].Pos.z, float(ms) * 0.01f, 1e-4);
-            EXPECT_EQ(frame.Objects.size(), 2u);
-            EXPECT_EQ(frame.TimedObjects.size(), 2u);
+            EXPECT_EQ(frame.Guns.size(), 2u);
+            EXPECT_EQ(frame.Bullets.size(), 2u);
             for (const SSceneEvent& event : frame.CharacterEvents.Events) {
                 EXPECT_EQ(event.Id, IdOf(player));
                 EXPECT_EQ(event.Time, ms);
@@ -164,9 +164,9 @@ TEST_F(GhostsOfPlayers, LoseObjectsThatNobodyKnows)
     s64 last = SGameGhostFrame::kUnset;
     frame.SampleAt(ghost.GetSamples(), format, 0, &last);
     EXPECT_EQ(frame.Characters.size(), 1u);
-    ASSERT_EQ(frame.Objects.size(), 1u);
-    EXPECT_EQ(frame.Objects[0].Type, 2u);
-    EXPECT_EQ(frame.TimedObjects.size(), 1u);
+    ASSERT_EQ(frame.Guns.size(), 1u);
+    EXPECT_EQ(frame.Guns[0].Type, 2u);
+    EXPECT_EQ(frame.Bullets.size(), 1u);
 }
 
 // A character that is put elsewhere, or starts another life, does not glide to the new place.
@@ -239,7 +239,7 @@ TEST_F(GhostsOfPlayers, AreSeenInClips)
     bullets.BeginFrame();
     block->Apply({ 0.25f, 1, 0.1f });
     ASSERT_TRUE(bullets.Guns.size() == 1 && bullets.Bullets.size() == 1) << "of the kind that is still known";
-    EXPECT_EQ(bullets.Bullets[0].FlightModel, 0);
+    EXPECT_EQ(bullets.Bullets[0].FlightModelIndex, 0);
     EXPECT_EQ(bullets.Bullets[0].GetModel(), 0u);
     EXPECT_EQ(bullets.Bullets[0].GetOwner(),
               static_cast<CSceneToyCharacter&>(*block->GetSceneGhost()->SceneMobil).GetCharVis()->State.Id >> 20);

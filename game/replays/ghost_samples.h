@@ -13,7 +13,7 @@ struct SGhostSamples {
     static constexpr u32 kNone = 0xFFFFFFFF;
     static constexpr u32 kMaxBytes = 4392000; // in bytes: the limit for `Data`; GetMaxCount limits the samples
     // in bytes: the data, and 4 + 4 for the offset and the time of each sample
-    static constexpr u32 kMaxStored = 9 * kMaxBytes + 64;
+    static constexpr u32 kMaxUncompressedBytes = 9 * kMaxBytes + 64;
 
     void Clear();
     // only with a fixed period: the new sample is one `Period` later than the last one

@@ -161,7 +161,7 @@ TEST(Ghost, TakesWhatComesFromAfar)
     const std::vector<u8> state(4);
     const CMwNodRef<CGameGhost> ghost = new CGameGhost;
     EXPECT_FALSE(ghost->AppendSampleFixed(0, state)) << "without a period";
-    ghost->StartAppending(0, 12, 50, 1000);
+    ghost->ClearForAppending(0, 12, 50, 1000);
     for (const u32 time : { 1500u, 1600u, 1600u, 1550u, 20000u }) EXPECT_TRUE(ghost->AppendSampleFixed(time, state));
     EXPECT_EQ(Times(ghost->GetSamples()), (std::vector<u32>{ 500, 600, 610, 19000 })) << "still until it is back";
 

@@ -93,7 +93,7 @@ void CreateGhost(u8 player, const SSceneRecording& recording, std::span<CGamePla
     const auto info = std::ranges::find(players, player, &CGamePlayerInfo::GetPlayerId);
     CGameCtnGhost& ghost = replay.CreatePlayerGhost(info == players.end() ? nullptr : *info, vehicle);
     ghost.GhostKind = player;
-    ghost.StartAppending(ClassIdOf<CSceneToyCharacter>, kVersion, kPeriod);
+    ghost.ClearForAppending(ClassIdOf<CSceneToyCharacter>, kVersion, kPeriod);
     format.WriteToGhost(ghost);
     ReserveSamples(ghost.EditSamples(), recording.Frames.size());
     CopyRecords(recording, player, ghost);
@@ -123,7 +123,7 @@ void ConvertReplayToGhosts(const SSceneRecording& recording, std::span<CGamePlay
 
     constexpr auto kFrameOf = &std::pair<size_t, const SSceneEvent*>::first;
     const auto characterEvents = SortByFrames(recording.CharacterEvents, frames);
-    const auto objectEvents = SortByFrames(recording.ObjectEvents, frames);
+    const auto shotEvents = SortByFrames(recording.ShotEvents, frames);
     for (size_t i = 0; i < frames.size(); ++i) {
         const SSceneRecording::SFrame& frame = frames[i];
         if (frame.Time < startTime) continue;
@@ -131,18 +131,18 @@ void ConvertReplayToGhosts(const SSceneRecording& recording, std::span<CGamePlay
         for (const auto& it : frame.Characters)
             writer.Add(
                 it, +[](SFrame & to) -> auto& { return to.Characters; });
-        for (const auto& it : frame.Objects)
+        for (const auto& it : frame.Guns)
             writer.Add(
-                it, +[](SFrame & to) -> auto& { return to.Objects; });
-        for (const auto& it : frame.TimedObjects)
+                it, +[](SFrame & to) -> auto& { return to.Guns; });
+        for (const auto& it : frame.Bullets)
             writer.Add(
-                it, +[](SFrame & to) -> auto& { return to.TimedObjects; });
+                it, +[](SFrame & to) -> auto& { return to.Bullets; });
         for (const auto& [frameIndex, it] : std::ranges::equal_range(characterEvents, i, {}, kFrameOf))
             writer.Add(
                 *it, +[](SFrame & to) -> auto& { return to.CharacterEvents.Events; });
-        for (const auto& [frameIndex, it] : std::ranges::equal_range(objectEvents, i, {}, kFrameOf))
+        for (const auto& [frameIndex, it] : std::ranges::equal_range(shotEvents, i, {}, kFrameOf))
             writer.Add(
-                *it, +[](SFrame & to) -> auto& { return to.ObjectEvents.Events; });
+                *it, +[](SFrame & to) -> auto& { return to.ShotEvents.Events; });
         writer.WriteFrame(frame.Time, startTime);
     }
 }

@@ -11,11 +11,11 @@ struct SSceneRecording {
     struct SFrame {
         u32 Time;
         std::vector<SSceneCharVisState> Characters;
-        std::vector<SSceneLocatedState> Objects;
-        std::vector<SSceneTimedState> TimedObjects;
+        std::vector<SSceneLocatedState> Guns;
+        std::vector<SSceneTimedState> Bullets;
     };
     std::vector<SFrame> Frames;
-    std::vector<SSceneEvent> CharacterEvents, ObjectEvents; // all events of the recording
+    std::vector<SSceneEvent> CharacterEvents, ShotEvents; // all events of the recording
 
     struct SPlayerRecord {
         u8 Player;

@@ -12,15 +12,15 @@ class CNetGhostRecorder {
 public:
     void Start(CGameCtnReplayRecord& replay);
     void Stop();
-    // `classId` says what the player drives, and `format` how its states are written. States before `startLimit` are
+    // `classId` says what the player drives, and `format` how its states are written. States before `earliestTime` are
     // left out, and so are those that come less than `period` ms after the last one.
-    void AddGhost(u32 ghostId, CGameCtnGhost& ghost, u32 classId, u32 format, u32 period, u32 startLimit = 0);
+    void AddGhost(u32 ghostId, CGameCtnGhost& ghost, u32 classId, u32 format, u32 period, u32 earliestTime = 0);
     void OnNetworkSample(u32 time, u32 ghostId, std::span<const u8> state);
 
 private:
     struct SEntry {
         CMwNodRef<CGameCtnGhost> Ghost;
-        u32 StartLimit;
+        u32 EarliestTime;
     };
 
     CMwNodLink<CGameCtnReplayRecord> m_Replay;

@@ -78,7 +78,7 @@ MW_CLASS_TABLE(CGameCtnGhost) = {
         {0x00E, kSaved, STORES(it.GhostUid)},
         {0x00F, kSaved, STORES(it.Driver.Login)},
         {0x010, kSaved, STORES(it.GhostTag)},
-        {0x011, kReadOnly, RUNS(it.Events.Archive(archive, SGhostEvents::kWithoutExtra))},
+        {0x011, kReadOnly, RUNS(it.Events.Archive(archive, SGhostInputEvents::kWithoutExtra))},
         {0x012, kReadOnly, STORES(u32(), std::array<u8, 16>())},
         {0x013, kSaved | kSkippable, STORES(it.RecordStartCounter, it.RecordStopCounter)},
         {0x014, kSaved | kSkippable, RUNS(DoFields(archive, it.GhostFormat); it.HasGhostFormat = true)},
@@ -86,7 +86,7 @@ MW_CLASS_TABLE(CGameCtnGhost) = {
         {0x016, kReadOnly | kSkippable, RUNS(it.ReadSkin(archive, true), DoFields(archive, it.Driver.Nickname, it.Driver.AvatarName))},
         {0x017, kSaved | kSkippable, RUNS(it.ArchiveSkins(archive), DoFields(archive, it.Driver.Nickname, it.Driver.AvatarName))},
         {0x018, kSaved, STORES(it.Driver.Vehicle)},
-        {0x019, kSaved, RUNS(it.Events.Archive(archive, SGhostEvents::kCurrent))},
+        {0x019, kSaved, RUNS(it.Events.Archive(archive, SGhostInputEvents::kCurrent))},
         {0x01A, kSaved | kSkippable, STORES(u32(it.Result.CheckpointTimes.size()))},
         {0x01B, kSaved | kSkippable, STORES(it.Result)},
         {0x01C, kSaved, RUNS(it.ArchiveUid256(archive))},
@@ -113,7 +113,7 @@ CFastStringInt SGhostDriver::GetSkinName() const
     return Skins.empty() ? CFastStringInt() : PathGetFileNameNoExt(Skins[0]->Name);
 }
 
-SGhostEvents::SGhostEvents() : Version("?" + CSystemEngine::s_Version), OsKind(GetSystemInfo().OsKind) {}
+SGhostInputEvents::SGhostInputEvents() : Version("?" + CSystemEngine::s_Version), OsKind(GetSystemInfo().OsKind) {}
 
 // Returns the checksum of this program, and computes it only at the first call.
 static u32 GetProgramChecksum()
@@ -126,16 +126,16 @@ static u32 GetProgramChecksum()
     return s_Checksum;
 }
 
-u32 SGhostEvents::GetExeChecksum() const { return ExeChecksum ? *ExeChecksum : GetProgramChecksum(); }
+u32 SGhostInputEvents::GetExeChecksum() const { return ExeChecksum ? *ExeChecksum : GetProgramChecksum(); }
 
-void SGhostEvents::ArchiveProgram(CClassicArchive& archive)
+void SGhostInputEvents::ArchiveProgram(CClassicArchive& archive)
 {
     u32 checksum = archive.IsWriting ? GetExeChecksum() : 0;
     DoFields(archive, Version, checksum, OsKind, CpuKind, RaceSettings);
     ExeChecksum = checksum;
 }
 
-void SGhostEvents::Archive(CClassicArchive& archive, EForm form)
+void SGhostInputEvents::Archive(CClassicArchive& archive, EForm form)
 {
     DoFields(archive, Duration);
     if (Duration == 0) return;
@@ -144,13 +144,13 @@ void SGhostEvents::Archive(CClassicArchive& archive, EForm form)
     if (form >= kCurrent) DoFields(archive, Extra);
 }
 
-void SGhostEvents::Clear()
+void SGhostInputEvents::Clear()
 {
     Duration = 0;
     Store.Clear();
 }
 
-void SGhostEvents::CopyFrom(const SGhostEvents& other)
+void SGhostInputEvents::CopyFrom(const SGhostInputEvents& other)
 {
     Duration = other.Duration;
     Store.CopyFrom(other.Store);
@@ -258,27 +258,27 @@ CMwNodRef<CGameCtnGhost> CGameCtnGhost::CloneForScene() const
     return clone;
 }
 
-void CGameCtnGhost::CreateSceneGhost(s32 usage, CGameScene& game)
+void CGameCtnGhost::CreateSceneGhost(s32 usage, CGameScene& gameScene)
 {
     const CMwNodRef<CSceneMobil> mobil = g_SceneGhostServices.CreateMobil(
-        { Driver.Vehicle, Driver.Skins, usage, Driver.MobilId, Driver.LightTrailColor }, game);
+        { Driver.Vehicle, Driver.Skins, usage, Driver.MobilId, Driver.LightTrailColor }, gameScene);
     if (!mobil) return;
     SceneGhost = new CGameMobil;
     SceneGhost->SceneMobil = mobil;
-    m_SceneGame = &game;
+    m_GameScene = &gameScene;
 }
 
 void CGameCtnGhost::AddToScene(s32 startTime)
 {
     StartReplay(SceneGhost ? SceneGhost->SceneMobil.Get() : nullptr, startTime);
-    if (SceneGhost && m_SceneGame) m_SceneGame->AddGameMobil(*SceneGhost, {});
+    if (SceneGhost && m_GameScene) m_GameScene->AddGameMobil(*SceneGhost, {});
 }
 
 void CGameCtnGhost::RemoveFromScene()
 {
     StopReplay();
     if (!SceneGhost) return;
-    if (m_SceneGame) return m_SceneGame->RemoveGameMobil(*SceneGhost);
+    if (m_GameScene) return m_GameScene->RemoveGameMobil(*SceneGhost);
     // the CGameScene is gone, but its scene may still exist and show the mobil
     SceneGhost->SceneMobil->RemoveFromScene();
 }

@@ -25,13 +25,13 @@ struct SGhostDriver {
 };
 
 // The inputs of a race, and the program with which it was driven.
-struct SGhostEvents {
-    SGhostEvents();
+struct SGhostInputEvents {
+    SGhostInputEvents();
     enum EForm { kWithoutExtra, kCurrent };
     void Archive(CClassicArchive& archive, EForm form);
     void ArchiveProgram(CClassicArchive& archive); // reads or writes with which program the race was driven
     void Clear();
-    void CopyFrom(const SGhostEvents& other);
+    void CopyFrom(const SGhostInputEvents& other);
     u32 GetExeChecksum() const;
 
     u32 Duration = 0; // in ms; 0 if there are no events
@@ -67,14 +67,14 @@ class CGameCtnGhost : public CGameGhost {
 
     // Returns a copy of the ghost for a scene. It only has the driver, and shares the recording.
     CMwNodRef<CGameCtnGhost> CloneForScene() const;
-    void CreateSceneGhost(s32 usage, CGameScene& game);
+    void CreateSceneGhost(s32 usage, CGameScene& gameScene);
     void AddToScene(s32 startTime);
     void RemoveFromScene();
     void SetLightTrailColor(const GmColor& color);
 
     SGhostDriver Driver;
     SGameCtnGhostRaceResult Result;
-    SGhostEvents Events;
+    SGhostInputEvents Events;
     u8 GhostKind = 255;
     CMwId GhostUid, GhostTag;
     u32 GhostFormat = kCurrentFormat;
@@ -96,5 +96,5 @@ private:
     u32 RecordStartCounter = 0, RecordStopCounter = 0;
     bool HasGhostFormat = false;
     std::optional<std::array<u8, 32>> m_Uid256;
-    CMwNodLink<CGameScene> m_SceneGame;
+    CMwNodLink<CGameScene> m_GameScene;
 };

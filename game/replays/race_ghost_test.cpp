@@ -148,7 +148,7 @@ struct GhostBlock : testing::Test {
     {
         const auto car = Cars.AddCar();
         Ghost->EditSamples().Clear();
-        Ghost->StartAppending(ClassIdOf<CSceneVehicleCar>, 12, 100);
+        Ghost->ClearForAppending(ClassIdOf<CSceneVehicleCar>, 12, 100);
         for (u32 ms = 0; ms <= 10000; ms += 100) {
             drive(*car, ms);
             CClassicBufferMemory state;

@@ -9,19 +9,19 @@
 
 CMwNodRef<CGameCtnChallenge> CReplayMap::Load() const
 {
-    CClassicBufferMemory image(m_Image);
+    CClassicBufferMemory file(m_FileBytes);
     u32 classId = 0;
     SSystemHeaderChunks chunks;
-    if (!CSystemArchiveNod::ReadHeaderOnly(image, &classId, &chunks)) return nullptr;
+    if (!CSystemArchiveNod::ReadHeaderOnly(file, &classId, &chunks)) return nullptr;
     if (!IsClassIdKindOf(classId, ClassIdOf<CGameCtnChallenge>)) return nullptr;
-    image.SetPosition(0);
+    file.SetPosition(0);
     const CAuthorFiles files(nullptr, false, m_MadeWith);
-    return static_cast<CGameCtnChallenge*>(CSystemArchiveNod::LoadNodFromBuffer(image).Get());
+    return static_cast<CGameCtnChallenge*>(CSystemArchiveNod::LoadNodFromBuffer(file).Get());
 }
 
 CGameCtnChallenge* CReplayMap::Get() const
 {
-    if (!m_Map && !m_Image.empty() && !m_HasLoadFailed) {
+    if (!m_Map && !m_FileBytes.empty() && !m_HasLoadFailed) {
         m_Map = Load();
         m_HasLoadFailed = !m_Map;
     }
@@ -31,23 +31,23 @@ CGameCtnChallenge* CReplayMap::Get() const
 void CReplayMap::Set(CGameCtnChallenge* map)
 {
     m_Map = map;
-    m_Image = {};
-    m_ImageSummary = {};
+    m_FileBytes = {};
+    m_FileSummary = {};
     m_HasLoadFailed = false;
 }
 
 void CReplayMap::Archive(CClassicArchive& archive, bool withoutClips)
 {
     if (!archive.IsWriting) Set(nullptr);
-    if (!archive.IsWriting || !m_Map || (m_Map->IsIncomplete() && !m_Image.empty())) {
+    if (!archive.IsWriting || !m_Map || (m_Map->IsIncomplete() && !m_FileBytes.empty())) {
         CUsedFilesRecorder::Archive(archive, m_MadeWith);
-        return archive.DoArray(&m_Image);
+        return archive.DoArray(&m_FileBytes);
     }
     std::optional<CWhileOmittingMapClips> leavesClipsOut;
     if (withoutClips) leavesClipsOut.emplace();
-    CClassicBufferMemory image;
-    if (!CSystemArchiveNod::SaveNodToBuffer(image, *m_Map)) archive.HasWriteFailed = true;
-    archive.DoArray(&image.Bytes);
+    CClassicBufferMemory file;
+    if (!CSystemArchiveNod::SaveNodToBuffer(file, *m_Map)) archive.HasWriteFailed = true;
+    archive.DoArray(&file.Bytes);
 }
 
 CReplayMap::SSummary CReplayMap::Summarize(const CGameCtnChallenge* map)
@@ -57,7 +57,7 @@ CReplayMap::SSummary CReplayMap::Summarize(const CGameCtnChallenge* map)
 
 CReplayMap::SSummary CReplayMap::GetSummary() const
 {
-    if (m_Map || m_Image.empty()) return Summarize(m_Map.Get());
-    if (!m_ImageSummary) m_ImageSummary = Summarize(Load().Get());
-    return *m_ImageSummary;
+    if (m_Map || m_FileBytes.empty()) return Summarize(m_Map.Get());
+    if (!m_FileSummary) m_FileSummary = Summarize(Load().Get());
+    return *m_FileSummary;
 }

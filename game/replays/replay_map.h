@@ -25,8 +25,8 @@ private:
     static SSummary Summarize(const CGameCtnChallenge* map);
 
     mutable CMwNodRef<CGameCtnChallenge> m_Map;
-    mutable std::vector<u8> m_Image; // the map's file, as it was read
+    mutable std::vector<u8> m_FileBytes; // the map's file, as it was read
     std::vector<CMwNodRef<CSystemPackDesc>> m_MadeWith;
-    mutable std::optional<SSummary> m_ImageSummary;
+    mutable std::optional<SSummary> m_FileSummary;
     mutable bool m_HasLoadFailed = false; // the image cannot be loaded as a map
 };

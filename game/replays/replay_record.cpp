@@ -77,19 +77,19 @@ MW_CLASS_TABLE(CGameCtnReplayRecord) = {
     .Chunks = {
         {0x001, kReadOnly, RUNS(it.ReadGhosts(archive, 0))},
         {0x002, kSaved, RUNS(it.Map.Archive(archive, it.IsValidationReplay()))},
-        {0x003, kReadOnly, RUNS(it.ReadOldEvents(archive, true))},
+        {0x003, kReadOnly, RUNS(it.ReadOldInputEvents(archive, true))},
         {0x004, kReadOnly, RUNS(it.ReadGhosts(archive, ReadField<u32>(archive)))},
         {0x005, kReadOnly, RUNS(SkipOldRecords(archive, 68))},
-        {0x006, kReadOnly | kSkippable, RUNS(DoFields(archive, it.GetOldEvents().Version), SkipOldRecords(archive, 72))},
+        {0x006, kReadOnly | kSkippable, RUNS(DoFields(archive, it.GetOldInputEvents().Version), SkipOldRecords(archive, 72))},
         {0x007, kSaved | kSkippable, STORES(it.ReservedWord)},
-        {0x008, kReadOnly | kSkippable, RUNS(DoFields(archive, it.GetOldEvents().Version), SkipOldRecords(archive, 72))},
+        {0x008, kReadOnly | kSkippable, RUNS(DoFields(archive, it.GetOldInputEvents().Version), SkipOldRecords(archive, 72))},
         {0x009, kReadOnly, RUNS(SkipOldRecords(archive, sizeof(float)))},
         {0x00A, kReadOnly, RUNS(SkipNodList(archive))},
         {0x00B, kReadOnly, STORES(it.HumanTimeToGameTimeFunc)},
-        {0x00C, kReadOnly, RUNS(DoFields(archive, it.Clip); it.m_IsClipWithoutGhosts = true)},
-        {0x00D, kReadOnly, RUNS(it.ReadOldEvents(archive, false))},
+        {0x00C, kReadOnly, RUNS(DoFields(archive, it.Clip); it.m_MustAddGhostsToClip = true)},
+        {0x00D, kReadOnly, RUNS(it.ReadOldInputEvents(archive, false))},
         {0x00E, kReadOnly, RUNS(SkipNods(archive, 1))},
-        {0x00F, kReadOnly | kSkippable, RUNS(it.GetOldEvents().ArchiveProgram(archive))},
+        {0x00F, kReadOnly | kSkippable, RUNS(it.GetOldInputEvents().ArchiveProgram(archive))},
         {0x010, kReadOnly, RUNS(SkipNods(archive, 1))},
         {0x011, kReadOnly},
         {0x012, kReadOnly, STORES(u32(), std::array<u8, 16>())},
@@ -109,10 +109,10 @@ MW_CLASS_TABLE(CGameCtnReplayRecord) = {
 };
 // clang-format on
 
-SGhostEvents& CGameCtnReplayRecord::GetOldEvents()
+SGhostInputEvents& CGameCtnReplayRecord::GetOldInputEvents()
 {
-    if (!m_FormerEvents) m_FormerEvents = std::make_shared<SGhostEvents>();
-    return *m_FormerEvents;
+    if (!m_OldInputEvents) m_OldInputEvents = std::make_shared<SGhostInputEvents>();
+    return *m_OldInputEvents;
 }
 
 void CGameCtnReplayRecord::ReadGhosts(CClassicArchive& archive, u32 format)
@@ -121,9 +121,9 @@ void CGameCtnReplayRecord::ReadGhosts(CClassicArchive& archive, u32 format)
     for (const auto& ghost : Ghosts) ghost->GhostFormat = format;
 }
 
-void CGameCtnReplayRecord::ReadOldEvents(CClassicArchive& archive, bool isOldest)
+void CGameCtnReplayRecord::ReadOldInputEvents(CClassicArchive& archive, bool isOldest)
 {
-    SGhostEvents& events = GetOldEvents();
+    SGhostInputEvents& events = GetOldInputEvents();
     DoFields(archive, events.Duration);
     if (events.Duration == 0) return;
     isOldest ? SkipLegacyInputStates(archive) : DoFields(archive, events.Store);
@@ -131,9 +131,9 @@ void CGameCtnReplayRecord::ReadOldEvents(CClassicArchive& archive, bool isOldest
 
 void CGameCtnReplayRecord::OnArchiveRead()
 {
-    if (const auto events = std::exchange(m_FormerEvents, {}); events && Ghosts.size() == 1)
+    if (const auto events = std::exchange(m_OldInputEvents, {}); events && Ghosts.size() == 1)
         Ghosts[0]->Events.CopyFrom(*events);
-    if (std::exchange(m_IsClipWithoutGhosts, false) && Clip) GetCutScene()->AddGhosts(Ghosts);
+    if (std::exchange(m_MustAddGhostsToClip, false) && Clip) GetCutScene()->AddGhosts(Ghosts);
 }
 
 CGameMapCutScene* CGameCtnReplayRecord::GetCutScene() const { return static_cast<CGameMapCutScene*>(Clip.Nod()); }

@@ -59,13 +59,13 @@ class CGameCtnReplayRecord : public CMwNod {
 
 private:
     CGameMapCutScene* GetCutScene() const; // returns `Clip`
-    SGhostEvents& GetOldEvents();
+    SGhostInputEvents& GetOldInputEvents();
     void ReadGhosts(CClassicArchive& archive, u32 format);
-    void ReadOldEvents(CClassicArchive& archive, bool isOldest);
+    void ReadOldInputEvents(CClassicArchive& archive, bool isOldest);
 
     CMwNodRef<CMwNod> HumanTimeToGameTimeFunc;
     u32 m_RecordStartTime = kNone;
     u32 ReservedWord = kNone;
-    std::shared_ptr<SGhostEvents> m_FormerEvents; // the inputs of the only ghost, while an old file is read
-    bool m_IsClipWithoutGhosts = false;
+    std::shared_ptr<SGhostInputEvents> m_OldInputEvents; // the inputs of the only ghost, while an old file is read
+    bool m_MustAddGhostsToClip = false;
 };

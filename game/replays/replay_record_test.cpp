@@ -110,7 +110,7 @@ TEST(ReplayRecord, FormerFilesAreRead)
     file.insert(file.end(), { 0x01, 0xDE, 0xCA, 0xFA });
     const CReplayRef replay = new CGameCtnReplayRecord;
     ASSERT_TRUE(Load(*replay, file));
-    const SGhostEvents& events = replay->Ghosts[0]->Events;
+    const SGhostInputEvents& events = replay->Ghosts[0]->Events;
     EXPECT_EQ(events.Duration, 900u);
     EXPECT_EQ(events.GetExeChecksum(), 5u);
     EXPECT_EQ(events.CpuKind, 7u);

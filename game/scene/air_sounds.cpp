@@ -9,7 +9,7 @@
 
 CAirSounds::SHeard& CAirSounds::SHeard::operator+=(const SHeard& other)
 {
-    FollowFade += other.FollowFade;
+    Audibility += other.Audibility;
     Speed += other.Speed;
     Woosh += other.Woosh;
     IsWooshing |= other.IsWooshing;
@@ -28,8 +28,8 @@ void CAirSounds::Update(const CGameCtnDecorationAudio& audio, SHeard heard)
 {
     constexpr float kSilence = 0.01f;
     // the mean speed of the vehicles that are heard, or less if all are faint
-    heard.Speed /= std::max(heard.FollowFade, 1.f);
-    heard.FollowFade = std::min(heard.FollowFade, 1.f);
+    heard.Speed /= std::max(heard.Audibility, 1.f);
+    heard.Audibility = std::min(heard.Audibility, 1.f);
     m_Woosh = FindSound(audio, CGameCtnDecorationAudio::Woosh);
     if (m_Woosh) {
         m_Woosh->Volume = std::min(heard.Woosh, 1.f);
@@ -41,13 +41,13 @@ void CAirSounds::Update(const CGameCtnDecorationAudio& audio, SHeard heard)
     if (std::exchange(m_IsWooshing, heard.IsWooshing) != heard.IsWooshing)
         if (CAudioSound* const change = FindSound(audio, heard.IsWooshing ? CGameCtnDecorationAudio::WooshStart
                                                                           : CGameCtnDecorationAudio::WooshEnd)) {
-            change->Volume = heard.FollowFade * audio.CameraWooshGain;
+            change->Volume = heard.Audibility * audio.CameraWooshGain;
             change->Play();
         }
     m_Wind = FindSound(audio, CGameCtnDecorationAudio::ListenerWind);
     auto* const wind = NodAs<CAudioSoundEngine>(m_Wind.Get());
     if (!wind) return;
-    wind->Volume = heard.FollowFade;
+    wind->Volume = heard.Audibility;
     wind->Rpm = wind->VehicleSpeed = heard.Speed * 3.6f;
     wind->Accel = 0;
     if (!wind->IsPlaying()) wind->Play();

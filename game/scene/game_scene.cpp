@@ -102,7 +102,7 @@ void CGameScene::BeginFrame(u32 timeMs, float period)
 {
     if (!Scene) return;
     Scene->BeginFrame(timeMs, period);
-    if (auto* const coloring = GetManager<CSceneMgrMapColoring>()) coloring->AssignBaseHues();
+    if (auto* const coloring = GetManager<CSceneMgrMapColoring>()) coloring->AssignHuesToBases();
 }
 
 void CGameScene::UpdateManagers()
@@ -129,7 +129,7 @@ static void HideSeer(const CGameScene& game, std::span<const SScreenView> entrie
     const CGameMobil* const seer = entries.size() == 1 ? game.FindGameMobil(entries[0].FirstPersonMobilId) : nullptr;
     for (const CMwNodRef<CGameMobil>& mobil : game.GetGameMobils())
         if (SSceneVisItemFlags* const flags = FindVisItemFlags(mobil->SceneMobil.Get()))
-            flags->HoldsCamera = mobil.Get() == seer;
+            flags->IsCameraInside = mobil.Get() == seer;
 }
 
 void CGameScene::UpdateVisuals(std::span<const SScreenView> entries)
@@ -154,5 +154,5 @@ void CGameScene::UpdateMapColoringBases(u32 baseCount, std::span<CSceneMobil* co
     if (baseCount == 0 && capturables.empty()) return Scene->DeleteManager(kManager);
     auto& coloring = static_cast<CSceneMgrMapColoring&>(*Scene->CreateManager(kManager));
     coloring.Init(baseCount, capturables);
-    coloring.AssignBaseHues();
+    coloring.AssignHuesToBases();
 }

@@ -12,6 +12,6 @@ struct SGameMobilSkinDesc {
     GmColor Color = { 1, 1, 1 }; // the colour of its trail of light
     s32 Serial = -1;             // not used: no code here sets or reads it
     u32 DetailLevel = 2;         // 0 to 2, which is the finest: see PrepareMobilSkinDesc
-    bool IsDetailFixed = false;
+    bool IgnoresDetailSetting = false;
     bool UsesLowQualitySounds = false;
 };

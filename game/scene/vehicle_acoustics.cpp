@@ -45,7 +45,7 @@ float EstimateUndergroundRatio(const CMapGrid& grid, const GmVec3& position)
 void CVehicleAcoustics::Restart()
 {
     m_Probes.clear();
-    m_FollowFade = m_Speed = m_Gain = m_Enclosure = m_Woosh = 0;
+    m_Audibility = m_Speed = m_Gain = m_Enclosure = m_Woosh = 0;
 }
 
 void CVehicleAcoustics::Update(const SPlace& place, const GmIso4& location, const GmVec3& velocity, bool isFollowed,
@@ -58,8 +58,8 @@ void CVehicleAcoustics::Update(const SPlace& place, const GmIso4& location, cons
 
     const auto follow = [](float* value, float target, float rest) { *value = target + (*value - target) * rest; };
     const float slow = std::pow(0.02f, seconds / 3.5f), fast = std::pow(0.02f, seconds * 0.5f);
-    follow(&m_FollowFade, isFollowed, slow);
-    follow(&m_Speed, Length(velocity) * m_FollowFade, fast);
+    follow(&m_Audibility, isFollowed, slow);
+    follow(&m_Speed, Length(velocity) * m_Audibility, fast);
     m_Underground = EstimateUndergroundRatio(place.Grid, location.Transl);
 
     const float farBlocks = std::clamp(audio.ReverbMaxBlockDist, 0.1f, 8.f);
@@ -104,7 +104,7 @@ CVehicleAcoustics::SSurroundings CVehicleAcoustics::Sum(float near, float far) c
     SSurroundings around;
     float weights = 0, gains = 0;
     for (const SProbe& probe : m_Probes) {
-        const float squared = SquaredLength(probe.Way);
+        const float squared = SquaredLength(probe.ToHit);
         ++(squared >= far * far ? around.Far : squared >= near * near ? around.Middle : around.Close);
         const float weight = 1 / std::max(squared, near * near);
         weights += weight;
@@ -130,5 +130,5 @@ void CVehicleAcoustics::UpdateRoom(const CGameCtnDecorationAudio& audio)
 
 CAirSounds::SHeard CVehicleAcoustics::GetAir() const
 {
-    return { m_FollowFade, m_Speed, m_Woosh * m_FollowFade, m_IsWooshing };
+    return { m_Audibility, m_Speed, m_Woosh * m_Audibility, m_IsWooshing };
 }

@@ -33,14 +33,14 @@ public:
     float GetEnclosure() const { return m_Enclosure; } // from 0 to 1
     CAirSounds::SHeard GetAir() const;
     size_t GetProbeCount() const { return m_Probes.size(); }
-    bool IsHeard() const { return m_FollowFade > 0.01f; } // also for a while after the camera has left the vehicle
+    bool IsHeard() const { return m_Audibility > 0.01f; } // also for a while after the camera has left the vehicle
 
     // shared by all vehicles that are heard, and deleted with the last of them
     const std::shared_ptr<CAirSounds> AirSounds;
 
 private:
     struct SProbe {
-        GmVec3 Way;
+        GmVec3 ToHit;
         float Gain;
     };
     struct SSurroundings {
@@ -55,7 +55,7 @@ private:
     CFastRingBuffer<SProbe> m_Probes{ 32 };
     GmVec3 m_Position;
     // all but m_Underground change gradually
-    float m_FollowFade = 0, m_Speed = 0, m_Gain = 0, m_Enclosure = 0, m_Underground = 0;
+    float m_Audibility = 0, m_Speed = 0, m_Gain = 0, m_Enclosure = 0, m_Underground = 0;
     float m_Woosh = 0;
     bool m_IsWooshing = false;
     const CMwNodRef<CPlugAudioEnvironment> m_Room = new CPlugAudioEnvironment;

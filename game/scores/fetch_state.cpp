@@ -24,22 +24,22 @@ bool IsRetryDue(u64 failureTime, u32 delay)
     return now < failureTime || now - failureTime >= delay * kSecond;
 }
 
-void SGameFetchState::Archive(CClassicArchive& archive) { DoFields(archive, ServerDate, Kinds, FetchDate); }
+void SGameFetchState::Archive(CClassicArchive& archive) { DoFields(archive, ServerDataDate, Kinds, FetchDate); }
 
 bool SGameFetchState::NeedsUpdate(const SGameScoreRequest& request)
 {
     if (!IsRetryDue(FailureTime, request.RetryDelay)) return false;
     FailureTime = 0;
-    if (IsPackedTimeZero(request.ServerDate) || request.Kinds == 0) return false;
-    if (IsPackedTimeZero(ServerDate) || Kinds == 0 || (request.Kinds & ~Kinds) != 0) return true;
-    if (ToFileTime(ServerDate) + request.DateTolerance * kSecond < ToFileTime(request.ServerDate)) return true;
+    if (IsPackedTimeZero(request.ServerDataDate) || request.Kinds == 0) return false;
+    if (IsPackedTimeZero(ServerDataDate) || Kinds == 0 || (request.Kinds & ~Kinds) != 0) return true;
+    if (ToFileTime(ServerDataDate) + request.DateTolerance * kSecond < ToFileTime(request.ServerDataDate)) return true;
     const u64 now = GetFileTimeNow(), fetched = ToFileTime(FetchDate);
     return now < fetched || now - fetched > request.RefreshAge * kSecond;
 }
 
 void SGameFetchState::NoteSuccess(const SGameScoreRequest& request)
 {
-    ServerDate = request.ServerDate;
+    ServerDataDate = request.ServerDataDate;
     Kinds = request.Kinds;
     SetPackedTimeUtcNow(FetchDate);
     FailureTime = 0;

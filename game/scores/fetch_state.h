@@ -5,8 +5,8 @@
 // The kinds of scores that the master server has, the date of the newest, and when to fetch them again. The last three
 // fields are in seconds.
 struct SGameScoreRequest {
-    SPackedDateTime ServerDate; // date of the server's newest data
-    u32 Kinds = 0;              // 1 medals, 2 skills, 4 ladder
+    SPackedDateTime ServerDataDate; // date of the server's newest data
+    u32 Kinds = 0;                  // 1 medals, 2 skills, 4 ladder
     u32 DateTolerance = 0, RefreshAge = 0, RetryDelay = 0;
 };
 
@@ -20,7 +20,7 @@ struct SGameFetchState {
     void NoteFailure();
     void Archive(CClassicArchive& archive);
 
-    SPackedDateTime ServerDate;
+    SPackedDateTime ServerDataDate;
     u32 Kinds = 0;
     SPackedDateTime FetchDate; // UTC
     u64 FailureTime = 0;       // when the last request failed, or 0; not stored

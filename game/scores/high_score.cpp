@@ -50,7 +50,7 @@ void CGameHighScore::OnArchiveRead()
 
 void CGameHighScore::ReadFromXml(const TiXmlElement& entry)
 {
-    const CXmlShortNameFields fields(entry);
+    const CXmlShortNameChildFields fields(entry);
     Login = NormalizeLogin(fields.Text("l"), false);
     Time = fields.Number("t");
     Score = fields.TextInt("s");
@@ -63,7 +63,7 @@ void CGameHighScore::ReadFromXml(const TiXmlElement& entry)
 
 CFastString FormatScoreValue(u32 value, bool asTime)
 {
-    if (value == kNoScore || value == kNoScoreEither) return "--:--.--";
+    if (value == kNoScore || value == kAlsoNoScore) return "--:--.--";
     return asTime ? FormatTimeWithHundredths(s32(value)) : Grouped(value);
 }
 

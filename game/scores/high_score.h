@@ -5,7 +5,7 @@
 
 class TiXmlElement;
 
-inline constexpr u32 kNoScore = 0xFFFFFFFF, kNoScoreEither = 0xFFFFFFFE;
+inline constexpr u32 kNoScore = 0xFFFFFFFF, kAlsoNoScore = 0xFFFFFFFE;
 
 // A line of a ranking.
 class CGameHighScore : public CMwNod {

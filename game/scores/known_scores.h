@@ -8,7 +8,7 @@
 // means that no ranking has come yet. These functions tell such values from real ones.
 constexpr std::optional<u32> KnownScore(u32 stored)
 {
-    return stored < kNoScoreEither ? std::optional(stored) : std::nullopt;
+    return stored < kAlsoNoScore ? std::optional(stored) : std::nullopt;
 }
 
 // Returns true once there is a ranking, even if the player has no place in it.

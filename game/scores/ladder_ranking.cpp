@@ -25,7 +25,7 @@ MW_CLASS_TABLE(CGameLadderRanking) = {
 
 bool CGameLadderRanking::ReadXml(const TiXmlElement& entry)
 {
-    const CXmlShortNameFields fields(entry);
+    const CXmlShortNameChildFields fields(entry);
     Name = fields.TextInt("n");
     NormalizePlayerName(Name);
     Path = fields.TextInt("pa");

@@ -55,7 +55,7 @@ void CGameLeague::CopyFrom(const CGameLeague& other)
 
 bool CGameLeague::ReadFromXml(const TiXmlElement& zone)
 {
-    const CXmlShortNameFields fields(zone);
+    const CXmlShortNameChildFields fields(zone);
     if (fields.TextInt("n").empty()) return false;
     Path = fields.TextInt("p");
     Name = fields.TextInt("n");

@@ -70,7 +70,7 @@ CGameLeague& CGameLeagueManager::AddOrUpdateLeague(CMwNodRef<CGameLeague> league
 void CGameLeagueManager::AddLeague(CMwNodRef<CGameLeague> league)
 {
     CGameLeague& kept = AddOrUpdateLeague(std::move(league));
-    if (m_IsUpdating && m_PendingSet.insert(&kept).second) m_Pending.emplace_back(&kept);
+    if (m_IsUpdating && m_ReceivedLeagueSet.insert(&kept).second) m_ReceivedLeagues.emplace_back(&kept);
 }
 
 bool CGameLeagueManager::AddLeagueFromXml(const TiXmlElement& zone)
@@ -84,9 +84,9 @@ bool CGameLeagueManager::AddLeagueFromXml(const TiXmlElement& zone)
 void CGameLeagueManager::EndUpdate()
 {
     if (!std::exchange(m_IsUpdating, false)) return;
-    Leagues.assign(m_Pending.begin(), m_Pending.end());
-    m_Pending.clear();
-    m_PendingSet.clear();
+    Leagues.assign(m_ReceivedLeagues.begin(), m_ReceivedLeagues.end());
+    m_ReceivedLeagues.clear();
+    m_ReceivedLeagueSet.clear();
     BuildIndex();
     TouchUpdateTime();
 }

@@ -46,8 +46,8 @@ private:
 
     CFastBuffer<CMwNodRef<CGameLeague>> Leagues;
     bool m_IsUpdating = false;
-    FLeagues m_Pending;
-    std::unordered_set<const CGameLeague*> m_PendingSet;
+    FLeagues m_ReceivedLeagues;
+    std::unordered_set<const CGameLeague*> m_ReceivedLeagueSet;
     std::unordered_map<CFastStringInt, CGameLeague*> m_ByKey;
     mutable std::unordered_map<CFastString, CGameLeague*> m_ByLogin; // the first league of each login; filled on demand
 };

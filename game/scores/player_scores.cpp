@@ -49,7 +49,7 @@ void CGameCampaignPlayerScores::SItem::Archive(CClassicArchive& archive) { DoFie
 
 SGameScoreValue& CGameCampaignPlayerScores::GetValue(u32 kind)
 {
-    if (kind == kNoKind) return Skill;
+    if (kind == kSkillPoints) return Skill;
     const auto found = std::ranges::find(Items, kind, &SItem::Kind);
     return (found == Items.end() ? Items.emplace_back(SItem{ .Kind = kind }) : *found).Value;
 }

@@ -39,10 +39,10 @@ class CGameCampaignPlayerScores : public CMwNod {
         SGameScoreValue Value = {};
         void Archive(CClassicArchive& archive);
     };
-    SGameScoreValue& GetValue(u32 kind); // kNoKind: skill points
+    SGameScoreValue& GetValue(u32 kind); // kSkillPoints: skill points
     void Reset();
 
-    static constexpr u32 kNoKind = 0xFFFFFFFF;
+    static constexpr u32 kSkillPoints = 0xFFFFFFFF;
 
     CMwId CampaignId;
     SPackedDateTime Date;

@@ -24,7 +24,7 @@ std::vector<SGameRankingCurve::SKey>::iterator SGameRankingCurve::FindKey(float 
     return std::ranges::find_if(Keys, [=](const SKey& key) { return std::abs(key.Points - points) <= kSamePoints; });
 }
 
-bool SGameRankingCurve::SetZoneRanking(float points, u32 rank)
+bool SGameRankingCurve::CorrectRank(float points, u32 rank)
 {
     const auto key = IsUsable(points, rank) ? FindKey(points) : Keys.end();
     return key != Keys.end() && std::exchange(key->Rank, rank) != rank;
@@ -33,7 +33,7 @@ bool SGameRankingCurve::SetZoneRanking(float points, u32 rank)
 bool SGameRankingCurve::SetPlayerPoints(float points, u32 rank)
 {
     if (!IsUsable(points, rank)) return false;
-    if (FindKey(points) != Keys.end()) return SetZoneRanking(points, rank);
+    if (FindKey(points) != Keys.end()) return CorrectRank(points, rank);
     Keys.insert(std::ranges::upper_bound(Keys, points, {}, &SKey::Points), { points, rank });
     return true;
 }

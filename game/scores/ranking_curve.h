@@ -14,9 +14,9 @@ struct SGameRankingCurve {
     // Interpolates between the keys. Beyond them, the rank is that of the nearest key. Returns 0xFFFFFFFF if there are
     // no keys, or if `points` is no finite number.
     u32 RankForPoints(float points) const;
-    // SetPlayerPoints and SetZoneRanking return true if the curve has changed.
+    // SetPlayerPoints and CorrectRank return true if the curve has changed.
     bool SetPlayerPoints(float points, u32 rank); // adds a key if there is none for these points
-    bool SetZoneRanking(float points, u32 rank);  // changes nothing if the curve has no key for these points
+    bool CorrectRank(float points, u32 rank);     // changes nothing if the curve has no key for these points
     void Archive(CClassicArchive& archive);       // throws if keys that were read do not ascend or are not finite
 
     std::vector<SKey> Keys;

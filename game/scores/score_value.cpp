@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-static bool IsNone(u32 value) { return value == kNoScore || value == kNoScoreEither; }
+static bool IsNone(u32 value) { return value == kNoScore || value == kAlsoNoScore; }
 
 u32 SGameScoreValue::GetNewest() const
 {
@@ -25,7 +25,7 @@ void SGameScoreValue::AdoptServerScore()
 
 void SGameScoreValue::Add(u32 amount)
 {
-    constexpr u64 kMax = kNoScoreEither - 1;
+    constexpr u64 kMax = kAlsoNoScore - 1;
     if (!IsNone(amount)) Set(u32(std::min(u64(GetNewest()) + amount, kMax)));
 }
 

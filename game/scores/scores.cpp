@@ -46,7 +46,7 @@ MW_CLASS_TABLE(CGameChallengeScores) = {
     },
     .Chunks = {
         {0x000, kSaved | kSkippable, VERSIONED(0, {
-            DoFields(archive, it.ChallengeId, it.ZoneText, it.Mode, it.IsOfficial, it.FetchDate);
+            DoFields(archive, it.ChallengeId, it.WorldZone, it.Mode, it.IsOfficial, it.FetchDate);
             DoList(archive, it.Zones, 12);
         })},
     },
@@ -67,11 +67,11 @@ bool CGameLadderScores::SetPlayerPoints(std::u16string_view zone, u32 rank, floa
     return curve && curve->SetPlayerPoints(points, rank);
 }
 
-bool CGameLadderScores::SetZoneRanking(std::u16string_view zone, u32 rank, float points)
+bool CGameLadderScores::CorrectRank(std::u16string_view zone, u32 rank, float points)
 {
     SGameZoneScores* const scores = List.Find(zone);
     SGameRankingCurve* const curve = scores ? scores->FindCurve(0) : nullptr;
-    return curve && curve->SetZoneRanking(points, rank);
+    return curve && curve->CorrectRank(points, rank);
 }
 
 void CGameChallengeScores::SZone::Archive(CClassicArchive& archive)

@@ -29,7 +29,7 @@ class CGameLadderScores : public CMwNod {
     MW_CLASS(CGameLadderScores, CMwNod)
 
     bool SetPlayerPoints(std::u16string_view zone, u32 rank, float points); // true if the curve has changed
-    bool SetZoneRanking(std::u16string_view zone, u32 rank, float points);
+    bool CorrectRank(std::u16string_view zone, u32 rank, float points);
 
     CFastStringInt Name;
     CGameZoneScoresList List;
@@ -56,7 +56,7 @@ class CGameChallengeScores : public CMwNod {
     u32 FindRecordOf(std::string_view login, std::u16string_view zone) const; // kNoScore if the player is not listed
 
     CFastString ChallengeId;
-    CFastStringInt ZoneText;
+    CFastStringInt WorldZone;
     u32 Mode = 0;
     bool IsOfficial = false;
     SPackedDateTime FetchDate; // UTC

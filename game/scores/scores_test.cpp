@@ -254,9 +254,9 @@ TEST(ScoreFiles, GiveTheRanksOfZones)
 
     EXPECT_FALSE(ladder.SetPlayerPoints(u"World", 5, NAN));
     EXPECT_FALSE(ladder.SetPlayerPoints(u"World", 0xFFFFFFFF, 1200));
-    EXPECT_FALSE(ladder.SetZoneRanking(u"World", 45, 1200));
+    EXPECT_FALSE(ladder.CorrectRank(u"World", 45, 1200));
     EXPECT_TRUE(ladder.SetPlayerPoints(u"World", 45, 1200));
-    EXPECT_TRUE(ladder.SetZoneRanking(u"World", 44, 1200));
+    EXPECT_TRUE(ladder.CorrectRank(u"World", 44, 1200));
     EXPECT_EQ(world.Curves[0].Curve.RankForPoints(1200), 44u);
 }
 

@@ -14,7 +14,8 @@
 
 bool IsGuestOfServer(const CGameNetwork& session, const CFastString& login, const SSockAddr& address)
 {
-    return session.Lists->Guests.Has(login) && session.Server && session.Server->KnownLogins.BelongsTo(login, address);
+    return session.Lists->Guests.Has(login) && session.Server &&
+           session.Server->KnownLogins.MayBelongTo(login, address);
 }
 
 static const CFastString& GetPassword(const CGameNetServerInfo& server, EGameRole role)
@@ -29,19 +30,19 @@ bool IsPasswordNeeded(const CGameNetwork& session, EGameRole role)
     return !GetPassword(*session.ServerInfo, role).empty();
 }
 
-static constexpr char kOtherLogin = '.';
+static constexpr char kSubstituteMark = '.';
 
-CFastString MakeOtherLogin(const CFastString& own, const CFastString& word)
+CFastString MakeSubstituteLogin(const CFastString& own, const CFastString& suffix)
 {
-    return own.substr(0, GetLongestLogin(false) - word.size() - 1) + kOtherLogin + word;
+    return own.substr(0, GetLongestLogin(false) - suffix.size() - 1) + kSubstituteMark + suffix;
 }
 
-// Returns true unless the same guest already plays here under another login that MakeOtherLogin has made.
+// Returns true unless the same guest already plays here under another login that MakeSubstituteLogin has made.
 static bool IsFirstOf(const CGameNetwork& session, const CFastString& guest, const CFastString& login)
 {
     const auto first = std::ranges::find_if(session.PlayerInfos, [&](const auto& player) {
         const CFastString& other = player->GetLogin();
-        return other.rfind(kOtherLogin) == guest.size() && EqualsNoCase(other.substr(0, guest.size()), guest);
+        return other.rfind(kSubstituteMark) == guest.size() && EqualsNoCase(other.substr(0, guest.size()), guest);
     });
     return first == session.PlayerInfos.end() || EqualsNoCase((*first)->GetLogin(), login);
 }
@@ -51,7 +52,7 @@ bool TakesNoPlace(const CGameNetwork& session, const CFastString& login, EGameRo
     const CGameLoginFile& guests = session.Lists->Guests;
     if (guests.Has(login)) return true;
     const bool mayBeOther = !IsPlayingOnInternet(session) && IsPasswordNeeded(session, role);
-    const CFastString guest = login.substr(0, login.rfind(kOtherLogin));
+    const CFastString guest = login.substr(0, login.rfind(kSubstituteMark));
     return mayBeOther && guests.Has(guest) && IsFirstOf(session, guest, login);
 }
 
@@ -59,7 +60,7 @@ CGameNetPlayerInfo* FindReturningPlayer(const CGameNetwork& session, const CFast
 {
     CGameNetPlayerInfo* const player = FindPlayerInfoByLogin(session, NormalizeLogin(login, false));
     const bool isOther = player != session.LocalPlayer.Get() && session.Server;
-    return isOther && session.Server->KnownLogins.BelongsTo(login, address) ? player : nullptr;
+    return isOther && session.Server->KnownLogins.MayBelongTo(login, address) ? player : nullptr;
 }
 
 CNetPasswordThrottle::EResult TryServerPassword(const SSockAddr& from, const SMd5& proof,

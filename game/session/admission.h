@@ -18,11 +18,11 @@ bool IsPasswordNeeded(const CGameNetwork& session, EGameRole role); // whether p
 
 // Returns true if the player takes no place from others. That holds for guests of the server. Outside of the Internet,
 // if the server needs a password, it also holds for one player per guest who plays from another address, under a login
-// that MakeOtherLogin has made.
+// that MakeSubstituteLogin has made.
 bool TakesNoPlace(const CGameNetwork& session, const CFastString& login, EGameRole role);
 
 // A player whose own login is taken on a server plays there as `login.word`.
-CFastString MakeOtherLogin(const CFastString& own, const CFastString& word);
+CFastString MakeSubstituteLogin(const CFastString& own, const CFastString& suffix);
 
 inline constexpr const char* kAlreadyConnected = "You are already connected to this server.";
 

@@ -424,6 +424,7 @@ TEST(GameAdmission, MapsMustNotTakePlayersTooLong)
 TEST(GameAdmission, OneStrangerKeepsNobodyOut)
 {
     CNetMachine<> host("host"), bob("bob");
+    host->Settings.AreApplied = true;
     host.Host();
     host.Do([] { g_PlayerIds.SetRange(0, 20); }); // as many ids as on a server for 8 players and 8 spectators
     std::list<CNetMachine<>> requests;

@@ -44,7 +44,7 @@ CMwRoutine CGameServerBrowser::FindServers(SSockAddr destination)
     for (u32 port = first; port <= last && m_Session.Client; ++port) {
         for (const u32 ip : places) m_Session.Client->QuerySessions({ ip, u16(port) });
         const u32 sent = BrowserNow();
-        while (BrowserNow() - sent < g_GameNetTuning.SearchInterval) co_await NextFrame();
+        while (BrowserNow() - sent < g_GameNetTuning.SearchPortInterval) co_await NextFrame();
     }
 }
 
@@ -143,18 +143,18 @@ void CGameServerBrowser::OnQueryEstablished(CNetConnection& connection)
     m_Session.Client->Send(question, &connection);
 }
 
-bool CGameServerBrowser::OnQueryAnswered(CNetConnection& connection, u32 time, std::vector<u8> record)
+bool CGameServerBrowser::OnQueryAnswered(CNetConnection& connection, u32 sent, std::vector<u8> record)
 {
     constexpr u32 kNoAnswer = 0xFFFFFFFF;
     const auto query = std::ranges::find_if(m_Queries, IsQueryBy(connection));
     if (query == m_Queries.end()) return false;
     const CMwNodRef<CGameNetServerInfo> server = query->Server;
     if (!m_StaysInTouch || server.Get() != m_ServerToJoin.Get()) CancelQuery(*server);
-    if (time == kNoAnswer) return SetUnanswered(*server, {}), true;
+    if (sent == kNoAnswer) return SetUnanswered(*server, {}), true;
     const SSockAddr address = server->Address; // the address at which the server was reached
     const CFastString listedName = IsPlayingOnInternet(m_Session) ? server->NetHostName : "";
     CClassicBufferMemory buffer(std::move(record));
-    buffer.MayBeFromPeer = true;
+    buffer.HidesDamageFromLog = true;
     CClassicArchive archive(buffer, CClassicArchive::Reads);
     try {
         server->Archive(archive);
@@ -165,7 +165,7 @@ bool CGameServerBrowser::OnQueryAnswered(CNetConnection& connection, u32 time, s
     server->SetAddress(address);
     if (!listedName.empty()) server->SetNames(listedName, server->TitleIdName); // the name that the master server knows
     server->UpdateServerInfo();
-    server->RoundTrip = GetRoundTrip(*m_Session.Client, time);
+    server->RoundTrip = GetRoundTrip(*m_Session.Client, sent);
     const CFastString& version = server->ServerInfo->GameVersion;
     const bool isOurs = version.empty() || version == m_Session.GameVersion;
     server->Refusal = isOurs ? "" : "Your exe version does not match the server version.";
@@ -213,7 +213,7 @@ void CGameServerBrowser::QueryServer(CGameNetServerInfo& server, bool staysInTou
     RoundTrips.clear();
     m_StaysInTouch = staysInTouch;
     m_Session.ServerInfo->State = m_Session.ServerInfo->ChallengeSequenceNumber = 0;
-    m_Session.MayPlay = false;
+    m_Session.IsParticipatingGuest = false;
     if (!m_Session.Client) return;
     m_ServerToJoin = &server;
     Query(server);
@@ -274,7 +274,7 @@ bool CGameServerBrowser::JoinServer(CGameNetServerInfo& server, EGameRole role, 
     CGameNetServerInfo& joined = *m_Session.ServerInfo;
     joined.AdvertisingSuffix = server.AdvertisingSuffix;
     joined.State = joined.ChallengeSequenceNumber = 0;
-    m_Session.MayPlay = false;
+    m_Session.IsParticipatingGuest = false;
     if (!m_Session.Client) return true;
 
     CGameNetPlayerInfo& local = *m_Session.LocalPlayer;

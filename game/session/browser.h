@@ -40,7 +40,7 @@ public:
     // Events of connections. Functions with a result return false if the connection is none of the browser's queries.
     bool IsQuery(const CNetConnection& connection) const;
     void OnQueryEstablished(CNetConnection& connection);
-    bool OnQueryAnswered(CNetConnection& connection, u32 time, std::vector<u8> record);
+    bool OnQueryAnswered(CNetConnection& connection, u32 sent, std::vector<u8> record);
     void OnPingAnswered(const CNetConnection& connection, u32 sent);
     bool OnQueryFailed(CNetConnection& connection, const CFastString& reason);
 

@@ -59,7 +59,7 @@ MW_CLASS_TABLE(CGameCtnNetwork) = {
 CGameCtnNetwork::CGameCtnNetwork(CGameMasterServer* masterServer, CGameCtnApp* app)
     : CGameNetwork(masterServer, app), InputRelay(new CGameInputRelay(*this)),
       OwnModeServices(new CGameModeServices(*this)), ModeServices(OwnModeServices.get()), Maps(new CGameMapList(*this)),
-      MapFile(new CGameMapExchange(*this)), MapContent(new CGameMapContent(*this)), SeatRequest(new SGameSeatRequest),
+      MapFile(new CGameMapExchange(*this)), MapNeeds(new CGameMapNeeds(*this)), SeatRequest(new SGameSeatRequest),
       ServerAnswers(new SGameServerAnswers), Kept(new SKeptSettings)
 {
 }
@@ -97,8 +97,8 @@ void CGameCtnNetwork::Initialize()
         WebResources = new CGameWebResources(Downloads);
         app.Scores->Downloads = Downloads;
     }
-    app.OnlineGame = this;
-    g_PlayerServices.GetMapVehicles = [this] { return MapContent->GetVehicles(); };
+    app.NetworkServices = this;
+    g_PlayerServices.GetMapVehicles = [this] { return MapNeeds->GetVehicles(); };
     g_PlayerServices.ExchangesSkins = [] { return !CurrentGame().RefusesCustomData; };
 
     CMwNodRef<CGamePlayerInfo> player = app.Game.LocalPlayer.Get();
@@ -127,14 +127,14 @@ void CGameCtnNetwork::ShutdownNetwork()
     WebResources = nullptr;
     Downloads = nullptr;
     if (ServerInfo) GetCtnServerInfo().Maps = nullptr;
-    if (App && App->OnlineGame == this) {
-        App->OnlineGame = nullptr;
+    if (App && App->NetworkServices == this) {
+        App->NetworkServices = nullptr;
         App->Scores->Downloads = nullptr;
         g_PlayerServices.GetMapVehicles = [] { return std::vector<SGameCtnIdentifier>(); };
         g_PlayerServices.ExchangesSkins = [] { return true; };
     }
     InputRelay->Stop();
-    MapContent->Forget();
+    MapNeeds->Forget();
     MapFile->Forget();
     CGameNetwork::ShutdownNetwork();
 }
@@ -149,7 +149,7 @@ void CGameCtnNetwork::ResetSession()
         server.ServerVersionBuild = CSystemEngine::kBuildDate;
         server.Description = static_cast<const CGamePlayerInfo&>(*LocalPlayer).ZonePath;
     }
-    MapContent->Forget();
+    MapNeeds->Forget();
     *SeatRequest = {};
     SetForcedSpectator(*LocalPlayer, false);
     server.RefreshKind();
@@ -172,7 +172,7 @@ void CGameCtnNetwork::ResetForMenus()
     const u32 most = GetMostPlayers(*this);
     RestoreSettings(*this);
     const auto choose = [&](const char* method, u32 owners) {
-        return Kept->ArePlacesTyped || IsSetByTools(*this, method) ? owners : most;
+        return Kept->AreMaxCountsConfirmed || IsSetByTools(*this, method) ? owners : most;
     };
     server.SetMaxCounts(choose("SetMaxPlayers", server.NextMaxPlayerCount),
                         choose("SetMaxSpectators", server.NextMaxSpectatorCount));
@@ -185,7 +185,7 @@ void CGameCtnNetwork::ResetForMenus()
     ServerMapOverrides = nullptr; // forgets what the last server has replaced on its maps
     LastRaceReplay = {};
     MapFile->Forget();
-    MapContent->Forget();
+    MapNeeds->Forget();
     // hides the pages of the last game, whether it was on another server or on the player's own
     PlayersUI->Pages.Hide();
     IsInRefereeMode = false;
@@ -214,7 +214,7 @@ const SGameCtnMapOverrides* CGameCtnNetwork::GetMapOverrides() const
 
 const std::vector<CMwNodRef<CSystemPackDesc>>* CGameCtnNetwork::GetFilesOfMap() const
 {
-    return MapContent->GetFilesOfMap();
+    return MapNeeds->GetFilesOfMap();
 }
 
 void CGameCtnNetwork::OnRoundStarted()
@@ -290,18 +290,18 @@ void CGameCtnNetwork::Tick()
     constexpr u32 kQuiet = 10000; // in ms: the next map is prepared when its choice has stayed the same for this long
     CGameNetwork::Tick();
     const CGameCtnNetServerInfo& server = GetCtnServerInfo();
-    SVehicleVis::s_AreHornsOff = IsInNetworkGame && (IsServer ? server.DisableHorns : server.AreHornsOff);
+    SVehicleVis::s_AreHornsOff = IsInNetworkGame && (IsServer ? server.DisableHorns : server.AreHornsOffAtHost);
     if (IsInNetworkGame && !IsHosting) SendTimeSync();
-    LoadReceivedTags();
-    MapContent->UpdateDownloads();
+    LoadPlayerTagsAndFlags();
+    MapNeeds->UpdateDownloads();
     MapFile->AnswerRequests();
     ShowVoteLine();
     if (!IsHosting) return;
     Maps->NotifyListener();
     const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs;
-    if (IsServerStateIn(*this, kNetInPlay) && Maps->NextChosenTime > MapContent->LastPrepareTime &&
+    if (IsServerStateIn(*this, kNetInPlay) && Maps->NextChosenTime > MapNeeds->LastPrepareTime &&
         now - Maps->NextChosenTime > kQuiet)
-        MapContent->Prepare(true);
+        MapNeeds->Prepare(true);
 }
 
 void CGameCtnNetwork::OnPlaygroundSyncForm(CGameNetFormPlaygroundSync& form, u8 sender)

@@ -11,7 +11,7 @@
 class CGameCtnNetForm;
 class CGameDownloads;
 class CGameInputRelay;
-class CGameMapContent;
+class CGameMapNeeds;
 class CGameMapExchange;
 class CGameMapList;
 class CGameModeServices;
@@ -42,7 +42,7 @@ struct SKeptSettings;
 //     votes.h          what players decide together
 //     questions.h      what players want to know of the server
 //     forms.cpp        the messages about maps, seats and teams
-class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
+class CGameCtnNetwork : public CGameNetwork, public SGameNetworkServices {
     MW_CLASS(CGameCtnNetwork, CGameNetwork)
 
     CGameCtnNetwork(CGameMasterServer* masterServer, CGameCtnApp* app);
@@ -125,7 +125,7 @@ class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
     bool RoundMustEnd = false; // tells the code that plays the round to end it
 
     // The application calls these functions.
-    bool IsRunning() const override { return IsInNetworkGame; }
+    bool IsGameRunning() const override { return IsInNetworkGame; }
     bool HasMaps() const override;
     bool HasMapsForSettings(CFastString* whyNot) const override { return *whyNot = CheckPlaylist(), whyNot->empty(); }
     CMwRoutineOf<SGameServerScriptSettings> GetScriptSettings() override;
@@ -149,7 +149,7 @@ class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
     // `ServerMapOverrides`. Null: nothing is replaced
     std::shared_ptr<const SGameCtnMapOverrides> OwnMapOverrides, ServerMapOverrides;
     const std::unique_ptr<CGameMapExchange> MapFile;
-    const std::unique_ptr<CGameMapContent> MapContent;
+    const std::unique_ptr<CGameMapNeeds> MapNeeds;
     const std::unique_ptr<SGameSeatRequest> SeatRequest;
     std::unordered_map<CFastString, u32> FormerTeams; // the teams of players who have left in this round, by login
     const std::unique_ptr<SGameServerAnswers> ServerAnswers;
@@ -171,16 +171,16 @@ private:
     void GetDrovaNetResource_OnCancel();
 
     void SendTimeSync();
-    void LoadReceivedTags();
+    void LoadPlayerTagsAndFlags();
     void CountSpectators();
     void ShowVoteLine();
 
     u32 m_RoundStart = 0; // when the round began, in ms of the program's timer
     CFastStringInt m_VoteLine;
     // Keeps all entries of `m_KeptPlayers` in one place, so that a search finds them in the processor's cache.
-    std::pmr::unsynchronized_pool_resource m_KeptMemory;
+    std::pmr::unsynchronized_pool_resource m_KeptPlayersMemory;
     // the players who are or were in this game, by login
-    std::pmr::unordered_map<CFastString, CMwNodRef<CGamePlayerInfo>> m_KeptPlayers{ &m_KeptMemory };
+    std::pmr::unordered_map<CFastString, CMwNodRef<CGamePlayerInfo>> m_KeptPlayers{ &m_KeptPlayersMemory };
 };
 
 // The session of an application, and its downloads. Null if it has none.

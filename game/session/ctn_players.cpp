@@ -104,7 +104,7 @@ CFastString CGameCtnNetwork::CheckMapSize(const CSystemFid* file) const
 {
     const u32 most = std::min(g_GameNetTuning.MaxMapSize, CGameCtnNetForm::kMaxMapFile);
     // Maps in packs may have any size, because they are not sent: all players have the packs of their title.
-    const bool isTooLong = file && !file->IsInContainer() && file->GetSize() > most;
+    const bool isTooLong = file && !file->HasBytesElsewhere() && file->GetSize() > most;
     return isTooLong ? "Map size exceeds the limit." : "";
 }
 
@@ -139,7 +139,7 @@ bool CGameCtnNetwork::AdmitPlayer(CGameNetPlayerInfo& player)
     // Takes the zone that the player's own program has told. The master server's answer replaces it later.
     FindZone(static_cast<CGamePlayerInfo&>(player));
     UpdatePlayerCounts();
-    MapContent->OnNeedsChanged();
+    MapNeeds->OnNeedsChanged();
     CountSpectators();
     if (!IsServer || &player == LocalPlayer.Get()) return true;
     const CGameCtnNetServerInfo::SPlaces& places = GetCtnServerInfo().Places;
@@ -193,7 +193,7 @@ static void TellAbout(const CGameCtnNetwork& session, const CGameNetPlayerInfo& 
 void CGameCtnNetwork::OnPlayerSynchronised(CGameNetPlayerInfo& player)
 {
     if (!IsServer) return;
-    MapContent->SendTo(player.GetPlayerId());
+    MapNeeds->SendTo(player.GetPlayerId());
     SendMapOverrides(*this, player.GetPlayerId());
     if (IsHosting) AssignTeam(*this, player.GetPlayerId());
 }
@@ -201,7 +201,7 @@ void CGameCtnNetwork::OnPlayerSynchronised(CGameNetPlayerInfo& player)
 void CGameCtnNetwork::OnPlayerInfoChanged(CGameNetPlayerInfo& player)
 {
     CGameNetwork::OnPlayerInfoChanged(player);
-    MapContent->OnNeedsChanged();
+    MapNeeds->OnNeedsChanged();
     if (NetMenus) NetMenus->OnServersChanged();
 }
 
@@ -218,14 +218,14 @@ void CGameCtnNetwork::OnPlayerLeft(CGameNetPlayerInfo& player)
     if (player.HasPlayerPlace)
         FormerTeams[player.GetLogin()] = static_cast<const CGamePlayerInfo&>(player).PlaygroundTeamRequested;
     UpdatePlayerCounts();
-    MapContent->OnNeedsChanged();
+    MapNeeds->OnNeedsChanged();
     CountSpectators();
     if (IsServer) TellCounts(*this);
 }
 
 void CGameCtnNetwork::OnPlayerKicked(CGameNetPlayerInfo& player)
 {
-    OwnModeServices->Ladder.Remove(static_cast<const CGamePlayerInfo&>(player));
+    OwnModeServices->Ladder.Exclude(static_cast<const CGamePlayerInfo&>(player));
 }
 
 void CGameCtnNetwork::UpdatePlayingPlayers(CGameNetPlayerInfo& player)
@@ -233,7 +233,7 @@ void CGameCtnNetwork::UpdatePlayingPlayers(CGameNetPlayerInfo& player)
     CGameNetwork::UpdatePlayingPlayers(player);
     CountSpectators();
     const bool isThere = player.PlayerType == CGameNetPlayerInfo::EPlayerType::Net && player.State & kNetInPlay;
-    if (isThere && !std::exchange(MemberOf(*this, player).IsAnnounced, true))
+    if (isThere && !std::exchange(MemberOf(*this, player).IsArrivalShown, true))
         TellAbout(*this, player, u"$0F0$<%1$> joined the game");
     if (NetMenus) NetMenus->OnServersChanged();
 }
@@ -266,7 +266,7 @@ void CGameCtnNetwork::OnPlayerOnlineInfos(const SGamePlayerOnlineInfos& infos)
     player->ZonePath = infos.ZonePath;
     player->Ladder.LadderRank = infos.LadderRank;
     player->Ladder.LadderScore = float(infos.LadderPoints);
-    if (player == LocalPlayer.Get() && App) App->Scores->RefreshLadderRank();
+    if (player == LocalPlayer.Get() && App) App->Scores->RecomputeLadderRank();
     if (IsServer && player != LocalPlayer.Get()) {
         // The points now come from the master server. Until now, the server knew only what the player has claimed, so
         // the lower limit is checked again here. A player who loses points later may stay.
@@ -303,7 +303,7 @@ static void ShowZone(CGamePlayerInfo& player)
 
 // Loads the tags of players, and shows the flags of their zones, once the files have arrived from the web or from other
 // players.
-void CGameCtnNetwork::LoadReceivedTags()
+void CGameCtnNetwork::LoadPlayerTagsAndFlags()
 {
     for (const auto& each : PlayerInfos) {
         auto& player = static_cast<CGamePlayerInfo&>(*each);

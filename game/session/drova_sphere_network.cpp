@@ -17,7 +17,7 @@ MW_CLASS_TABLE(CGameDrovaSphereNetwork) = {
     .ClassId = 0x03011000,
 };
 
-// Lets the title module relay the inputs, if the module wants to (RelaysInputs).
+// Lets the title module relay the inputs, if the module wants to (HasOwnInputRelay).
 class CGameDrovaSphereNetwork::CRelay final : public CGameInputRelay {
 public:
     explicit CRelay(CGameDrovaSphereNetwork& session) : CGameInputRelay(session), m_Session(session) {}
@@ -25,7 +25,7 @@ public:
 private:
     SGameTitleModule* GetRelaying() const
     {
-        return m_Session.TitleModule && m_Session.TitleModule->RelaysInputs ? m_Session.TitleModule : nullptr;
+        return m_Session.TitleModule && m_Session.TitleModule->HasOwnInputRelay ? m_Session.TitleModule : nullptr;
     }
     u32 GetRecordSize() const override { return m_Session.TitleModule ? m_Session.TitleModule->GetRecordSize() : 0; }
     u32 GetCaptureSize() const override { return m_Session.TitleModule ? m_Session.TitleModule->GetCaptureSize() : 0; }
@@ -66,14 +66,14 @@ void CGameDrovaSphereNetwork::Initialize()
 CMwRoutineOf<CGameNetwork::SSetUp> CGameDrovaSphereNetwork::MainLoop_SetUp()
 {
     SSetUp setUp = co_await CGameCtnNetwork::MainLoop_SetUp();
-    if (setUp.IsCancelled) co_return setUp;
+    if (setUp.HasFailed) co_return setUp;
     if (TitleModule)
-        setUp.IsCancelled = co_await TitleModule->SetUp();
+        setUp.HasFailed = co_await TitleModule->SetUp();
     else if (IsHosting && App) {
         const CFastStringInt mode = App->Flow->NetworkModeScriptName;
         auto rules = std::make_unique<CModeRules>(*App);
-        setUp.IsCancelled = !co_await rules->Begin(mode);
-        if (!setUp.IsCancelled) m_Rules = std::move(rules);
+        setUp.HasFailed = !co_await rules->Begin(mode);
+        if (!setUp.HasFailed) m_Rules = std::move(rules);
         // If the mode's script has errors, no message is needed: the player has already seen them in the editor.
         else if (!FindScriptFile(*App, u"Modes", mode))
             ErrorText = u"This title has no mode for servers.";
@@ -93,8 +93,8 @@ CMwRoutineOf<CGameNetwork::ENext> CGameDrovaSphereNetwork::MainLoop_PlayRound()
 static void ForgetRepeatedLinks(CGameCtnApp& app)
 {
     constexpr auto kJoin = SGamePendingAction::Join;
-    if (!app.LaunchedAction || app.LaunchedAction->Kind != kJoin) return;
-    const SGameServerRequest joined = std::exchange(app.LaunchedAction->Server, {});
+    if (!app.RunningAction || app.RunningAction->Kind != kJoin) return;
+    const SGameServerRequest joined = std::exchange(app.RunningAction->Server, {});
     std::erase_if(app.PendingDrovaCodeActions,
                   [&](const SGamePendingAction& each) { return each.Kind == kJoin && each.Server == joined; });
 }
@@ -113,7 +113,7 @@ CMwRoutine CGameDrovaSphereNetwork::MainLoop_Clean()
 CMwRoutine CGameDrovaSphereNetwork::StartRoundPlayground()
 {
     InputRelay->Reset();
-    if (m_Rules) m_Rules->RestartClockIfLate();
+    if (m_Rules) m_Rules->ResetGameTimeIfTooHigh();
     if (!App) co_return;
     using enum CGameCtnLoadProgress::ETips;
     co_await StartChallengeToPlay(*App, MapFile->Map, false, std::exchange(m_HasShownTips, true) ? None : Multi);
@@ -129,16 +129,16 @@ CMwRoutineOf<CGameNetwork::ENext> CGameDrovaSphereNetwork::EndRoundPlayground()
 {
     InputRelay->Reset(); // so that guests who are on the next map before the host get no inputs of this one
     if (App && App->Switcher) App->Switcher->LeaveModules();
-    co_return IsQuitting ? ENext::Leave : ENext::GoOn;
+    co_return IsApplicationQuitting ? ENext::Leave : ENext::GoOn;
 }
 
 void CGameDrovaSphereNetwork::OnParticipantAdded(CGameNetPlayerInfo& player)
 {
-    if (TitleModule) TitleModule->OnPlayerAdded(player);
+    if (TitleModule) TitleModule->OnParticipantAdded(player);
 }
 void CGameDrovaSphereNetwork::OnParticipantRemoved(CGameNetPlayerInfo& player)
 {
-    if (TitleModule) TitleModule->OnPlayerRemoved(player);
+    if (TitleModule) TitleModule->OnParticipantRemoved(player);
 }
 
 bool CGameDrovaSphereNetwork::OnGameFormReceived(CGameNetForm& form)

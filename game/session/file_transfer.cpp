@@ -27,10 +27,10 @@ bool CGameNetFileTransfer::IsSessionConnection(const CNetConnection& connection)
 
 bool CGameNetFileTransfer::HasJoinedLanServer() const { return IsServerInLocalNetwork(m_Session); }
 
-void CGameNetFileTransfer::ForgetPlayer(u8 playerId)
+void CGameNetFileTransfer::MakePlayerStranger(u8 playerId)
 {
     for (const auto& peer : IPSources)
-        if (peer->PlayerUId == playerId) peer->ForgetPlayer();
+        if (peer->PlayerUId == playerId) peer->BecomeStranger();
 }
 
 static u32 Less(u32 all, u32 taken) { return all - std::min(all, taken); }
@@ -50,11 +50,11 @@ u32 CGameNetFileTransfer::LimitForGame(u32 upload)
     if (ping >= 0 && (m_BestPing < 0 || ping < m_BestPing)) m_BestPing = ping;
     const s32 delay = ping - m_BestPing;
     if (delay >= 80) {
-        m_SlowStart = GetNow();
-        m_SlowTime = delay >= 200 ? 60'000 : 15'000;
+        m_SlowSince = GetNow();
+        m_SlowDuration = delay >= 200 ? 60'000 : 15'000;
     }
-    if (GetNow() - m_SlowStart >= m_SlowTime) m_SlowTime = 0;
-    return m_SlowTime == 0 ? upload : std::max(upload / kShare, kLeast);
+    if (GetNow() - m_SlowSince >= m_SlowDuration) m_SlowDuration = 0;
+    return m_SlowDuration == 0 ? upload : std::max(upload / kShare, kLeast);
 }
 
 // Returns whether the line of this machine seems to be full, because something that its client sends has to wait, or

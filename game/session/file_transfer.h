@@ -12,7 +12,7 @@ class CGameNetFileTransfer : public CNetFileTransfer {
     bool IsSessionConnection(const CNetConnection& connection) const override;
     bool HasJoinedLanServer() const override;
 
-    void ForgetPlayer(u8 playerId);
+    void MakePlayerStranger(u8 playerId);
 
     // Runs the transfers. To be called each frame. During a game, they get at most what the game leaves of the player's
     // rates.
@@ -23,6 +23,6 @@ private:
 
     CGameNetwork& m_Session;
     // in ms: when the ping was last bad, and for how long only little is sent after that
-    u32 m_SlowStart = 0, m_SlowTime = 0;
+    u32 m_SlowSince = 0, m_SlowDuration = 0;
     s32 m_BestPing = -1; // ms: the shortest ping since the player has joined; -1: none yet
 };

@@ -240,7 +240,7 @@ TEST_F(GameTransfers, WhatTheMapNeedsGoesBeforeSkins)
         block->Skin = new CGameCtnBlockSkin;
         block->Skin->PackDesc = &own(sign, "Sign.tga");
         Host.Machine->MapFile->Map = map;
-        Host.Machine->MapContent->Prepare(false);
+        Host.Machine->MapNeeds->Prepare(false);
     });
     SNetPlayer<> newcomer{ "eve", 4 };
     newcomer.Machine.Join(Host.Machine);
@@ -271,8 +271,8 @@ TEST_F(GameTransfers, NamesOfFilesThatNeverCameGoWithTheVisit)
     Guest.Do([&] {
         CClassicBufferMemory message(list.Bytes);
         CClassicArchive reader(message, CClassicArchive::Reads);
-        Guest.Machine->MapContent->OnFiles(reader);
-        Guest.Machine->MapContent->UpdateDownloads();
+        Guest.Machine->MapNeeds->OnFileList(reader);
+        Guest.Machine->MapNeeds->UpdateDownloads();
     });
     EXPECT_EQ(Guest.Packs->PackDescs.size(), before + 1000);
     Run(20);
@@ -294,7 +294,7 @@ TEST_F(GameTransfers, NamesOfWhatGuestsWearGoWithTheGame)
             SendLocalPlayerInfo(*Guest.Machine, kPlayerAll);
         });
         for (int frame = 0; frame < 10; ++frame) Guest.Frame(), Host.Frame();
-        Host.Do([&] { Host.Machine->MapContent->OnNeedsChanged(); });
+        Host.Do([&] { Host.Machine->MapNeeds->OnNeedsChanged(); });
     }
     for (int frame = 0; frame < 10; ++frame) Guest.Frame(), Host.Frame();
     EXPECT_GT(Host.Packs->PackDescs.size(), before);

@@ -80,14 +80,14 @@ void CGameNetClient::OnConnectionAccepted(CNetConnection& connection, const CNet
 void CGameNetClient::OnChallenge(CNetConnection& connection, const CNetConnectChallengeData* challenge)
 {
     if (!challenge || challenge->Kind != SGameChallengeData::kKind || &connection != GetMainConnection()) return;
-    if (m_SignedConnection.Get() == &connection) return;
+    if (m_ChallengeAnsweredOn.Get() == &connection) return;
     const auto& asked = static_cast<const SGameChallengeData&>(*challenge);
     const std::vector<u8>& bytes = asked.Challenge;
     if (bytes.size() != SGameChallengeData::kSize) return; // else a server could get texts of any length signed
     if (!asked.MayBeOf(connection.ServerInfo->HostName))
         return Disconnect(&connection, true, "This server pretends to be another one.");
-    m_SignedConnection = &connection;
-    if (m_Session.Visit) m_Session.Visit->IsLoginProven = true;
+    m_ChallengeAnsweredOn = &connection;
+    if (m_Session.Visit) m_Session.Visit->HasSentLoginProof = true;
     const auto response = std::make_shared<SGameResponseData>();
     CFastString cipher;
     const std::string_view text(reinterpret_cast<const char*>(bytes.data()), bytes.size());

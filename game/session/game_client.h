@@ -27,6 +27,6 @@ protected:
 private:
     CGameNetwork& m_Session;
     // The connection on which a challenge of the server has been signed. Further challenges on it are ignored.
-    CMwNodLink<CNetConnection> m_SignedConnection;
+    CMwNodLink<CNetConnection> m_ChallengeAnsweredOn;
     CMwNodRef<CMwCmdFastCall> m_Receive, m_Send;
 };

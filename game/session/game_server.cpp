@@ -188,7 +188,7 @@ static void TakeBackId(CGameNetServer& server, SNetServerConnection& client)
 
 // Ends older requests to join with the same login. Outside of the Internet, they stay: logins are not proven there, and
 // different players may come with the same one at the same time.
-void CGameNetServer::LimitRequests(const CFastString& login)
+void CGameNetServer::EndOlderJoinRequests(const CFastString& login)
 {
     if (!IsPlayingOnInternet(m_Session)) return;
     for (const SNetServerConnectionRef& each : std::vector(GetClients()))
@@ -217,7 +217,7 @@ static bool MakeRoom(CGameNetServer& server)
 void CGameNetServer::Answer(const SGameRequestData& request, SNetServerConnection& client, const CFastString* refusal)
 {
     const CFastString login = NormalizeLogin(request.Login, false);
-    if (!refusal) LimitRequests(login);
+    if (!refusal) EndOlderJoinRequests(login);
     if (m_Session.IsHosting && !m_Session.Settings.AllowsSpectatorRelays) EnsurePlayerIdRange(m_Session);
     const auto answer = std::make_shared<SGameAnswerData>();
     answer->Token = client.Connection->ConnectionId;
@@ -245,17 +245,17 @@ void CGameNetServer::Answer(const SGameRequestData& request, SNetServerConnectio
 
 // Limits the number of connections that belong to no player, because each takes a file handle. A connection that only
 // asks a question ends after HandshakeTimeout, but a file transfer may take longer.
-void CGameNetServer::LimitStrangers(SNetServerConnection& client)
+void CGameNetServer::LimitNonPlayerConnections(SNetServerConnection& client)
 {
     std::unordered_set<const CNetConnection*> ofPlayers; // the connections through which players exchange files
     for (const auto& peer : m_Session.FileTransfer->IPSources)
         if (peer->IsGuest()) ofPlayers.insert(peer->ConnectionFrom.Get());
-    const auto isStranger = [&](const SNetServerConnectionRef& each) {
+    const auto isNonPlayer = [&](const SNetServerConnectionRef& each) {
         return each->Connection->State == CNetConnection::Connected &&
                InfoOf(*each).PlayerId == SNetPlayerIdPool::kNone && !ofPlayers.contains(each->Connection.Get());
     };
-    if (std::ranges::count_if(GetClients(), isStranger) > g_NetSettings.MaxPending) {
-        const SNetServerConnectionRef other = FindSuperfluous(*this, isStranger);
+    if (std::ranges::count_if(GetClients(), isNonPlayer) > g_NetSettings.MaxPending) {
+        const SNetServerConnectionRef other = FindSuperfluous(*this, isNonPlayer);
         if (!other) return DisconnectClient(client);
         DisconnectClient(*other);
     }
@@ -265,7 +265,7 @@ void CGameNetServer::LimitStrangers(SNetServerConnection& client)
 
 void CGameNetServer::OnConnected(SNetServerConnection& client)
 {
-    if (InfoOf(client).PlayerId == SNetPlayerIdPool::kNone) return LimitStrangers(client);
+    if (InfoOf(client).PlayerId == SNetPlayerIdPool::kNone) return LimitNonPlayerConnections(client);
     // after this time, the connection ends, unless the player's record has come
     client.Connection->DisconnectDeadline = GetNow() + g_NetSettings.HandshakeTimeout;
     if (m_Session.IsServer) ++m_Session.Statistics.Connections;

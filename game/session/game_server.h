@@ -75,8 +75,8 @@ protected:
 private:
     bool RunRemoteCall(SNetServerConnection& client, const CFastString& request, CFastString* response);
     void Answer(const SGameRequestData& request, SNetServerConnection& client, const CFastString* refusal);
-    void LimitStrangers(SNetServerConnection& client);
-    void LimitRequests(const CFastString& login);
+    void LimitNonPlayerConnections(SNetServerConnection& client);
+    void EndOlderJoinRequests(const CFastString& login);
     void AnswerInfoRequest(u32 time, SNetServerConnection& client);
 
     CGameNetwork& m_Session;

@@ -16,12 +16,12 @@ const CKnownLogins::SLogin* CKnownLogins::FindOtherOwner(const CFastString& logi
     return isOther ? &known->second : nullptr;
 }
 
-bool CKnownLogins::BelongsTo(const CFastString& login, const SSockAddr& address) const
+bool CKnownLogins::MayBelongTo(const CFastString& login, const SSockAddr& address) const
 {
     return !FindOtherOwner(login, address);
 }
 
-bool CKnownLogins::MayPlayBy(const SNetServerConnection& player, u32 transferKey) const
+bool CKnownLogins::CanUseLogin(const SNetServerConnection& player, u32 transferKey) const
 {
     constexpr u32 kHalfDay = 12 * 3600 * 1000;
     const SGameConnectionInfo& info = InfoOf(player);
@@ -48,7 +48,7 @@ bool CKnownLogins::MayPlayBy(const SNetServerConnection& player, u32 transferKey
 u8 CKnownLogins::TakeId(const CFastString& login, const SSockAddr& address) const
 {
     const auto known = m_Logins.find(login);
-    const bool isBack = known != m_Logins.end() && BelongsTo(login, address);
+    const bool isBack = known != m_Logins.end() && MayBelongTo(login, address);
     return g_PlayerIds.TakeId(isBack ? known->second.Id : SNetPlayerIdPool::kNone);
 }
 

@@ -10,15 +10,15 @@ struct SNetServerConnection;
 
 // Which players of a server own which logins. All players can read all logins. On the Internet, players prove that a
 // login is theirs. Elsewhere, a login belongs to the address that has used it first. Until it becomes free (see
-// MayPlayBy), everybody who comes from another address, even the same player, needs another login.
+// CanUseLogin), everybody who comes from another address, even the same player, needs another login.
 class CKnownLogins {
 public:
     explicit CKnownLogins(const CGameNetwork& session) : m_Session(session) {}
 
     // true also if nobody owns the login, and always on the Internet, where players prove their logins
-    bool BelongsTo(const CFastString& login, const SSockAddr& address) const;
+    bool MayBelongTo(const CFastString& login, const SSockAddr& address) const;
     // Returns whether the player may use its login now. `transferKey` stands in the record that the player has sent.
-    bool MayPlayBy(const SNetServerConnection& player, u32 transferKey) const;
+    bool CanUseLogin(const SNetServerConnection& player, u32 transferKey) const;
     // reserves an id for the player: the former one if it is free, otherwise another one; returns 255 if all are taken
     u8 TakeId(const CFastString& login, const SSockAddr& address) const;
     // To be called when the player's record has come, because a mere request reserves no login.

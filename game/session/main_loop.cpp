@@ -135,7 +135,7 @@ CMwRoutine Join(CGameNetwork& session, CGameNetwork::SMenuChoice choice)
     for (u32 last = Now(); !isThere() && !isCancelled(); co_await NextFrame()) {
         hasStoodStill |= Now() - std::exchange(last, Now()) >= g_NetSettings.HandshakeTimeout;
         if (!session.IsConnectionGone) continue;
-        if (!std::exchange(hasStoodStill, false) && !session.Visit->TakeAnotherLogin()) break;
+        if (!std::exchange(hasStoodStill, false) && !session.Visit->TakeSubstituteLogin()) break;
         ask();
     }
     if (isCancelled())
@@ -208,7 +208,7 @@ CMwRoutineOf<bool> StartRound(CGameNetwork& session)
     if (!co_await WaitForServer(session, isReady)) co_return false;
     session.Client->TimeSync.Threshold = g_GameNetTuning.ClockThreshold;
     session.Client->TimeSync.Smoothing = g_GameNetTuning.ClockSmoothing;
-    session.Client->TimeSync.Lookahead = g_GameNetTuning.ClockLookahead;
+    session.Client->TimeSync.Lookahead = g_GameNetTuning.ClockCatchUpTime;
     co_return true;
 }
 
@@ -264,7 +264,7 @@ CMwRoutine PlayGame(CGameNetwork& session, CGameNetwork::SMenuChoice choice, CEn
     if (!session.IsHosting) session.Browser->CancelServerQueries();
     session.HasGameBegun = true;
     const CGameNetwork::SSetUp setUp = co_await session.MainLoop_SetUp();
-    if (setUp.IsCancelled || !IsInGame(session)) co_return;
+    if (setUp.HasFailed || !IsInGame(session)) co_return;
     if (!session.IsHosting) {
         if (!co_await WaitForServer(session, [&] { return IsServerStateIn(session, kNetInRound); })) co_return;
         if (choice.Role == EGameRole::Referee) co_await session.MainLoop_RefereeSetUp(choice.Password);
@@ -308,7 +308,7 @@ CMwRoutine PlayGames(CGameNetwork& session, CEnding<void>& gameEnd, CEnding<ENex
         co_await NextFrame();
         if (!session.ErrorText.empty()) co_await ShowMessageAndWait(session, std::exchange(session.ErrorText, {}));
         session.IsConnectionGone = false;
-        if (session.IsQuitting) co_return;
+        if (session.IsApplicationQuitting) co_return;
 
         const bool isRemembered = session.PendingJoin.has_value();
         CGameNetwork::SMenuChoice choice;
@@ -321,7 +321,7 @@ CMwRoutine PlayGames(CGameNetwork& session, CEnding<void>& gameEnd, CEnding<ENex
         const bool isAsked = session.App && session.App->ServerRequest.Kind != SGameServerRequest::None;
         // isAsked: the application has a new request for a networked game, for which this loop has to end first
         if (choice.Action == CGameNetwork::EMenuAction::Quit || isAsked) break;
-        session.IsLedByTool = choice.IsOfTool;
+        session.IsGameChosenByTool = choice.IsOfTool;
         if (choice.Server && choice.Server->TitleIdName != GetCurrentTitleId()) {
             session.ErrorText = isRemembered ? u"Wrong title." : u"";
             if (isRemembered) continue;

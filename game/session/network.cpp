@@ -90,7 +90,7 @@ MW_CLASS_TABLE(CGameNetwork) = {
         VALUE(float, SmoothedEpsilon, .Access = kRead, GET(GetSmoothedEpsilon)),
         VALUE(u32, TotalSendingSize, .Access = kRead, GET(SumOfSides<kSent>)),
         VALUE(u32, TotalReceivingSize, .Access = kRead, GET(SumOfSides<kReceived>)),
-        VALUE(u32, TotalHttpReceivingSize, .Access = kRead, GET(GetHttpRate)),
+        VALUE(u32, TotalHttpReceivingSize, .Access = kRead, GET(GetHttpReceivingRate)),
         VALUE(u32, TotalTcpUdpReceivingSize, .Access = kRead, GET(SumOfSides<kReceived>)),
         VALUE(u32, TcpReceivingSize, .Access = kRead, GET(SumOfSides<kReceivedBy<ENetChannel::Tcp>>)),
         VALUE(u32, UdpReceivingSize, .Access = kRead, GET(SumOfSides<kReceivedBy<ENetChannel::Udp>>)),
@@ -123,7 +123,7 @@ struct SGameMasterServerSide final : CGameMasterServerSession {
         if (CGamePlayerProfile* const profile = GetSignedInOrCurrentProfile()) SavePlayerProfile(*profile);
         if (Session.App) Session.App->SystemOverlay->SetToolBarForced(true, CGameSystemOverlay::kForcedByNewMessages);
     }
-    void OnSignInRefused(const CFastStringInt& reason) override
+    void OnSessionRenewalRefused(const CFastStringInt& reason) override
     {
         Session.PlayersUI->ShowServerChat(Translated(u"You are not connected to an online account.") + u" " + reason);
     }
@@ -141,7 +141,7 @@ CGameNetwork::CGameNetwork(CGameMasterServer* masterServer, CGameCtnApp* app)
     constexpr u16 kServerPort = 2350;
     Config.TcpPort = Config.UdpPort = kServerPort;
     Config.FormTypes = GetGameFormTypes();
-    Commands->AddFastCall(MwBind<&CGameNetwork::ProcessPending>(*this), kMomentInputRouting);
+    Commands->AddFastCall(MwBind<&CGameNetwork::HandlePendingPlayers>(*this), kMomentInputRouting);
     Commands->AddFastCall(MwBind<&CGameNetwork::Tick>(*this), kMomentSession);
     FileTransfer = new CGameNetFileTransfer(*this);
     if (MasterServer) MasterServer->OnlineSession = m_MasterServerSide.get();
@@ -168,8 +168,8 @@ void CGameNetwork::ApplySystemConfig(const CSystemConfig& config)
                  .UploadRate = std::max(config.NetworkUploadRate, kSlowestUpload),
                  .FurtherSearchPorts = config.NetworkServerBroadcastLength,
                  .UsesUPnP = config.NetworkUseNatUPnP,
-                 .ForcesLocalAddress = config.NetworkForceUseLocalAddress,
-                 .ForcedAddress = config.NetworkForceServerAddress,
+                 .PublishesLocalAddress = config.NetworkForceUseLocalAddress,
+                 .ForcedPublicAddress = config.NetworkForceServerAddress,
                  .BlackListUrl = config.BlackListUrl,
                  .AllowsUpload = config.FileTransferEnableUpload,
                  .AllowsDownload = config.FileTransferEnableDownload };
@@ -193,7 +193,7 @@ void CGameNetwork::InitNetwork(CSystemFids* cacheFolder, u64 cacheBytes)
     m_PlayerInfosTime = m_ServerInfoTime = 0;
     Lists->Black.LoadDefault();
     Lists->Guests.LoadDefault();
-    m_HasLists = true;
+    m_HasLoadedServerLists = true;
 }
 
 void CGameNetwork::ShutdownNetwork()
@@ -206,7 +206,7 @@ void CGameNetwork::ShutdownNetwork()
     }
     Visit = nullptr;
     ForgetPlayers(*this);
-    if (std::exchange(m_HasLists, false)) {
+    if (std::exchange(m_HasLoadedServerLists, false)) {
         Lists->Black.SaveDefault();
         Lists->Guests.SaveDefault();
     }
@@ -265,7 +265,7 @@ void CGameNetwork::ReadServerInfoKeepingLocal(CClassicArchive& archive, EServerI
     ServerInfo->SetRates(Settings.DownloadRate, Settings.UploadRate);
 }
 
-void CGameNetwork::ProcessPending() { ProcessPendingPlayers(*this); }
+void CGameNetwork::HandlePendingPlayers() { ProcessPendingPlayers(*this); }
 
 // Members for tools
 
@@ -329,7 +329,7 @@ s32 CGameNetwork::GetGamePing() const { return Client ? Client->TimeSync.GamePin
 s32 CGameNetwork::GetHumanPing() const { return Client ? Client->TimeSync.HumanPing : 0; }
 float CGameNetwork::GetLatestEpsilon() const { return Client ? Client->TimeSync.LatestEpsilon : 0; }
 float CGameNetwork::GetSmoothedEpsilon() const { return Client ? Client->TimeSync.SmoothedEpsilon : 0; }
-u32 CGameNetwork::GetHttpRate() const { return MasterServer ? MasterServer->GetReceivingRate() : 0; }
+u32 CGameNetwork::GetHttpReceivingRate() const { return MasterServer ? MasterServer->GetReceivingRate() : 0; }
 u32 CGameNetwork::GetConnectionCount() const
 {
     return Client && Server ? Client->GetConnectionCount() + u32(Server->GetClients().size()) : 0;

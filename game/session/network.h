@@ -87,7 +87,7 @@ class CGameNetwork : public CMwNod {
         bool IsOfTool = false;
     };
     struct SSetUp {
-        bool IsCancelled = false;
+        bool HasFailed = false;
         CMwNodRef<CPlugBitmap> LoadingImage = {};
     };
     enum class ENext : u32 { GoOn, Leave };
@@ -172,8 +172,8 @@ class CGameNetwork : public CMwNod {
         bool AreApplied = false;                           // true: the user's settings; false: the defaults below
         u32 DownloadRate = 0x100000, UploadRate = 0x10000; // bytes a second
         u32 FurtherSearchPorts = 20; // so many ports after the first one are also searched for servers
-        bool UsesUPnP = false, ForcesLocalAddress = false;
-        CFastString ForcedAddress, BlackListUrl;
+        bool UsesUPnP = false, PublishesLocalAddress = false;
+        CFastString ForcedPublicAddress, BlackListUrl;
         bool AllowsUpload = true, AllowsDownload = true;
         bool AllowsSpectatorRelays = false; // keeps the higher player ids free for relays
     } Settings;
@@ -184,11 +184,12 @@ class CGameNetwork : public CMwNod {
     CMwNodRef<CGameNetFileTransfer> FileTransfer;
     CMwNodLink<CSystemPackManager> PackManager;
     CMwNodRef<CNetUPnP> UPnP;
-    struct SForcedAddress { // the public address of this machine, if the settings name one: a number or a host name
+    struct SForcedPublicAddress { // the public address of this machine, if the settings name one: a number or a host
+                                  // name
         CNetAddressLookup Lookup;
         SSockAddr Address; // what a lookup has last found
-    } ForcedAddress;
-    u32 LastAddressCheck = 0; // in ms: when UpdateReachability last looked whether this machine has another address
+    } ForcedPublicAddress;
+    u32 LastAddressCheck = 0; // in ms: when KeepReachable last looked whether this machine has another address
     const CMwNodRef<CMwCmdContainer> Commands; // run while networking is enabled
 
     // Players and servers
@@ -227,11 +228,12 @@ class CGameNetwork : public CMwNod {
     bool IsInNetworkGame = false; // hosts a networked game, is in one, or is joining one
     bool HasGameBegun = false;    // from the set-up of a game until the player is back in the menus
     bool IsRoundRunning = false;
-    bool MayPlay = false;          // another server has let the player take part, even if only to watch
-    bool IsConnectionGone = false; // the player could not join, or the connection has ended
-    bool IsQuitting = false;       // the application is ending, so the menus do not come back
-    bool IsLedByTool = false;      // a tool has started or joined this game, so there may be no player at this machine
-    CFastStringInt ErrorText;      // shown when the player is back in the menus
+    bool IsParticipatingGuest = false;  // another server has let the player take part, even if only to watch
+    bool IsConnectionGone = false;      // the player could not join, or the connection has ended
+    bool IsApplicationQuitting = false; // the application is ending, so the menus do not come back
+    bool IsGameChosenByTool =
+        false;                // a tool has started or joined this game, so there may be no player at this machine
+    CFastStringInt ErrorText; // shown when the player is back in the menus
 
     struct SStatistics {
         u32 Start = 0; // when SetIsServer last changed `IsServer`, in ms
@@ -272,19 +274,19 @@ private:
     s32 GetHumanPing() const;
     float GetLatestEpsilon() const;
     float GetSmoothedEpsilon() const;
-    u32 GetHttpRate() const;
+    u32 GetHttpReceivingRate() const;
     template <auto Rate> u32 SumOfSides() const; // adds up a rate or count of client and server; 0 unless both exist
     u32 GetConnectionCount() const;
     u32 GetPendingCount() const;
     u32 GetAcceptsPerSecond() const;
     u32 GetConnectsPerSecond() const;
 
-    void ProcessPending();
+    void HandlePendingPlayers();
     void UpdatePacketLoss(u32 now);
 
     mutable CFastBuffer<CMwNodRef<CSystemPackDesc>> m_PackDescs; // the list that GetPackDescs returned last
     u32 RecvNetRate = 0, SendNetRate = 0;                        // always 0, but tools can still read them
-    bool m_HasLists = false;
+    bool m_HasLoadedServerLists = false;
     // in ms: when Tick last looked for changed players, and when it last sent the server's record
     u32 m_PlayerInfosTime = 0, m_ServerInfoTime = 0;
     CMwNodRef<CMwCmdFiber> m_Search;

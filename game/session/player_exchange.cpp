@@ -93,7 +93,7 @@ void ReadPlayerInfoOfClient(CGameNetwork& session, CClassicArchive& archive, SNe
     const bool wasSynchronised = player && WasSynchronised(*player), wasWatching = player && player->WishSpectator;
     if (isNew) {
         if (level != kPlayerAll) return;
-        if (!session.Server->KnownLogins.MayPlayBy(client, ReadAhead(session, archive)->TransferKey))
+        if (!session.Server->KnownLogins.CanUseLogin(client, ReadAhead(session, archive)->TransferKey))
             return void(SendAdminMessage(session, kAlreadyConnected, {}, id));
         // If the player comes back before the old connection has ended, the old record goes, because each login has
         // only one.

@@ -101,7 +101,7 @@ void RemovePlayer(CGameNetwork& session, CGameNetPlayerInfo& player)
     if (held == session.LocalPlayer) return;
     if (MemberOf(session, player).Sync == SGameNetMember::Synchronised) session.OnPlayerDisconnected(player);
     SetPlayerReferee(session, player, false);
-    if (session.FileTransfer) session.FileTransfer->ForgetPlayer(player.GetPlayerId());
+    if (session.FileTransfer) session.FileTransfer->MakePlayerStranger(player.GetPlayerId());
     session.PlayersUI->Variables.ForgetPlayer(player.GetPlayerId());
     const bool wasAdmitted = MemberOf(session, player).Sync != SGameNetMember::Unknown;
     Unlist(session, held);
@@ -176,7 +176,7 @@ void CGameNetwork::OnPlayerDisconnected(CGameNetPlayerInfo& player)
     OnParticipantRemoved(player);
     UIConfigMgr->RemovePlayer(player);
     SetPlayerReferee(*this, player, false);
-    if (FileTransfer && &player != LocalPlayer.Get()) FileTransfer->ForgetPlayer(player.GetPlayerId());
+    if (FileTransfer && &player != LocalPlayer.Get()) FileTransfer->MakePlayerStranger(player.GetPlayerId());
 }
 
 void ProcessPendingPlayers(CGameNetwork& session)

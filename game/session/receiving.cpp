@@ -227,7 +227,7 @@ void OnAdminFormReceived(CGameNetwork& session, CGameNetFormAdmin& form, SNetSer
         if (isFromServer) TakeMessage(session, archive);
         break;
     case CGameNetFormAdmin::Play:
-        if (isFromServer) session.MayPlay = true;
+        if (isFromServer) session.IsParticipatingGuest = true;
         break;
     case CGameNetFormAdmin::Chat:
         ReceiveChat(session, archive, client);

@@ -239,7 +239,7 @@ void LeaveServer(CGameNetwork& session)
 void CGameNetwork::OnDisconnected(const CFastString& reason)
 {
     ServerInfo->State = ServerInfo->ChallengeSequenceNumber = 0;
-    MayPlay = false;
+    IsParticipatingGuest = false;
     UIConfigMgr->SetMode(false);
     PlayersUI->Variables.Reset();
     PlayersUI->Pages.Hide();
@@ -267,17 +267,17 @@ void ApplyNetRates(CGameNetwork& session)
     session.FileTransfer->SetDownloadEnabled(session.Settings.AllowsDownload);
 }
 
-static bool HasForcedAddress(const CGameNetwork& session)
+static bool HasForcedPublicAddress(const CGameNetwork& session)
 {
     const CGameNetwork::SSettings& settings = session.Settings;
-    return !settings.ForcedAddress.empty() && !settings.ForcedAddress.starts_with("0.0.0.0") &&
-           !settings.ForcesLocalAddress;
+    return !settings.ForcedPublicAddress.empty() && !settings.ForcedPublicAddress.starts_with("0.0.0.0") &&
+           !settings.PublishesLocalAddress;
 }
 
-static void TakeForcedAddress(CGameNetwork& session)
+static void TakeForcedPublicAddress(CGameNetwork& session)
 {
-    const std::optional<SSockAddr> found = session.ForcedAddress.Lookup.TakeResult();
-    if (found && found->Ip != 0) session.ForcedAddress.Address = *found;
+    const std::optional<SSockAddr> found = session.ForcedPublicAddress.Lookup.TakeResult();
+    if (found && found->Ip != 0) session.ForcedPublicAddress.Address = *found;
 }
 
 // The address at which others reach this machine, as far as it knows.
@@ -287,9 +287,9 @@ static SSockAddr FindPublicAddress(const CGameNetwork& session)
     if (!IsPlayingOnInternet(session)) return own;
     const CGameMasterServer& masterServer = *session.MasterServer;
     SSockAddr address;
-    if (HasForcedAddress(session))
-        address = session.ForcedAddress.Address;
-    else if (session.Settings.ForcesLocalAddress || masterServer.UsesLocalAddress())
+    if (HasForcedPublicAddress(session))
+        address = session.ForcedPublicAddress.Address;
+    else if (session.Settings.PublishesLocalAddress || masterServer.IsPublicAddressUnknown())
         address = own;
     if (address.Ip == 0) ParseDottedAddress(masterServer.ReturnedIP, &address);
     if (address.Ip == 0) address.Ip = own.Ip;
@@ -325,8 +325,8 @@ static void Publish(CGameNetwork& session)
 // Looks up the address in the settings: a host name may lead elsewhere by now.
 static void AskForForcedAddress(CGameNetwork& session)
 {
-    if (HasForcedAddress(session)) session.ForcedAddress.Lookup.Start(session.Settings.ForcedAddress);
-    TakeForcedAddress(session); // takes the address at once if it is a number, which needs no lookup
+    if (HasForcedPublicAddress(session)) session.ForcedPublicAddress.Lookup.Start(session.Settings.ForcedPublicAddress);
+    TakeForcedPublicAddress(session); // takes the address at once if it is a number, which needs no lookup
 }
 
 void PublishServerAddress(CGameNetwork& session)
@@ -347,10 +347,10 @@ static bool TakeNewAddress(CGameNetwork& session)
     return true;
 }
 
-void UpdateReachability(CGameNetwork& session)
+void KeepReachable(CGameNetwork& session)
 {
     constexpr u32 kRenewal = 600'000, kRetry = 10'000;
-    TakeForcedAddress(session);
+    TakeForcedPublicAddress(session);
     if (!session.Client) return;
     const bool hasAddress = session.Config.BindAddress.Ip != 0 || !SockAddrIsLoopback(session.Server->Info->LocalTcp);
     const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs;
@@ -407,7 +407,10 @@ bool IsInGame(const CGameNetwork& session)
     return session.ServerInfo && session.ServerInfo->State != 0 && session.Client->IsServerConnectionEstablished();
 }
 
-bool IsPlaying(const CGameNetwork& session) { return IsInGame(session) && (session.IsHosting || session.MayPlay); }
+bool IsPlaying(const CGameNetwork& session)
+{
+    return IsInGame(session) && (session.IsHosting || session.IsParticipatingGuest);
+}
 
 bool IsLanMode(const CGameNetwork& session)
 {

@@ -23,7 +23,7 @@ void ApplyNetRates(CGameNetwork& session);
 void PublishServerAddress(CGameNetwork& session);
 // To be called each frame. Keeps this machine reachable when its address changes, when a host name leads elsewhere, or
 // when the router forgets the ports.
-void UpdateReachability(CGameNetwork& session);
+void KeepReachable(CGameNetwork& session);
 
 // Sets the state of the local player. On a host, this is also the state of the game. Tells the other machines.
 void SetGameState(CGameNetwork& session, u32 state, bool isRoundRunning);
@@ -31,8 +31,9 @@ bool IsServerStateIn(const CGameNetwork& session, u32 mask);
 bool IsSyncState(u32 state); // whether this state counts as being on a map or in a game
 bool IsInRoundOfServer(const CGameNetwork& session);
 
-bool IsInGame(const CGameNetwork& session);  // this machine hosts a networked game, or is connected to one
-bool IsPlaying(const CGameNetwork& session); // this machine hosts a game, or is in one where `MayPlay` is true
+bool IsInGame(const CGameNetwork& session); // this machine hosts a networked game, or is connected to one
+bool IsPlaying(
+    const CGameNetwork& session); // this machine hosts a game, or is in one where `IsParticipatingGuest` is true
 // Returns the id of the title that is running, or an empty text. Before the player can join a server with another
 // title, the application has to change to that title.
 CFastString GetCurrentTitleId();

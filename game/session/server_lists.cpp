@@ -121,7 +121,7 @@ bool CGameLoginFile::Save(const CFastStringInt& fileName, CFastString* error)
 
 bool CGameLoginFile::IsDefault() const { return EqualsNoCase(ToUtf8(FileName), ToUtf8(GetDefaultName())); }
 
-void CGameLoginFile::ArchiveListOfOtherFile(CClassicArchive& archive)
+void CGameLoginFile::ArchiveUnlessDefault(CClassicArchive& archive)
 {
     CFastStringInt name = IsDefault() ? CFastStringInt() : FileName;
     std::vector<CFastString> logins = IsDefault() ? std::vector<CFastString>() : Get();

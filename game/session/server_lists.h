@@ -41,7 +41,7 @@ public:
     void SaveDefault(); // does nothing if another list is in use, or if the file could not be read
     // Reads or writes a list that came from another file, for the kept settings of a server: the name of the file, and
     // the logins with all changes since. So the changes overwrite neither that file nor the usual one.
-    void ArchiveListOfOtherFile(CClassicArchive& archive);
+    void ArchiveUnlessDefault(CClassicArchive& archive);
 
 private:
     bool IsDefault() const;

@@ -47,10 +47,10 @@ TEST(NetworkStart, LeavesTheUserHisFiles)
         ASSERT_TRUE(app->Network);
         EXPECT_FALSE(code->Exists());
         EXPECT_TRUE(fresh->Exists()) << "for another program";
-        EXPECT_EQ(app->OnlineGame, static_cast<CGameCtnNetwork*>(app->Network.Get()));
+        EXPECT_EQ(app->NetworkServices, static_cast<CGameCtnNetwork*>(app->Network.Get()));
         EXPECT_EQ(app->Game.LocalPlayer.Nod(), app->Network->LocalPlayer.Nod());
         EndNetwork(*app);
-        EXPECT_FALSE(app->OnlineGame);
+        EXPECT_FALSE(app->NetworkServices);
         for (const char* name : { "notes", "x.tmp", "Media/long.txt" })
             EXPECT_EQ(files.Disk.Read(CFastString("user/") + name), "mine");
     }
@@ -205,7 +205,8 @@ TEST(NetworkStart, AsksTheWebForWhatMapsNameThere)
     CSystemPackDesc& song =
         *CSystemPackManager::s_Instance->GetOrCreatePackDesc(ComputeSha256("song"), u"ChallengeMusics\\Song.ogg");
     song.SetUrl(web.GetUrl() + "/song");
-    song.MayUrlBePrivate = true; // lets the song come from this computer, where the web server of the test runs
+    song.MayUrlBeInPrivateNetwork =
+        true; // lets the song come from this computer, where the web server of the test runs
     CSystemPackManager::s_Instance->OnContentMissing(song); // as if a map needed the song
     core->IsEnabled = true;
     core->SetFixedStep(true, 10);

@@ -22,9 +22,9 @@ void CGameNetwork::Tick()
     UpdateCallVote(*this);
     Bills->Update();
     UIConfigMgr->SyncToPlayers(now);
-    UIConfigMgr->UpdateCompletion(CMwCmdBufferCore::s_Instance->GetGameTime());
+    UIConfigMgr->UpdateSequenceCompletion(CMwCmdBufferCore::s_Instance->GetGameTime());
     FileTransfer->RunTransfers();
-    UpdateReachability(*this);
+    KeepReachable(*this);
     if (!IsInGame(*this)) return;
 
     const bool isServerChanged = ServerInfo->LevelToSend != EServerInfoUpdate::None;

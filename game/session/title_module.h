@@ -9,8 +9,8 @@ public:
     virtual CMwRoutineOf<CGameNetwork::ENext> PlayRound() = 0;
     virtual CMwRoutine Clean() = 0;
     virtual bool OnGameForm(CGameNetForm& form) = 0; // returns true if nobody else is to get the message
-    virtual void OnPlayerAdded(CGameNetPlayerInfo& player) = 0;
-    virtual void OnPlayerRemoved(CGameNetPlayerInfo& player) = 0;
+    virtual void OnParticipantAdded(CGameNetPlayerInfo& player) = 0;
+    virtual void OnParticipantRemoved(CGameNetPlayerInfo& player) = 0;
 
     // Functions for sending the inputs of each player to all machines: play/input_relay.h
     virtual void RelayRecords(u32 now) = 0;
@@ -18,7 +18,7 @@ public:
     virtual u32 GetRecordSize() const = 0;
     virtual u32 GetCaptureSize() const = 0;
     // if false, the session relays the inputs, and of these functions only calls GetRecordSize and GetCaptureSize
-    bool RelaysInputs = false;
+    bool HasOwnInputRelay = false;
 
 protected:
     ~SGameTitleModule() = default;

@@ -6,11 +6,11 @@
 // Values for networked games. CGameNetwork::ApplyNetworkTuning can replace them, but no code here calls it.
 struct SGameNetTuning {
     float ClockThreshold = 2500, ClockSmoothing = 0.8f;
-    u32 ClockLookahead = 4000;
+    u32 ClockCatchUpTime = 4000;
     u32 RelayDelay = 1000; // in ms: so much later players of a relay see the game; not used if `Settings.AreApplied`
     u32 PlayerInfosPerForm = 10;
-    u32 TimeSyncInterval = 300; // ms
-    u32 SearchInterval = 10;    // ms, between the ports of a search
+    u32 TimeSyncInterval = 300;  // ms
+    u32 SearchPortInterval = 10; // ms, between the ports of a search
     // in ms: how long a barrier waits at most, and how long for players who are in the game already or watch
     u32 BarrierTimeOut = 15000, ShortBarrierTimeOut = 4000;
     u32 MaxMapSize = 0x100000; // in bytes; each player has to fetch the map
@@ -22,8 +22,8 @@ struct SGameNetTuning {
     SNetFileTransferParams Transfers;
     u32 WebTimeout = 30000; // in ms: an answer from the web fails if no new data come for so long
     // players wait in line while the master server is busy: those who sign in, and those who make an account
-    bool HasQueue = true, HasQueueToRegister = true;
-    bool QueuesOnlyOnce = true; // players who have waited once need not wait again to sign in
+    bool HasSignInQueue = true, HasRegistrationQueue = true;
+    bool SkipsQueueOncePassed = true; // players who have waited once need not wait again to sign in
 };
 inline SGameNetTuning g_GameNetTuning;
 

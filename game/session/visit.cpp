@@ -48,21 +48,23 @@ void CGameVisit::OnSentAway(const CFastString& reason)
         server->Tcp.Host().GetLocalAddress(&m_LocalAddress);
 }
 
-bool CGameVisit::TakeAnotherLogin()
+bool CGameVisit::TakeSubstituteLogin()
 {
     constexpr u32 kMaxTimes = 2;
-    constexpr size_t kWordSize = 4;
+    constexpr size_t kSuffixSize = 4;
     CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
-    if (!std::exchange(m_IsLoginTaken, false) || IsLoginProven || !profile || m_OtherLogins == kMaxTimes) return false;
+    if (!std::exchange(m_IsLoginTaken, false) || HasSentLoginProof || !profile || m_SubstituteLoginCount == kMaxTimes)
+        return false;
     CGamePlayerProfileChunk_AccountSettings& account = profile->EnsureAccountSettings();
     CGameNetPlayerInfo& player = *m_Session.LocalPlayer;
     if (m_OwnLogin.empty()) m_OwnLogin = player.GetLogin();
     // The other login is computed from the player's own one and the address of this machine, so that servers know a
     // player who comes back. Behind a router, a server may see another address than last time, and refuse this login.
     // Then the next one is random.
-    SSha256 word = HmacSha256(account.Logins->Key, m_OwnLogin + '\n' + SockAddrToString(m_LocalAddress, false));
-    if (++m_OtherLogins > 1) RandomBytes(word);
-    player.SetLogin(MakeOtherLogin(m_OwnLogin, BytesToHex({ reinterpret_cast<const char*>(word.data()), kWordSize })));
+    SSha256 suffix = HmacSha256(account.Logins->Key, m_OwnLogin + '\n' + SockAddrToString(m_LocalAddress, false));
+    if (++m_SubstituteLoginCount > 1) RandomBytes(suffix);
+    player.SetLogin(
+        MakeSubstituteLogin(m_OwnLogin, BytesToHex({ reinterpret_cast<const char*>(suffix.data()), kSuffixSize })));
     m_LoginThere = player.GetLogin();
     account.Logins->Add(m_LoginThere); // so that content with this login as its author still counts as the player's own
     return true;

@@ -19,11 +19,11 @@ public:
     // Gives the player another login until the visit ends, if the server has refused the former one because it is
     // taken: for example by the same player at another address, or by a copy of the profile. Returns true if the player
     // can ask to join again.
-    bool TakeAnotherLogin();
+    bool TakeSubstituteLogin();
     void OnSentAway(const CFastString& reason);
 
-    const CFastString Server;   // the login of the other server
-    bool IsLoginProven = false; // the player has answered the server's request to prove the login
+    const CFastString Server;       // the login of the other server
+    bool HasSentLoginProof = false; // the player has answered the server's request to prove the login
 
 private:
     CGameNetwork& m_Session;
@@ -31,5 +31,5 @@ private:
     CFastString m_OwnLogin, m_LoginThere;
     SSockAddr m_LocalAddress; // on the connection to the server
     bool m_IsLoginTaken = false;
-    u32 m_OtherLogins = 0;
+    u32 m_SubstituteLoginCount = 0;
 };

@@ -10,10 +10,10 @@
 CMwRoutine ShowMessageAndWait(const CGameNetwork& session, CFastStringInt text)
 {
     const CMwNodRef<CGameDialogs> dialogs = GetDialogs();
-    if (CurrentGame().IsDedicatedServer || !CurrentGame().Dialogs || session.IsLedByTool)
+    if (CurrentGame().IsDedicatedServer || !CurrentGame().Dialogs || session.IsGameChosenByTool)
         Log(ToUtf8(I18nSkipContextTag(text)));
     const CGameDialogs::CAnswer answer = dialogs->DoMessage(text, u"OK");
-    if (!session.IsLedByTool) co_await WaitForAnswer(dialogs, answer);
+    if (!session.IsGameChosenByTool) co_await WaitForAnswer(dialogs, answer);
 }
 
 CMwRoutineOf<bool> WaitForServer(CGameNetwork& session, std::function<bool()> isDone)

@@ -121,7 +121,7 @@ bool LoadPackContentsFromXml(CSystemFid& file, CGameDrovaTitle::List known, STit
     AddListedFiles(items, contents);
     for (CPackContents* const files : { &contents->OfTitle, &contents->Extra })
         files->DropMissing(); // a folder also lists deleted files that are in use
-    contents->Campaign = title->GeneratedCampaign;
-    if (contents->Campaign) contents->CampaignFile = title->SoloCampaignFid.Fid;
+    contents->GeneratedCampaign = title->GeneratedCampaign;
+    if (contents->GeneratedCampaign) contents->GeneratedCampaignFile = title->SoloCampaignFid.Fid;
     return true;
 }

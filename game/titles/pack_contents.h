@@ -45,8 +45,8 @@ struct STitleContents {
     std::vector<CFastStringInt> Missing;
     // The campaign that the game made from the title's folder of maps, and the file whose name it gets in the pack.
     // Both are null if the title has a campaign file already, or no folder of maps.
-    CMwNodRef<CGameCtnCampaign> Campaign;
-    CMwNodRef<CSystemFid> CampaignFile;
+    CMwNodRef<CGameCtnCampaign> GeneratedCampaign;
+    CMwNodRef<CSystemFid> GeneratedCampaignFile;
 };
 
 // `known` are the titles on which this one may be based.

@@ -62,8 +62,8 @@ TEST_F(TitlePackContents, AreWhatTheDescriptorNames)
                                       "Deep\\b.txt Media\\Musics\\Foo\\1.ogg a.txt ");
     EXPECT_EQ(Contents.Missing, (std::vector<CFastStringInt>{ u"Modes\\None.Script.txt", u"no.txt" }));
     EXPECT_EQ(Show(Contents.Extra), "+Extra\\a.txt -c.txt ");
-    ASSERT_TRUE(Contents.Campaign && Contents.CampaignFile);
-    EXPECT_EQ(Contents.CampaignFile->FileName, u"Foo@ada.Campaign.Kvz");
+    ASSERT_TRUE(Contents.GeneratedCampaign && Contents.GeneratedCampaignFile);
+    EXPECT_EQ(Contents.GeneratedCampaignFile->FileName, u"Foo@ada.Campaign.Kvz");
 }
 
 // A pack never holds profiles, settings or other private files, whatever its descriptor names. Somebody else may have

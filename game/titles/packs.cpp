@@ -83,7 +83,7 @@ void CGamePacks::ScanAndInstall()
     for (CSystemFid* const file : ListPackFiles())
         if (FPack pack = OpenPack(*file)) packs.push_back(std::move(pack));
     std::ranges::stable_sort(packs, {}, [](const FPack& pack) {
-        return std::pair((pack->Header.Flags & CPlugFilePack::kTitleStub) == 0, pack->Header.CreationDate);
+        return std::pair((pack->Header.Flags & CPlugFilePack::kIsTitleStub) == 0, pack->Header.CreationDate);
     });
     std::unordered_map<CFastString, const CPlugFilePack*> best;
     for (const FPack& pack : packs) best[pack->Header.TitleId] = pack.Get();
@@ -92,11 +92,11 @@ void CGamePacks::ScanAndInstall()
 }
 
 // Returns the installed pack that holds a file. Null for a file on the disk, and for one of the open title.
-const CPlugFilePack* CGamePacks::FindPackOf(const CSystemFid& file) const
+const CPlugFilePack* CGamePacks::FindInstalledPackOf(const CSystemFid& file) const
 {
-    const CSystemFid* const container = file.IsInContainer() ? file.GetLoader()->GetContainerFid() : nullptr;
-    const auto found = std::ranges::find(m_Packs, container, [](const FPack& pack) { return pack->Fid; });
-    return container && found != m_Packs.end() ? found->Get() : nullptr;
+    const CSystemFid* const container = file.HasBytesElsewhere() ? file.GetLoader()->GetFidWithBytes() : nullptr;
+    const auto found = std::ranges::find(m_InstalledPacks, container, [](const FPack& pack) { return pack->Fid; });
+    return container && found != m_InstalledPacks.end() ? found->Get() : nullptr;
 }
 
 CPlugFilePack* CGamePacks::Add(FPack pack)
@@ -107,13 +107,13 @@ CPlugFilePack* CGamePacks::Add(FPack pack)
     // the user has made.
     const CFastStringInt titles = u":temp:\\Titles\\" + pack->Fid->GetMaster().Folder->DirName + u'\\';
     const auto isNewer = [&](const CSystemFid& file) {
-        const CPlugFilePack* const other = FindPackOf(file);
+        const CPlugFilePack* const other = FindInstalledPackOf(file);
         return other && other->Header.CreationDate < pack->Header.CreationDate;
     };
     const bool isInstalled = IsTitlePack(*pack) ? pack->Install(system.CreateFolderByPath(titles), true)
                                                 : InstallForUser(*pack, pack->Header.UsageSubDir, isNewer);
     if (!isInstalled) return nullptr;
-    return m_Packs.emplace_back(std::move(pack)).Get();
+    return m_InstalledPacks.emplace_back(std::move(pack)).Get();
 }
 
 CGamePacks::FPack CGamePacks::Read(CSystemFid& file)
@@ -133,7 +133,7 @@ bool IsFromOnlineStorage(const CSystemFid& file, const CPlugFilePack& pack)
 // pack only shows the title. Only packs by the same author are versions, because others may use the same id.
 static void DeleteFormerVersions(CGamePacks& packs, const CSystemFid& last, const CPlugFilePack::SHeader& header)
 {
-    const bool isWhole = !header.TitleId.empty() && (header.Flags & CPlugFilePack::kTitleStub) == 0;
+    const bool isWhole = !header.TitleId.empty() && (header.Flags & CPlugFilePack::kIsTitleStub) == 0;
     if (!isWhole || !packs.GetTitleFiles().empty()) return;
     for (CSystemFid* const file : ListPackFiles()) {
         const CGamePacks::FPack pack = &file->GetMaster() == &last ? nullptr : CGamePacks::Read(*file);
@@ -167,20 +167,20 @@ static auto IsOf(const CSystemFid& file)
     };
 }
 
-bool CGamePacks::IsInstalled(const CSystemFid& file) const { return std::ranges::any_of(m_Packs, IsOf(file)); }
+bool CGamePacks::IsInstalled(const CSystemFid& file) const { return std::ranges::any_of(m_InstalledPacks, IsOf(file)); }
 
 bool CGamePacks::Uninstall(const CSystemFid& file)
 {
     // If `file` is the open title's own pack, closes the title. If it is only the pack of a title on which the open one
     // is based, it stays open until the open title is closed.
     if (!m_OpenTitlePacks.empty() && IsOf(file)(m_OpenTitlePacks.front())) CloseTitle();
-    return std::erase_if(m_Packs, IsOf(file)) != 0;
+    return std::erase_if(m_InstalledPacks, IsOf(file)) != 0;
 }
 
 void CGamePacks::UninstallAll()
 {
     CloseTitle();
-    m_Packs.clear();
+    m_InstalledPacks.clear();
 }
 
 bool CGamePacks::OpenTitle(std::span<CSystemFid* const> files, const FIsOwnLogin& isOwnLogin)
@@ -191,7 +191,7 @@ bool CGamePacks::OpenTitle(std::span<CSystemFid* const> files, const FIsOwnLogin
         const CPlugFilePack* const own = m_OpenTitlePacks.empty() ? pack.Get() : m_OpenTitlePacks.front().Get();
         const bool isAuthor = own && isOwnLogin && isOwnLogin(own->Header.AuthorLogin);
         const auto mayHide = [&](const CSystemFid& file) {
-            return file.IsInContainer() ? FindPackOf(file) != nullptr : !isAuthor && IsOpenToPacks(file);
+            return file.HasBytesElsewhere() ? FindInstalledPackOf(file) != nullptr : !isAuthor && IsOpenToPacks(file);
         };
         if (!pack || !InstallForUser(*pack, {}, mayHide)) {
             CloseTitle();

@@ -25,7 +25,7 @@ public:
     bool IsInstalled(const CSystemFid& file) const;
     bool Uninstall(const CSystemFid& file); // returns false if the pack was not installed
     void UninstallAll();
-    const std::vector<FPack>& Get() const { return m_Packs; } // the last one installed comes last
+    const std::vector<FPack>& Get() const { return m_InstalledPacks; } // the last one installed comes last
 
     using FIsOwnLogin = std::function<bool(const CFastString& login)>;
     // Opens a title and closes the former one. `files` are the title's own pack, then those of the titles that it is
@@ -39,9 +39,9 @@ public:
 
 private:
     CPlugFilePack* Add(FPack pack);
-    const CPlugFilePack* FindPackOf(const CSystemFid& file) const;
+    const CPlugFilePack* FindInstalledPackOf(const CSystemFid& file) const;
 
-    std::vector<FPack> m_Packs;
+    std::vector<FPack> m_InstalledPacks;
     std::vector<FPack> m_OpenTitlePacks;
 };
 bool IsTitlePack(const CPlugFilePack& pack);

@@ -44,7 +44,7 @@ TEST_F(Packs, AreThereOncePerTitle)
     };
     Write(u":user:\\Packs\\Old.Pack.Kvz", u"old", of(1));
     Write(u":user:\\PacksCache\\New.Pack.Kvz", u"new", of(2));
-    Write(u":user:\\Packs\\Impostor.Pack.Kvz", u"impostor", of(3, CPlugFilePack::kTitleStub));
+    Write(u":user:\\Packs\\Impostor.Pack.Kvz", u"impostor", of(3, CPlugFilePack::kIsTitleStub));
     Write(u":user:\\Packs\\Data.Pack.Kvz", u"data", { .UsageSubDir = ":DATA:\\Media" });
     Write(u":user:\\Packs\\Horns.Pack.Kvz", u"horn", { .UsageSubDir = "Skins\\Horns" });
     Installed.ScanAndInstall();
@@ -112,7 +112,7 @@ TEST_F(Packs, GoWithTheNextVersionOfTheirAuthorAlone)
     };
     const auto first = fetch("ada", 1);
     fetch("eve", 2);
-    fetch("ada", 3, CPlugFilePack::kTitleStub);
+    fetch("ada", 3, CPlugFilePack::kIsTitleStub);
     EXPECT_TRUE(std::filesystem::exists(first));
     fetch("ada", 4);
     EXPECT_FALSE(std::filesystem::exists(first));

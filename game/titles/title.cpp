@@ -255,10 +255,10 @@ void CGameDrovaTitle::ResolveDescFiles()
     find(&Self::SoloPlaylistFid, Descriptor.SoloPlaylist, own, kMatchSettingsFolder);
     find(&Self::SoloModeFid, Descriptor.SoloMode, nullptr, kScriptsFolder);
     SoloCampaignMedals = Descriptor.Medals;
-    ResolveCampaign();
+    FindOrGenerateCampaign();
 }
 
-void CGameDrovaTitle::ResolveCampaign()
+void CGameDrovaTitle::FindOrGenerateCampaign()
 {
     GeneratedCampaign = nullptr;
     GeneratedCampaignFolder = nullptr;

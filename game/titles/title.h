@@ -83,5 +83,5 @@ private:
     void SetAllowsExperimental(bool allows) { SetFlag(kAllowBOExperimental, allows); }
     void SetFlag(u32 flag, bool isOn) { Flags = isOn ? Flags | flag : Flags & ~flag; }
 
-    void ResolveCampaign();
+    void FindOrGenerateCampaign();
 };

@@ -41,7 +41,7 @@ CFastRadixSort SortByPosition(SBlocks blocks)
 GmVec2 GetExtent(const SHmsLightMapBlock& block, EHmsLightMapSet set)
 {
     if (!block.PreLight) return {};
-    const GmVec2 extent = block.GetSolidRect(set).GetSize() * (block.PreLight->UnitsPerUv * block.Density / 255);
+    const GmVec2 extent = block.GetSolidUvRect(set).GetSize() * (block.PreLight->UnitsPerUv * block.Density / 255);
     return extent.x > 0 && extent.y > 0 && IsRealValid(extent.x * extent.y) ? extent : GmVec2();
 }
 
@@ -213,7 +213,7 @@ CMwRoutine CHmsLightMapAllocT3::AllocateWithScale(SBlocks blocks, CFastRadixSort
         CHmsSolidVisCst_Static& constants = *blocks[i].Constants;
         constants.LightMapRect = { s32(place.X + kBorder), s32(place.Y + kBorder), place.Width - 2 * kBorder,
                                    place.Height - 2 * kBorder };
-        constants.SetLightMapTransformFromRect(Size, blocks[i].GetSolidRect(set), set);
+        constants.SetLightMapTransformFromRect(Size, blocks[i].GetSolidUvRect(set), set);
     }
     IsAllocated = true;
 }

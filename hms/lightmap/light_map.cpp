@@ -125,14 +125,14 @@ void CHmsLightMap::AddReceiver(CHmsCorpus& corpus)
     CPlugTree* const root = corpus.Item->GetTree();
     if (!root) return;
     CPlugSolid& solid = *corpus.Item->GetSolid();
-    if (!solid.HmsData) solid.HmsData = std::make_unique<CPlugSolid_HmsData>(solid);
+    if (!solid.LightMapMesh) solid.LightMapMesh = std::make_unique<CPlugSolid_HmsData>(solid);
 
     GmBoxAligned box = root->BBox;
     if (!box.IsEmpty()) box.Transform(corpus.Location);
     const SPlugPreLight* const preLight = solid.PreLight ? &*solid.PreLight : nullptr;
     const SHmsLightMapBlock block = { { &corpus.GetVisCst(), preLight, box.Center },
                                       corpus.Item->LightMapDensity,
-                                      solid.WriteTime };
+                                      solid.ImportTime };
     CHmsLightMapReceivers::SReceiver receiver = { block, &corpus, &solid, box };
     const bool lightsSprites = PassBitmaps.Sprite && PassBitmaps.SpritePositions && PassBitmaps.SpriteDirections;
     if (lightsSprites && preLight && preLight->Width != 0 && preLight->Height != 0) ReceiversSecond.Add(receiver);
@@ -153,7 +153,7 @@ void CHmsLightMap::RemoveReceiver(CHmsCorpus& corpus)
     for (CHmsLightMapReceivers* list : { &ReceiversSecond, &ReceiversFlagged, &Receivers }) list->Remove(corpus);
 }
 
-bool CHmsLightMap::HasPlaceFor(const CHmsCorpus& corpus) const
+bool CHmsLightMap::CanLight(const CHmsCorpus& corpus) const
 {
     const CPlugSolid* const solid = corpus.Item->GetSolid();
     return solid && CountBlocks(*solid) != 0;
@@ -168,10 +168,10 @@ std::optional<u32> CHmsLightMap::SampleImage(GmVec2 uv) const
     return image->GetPixel(texelAt(uv.x, image->Layout().Width), image->IsTopFirst ? height - 1 - y : y);
 }
 
-u64 CHmsLightMap::GetMostRecentSolidTime(bool checksSolids) const
+u64 CHmsLightMap::GetMostRecentSolidTime(bool checksSolidTimes) const
 {
     u64 time = 0;
-    if (checksSolids)
+    if (checksSolidTimes)
         for (const auto& receiver : Receivers) time = std::max(time, receiver.SolidImportTime);
     return time;
 }

@@ -85,10 +85,10 @@ class CHmsLightMap : public CHmsVPackerLightMap {
 
     void AddReceiver(CHmsCorpus& corpus) override;
     void RemoveReceiver(CHmsCorpus& corpus) override;
-    bool HasPlaceFor(const CHmsCorpus& corpus) const override;
+    bool CanLight(const CHmsCorpus& corpus) const override;
     void OnUnlitNode(CPlugTree&, const GmIso4&, u32) override {} // does nothing, because the node gets no baked light
     std::optional<u32> SampleImage(GmVec2 uv) const override;
-    u64 GetMostRecentSolidTime(bool checksSolids) const;
+    u64 GetMostRecentSolidTime(bool checksSolidTimes) const;
 
     // Places the receivers in the atlas: as in the stored result `cache`, or anew if that is null or holds no places.
     // `result` becomes false if there is no renderer, nothing to place or no room, or if a receiver is new or has moved
@@ -99,16 +99,16 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     float GetTexelDensity() const; // texels per metre; 0 unless UpdateMapping has placed the blocks anew
 
     // Computed light is stored in files, the containers. If several have the same key, the newest counts. A container
-    // is written only when it is complete. With `checksSolids`, stored light is not valid if one of the solids is
+    // is written only when it is complete. With `checksSolidTimes`, stored light is not valid if one of the solids is
     // newer.
     void SetCacheLocation(CSystemFids* folder, const SHmsLightMapCacheKey* key, CSystemFids* compactFolder,
                           std::weak_ptr<SHmsLightMapCacheSmall> smallCache);
     static bool HasCachedLightMap(const SHmsLightMapCacheKey& key, CSystemFids& folder, EHmsLightMapQuality quality);
     std::optional<EHmsLightMapQuality> GetStoredQuality() const;
-    bool IsCacheValid(bool checksSolids, EHmsLightMapQuality quality) const;
+    bool IsCacheValid(bool checksSolidTimes, EHmsLightMapQuality quality) const;
     bool SaveCache(EResult kind, CHmsLightMapCache* description = nullptr); // only Harmonics need no `description`
     bool SaveCacheIfReady(); // stores the shown light under `MapKey` if nothing is stored there yet
-    bool LoadCache(bool checksSolids);
+    bool LoadCache(bool checksSolidTimes);
     // Updates ScratchImage and the values for renderers after a computation, as SaveCache does unless it fails.
     void UpdateScratchImage();
     static CFastString GetCacheFileName(u32 index, bool isCompact);
@@ -121,17 +121,17 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     };
     // Shows a stored result. Returns false if there is none, or no renderer. Also returns false if
     // Param.ComputeLightIndex and `callerCanCompute` are true, because the light indexes have to be computed then.
-    bool ComputeLightingFromCache(bool checksSolids, EHmsLightMapQuality quality, bool acceptsSmallCache,
+    bool ComputeLightingFromCache(bool checksSolidTimes, EHmsLightMapQuality quality, bool acceptsSmallCache,
                                   bool callerCanCompute);
     // Shows a stored result, or computes the light if there is none, which may take many frames. Meanwhile the caller
     // may lower `quality`, to get a result soon. Returns at once if there is no renderer.
     CMwRoutine ComputeLighting_CancelByDisablingShadows(SComputeOut& out, CMwNodRef<CHmsZoneOverlay> overlay,
-                                                        bool checksSolids, const EHmsLightMapQuality& quality,
+                                                        bool checksSolidTimes, const EHmsLightMapQuality& quality,
                                                         bool acceptsSmallCache);
 
     // The small cache, which the map carries in its own file.
-    bool IsSmallCacheValid(bool checksSolids, EHmsLightMapQuality quality, u64 time = 0) const;
-    bool RestoreFromSmallCache(bool checksSolids, u64 time = 0);
+    bool IsSmallCacheValid(bool checksSolidTimes, EHmsLightMapQuality quality, u64 time = 0) const;
+    bool RestoreFromSmallCache(bool checksSolidTimes, u64 time = 0);
     // Fills the small cache from the stored light map. Leaves it as it is if that is missing, outdated or of the
     // quality VeryFast, or if a codec is missing.
     void BuildSmallCache();
@@ -145,8 +145,8 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     // selected one, and shows the shares as it leaves them.
     bool StepDebugViewAlt(s32 step);
 
-    // With `KeepsBounces`, a computation also stores the light as it is after each bounce. ShowBounce shows it.
-    bool KeepsBounces = false;
+    // With `SavesEachBounce`, a computation also stores the light as it is after each bounce. ShowBounce shows it.
+    bool SavesEachBounce = false;
     void SaveBounce(u32 bounce, std::span<const CMwNodRef<CPlugFileImg>> images, const CPlugFileImg* sprites);
     void ShowBounce(std::optional<u32> bounce); // shows all light if `bounce` is none, or is not stored
 
@@ -218,7 +218,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     CMwNodRef<CPlugPointsInSphereOpt> PointsInSphere; // evenly spread directions, from which those of samples are taken
 
 private:
-    void PrepareRender();
+    void PreparePasses();
     void DropCacheLink();
     void PlaceSprites();
     void BuildProbeInput();
@@ -228,11 +228,11 @@ private:
     void ForgetCacheEntry();
     bool OpenCacheEntry(const CSystemFid& file);
     bool OpenShEntry(const CSystemFid& file);
-    bool CheckCache(bool checksSolids, EHmsLightMapQuality quality) const;
+    bool CheckCache(bool checksSolidTimes, EHmsLightMapQuality quality) const;
     bool IsShCacheValid() const;
     bool SaveHarmonics();
     CMwNodRef<CPlugFileImg> LoadStoredSprites() const;
-    bool LoadCachedImages(bool checksSolids);
+    bool LoadCachedImages(bool checksSolidTimes);
     bool LoadCachedSH();
     void ShowSprites(const CMwNodRef<CPlugFileImg>& image);
     void OnImagesShown(CMwNodRef<CPlugFileImg> scratch, bool isSingle, float saturation, bool isSmall);

@@ -64,8 +64,8 @@ CMwNodRef<CSystemFids> GetShFolder() { return GetUserFolder(u"CacheLightMapSH\\"
 
 CFastStringInt GetBounceName(const SHmsLightMapCacheKey& key, u32 bounce)
 {
-    return CHmsLightMapContainer::MakeNameOfPart(CHmsLightMapContainer::MakeNameWithoutChecksum(key),
-                                                 FromUtf8(Format("Bounce%02u", bounce)));
+    return CHmsLightMapContainer::MakeFileNameOfPart(CHmsLightMapContainer::MakeNameWithoutChecksum(key),
+                                                     FromUtf8(Format("Bounce%02u", bounce)));
 }
 
 constexpr u32 kSmoothFilter = 2; // the texture filter of light maps that are shown; it is off while they are computed
@@ -145,7 +145,8 @@ void CHmsLightMap::FindCacheEntry()
         CacheRoot && IsUsable(MapKey) ? CHmsLightMapContainer::Find(*CacheRoot, MapKey) : nullptr;
     if (file) OpenCacheEntry(*file);
     if (const auto shFolder = m_Container && PassBitmaps.ShTargets ? GetShFolder() : nullptr)
-        if (CSystemFid* const sh = shFolder->GetFidByPath(CHmsLightMapContainer::MakeNameOfPart(file->FileName, u"SH")))
+        if (CSystemFid* const sh =
+                shFolder->GetFidByPath(CHmsLightMapContainer::MakeFileNameOfPart(file->FileName, u"SH")))
             OpenShEntry(*sh);
 }
 
@@ -183,17 +184,17 @@ std::optional<EHmsLightMapQuality> CHmsLightMap::GetStoredQuality() const
     return LoadedCache->Quality;
 }
 
-bool CHmsLightMap::CheckCache(bool checksSolids, EHmsLightMapQuality quality) const
+bool CHmsLightMap::CheckCache(bool checksSolidTimes, EHmsLightMapQuality quality) const
 {
     if (!m_Container || !LoadedCache || !CacheRoot) return false;
-    if (!LoadedCache->IsValid(MapKey, quality, GetMostRecentSolidTime(checksSolids), &Param)) return false;
+    if (!LoadedCache->IsValid(MapKey, quality, GetMostRecentSolidTime(checksSolidTimes), &Param)) return false;
     if (Param.AllocT3Sprite && !LoadStoredSprites()) return false;
     return m_Container->Has(GetNames(GetForm())[0]);
 }
 
-bool CHmsLightMap::IsCacheValid(bool checksSolids, EHmsLightMapQuality quality) const
+bool CHmsLightMap::IsCacheValid(bool checksSolidTimes, EHmsLightMapQuality quality) const
 {
-    return CheckCache(checksSolids, quality) && IsShCacheValid();
+    return CheckCache(checksSolidTimes, quality) && IsShCacheValid();
 }
 
 bool CHmsLightMap::IsShCacheValid() const
@@ -209,8 +210,9 @@ CMwNodRef<CPlugFileImg> CHmsLightMap::LoadStoredSprites() const
     if (!image || !Param.AllocT3Sprite) return image;
     const SPlugImgLayout& layout = image->Layout();
     const SHmsAtlasSize size = Param.AllocT3Sprite->Size;
-    const bool isOfThese = layout.Width == kSpriteCellsPerSide * size.Width &&
-                           layout.Height == kSpriteCellsPerSide * size.Height && layout.Shape == SPlugImgLayout::Plane;
+    const bool isOfThese = layout.Width == kSpriteAtlasesPerSide * size.Width &&
+                           layout.Height == kSpriteAtlasesPerSide * size.Height &&
+                           layout.Shape == SPlugImgLayout::Plane;
     return isOfThese ? image : nullptr;
 }
 
@@ -262,7 +264,7 @@ bool CHmsLightMap::SaveHarmonics()
         writer.AddImage(GetShName(i++), image);
     }
     const CFastStringInt name = CHmsLightMapContainer::MakeFileName(*LoadedCache);
-    CSystemFid* const file = folder->GetOrCreateFidByPath(CHmsLightMapContainer::MakeNameOfPart(name, u"SH"));
+    CSystemFid* const file = folder->GetOrCreateFidByPath(CHmsLightMapContainer::MakeFileNameOfPart(name, u"SH"));
     return file && writer.Close(*file) && OpenShEntry(*file) && LoadCachedSH();
 }
 
@@ -276,9 +278,9 @@ bool CHmsLightMap::SaveCacheIfReady()
     return SaveCache(EResult::LightMap, description.Get());
 }
 
-bool CHmsLightMap::LoadCache(bool checksSolids)
+bool CHmsLightMap::LoadCache(bool checksSolidTimes)
 {
-    if (!LoadCachedImages(checksSolids)) return false;
+    if (!LoadCachedImages(checksSolidTimes)) return false;
     if (PassBitmaps.ShTargets && !ReceiversFlagged.empty()) {
         if (!m_ShContainer) return false;
         LayoutShBlocks(LoadedCache.Get(), Param.MapSize);
@@ -289,9 +291,9 @@ bool CHmsLightMap::LoadCache(bool checksSolids)
 }
 
 // Shows the images of the stored light map. Nothing changes unless all of them can be read.
-bool CHmsLightMap::LoadCachedImages(bool checksSolids)
+bool CHmsLightMap::LoadCachedImages(bool checksSolidTimes)
 {
-    if (!CheckCache(checksSolids, EHmsLightMapQuality::VeryFast)) return false;
+    if (!CheckCache(checksSolidTimes, EHmsLightMapQuality::VeryFast)) return false;
     const EForm form = GetForm();
     SImages images;
     for (const CFastString& name : GetNames(form))
@@ -361,15 +363,16 @@ bool CHmsLightMap::LoadCachedSH()
     return count != 0;
 }
 
-bool CHmsLightMap::IsSmallCacheValid(bool checksSolids, EHmsLightMapQuality quality, u64 time) const
+bool CHmsLightMap::IsSmallCacheValid(bool checksSolidTimes, EHmsLightMapQuality quality, u64 time) const
 {
     const auto small = SmallCacheData.lock();
-    return small && small->IsValid(MapKey, quality, time != 0 ? time : GetMostRecentSolidTime(checksSolids), &Param);
+    return small &&
+           small->IsValid(MapKey, quality, time != 0 ? time : GetMostRecentSolidTime(checksSolidTimes), &Param);
 }
 
-bool CHmsLightMap::RestoreFromSmallCache(bool checksSolids, u64 time)
+bool CHmsLightMap::RestoreFromSmallCache(bool checksSolidTimes, u64 time)
 {
-    if (!IsSmallCacheValid(checksSolids, Quality, time)) return false;
+    if (!IsSmallCacheValid(checksSolidTimes, Quality, time)) return false;
     if (!HoldsTargets(DirTargets.Get(), kDirectionCount)) return false;
     const std::shared_ptr<SHmsLightMapCacheSmall> small = SmallCacheData.lock();
     const std::array<BitmapRef, kDirectionCount> decoded = { new CPlugBitmap, new CPlugBitmap, new CPlugBitmap };
@@ -419,7 +422,7 @@ void CHmsLightMap::RefreshFromCache()
     if (!(isFullNext ? LoadCache(true) : RestoreFromSmallCache(true))) return;
     const auto small = SmallCacheData.lock();
     const CHmsLightMapCache* const shown = isFullNext ? LoadedCache.Get() : small->Cache.Get();
-    shown->Mapping.Apply(Receivers.GetBlocks<SHmsLightMapReceiver>());
+    shown->Mapping.Apply(Receivers.CopyListAs<SHmsLightMapReceiver>());
     if (ZoneVPacker) ZoneVPacker->UpdateLightMapUVs();
 }
 

@@ -94,7 +94,7 @@ protected:
     bool SaveLightMap()
     {
         const CMwNodRef<CHmsLightMapCache> description = new CHmsLightMapCache;
-        description->Fill(Map->MapKey, Map->Param, Map->Quality, Map->Receivers.GetBlocks<SHmsLightMapReceiver>());
+        description->Fill(Map->MapKey, Map->Param, Map->Quality, Map->Receivers.CopyListAs<SHmsLightMapReceiver>());
         return Map->SaveCache(LightMap, description.Get());
     }
     static std::vector<std::vector<u8>> PixelsOf(const CHmsLightMap& map)
@@ -124,9 +124,9 @@ TEST(LightMapContainers, AreNamedAfterTheirMap)
         { { 2, CMwId(), day, false, 1 }, "0000000000000002_???_Day.LightMap.zip" },
     };
     for (const auto& [key, name] : cases) EXPECT_EQ(ToUtf8(CHmsLightMapContainer::MakeNameWithoutChecksum(key)), name);
-    EXPECT_EQ(CHmsLightMapContainer::MakeNameOfPart(u"x.Bump.LightMap.zip", u"SH"), u"x.Bump.SH.LightMap.zip");
-    EXPECT_EQ(CHmsLightMapContainer::MakeNameOfPart(u"x.LightMap.zip", u"SH"), u"x.SH.LightMap.zip");
-    EXPECT_EQ(CHmsLightMapContainer::MakeNameOfPart(u"x.Bump.y.LightMap.zip", u"SH"), u"x.Bump.SH.y.LightMap.zip");
+    EXPECT_EQ(CHmsLightMapContainer::MakeFileNameOfPart(u"x.Bump.LightMap.zip", u"SH"), u"x.Bump.SH.LightMap.zip");
+    EXPECT_EQ(CHmsLightMapContainer::MakeFileNameOfPart(u"x.LightMap.zip", u"SH"), u"x.SH.LightMap.zip");
+    EXPECT_EQ(CHmsLightMapContainer::MakeFileNameOfPart(u"x.Bump.y.LightMap.zip", u"SH"), u"x.Bump.SH.y.LightMap.zip");
     EXPECT_EQ(CHmsLightMap::GetCacheFileName(1, true), "LightMap0_Intens.jpg");
     EXPECT_EQ(CHmsLightMap::GetCacheFileName(2, false), "LightMap0_TgtZ.dds");
 }

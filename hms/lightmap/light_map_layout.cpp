@@ -21,7 +21,7 @@ CMwRoutine CHmsLightMap::UpdateMapping(CMwNodRef<CHmsLightMapCache> cache, u32 m
     Param.MapSize = cache ? cache->MapSize : mapSize;
 
     // Keeps the receivers alive while the layout waits and then writes to them, even if their corpora leave meanwhile.
-    const auto receivers = Receivers.GetBlocks<CHmsLightMapReceivers::SReceiver>();
+    const auto receivers = Receivers.CopyListAs<CHmsLightMapReceivers::SReceiver>();
     if (cache && cache->Mapping.IsUsable()) {
         *result = cache->Mapping.Apply(std::vector<SHmsLightMapReceiver>(receivers.begin(), receivers.end()));
     } else {
@@ -43,7 +43,7 @@ void CHmsLightMap::PlaceSprites()
     Param.AllocT3Sprite = nullptr;
     if (ReceiversSecond.empty()) return;
     auto allocator = std::make_unique<CHmsLightMapAllocT3>();
-    if (!allocator->AllocateBlocksSync(ReceiversSecond.GetBlocks<SHmsLightMapBlock>(),
+    if (!allocator->AllocateBlocksSync(ReceiversSecond.CopyListAs<SHmsLightMapBlock>(),
                                        { .Mode = CHmsLightMapAllocT3::EMode::FixedBlockSizes, .Quality = Quality }))
         return;
     Param.AllocT3Sprite = std::move(allocator);
@@ -57,7 +57,7 @@ void CHmsLightMap::LayoutShBlocks(const CHmsLightMapCache* cache, u32 mapSize)
     if (!PassBitmaps.ShTargets || !ZoneVPacker || !IsRenderReady) return;
     Param.MapSize = cache ? cache->MapSize : mapSize;
     if (!Param.AllocT3SH) Param.AllocT3SH = std::make_unique<CHmsLightMapAllocT3>();
-    Param.AllocT3SH->AllocateBlocksSync(ReceiversFlagged.GetBlocks<SHmsLightMapBlock>(),
+    Param.AllocT3SH->AllocateBlocksSync(ReceiversFlagged.CopyListAs<SHmsLightMapBlock>(),
                                         { .Mode = CHmsLightMapAllocT3::EMode::WantedDensity,
                                           .Quality = Quality,
                                           .MapSize = Param.MapSize,

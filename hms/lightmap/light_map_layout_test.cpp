@@ -67,7 +67,7 @@ TEST_F(LightMapLayout, ReceiversGetTheirRectanglesAndMeshesFollow)
     EXPECT_EQ(merged[3], ConstantsOf(1).GetLightMapTransform()->Map(own[0]));
 
     const CMwNodRef<CHmsLightMapCache> stored = new CHmsLightMapCache;
-    stored->Fill(Map->MapKey, Map->Param, Map->Quality, Map->Receivers.GetBlocks<SHmsLightMapReceiver>());
+    stored->Fill(Map->MapKey, Map->Param, Map->Quality, Map->Receivers.CopyListAs<SHmsLightMapReceiver>());
     for (auto& entry : stored->Mapping.Entries) entry.RectPosition = { 7, 9 };
     EXPECT_TRUE(UpdateMapping(stored.Get()));
     for (u32 i = 0; i < 3; ++i) EXPECT_EQ(ConstantsOf(i).LightMapRect.y, 9);

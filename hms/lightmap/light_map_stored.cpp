@@ -148,7 +148,7 @@ void CHmsLightMap::OnArchiveRead()
 {
     if (Param.CompressMode == 1 || Param.CompressMode == 2) Param.CompressMode = kHdrCompression;
     if (!Param.Mood) Param.Mood = new CHmsLightMapMood;
-    PrepareRender();
+    PreparePasses();
 }
 
 void CHmsLightMap::CollectDependencies(const CSystemFidParameters& source, CSystemFidParameters& used,

@@ -28,8 +28,8 @@ TEST_F(LightMapInZone, ReceiversFollowTheScenery)
     EXPECT_EQ(NumbersOf(Map->ReceiversFlagged), "124");
     EXPECT_EQ(NumbersOf(Map->ReceiversSecond), "2");
     EXPECT_NEARLY(Map->Receivers.begin()->Position, (center + GmVec3{ 20, 0, 0 }));
-    EXPECT_TRUE(Map->HasPlaceFor(*Items[0]->FindCorpus(&Zone)));
-    EXPECT_FALSE(Map->HasPlaceFor(*Items[4]->FindCorpus(&Zone)));
+    EXPECT_TRUE(Map->CanLight(*Items[0]->FindCorpus(&Zone)));
+    EXPECT_FALSE(Map->CanLight(*Items[4]->FindCorpus(&Zone)));
     EXPECT_EQ(Map->GetMostRecentSolidTime(true), 4u);
     EXPECT_EQ(Map->GetMostRecentSolidTime(false), 0u);
 

@@ -263,7 +263,7 @@ void DoColumns(CClassicArchive& archive, std::vector<SEntry>& entries, u32 count
 
 } // namespace
 
-GmRect SHmsLightMapReceiver::GetSolidRect(EHmsLightMapSet set) const
+GmRect SHmsLightMapReceiver::GetSolidUvRect(EHmsLightMapSet set) const
 {
     if (!PreLight) return { 0, 0, 1, 1 };
     const auto& [min, max] = set == EHmsLightMapSet::First ? PreLight->Used : PreLight->Reserved;
@@ -303,7 +303,7 @@ bool SHmsLightMapMapping::Apply(std::span<const SHmsLightMapReceiver> receivers,
     const auto assign = [&](const SPlaced& placed, const SEntry& entry) {
         CHmsSolidVisCst_Static& constants = *placed.Receiver->Constants;
         constants.LightMapRect = { entry.RectPosition[0], entry.RectPosition[1], entry.RectSize[0], entry.RectSize[1] };
-        constants.SetLightMapTransformFromRect(Atlas, placed.Receiver->GetSolidRect(set), set);
+        constants.SetLightMapTransformFromRect(Atlas, placed.Receiver->GetSolidUvRect(set), set);
     };
     const SQuantiser quantiser(BoxMin, BoxMax);
     const std::vector<SEntry> entries = Version >= kVersionSorted ? Entries : Sorted(Entries);

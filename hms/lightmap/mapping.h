@@ -7,7 +7,7 @@ struct SPlugPreLight;
 
 // A corpus that gets baked light.
 struct SHmsLightMapReceiver {
-    GmRect GetSolidRect(EHmsLightMapSet set) const; // the part of the coordinates `set` that its solid uses
+    GmRect GetSolidUvRect(EHmsLightMapSet set) const; // the part of the coordinates `set` that its solid uses
     // The area of the rectangle that the solid uses in its first set of texture coordinates, in square metres.
     float GetArea() const;
 

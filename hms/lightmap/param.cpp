@@ -11,10 +11,10 @@ void CHmsLightMapParam::SetFromLoadParameters(const CSystemFidParameters& source
                                               bool threeDirTargets, bool withLightIndex)
 {
     CPlugParameterReader parameters(source, target);
-    IsNight = parameters.ReadId("IsNight") != 0;
+    IsNight = parameters.ReadNumber("IsNight") != 0;
     IsBump = true;
-    SkipTyTz = !threeDirTargets || parameters.ReadId("Skip_PreLightGenTyTz") != 0;
-    ComputeLightIndex = withLightIndex && parameters.ReadId("Skip_LightIndex") == 0;
+    SkipTyTz = !threeDirTargets || parameters.ReadNumber("Skip_PreLightGenTyTz") != 0;
+    ComputeLightIndex = withLightIndex && parameters.ReadNumber("Skip_LightIndex") == 0;
 
     // If there is one target instead of three, it has no colours by day: it tells how much of the sky and of the sun
     // reaches each texel.

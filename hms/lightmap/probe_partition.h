@@ -32,7 +32,8 @@ class CHmsLightProbePartition : public CMwNod {
     };
     struct SProbe {
         GmVec3 Position;
-        u32 Flags; // a bit for each open face (+x, -x, +y ...), then the three sizes of its cell in 8 bits each
+        u32 OpenFacesAndCellSize; // a bit for each open face (+x, -x, +y ...), then the three sizes of its cell in 8
+                                  // bits each
         std::array<u8, 3> Corner; // the corner of the cell, counted like the sizes: in cells of the finest level
     };
     // A column of cells against a wall, and the direction in which the wall lies. The column ends below the cell `yTo`.

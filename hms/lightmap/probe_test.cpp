@@ -16,7 +16,7 @@ protected:
     {
         SCOPED_TRACE(index);
         EXPECT_LT(Length(Partition.Probes.at(index).Position - position), 1e-4f);
-        EXPECT_EQ(Partition.Probes[index].Flags, flags);
+        EXPECT_EQ(Partition.Probes[index].OpenFacesAndCellSize, flags);
         EXPECT_EQ(Partition.Probes[index].Corner, corner);
     }
 

@@ -24,7 +24,7 @@ public:
     void Add(SReceiver receiver); // replaces the receiver with the same corpus, if there is one
     void Remove(const CHmsCorpus& corpus);
     void MarkPlaced(const CHmsCorpus& corpus);
-    template <class Block> std::vector<Block> GetBlocks() const { return { m_List.begin(), m_List.end() }; }
+    template <class Block> std::vector<Block> CopyListAs() const { return { m_List.begin(), m_List.end() }; }
 
     auto begin() { return m_List.begin(); }
     auto end() { return m_List.end(); }

@@ -32,7 +32,7 @@ struct CHmsVPackerCell : GmOctreeCell {
     float LargestLodDistance = 0; // beyond this distance, all LodNodes show their coarsest level
     std::vector<SLightBallLoc> BallLights;
     std::vector<SLightSpotLoc> SpotLights;
-    GmBoxAligned LightBox; // around all that the lights here and in the cells below reach
+    GmBoxAligned LightInfluenceBox; // around all that the lights here and in the cells below reach
 
 private:
     SHmsVPackerBatch* FindBatch(const SHmsVPackerObject& object) const;

@@ -13,7 +13,7 @@ public:
     virtual bool CanComputeOnDevice(const CHmsZone* zone) const = 0;
     virtual void AddReceiver(CHmsCorpus& corpus) = 0;
     virtual void RemoveReceiver(CHmsCorpus& corpus) = 0;
-    virtual bool HasPlaceFor(const CHmsCorpus& corpus) const = 0;
+    virtual bool CanLight(const CHmsCorpus& corpus) const = 0;
     // Is called for a node whose corpus has no place in the light map, but whose shader would read it at the texture
     // coordinates of layer `layer`.
     virtual void OnUnlitNode(CPlugTree& node, const GmIso4& location, u32 layer) = 0;

@@ -8,9 +8,9 @@
 struct SHmsVPackerParams {
     // the exponents of the numbers of cells: at the finest level, there are 1 << Powers.x cells along the x axis
     GmNat3 CellCountExponents;
-    GmBoxAligned Box; // the box that is divided into the cells
+    GmBoxAligned GridBox; // the box that is divided into the cells
     EHmsVertexLighting VertexLighting = EHmsVertexLighting::None;
-    bool ForcesVertexLighting = false;
+    bool KeepsPlainOnNewDevices = false;
     float ColorVertexMin = 0, ColorVertexMax = 1;
     CHmsVPackerLightMap* LightMap = nullptr; // null: the packer keeps its present light map
 

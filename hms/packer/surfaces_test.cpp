@@ -14,7 +14,7 @@ class NearestSurface : public testing::Test {
 protected:
     NearestSurface()
     {
-        Zone.SetupVertexPacker(kSmallMap);
+        Zone.SetupVertexPacker(kSmallMapCells);
         Packer().SetLightMap(LightMap.Get());
     }
 

@@ -55,11 +55,11 @@ CMwNodRef<CPlugShader> ReloadShaderWithParams(const CPlugShader& shader, const C
     return LoadNodRefFromFid<CPlugShader>(shader.Fid->GetMaster());
 }
 
-void CHmsVPackerVertexLighting::SetVertexLighting(EHmsVertexLighting mode, bool isForced)
+void CHmsVPackerVertexLighting::SetVertexLighting(EHmsVertexLighting mode, bool keepsPlainOnNewDevices)
 {
     using enum EHmsVertexLighting;
     const bool isNewDevice = SPlugDeviceLevel::GetCurrent().Major >= 3;
-    m_Mode = mode == Plain && isNewDevice && !isForced ? None : mode;
+    m_Mode = mode == Plain && isNewDevice && !keepsPlainOnNewDevices ? None : mode;
     m_DropsNormals = mode != None && !isNewDevice;
     m_KeepsColors = mode == Modulated && isNewDevice;
     if (mode != None) CPlugFileVHlsl::s_ModulatesPreLight = mode == Modulated;
@@ -91,7 +91,7 @@ CPlugShader& CHmsVPackerVertexLighting::GetVertexLitShader(CPlugShader& shader)
     entry.Format = substitute->GetVertexRequirements();
     entry.HasAmbient = !isPrelit || !UsesEngineDefine(*substitute, "DKvzVGenCodePC3_Prelight_NoAmbient");
     if (isPrelit && UsesEngineDefine(*substitute, "DKvzVDefinedPC3_Prelight_Tech4"))
-        entry.Tech4Mode = (entry.Format & AllColors()) == AllColors() ? 2 : 1;
+        entry.Tech4ColorMode = (entry.Format & AllColors()) == AllColors() ? 2 : 1;
     m_ShaderCache.push_back(entry);
     return *substitute;
 }
@@ -129,7 +129,7 @@ void CHmsVPackerVertexLighting::PrepareVertexLitStreams(CPlugTree& node)
     CPlugVisual& visual = *node.Visual;
     CPlugVertexStream& colors = *visual.VertexStreams[1];
     u32 format = (isPrelit ? VertexFormatBit(Color0) : 0) | (shines ? VertexFormatBit(Color1) : 0);
-    if (entry && entry->Tech4Mode == 2) format = AllColors();
+    if (entry && entry->Tech4ColorMode == 2) format = AllColors();
     if (colors.GetFormat() == format && colors.GetVertexCount() == visual.GetVertexCount()) return;
     colors.SetFormat(format, visual.GetVertexCount());
     visual.MarkStructureChanged();
@@ -160,7 +160,7 @@ CMwNodRef<CPlugVertexStream> CHmsVPackerVertexLighting::DeriveStream(const CPlug
     const u32 own = visual.GetVertexFormat();
     u32 format = own & ~VertexFormatBit(Color0);
     if (m_DropsNormals && !NeedsNormals(shader)) format &= ~VertexFormatBit(Normal);
-    if (own & VertexFormatBit(Color0) && !(entry && entry->Tech4Mode != 0))
+    if (own & VertexFormatBit(Color0) && !(entry && entry->Tech4ColorMode != 0))
         format = m_KeepsColors ? format | VertexFormatBit(Color1) : format & ~VertexFormatBit(Color1);
 
     const CMwNodRef<CPlugVertexStream> stream = new CPlugVertexStream;

@@ -17,8 +17,8 @@ public:
     struct SShaderCacheEntry {
         CMwNodRef<CPlugShader> Source, Substitute;
         bool HasAmbient = true;
-        u32 Tech4Mode = 0; // for programs of technique 4: 2 if they read all three colours, otherwise 1
-        u32 Format = 0;    // the vertex data that `Substitute` requires
+        u32 Tech4ColorMode = 0; // for programs of technique 4: 2 if they read all three colours, otherwise 1
+        u32 Format = 0;         // the vertex data that `Substitute` requires
     };
     struct SColorRange {
         float Offset, Scale;
@@ -39,8 +39,8 @@ public:
     static inline SColorRange GlobalVertexColorRange = { 0, 1 };
 
 protected:
-    // On newer devices, the mode Plain counts as None unless `isForced` is set.
-    void SetVertexLighting(EHmsVertexLighting mode, bool isForced);
+    // On newer devices, the mode Plain counts as None unless `keepsPlainOnNewDevices` is set.
+    void SetVertexLighting(EHmsVertexLighting mode, bool keepsPlainOnNewDevices);
 
 private:
     struct SCopy {

@@ -37,7 +37,7 @@ class VertexLighting : public testing::Test {
 protected:
     CHmsZoneVPacker& SetUpPacker(EHmsVertexLighting mode)
     {
-        SHmsVPackerParams params = kSmallMap;
+        SHmsVPackerParams params = kSmallMapCells;
         params.VertexLighting = mode;
         Items.clear();
         Zone.DeleteVertexPacker();
@@ -112,7 +112,7 @@ TEST_F(VertexLighting, NodesGetTheColoursThatTheirSubstituteReads)
         EHmsVertexLighting Mode;
         const char* Program;
         bool Shines;
-        int Tech4Mode; // -1: no substitute
+        int Tech4ColorMode; // -1: no substitute
         u32 Format;
     } cases[] = {
         { Modulated, "601 DKvzVDefinedPC3_Prelight_Tech4", false, 1, 0x200 },
@@ -123,12 +123,12 @@ TEST_F(VertexLighting, NodesGetTheColoursThatTheirSubstituteReads)
         { Plain, "201 DKvzVGenCodePC3_Prelight", false, -1, 0 },
         { None, "401 DKvzVDefinedPC3_SelfIllum", true, 0, 0x400 },
     };
-    for (const auto& [mode, program, shines, tech4Mode, format] : cases) {
+    for (const auto& [mode, program, shines, tech4ColorMode, format] : cases) {
         SCOPED_TRACE(program);
         const CHmsZoneVPacker& packer = SetUpPacker(mode);
         const CPlugTree& node = Add(*LoadShader(program, shines));
         const auto* entry = packer.FindShaderCacheEntry(*node.Shader);
-        EXPECT_EQ(entry ? int(entry->Tech4Mode) : -1, tech4Mode);
+        EXPECT_EQ(entry ? int(entry->Tech4ColorMode) : -1, tech4ColorMode);
         const auto& streams = node.Visual->VertexStreams;
         ASSERT_EQ(streams.size(), format ? 2u : 0u);
         EXPECT_EQ(format ? streams[1]->GetFormat() : 0, format);
@@ -232,7 +232,7 @@ TEST_F(VertexLighting, TheLightMapHearsOfNodesThatHaveNoPlaceInIt)
     const auto shader = LoadShader("801", false, "PreLightGen");
     EXPECT_EQ(Add(*shader).Shader.Get(), shader.Get());
 
-    lightMap->HasPlaces = false;
+    lightMap->CanLightCorpora = false;
     CPlugShader& without = *Add(*shader).Shader;
     EXPECT_FALSE(without.FindSampler("PreLightGen"));
     EXPECT_EQ(Add(without).Shader.Get(), &without);

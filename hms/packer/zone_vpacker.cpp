@@ -14,7 +14,8 @@ static void CountIn(EShadowCasters& summary, const CHmsItem& item)
     summary = summary == own || summary == EShadowCasters::Unknown ? own : EShadowCasters::Some;
 }
 
-CHmsZoneVPacker::CHmsZoneVPacker(const SHmsVPackerParams& params) : GmLooseOctree(params.CellCountExponents, params.Box)
+CHmsZoneVPacker::CHmsZoneVPacker(const SHmsVPackerParams& params)
+    : GmLooseOctree(params.CellCountExponents, params.GridBox)
 {
 }
 
@@ -37,7 +38,7 @@ void CHmsZoneVPacker::SetParams(const SHmsVPackerParams& params)
     const float min = m_Params.ColorVertexMin = ClampReal(params.ColorVertexMin, 0, 1);
     const float max = m_Params.ColorVertexMax = ClampReal(params.ColorVertexMax, 0, 1);
     GlobalVertexColorRange = { min, max - min };
-    SetVertexLighting(params.VertexLighting, params.ForcesVertexLighting);
+    SetVertexLighting(params.VertexLighting, params.KeepsPlainOnNewDevices);
     if (params.LightMap) SetLightMap(params.LightMap);
 }
 
@@ -77,9 +78,9 @@ void CHmsZoneVPacker::OnCellCreated(GmOctreeCell& cell)
     GmLooseOctree::OnCellCreated(cell);
     DescendFrom(cell.Key, [&](const GmOctreeCell& below) {
         if (&below == &cell) return true;
-        const GmBoxAligned& lightBox = static_cast<const CHmsVPackerCell&>(below).LightBox;
-        static_cast<CHmsVPackerCell&>(cell).LightBox.AddBox(lightBox);
-        return lightBox.IsEmpty();
+        const GmBoxAligned& lightInfluenceBox = static_cast<const CHmsVPackerCell&>(below).LightInfluenceBox;
+        static_cast<CHmsVPackerCell&>(cell).LightInfluenceBox.AddBox(lightInfluenceBox);
+        return lightInfluenceBox.IsEmpty();
     });
 }
 
@@ -88,7 +89,7 @@ void CHmsZoneVPacker::AddCorpus(CHmsCorpus& corpus)
     CHmsItem& item = *corpus.Item;
     if (m_Corpora.contains(&corpus)) return;
     if (item.GetCallback(0)) return item.SetVisionStatic(false);
-    if ((item.VIdFlags ^ ItemFilter.Ref) & ItemFilter.Mask) return;
+    if ((item.VIdFlags ^ PackingFilter.Ref) & PackingFilter.Mask) return;
 
     SPackedCorpus& packed = m_Corpora[&corpus];
     packed.Order = m_NextOrder++;
@@ -123,7 +124,7 @@ CHmsVPackerCell& CHmsZoneVPacker::Insert(SHmsVPackerObject& object)
 {
     const GmBoxAligned* const box = object.LodNode ? &object.LodNode->CoarsestBox : nullptr;
     auto& cell = static_cast<CHmsVPackerCell&>(GmLooseOctree::Insert({ object.Box, object.Tree.Get() }, box));
-    if (MarksChanges) MarkSubtreeVisible(cell.Key);
+    if (MarksChangedCells) MarkSubtreeVisible(cell.Key);
     if (object.LodNode) cell.AddLodNode(*object.LodNode);
     PropagateFlags(cell, std::bit_cast<u16>(object.Shader->VIdFlags));
     cell.Pack(object);
@@ -148,7 +149,7 @@ void CHmsZoneVPacker::RemoveCorpus(CHmsCorpus& corpus)
 void CHmsZoneVPacker::RemoveObject(SHmsVPackerObject& object)
 {
     const GmOctreeKey place = GetKey(object.Tree.Get());
-    if (MarksChanges) MarkSubtreeVisible(place);
+    if (MarksChangedCells) MarkSubtreeVisible(place);
     CellAt(place).Unpack(object);
     Remove(object.Tree.Get());
 }
@@ -176,15 +177,16 @@ void CHmsZoneVPacker::AddLight(CHmsCorpusLight& light)
 
     CHmsVPackerCell& cell = CellAt(FindSlot(*box));
     m_Lights[&light] = { m_NextOrder++, &light, *box, cell.Key };
-    if (MarksChanges) MarkVisibleInBox(*box);
+    if (MarksChangedCells) MarkVisibleInBox(*box);
     const GmIso4& location = light.Location;
     if (kind == GxLight::Ball)
         cell.BallLights.push_back({ &light, static_cast<GxLightBall*>(description), location.Transl });
     else
         cell.SpotLights.push_back(
             { &light, static_cast<GxLightSpot*>(description), location.Transl, -location.GetAxisZ() });
-    cell.LightBox.AddBox(*box);
-    for (GmOctreeCell* above : GetAncestors(cell.Key)) static_cast<CHmsVPackerCell*>(above)->LightBox.AddBox(*box);
+    cell.LightInfluenceBox.AddBox(*box);
+    for (GmOctreeCell* above : GetAncestors(cell.Key))
+        static_cast<CHmsVPackerCell*>(above)->LightInfluenceBox.AddBox(*box);
 }
 
 void CHmsZoneVPacker::RemoveLight(const CHmsCorpusLight& light)
@@ -192,7 +194,7 @@ void CHmsZoneVPacker::RemoveLight(const CHmsCorpusLight& light)
     const auto removed = m_Lights.extract(&light);
     if (!removed) return;
     const SPackedLight& packed = removed.mapped();
-    if (MarksChanges) MarkVisibleInBox(packed.Box);
+    if (MarksChangedCells) MarkVisibleInBox(packed.Box);
     CellAt(packed.Place).RemoveLight(light);
     DeleteCellIfUnused(packed.Place);
 }

@@ -16,7 +16,7 @@ public:
         CPlugTree* Tree;
         GmIso4 Location;
         CHmsCorpus* Corpus;
-        u32 DrawnEntryCount; // how many entries of the batch are drawn; 0 if `Tree` is not the mesh of a batch
+        u32 DrawnBatchEntryCount; // how many entries of the batch are drawn; 0 if `Tree` is not the mesh of a batch
     };
 
     const std::vector<SRecord>& GetRecords() const { return m_Records; }
@@ -102,8 +102,8 @@ public:
     // is within `maxDistance`.
     bool GetLightMapColorAt(GmColor* color, const GmVec3& point, float maxDistance, GmVec3* position = nullptr) const;
 
-    SHmsVIdFilter ItemFilter;  // which items are packed
-    bool MarksChanges = false; // whether changed cells are marked
+    SHmsVIdFilter PackingFilter;    // which items are packed
+    bool MarksChangedCells = false; // whether changed cells are marked
     EShadowCasters ShadowCasters = EShadowCasters::Unknown, ShadowCastersInGrid = EShadowCasters::Unknown;
     GmBoxAligned ShadowCasterBox; // around all shadow casters with CastShadowGrp1 that were ever packed
 

@@ -57,7 +57,7 @@ private:
     CHmsVPackerLightMap* const m_LightMap;
     CHmsCorpus& m_Corpus;
     SPackedCorpus& m_Packed;
-    const bool m_IsLightMapped = m_LightMap && m_LightMap->HasPlaceFor(m_Corpus);
+    const bool m_IsLightMapped = m_LightMap && m_LightMap->CanLight(m_Corpus);
     const CPlugTree* m_Mover = nullptr; // the first node on the way from the root that a function moves
     GmIso4 m_MoverParent;
 };

@@ -136,7 +136,7 @@ void CHmsZoneVPacker::QueryLights(BallLights& balls, SpotLights* spots, const Gm
     const auto collect = [&](const GmOctreeCell& visited) {
         const auto& cell = static_cast<const CHmsVPackerCell&>(visited);
         const bool isBelowTop = cell.Key.IsInGrid() && cell.Key.GetLevel() + 1 < GetLevelCount();
-        if (cell.LightBox.IsEmpty() || (isBelowTop && !cell.LightBox.Intersects(box))) return false;
+        if (cell.LightInfluenceBox.IsEmpty() || (isBelowTop && !cell.LightInfluenceBox.Intersects(box))) return false;
         std::ranges::copy_if(cell.BallLights, std::back_inserter(balls), isWanted);
         if (spots) std::ranges::copy_if(cell.SpotLights, std::back_inserter(*spots), isWanted);
         return true;

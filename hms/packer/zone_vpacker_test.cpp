@@ -63,7 +63,7 @@ void ListShown(const CPlugTree& tree, Trees& trees)
 
 class ZoneVPacker : public testing::Test {
 protected:
-    ZoneVPacker() { Zone.SetupVertexPacker(kSmallMap); }
+    ZoneVPacker() { Zone.SetupVertexPacker(kSmallMapCells); }
 
     CHmsZoneVPacker& Packer() { return *Zone.GetVertexPacker(); }
     CMwNodRef<CPlugTree> Node(u32 vertexCount = 3, float reach = 1)
@@ -141,12 +141,12 @@ protected:
     }
 
     // Returns the number of drawn entries for each record: 0 if the record's tree is not the mesh of a batch.
-    std::vector<u32> DrawnEntryCounts()
+    std::vector<u32> DrawnBatchEntryCounts()
     {
         CHmsVPackerOutput output;
         Packer().QueryAll(output, kNoFilter);
         std::vector<u32> counts;
-        for (const auto& record : output.GetRecords()) counts.push_back(record.DrawnEntryCount);
+        for (const auto& record : output.GetRecords()) counts.push_back(record.DrawnBatchEntryCount);
         return counts;
     }
     size_t CountLights(const GmBoxAligned& box = kEverywhere, u32 flags = 0)
@@ -172,13 +172,13 @@ using Counts = std::vector<u32>;
 TEST_F(ZoneVPacker, ObjectsOfOneShaderInOneCellAreMerged)
 {
     Add(Node());
-    EXPECT_EQ(DrawnEntryCounts(), Counts{ 0 });
+    EXPECT_EQ(DrawnBatchEntryCounts(), Counts{ 0 });
     Add(Node(), PlaceAt({ 10, 8, 8 }, 1));
-    EXPECT_EQ(DrawnEntryCounts(), Counts{ 2 });
+    EXPECT_EQ(DrawnBatchEntryCounts(), Counts{ 2 });
     Add(Node());
     Add(NodeOf(RandomMesh(3), *Shaders[1]));
     Add(Node(), PlaceAt({ 24, 8, 8 }));
-    EXPECT_EQ(DrawnEntryCounts(), (Counts{ 3, 0, 0 }));
+    EXPECT_EQ(DrawnBatchEntryCounts(), (Counts{ 3, 0, 0 }));
 
     const CPlugTree& tree = Packer().GetCells()[0]->Batches[0]->GetTree();
     EXPECT_EQ(tree.GetIdName(), "HmsPackedTree");
@@ -200,7 +200,7 @@ TEST_F(ZoneVPacker, NoMeshHasMoreVerticesThanIndicesCanName)
     for (const auto& [vertexCounts, drawn] : cases) {
         Items.clear();
         for (u32 count : vertexCounts) Add(Node(count));
-        EXPECT_EQ(DrawnEntryCounts(), drawn);
+        EXPECT_EQ(DrawnBatchEntryCounts(), drawn);
     }
 }
 
@@ -239,13 +239,13 @@ TEST_F(ZoneVPacker, SomeObjectsStaySingle)
         Add(first, location);
         Add(NodeOf(RandomMesh(3), *shader));
         ASSERT_EQ(Packer().GetCellCount(), 1u);
-        EXPECT_EQ(DrawnEntryCounts(), merges ? Counts{ 2 } : Counts(2, 0));
+        EXPECT_EQ(DrawnBatchEntryCounts(), merges ? Counts{ 2 } : Counts(2, 0));
         EXPECT_EQ(Packer().GetUsage().NbUnpackableVSpace, space % 2 * 2);
     }
 
     Items.clear();
     for (int i = 0; i < 2; ++i) Add(Node(), PlaceAt({ 100, 0, 0 }));
-    EXPECT_EQ(DrawnEntryCounts(), Counts(2, 0));
+    EXPECT_EQ(DrawnBatchEntryCounts(), Counts(2, 0));
     EXPECT_EQ(Packer().GetUsage().PercentObjectOutside, 100);
 }
 
@@ -261,7 +261,7 @@ TEST_F(ZoneVPacker, SpritesAreMergedWithTheirAtlas)
         Add(node);
     }
     const auto& merged = dynamic_cast<CPlugVisualSprite&>(*Packer().GetCells()[0]->Batches.at(0)->GetTree().Visual);
-    EXPECT_EQ(merged.GetAtlasCell(1).XMin, 0.25f);
+    EXPECT_EQ(merged.GetAtlasGridCell(1).XMin, 0.25f);
 }
 
 TEST_F(ZoneVPacker, CorporaComeAndGoAtRandom)
@@ -457,7 +457,7 @@ TEST_F(ZoneVPacker, OnlySceneryIsPacked)
     CHmsItem &updated = Add(Node()), &next = Add(Node()), &hidden = Add(Node());
     updated.SetCallback(0, &callback);
     hidden.SetVIdFlags(kVIdHideAlways);
-    Zone.SetupVertexPacker(kSmallMap);
+    Zone.SetupVertexPacker(kSmallMapCells);
     EXPECT_FALSE(updated.Flags.IsVisionStatic);
     EXPECT_EQ(Packer().GetObjectCount(), 1u);
     EXPECT_TRUE(Packer().GetKey(next.GetTree()));
@@ -469,7 +469,7 @@ TEST_F(ZoneVPacker, OnlySceneryIsPacked)
     EXPECT_EQ(Packer().GetObjectCount(), 1u);
 
     CHmsZone other;
-    other.SetupVertexPacker(kSmallMap);
+    other.SetupVertexPacker(kSmallMapCells);
     other.AddItem(next, PlaceAt({ -8, 8, 8 }));
     EXPECT_FALSE(other.GetVertexPacker()->GetKey(next.GetTree()) == Packer().GetKey(next.GetTree()));
     other.AddItem(updated, {});
@@ -483,7 +483,7 @@ TEST_F(ZoneVPacker, ShadowCastersAndChangesAreNoted)
     using enum CHmsZoneVPacker::EShadowCasters;
     Add(Node());
     EXPECT_EQ(Packer().GetCells()[0]->Visit, GmOctreeCell::EVisit::None);
-    Packer().MarksChanges = true;
+    Packer().MarksChangedCells = true;
     const CMwNodRef<CHmsItem> caster = StaticItemOf(Node());
     caster->SetShadowTexCast(1, true);
     caster->SetCastShadowGroups(2);
@@ -511,7 +511,7 @@ TEST_F(ZoneVPacker, StaticLightsAreFoundUntilTheyLeave)
     light.SetUpdateType(CHmsLight::Dynamic);
     EXPECT_EQ(CountLights(), 0u);
     light.SetUpdateType(CHmsLight::Static);
-    Zone.SetupVertexPacker(kSmallMap);
+    Zone.SetupVertexPacker(kSmallMapCells);
     ASSERT_EQ(light.SetMemberText("UpdateType", u"Dynamic"), kParamDone);
     EXPECT_EQ(CountLights(), 1u);
     Zone.RemoveCorpusLight(light);

@@ -14,7 +14,7 @@ class PackedUpdates : public testing::Test {
 protected:
     PackedUpdates()
     {
-        SHmsVPackerParams params = kSmallMap;
+        SHmsVPackerParams params = kSmallMapCells;
         params.LightMap = LightMap.Get();
         Zone.SetupVertexPacker(params);
     }

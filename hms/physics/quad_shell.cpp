@@ -64,7 +64,7 @@ CMwNodRef<CPlugVisualIndexedTriangles> MakeVisual(std::span<const SBoxVertices> 
 void SHmsQuadShell::Build(CPlugVisual3D* quads)
 {
     Source = quads;
-    Axes = {};
+    GroupsByAxis = {};
     Tree.Clear();
     if (!IsEnabled || !quads) return;
 
@@ -72,14 +72,14 @@ void SHmsQuadShell::Build(CPlugVisual3D* quads)
     std::vector<GmBoxTreeItem> items;
     for (std::span corners = quads->GetVertexArray(); corners.size() >= 4; corners = corners.subspan(4)) {
         const GmVec3 normal = GetFaceNormal(corners);
-        const u32 axis = GetDominantAxis(normal), place = u32(Axes[axis].Quads.size());
+        const u32 axis = GetDominantAxis(normal), place = u32(GroupsByAxis[axis].Quads.size());
         const SBoxVertices vertices = Extrude(corners, normal, InnerDistance, OuterDistance);
         GmBoxAligned box;
         for (const SVertex& vertex : vertices) box.AddBox({ vertex.Position, {} });
-        Axes[axis].Quads.push_back({ box, place * kIndexPairsPerBox, place * 8 });
+        GroupsByAxis[axis].Quads.push_back({ box, place * kIndexPairsPerBox, place * 8 });
         items.push_back({ box, place * 4 + axis });
-        if (place < kMaxDrawnQuads) drawn[axis].push_back(vertices);
+        if (place < kMaxDrawnQuadsPerAxis) drawn[axis].push_back(vertices);
     }
-    for (u32 axis = 0; axis < 3; ++axis) Axes[axis].Visual = MakeVisual(drawn[axis]);
+    for (u32 axis = 0; axis < 3; ++axis) GroupsByAxis[axis].Visual = MakeVisual(drawn[axis]);
     Tree.Build(items, 2);
 }

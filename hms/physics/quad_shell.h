@@ -6,13 +6,13 @@
 // Gives quads a thickness: each becomes a closed box, sorted by the axis that it faces most.
 struct SHmsQuadShell {
     // The limit for each axis: indices can name 65,536 vertices, and the box of a quad has 8.
-    static constexpr u32 kMaxDrawnQuads = 8192;
+    static constexpr u32 kMaxDrawnQuadsPerAxis = 8192;
     struct SQuad {
         GmBoxAligned Box;
         u32 FirstIndexPair; // where the indices of the quad's box begin, counted in pairs
         u32 FirstVertex;
     };
-    struct SAxis {
+    struct SQuadGroup {
         // A vertex is its position and, as four texture coordinates, the plane of the quad.
         CMwNodRef<CPlugVisualIndexedTriangles> Visual;
         std::vector<SQuad> Quads;
@@ -23,6 +23,6 @@ struct SHmsQuadShell {
     bool IsEnabled = false;
     float OuterDistance = 0, InnerDistance = 0;
     CMwNodRef<CPlugVisual3D> Source;
-    std::array<SAxis, 3> Axes;
+    std::array<SQuadGroup, 3> GroupsByAxis;
     GmBoxTree Tree; // holds all quads; the value of a quad is 4 * its index in Axes[axis] + axis
 };

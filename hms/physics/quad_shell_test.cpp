@@ -17,7 +17,7 @@ TEST(QuadShell, GivesEachQuadABox)
     shell.IsEnabled = true, shell.OuterDistance = 4, shell.InnerDistance = 1;
     shell.Build(quads.Get());
 
-    const auto& [visual, records] = shell.Axes[1];
+    const auto& [visual, records] = shell.GroupsByAxis[1];
     ASSERT_EQ(records.size(), 2u);
     EXPECT_EQ(records[0].Box, (GmBoxAligned{ { 0, -3.5f, 0 }, { 1, 2.5f, 3 } }));
     EXPECT_EQ(std::pair(records[1].FirstIndexPair, records[1].FirstVertex), std::pair(18u, 8u));
@@ -43,6 +43,6 @@ TEST(QuadShell, DrawsOnlyWhatIndicesCanName)
     SHmsQuadShell shell;
     shell.IsEnabled = true;
     shell.Build(quads.Get());
-    EXPECT_EQ(shell.Axes[1].Quads.size(), 8193u);
-    EXPECT_EQ(shell.Axes[1].Visual->GetIndexCount(), 8192u * 36);
+    EXPECT_EQ(shell.GroupsByAxis[1].Quads.size(), 8193u);
+    EXPECT_EQ(shell.GroupsByAxis[1].Visual->GetIndexCount(), 8192u * 36);
 }

@@ -82,8 +82,8 @@ void SVehicleStateTrack::ComputeVelocity()
     const float t2 = Seconds(Between(previous.Time, newest.Time));
     const GmVec3 step = newest.Position - previous.Position;
     newest.Velocity = step / t2;
-    newest.HasVelocity = true;
-    if (m_States.size() == 2 || !previous.HasVelocity) return;
+    newest.HasComputedVelocity = true;
+    if (m_States.size() == 2 || !previous.HasComputedVelocity) return;
 
     const float t1 = Seconds(Between(m_States[2].Time, previous.Time));
     const GmVec3 stepBefore = previous.Position - m_States[2].Position;
@@ -152,7 +152,7 @@ std::optional<SVehicleStateTrack::SShown> SVehicleStateTrack::GetState(u32 time)
         m_Mode = EMode::Following;
         const auto older = std::find_if(m_States.begin() + 1, m_States.end() - 1,
                                         [&](const STimed& state) { return Between(state.Time, time) >= 0; });
-        m_Shown = older->HasVelocity ? Interpolate(*older, older[-1], time) : *older;
+        m_Shown = older->HasComputedVelocity ? Interpolate(*older, older[-1], time) : *older;
     } else {
         m_Mode = ahead > kLongestGuess ? EMode::Capped : EMode::Extrapolating;
         m_ExtrapolationStart = m_States[0].Time;

@@ -27,8 +27,8 @@ public:
 private:
     struct STimed : SShown {
         GmVec3 Acceleration = {};
-        bool IsJump = false;      // the state does not continue the motion of those before it
-        bool HasVelocity = false; // false: the vehicle is shown at this state until the next one
+        bool IsJump = false;              // the state does not continue the motion of those before it
+        bool HasComputedVelocity = false; // false: the vehicle is shown at this state until the next one
         std::array<bool, 3> IsCurved = {};
     };
     enum class EMode { Following, Extrapolating, Capped, Blending };

@@ -286,12 +286,12 @@ SHmsNat2 CHmsCamera::GetViewportSize() const { return Viewport ? Viewport->GetSi
 
 bool CHmsCamera::GetClearColorEnable() const
 {
-    return Viewport ? Viewport->ClearDesc.IsClearColorEnable : s_ClearColorEnable;
+    return Viewport ? Viewport->ClearDesc.IsClearColorEnable : s_ClearsColorWithoutViewport;
 }
 
 void CHmsCamera::SetClearColorEnable(bool isEnabled)
 {
-    (Viewport ? Viewport->ClearDesc.IsClearColorEnable : s_ClearColorEnable) = isEnabled;
+    (Viewport ? Viewport->ClearDesc.IsClearColorEnable : s_ClearsColorWithoutViewport) = isEnabled;
 }
 
 GmColor CHmsCamera::GetClearColor() const { return Viewport ? Viewport->ClearDesc.ClearColor : GmColor{ 1, 0, 0 }; }

@@ -129,7 +129,7 @@ private:
     void SetClearColor(GmColor color);
     bool GetClearZBuffer() const;
     void SetClearZBuffer(bool isEnabled);
-    static inline bool s_ClearColorEnable = false; // the setting of cameras without a viewport
+    static inline bool s_ClearsColorWithoutViewport = false; // the setting of cameras without a viewport
 
     void SetDrawRect(const GmRect& rect) { DrawRect = rect; }
     void SetFovRect(const GmRect& rect) { FovRect = rect; }

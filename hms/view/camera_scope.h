@@ -4,11 +4,11 @@
 
 // Keeps the place, the view and the sub-sample of a camera, and gives them back to it at the end of the scope. For code
 // that changes the camera for a single picture, or for a part of one, such as a tile, an eye or a sample.
-class CHmsCameraScope {
+class CHmsCameraRestorer {
 public:
-    explicit CHmsCameraScope(CHmsCamera& camera) : m_Camera(camera) {}
-    CHmsCameraScope(const CHmsCameraScope&) = delete;
-    ~CHmsCameraScope()
+    explicit CHmsCameraRestorer(CHmsCamera& camera) : m_Camera(camera) {}
+    CHmsCameraRestorer(const CHmsCameraRestorer&) = delete;
+    ~CHmsCameraRestorer()
     {
         m_Camera.SetLocationNow(Location);
         m_Camera.NextLocation = NextLocation;

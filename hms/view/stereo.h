@@ -13,7 +13,7 @@ public:
 
     void SetStereoStrength(float strength) { m_Strength = std::clamp(strength, 0.f, 1.f); } // as the player wants it
     // At this distance in the scene, things appear to lie on the screen, unless a clip or the camera gives another one.
-    void SetScreenDistance(float distance) { m_ScreenDistance = std::max(distance, 1e-7f); }
+    void SetDefaultConvergence(float distance) { m_DefaultConvergence = std::max(distance, 1e-7f); }
     void SetStereoSeparation(bool isForced, float scale) { m_ForcedScale = isForced ? std::max(scale, 1e-5f) : -1; }
     // Replaces the strength and the screen distance that the player wants, until ResetStereo(). Clips use it.
     void ForceStereo(float strength, float convergence)
@@ -31,7 +31,7 @@ public:
     float GetStereoConvergence(const CHmsCamera& camera) const
     {
         if (m_ForcedConvergence > 0) return m_ForcedConvergence;
-        return camera.StereoScreenDist >= 0 ? camera.StereoScreenDist : m_ScreenDistance;
+        return camera.StereoScreenDist >= 0 ? camera.StereoScreenDist : m_DefaultConvergence;
     }
 
     float EyeSeparation = 0.1f, UserScale = 1;
@@ -50,6 +50,6 @@ private:
         return kEyeDistance * std::hypot(float(size.x), float(size.y)) / float(size.x);
     }
 
-    float m_Strength = 1, m_ScreenDistance = 8;
+    float m_Strength = 1, m_DefaultConvergence = 8;
     float m_ForcedScale = -1, m_ForcedStrength = -1, m_ForcedConvergence = -1; // negative: not given
 };

@@ -15,7 +15,7 @@ struct SHmsDrawParams {
     static constexpr u32 kWritesRed = 0x08000000, kWritesGreen = 0x10000000, kWritesBlue = 0x20000000,
                          kWritesAlpha = 0x40000000, kWritesAll = 0x78000000;
     // This picture is one of several samples that together make up the shown one.
-    static constexpr u32 kOfSample = 0x02000000;
+    static constexpr u32 kOneOfSeveralSamples = 0x02000000;
     static constexpr u32 kWithMotion = 0x01000000, kWithoutShadows = 0x80;
 
     u32 Flags = kWritesAll | 0x5E; // the bits that have no name here only mean something to renderers
@@ -30,7 +30,7 @@ struct SHmsBlur {
 };
 
 // The values by which a shader compares depths, to find out where little light comes.
-struct SHmsOcclusion {
+struct SHmsOcclusionParams {
     GmFrustum View;
     float Radius = 0; // how far around a pixel depths are compared, on the screen
     GmVec2 Offset;    // the offset of the sample in its pixel
@@ -90,8 +90,8 @@ public:
     bool IsCapturing = false; // whether a picture is taken from this target, and not from the screen
     CHmsCamera* Camera = nullptr;
 
-    // Whether the scene is drawn into the first or the second one of the viewport's SceneColors. Tone mapping sets it.
-    bool UsesFirstSceneColor = true;
+    // Whether the scene is drawn into the first or the second one of the viewport's SceneBitmaps. Tone mapping sets it.
+    bool IsSceneInFirstBitmap = true;
 
     // Given by a renderer.
     u32 StereoPassCount = 1;
@@ -101,20 +101,20 @@ public:
     enum class EMaterialView { None, Values, Colors } MaterialView = {};
 
     // Effects hand the following values on to each other and to the renderer.
-    bool IsDrawing = true;              // false: effects draw nothing, and only create what they will need
+    bool AreEffectsDrawn = true;        // false: effects draw nothing, and only create what they will need
     CPlugBitmap* Destination = nullptr; // what the current effect draws into; null: the screen
     EContent Content = kColors;         // what the next picture of the scene shows
     float Exposure = 0;                 // in stops
     // Numbers for GPU programs: those of tone mapping, of the depth of field and of motion blur.
     GmVec4 FilmCurve[2]{ { 0, 0, 1, 1 }, { 0, 1, 0, 0 } };
     GmVec4 DepthBlur, MotionBlur;
-    SHmsOcclusion Occlusion;
+    SHmsOcclusionParams OcclusionParams;
     std::vector<SBitmapRequest> BitmapRequests;
     bool NextShowsSameMoment = false;
     u32 EyePass = 0;
-    std::optional<GmIso4> EyeTransform; // for one eye of a stereoscopic picture: leads from the zone into its view
-    float LensScale = 1, InputMax = 0;
-    bool IsAccumulating = false;
+    std::optional<GmIso4> ZoneToEye; // for one eye of a stereoscopic picture: leads from the zone into its view
+    float DofLensScale = 1, InputMax = 0;
+    bool IsPictureIncomplete = false;
     float LightScale = 1; // in a sample of supersampling, the renderer divides all lights by this factor
 
 protected:

@@ -212,7 +212,7 @@ void CHmsViewport::SetConfig(CHmsConfig* config)
     Config = config;
     if (Config)
         for (const CMwNodRef<CHmsShadowGroup>& group : Config->ShadowGroups)
-            if (group) group->RenderState = 0;
+            if (group) group->RendererData = 0;
     for (const CMwNodLink<CMwNod>& receiver : m_ShadowReceivers)
         if (receiver) RefreshShadowReceiver(*receiver);
 }

@@ -102,14 +102,14 @@ class CHmsViewport : public CMwNod {
     virtual std::vector<CPlugShader*> GetUsedShaders() = 0;
     virtual void SetShaderAlpha(CPlugShader& shader, u8 alpha) = 0;
     virtual void SetTextureLodBias(float bias) = 0;
-    CMwNodRef<CPlugBitmap> SceneColors[2]; // the scene is drawn into one of these: see UsesFirstSceneColor
+    CMwNodRef<CPlugBitmap> SceneBitmaps[2]; // the scene is drawn into one of these: see IsSceneInFirstBitmap
 
     // RenderTree() calls this for each tree that shows something, just before it draws that tree.
     std::function<void(const STraversal&)> OnRenderTree;
 
     // Called when a zone gets a new model for moving objects, so that a renderer can prepare its materials.
-    virtual void OnModelAdded(CPlugSolid2Model&) {}
-    bool WantsSecondCubeReflect = false;
+    virtual void OnMovingModelAdded(CPlugSolid2Model&) {}
+    bool WantsCubeReflectVariant2 = false;
 
     static inline bool s_IsDrawingDisabled = false;
     static inline float s_LodDistanceScale = 1; // below 1, models are drawn finer, as if they were nearer
@@ -123,7 +123,7 @@ class CHmsViewport : public CMwNod {
     SHmsClearDesc ClearDesc{ .IsClearDepthEnable = true, .ClearColor = {} };
     CHmsStereo Stereo;
 
-    bool AreCamerasDrawn = true, AreOverlaysDrawn = true, ArePortalCorporaWalked = true;
+    bool AreCamerasDrawn = true, AreOverlaysDrawn = true, AreOtherZonesDrawn = true;
     u32 MaxSortOrder = 0xFFFFFFFF;            // overlays with a higher sort order are not drawn
     CMwNodLink<CHmsZoneOverlay> ExtraOverlay; // drawn in front of all other overlays, whatever the layer set
     static inline bool s_IsExtraOverlayDrawn = true;
@@ -220,10 +220,10 @@ private:
     void CountFrame(u64 nowTicks);
     void FollowTargetFps();
     bool NeedsResize() const;
-    void DrawTiles();
+    void DrawFrameOrTiles();
     void DrawFrame();
     void DrawPass();
-    void DrawLayer(bool isOverlay);
+    void DrawUnderlaysOrOverlays(bool isOverlay);
     void DrawCameras();
     void DrawCamera(CHmsCamera& camera);
     void ApplyTile(CHmsCamera& camera) const;
@@ -233,8 +233,8 @@ private:
     void DrawOntoScreen(CHmsCamera& camera);
 
     void WalkChildZone(CHmsCorpus& corpus);
-    bool WalkPortals(CHmsZone& zone);
-    bool LookThrough(CHmsPortal& portal, CHmsCorpus& holder);
+    bool WalkPortalsAndCheckEyeOutside(CHmsZone& zone);
+    bool DrawPortalAndCheckEyeOutside(CHmsPortal& portal, CHmsCorpus& holder);
     void EnterPortal(CHmsPortal& portal, CHmsZone& beyond, const GmFrustum& frustum);
 
     SHmsLayerSet m_FirstLayerSet;

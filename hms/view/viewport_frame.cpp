@@ -40,7 +40,7 @@ void CHmsViewport::Update(u64 nowTicks)
     std::erase_if(m_LayerSet->Underlays, hasEnded);
     std::erase_if(m_LayerSet->Cameras, hasEnded);
     std::erase_if(m_LayerSet->Overlays, hasEnded);
-    Device.IsUnavailable ? RenderWhileUnavailable() : DrawTiles();
+    Device.IsUnavailable ? RenderWhileUnavailable() : DrawFrameOrTiles();
     if (m_Size.GetArea() != 0) s_Aspect = GetAspect();
 }
 
@@ -74,7 +74,7 @@ bool CHmsViewport::NeedsResize() const
     return m_Size != (Device.IsFullScreen && std::min(mode.x, mode.y) >= kSmallestMode ? mode : Device.WindowSize);
 }
 
-void CHmsViewport::DrawTiles()
+void CHmsViewport::DrawFrameOrTiles()
 {
     const SHmsNat2 tiles = GetScreenShotTiles();
     const auto drawTile = [&](SHmsNat2 tile) {
@@ -110,12 +110,12 @@ void CHmsViewport::DrawFrame()
 void CHmsViewport::DrawPass()
 {
     if (BeginPass()) OnPassFlag();
-    DrawLayer(false);
+    DrawUnderlaysOrOverlays(false);
     if (AreCamerasDrawn) DrawCameras();
-    if (AreOverlaysDrawn) DrawLayer(true);
+    if (AreOverlaysDrawn) DrawUnderlaysOrOverlays(true);
 }
 
-void CHmsViewport::DrawLayer(bool isOverlay)
+void CHmsViewport::DrawUnderlaysOrOverlays(bool isOverlay)
 {
     std::vector<CHmsZoneOverlay*> zones;
     for (const CMwNodLink<CHmsZoneOverlay>& zone : isOverlay ? m_LayerSet->Overlays : m_LayerSet->Underlays)
@@ -160,9 +160,9 @@ void CHmsViewport::RenderCameraAlone(CHmsCamera& camera)
 void CHmsViewport::DrawCamera(CHmsCamera& camera)
 {
     const CTraversalScope scope(*this);
-    std::optional<CHmsCameraScope> changes;
+    std::optional<CHmsCameraRestorer> restorer;
     const bool isTiled = m_TileCount.GetArea() > 1, isOneEye = m_StereoEye != EHmsEye::Both;
-    if (isTiled || isOneEye) changes.emplace(camera);
+    if (isTiled || isOneEye) restorer.emplace(camera);
     if (isTiled) ApplyTile(camera);
     if (isOneEye) ApplyStereoEye(camera);
 

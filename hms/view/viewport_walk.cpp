@@ -10,10 +10,10 @@ void CHmsViewport::WalkZone(CHmsZone& zone)
 {
     const CTraversalScope scope(*this);
     m_Current.OuterZone = std::exchange(m_Current.Zone, &zone);
-    if (ArePortalCorporaWalked)
+    if (AreOtherZonesDrawn)
         for (CHmsCorpus* corpus : zone.PortalCorpora) WalkChildZone(*corpus);
     RenderZone(zone);
-    if (ArePortalCorporaWalked && ArePortalsActive && !WalkPortals(zone)) return;
+    if (AreOtherZonesDrawn && ArePortalsActive && !WalkPortalsAndCheckEyeOutside(zone)) return;
     AfterZone(zone);
     AfterZoneLights(zone);
 }
@@ -37,16 +37,16 @@ void CHmsViewport::WalkChildZone(CHmsCorpus& corpus)
 
 // Draws what is seen through the portals of the zone. Returns false if the eye stands in the opening of one that leads
 // to another zone, because only that zone is to be seen then.
-bool CHmsViewport::WalkPortals(CHmsZone& zone)
+bool CHmsViewport::WalkPortalsAndCheckEyeOutside(CHmsZone& zone)
 {
     if (m_Current.PortalDepth >= PortalMaxRecur) return true;
     for (CHmsCorpus* corpus : zone.PortalCorpora)
         for (const CMwNodRef<CHmsPortal>& portal : corpus->Item->Portals)
-            if (portal && portal->IsActive && !LookThrough(*portal, *corpus)) return false;
+            if (portal && portal->IsActive && !DrawPortalAndCheckEyeOutside(*portal, *corpus)) return false;
     return true;
 }
 
-bool CHmsViewport::LookThrough(CHmsPortal& portal, CHmsCorpus& holder)
+bool CHmsViewport::DrawPortalAndCheckEyeOutside(CHmsPortal& portal, CHmsCorpus& holder)
 {
     const GmIso4 holderToView = GmIso4().SetMult(holder.Location, m_Current.Transform.LocalToView);
     const CHmsPortal::EVisibility visibility = portal.TestVisible(m_Current.Frustum, holderToView);

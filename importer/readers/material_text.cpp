@@ -163,7 +163,8 @@ CSystemFid* ExportImportedTexture(const CFastStringInt& imagePath, const SImport
         SetTexAddressUVW(*bitmap, params.TexAddress);
         if (!CSystemArchiveNod::SaveNodToFid(*texture, *bitmap)) return nullptr;
     }
-    if (params.IsCheckTexAddress && (!params.CheckedImages || params.CheckedImages->insert(imagePath).second))
+    if (params.IsCheckTexAddress &&
+        (!params.ImagesWithCheckedTexAddress || params.ImagesWithCheckedTexAddress->insert(imagePath).second))
         CheckTexAddress(*texture, path, params.TexAddress);
     return texture;
 }

@@ -18,7 +18,7 @@ struct SImportedTextureParams {
     bool IsCheckTexAddress = false; // also sets TexAddress for textures that exist already
     EPlugTexAddress TexAddress = EPlugTexAddress::Wrap;
     // If given, the TexAddress of the images in it is not checked again, and new images are added.
-    std::set<CFastStringInt>* CheckedImages = nullptr;
+    std::set<CFastStringInt>* ImagesWithCheckedTexAddress = nullptr;
 };
 
 // ReadMaterialTextFile() and ParseMaterialText() return null if the text makes no material, the former also if there is

@@ -68,7 +68,7 @@ TEST(ReaderFbx, EveryFormGivesTheSameSolid)
     std::string first;
     for (const SFbxTestFormat& format : formats) {
         SCOPED_TRACE(std::to_string(format.Version) + (format.IsText ? " text" : " binary"));
-        const std::vector<SFbxTestNode> nodes{ { .Name = "Cube", .Mesh = MakeFbxCube(), .Materials = { "Wood" } } };
+        const std::vector<SFbxTestNode> nodes{ { .Name = "Cube", .Mesh = MakeFbxCubeMesh(), .Materials = { "Wood" } } };
         program.Folder.Write("Cube.fbx", WriteFbx(MakeFbxScene(nodes, format.Version), format));
         ASSERT_EQ(program.Run({ "Solid", "Cube.fbx" }), 0) << program.Output;
         const std::string solid = program.Folder.Read("Cube.solid.kvz");
@@ -81,13 +81,13 @@ TEST(ReaderFbx, PlacesMeshesByAllPartsOfTheTransform)
 {
     const std::vector<SFbxTestNode> nodes{
         { .Name = "Arm",
-          .Mesh = MakeFbxCube(),
+          .Mesh = MakeFbxCubeMesh(),
           .Properties = { { "Lcl Translation", { 10, 0, 0 } },
                           { "RotationActive", { 1 } },
                           { "PreRotation", { 0, 0, 90 } },
                           { "RotationPivot", { 1, 0, 0 } },
                           { "GeometricTranslation", { 0, 0, 5 } } } },
-        { .Name = "Hand", .Mesh = MakeFbxCube(), .Parents = { "Arm" } },
+        { .Name = "Hand", .Mesh = MakeFbxCubeMesh(), .Parents = { "Arm" } },
     };
     for (const u32 version : { 6100, 7400 }) {
         const CMwNodRef<CPlugModelTree> root = Read(nodes, version);
@@ -116,7 +116,7 @@ TEST(ReaderFbx, InheritsScalesInThreeWays)
         const CMwNodRef<CPlugModelTree> root = Read({
             { .Name = "Parent", .Properties = { { "Lcl Scaling", { 2, 1, 1 } } } },
             { .Name = "Child",
-              .Mesh = MakeFbxCube(),
+              .Mesh = MakeFbxCubeMesh(),
               .Properties = { { "InheritType", { type } },
                               { "Lcl Translation", { 1, 0, 0 } },
                               { "Lcl Rotation", { 0, 0, 90 } },
@@ -134,14 +134,14 @@ TEST(ReaderFbx, IgnoresPlacesThatAreNoNumbers)
 {
     const CMwNodRef<CPlugModelTree> root =
         Read({ { .Name = "A",
-                 .Mesh = MakeFbxCube(),
+                 .Mesh = MakeFbxCubeMesh(),
                  .Properties = { { "InheritType", { NAN } }, { "Lcl Scaling", { NAN, 1, 1 } } } } });
     EXPECT_EQ(GetMesh(*root->Childs[0]).Location, GmIso4());
 }
 
 TEST(ReaderFbx, NodesShareAMeshWithTheirOwnMaterials)
 {
-    std::vector<SFbxTestRecord> cube = MakeFbxCube();
+    std::vector<SFbxTestRecord> cube = MakeFbxCubeMesh();
     cube.push_back(
         MakeElement("LayerElementMaterial", "AllSame", "IndexToDirect", { { "Materials", { std::vector{ 1 } } } }));
     cube.push_back(MakeLayer({ "LayerElementMaterial" }));
@@ -213,7 +213,7 @@ TEST(ReaderFbx, KeepsTheVerticesOfTheFile)
 
 TEST(ReaderFbx, TextFilesHoldCommentsAndMarks)
 {
-    std::string text = WriteFbx(MakeFbxScene({ { .Name = "A", .Mesh = MakeFbxCube() } }, 7400), { 7400, true });
+    std::string text = WriteFbx(MakeFbxScene({ { .Name = "A", .Mesh = MakeFbxCubeMesh() } }, 7400), { 7400, true });
     const size_t list = text.find("a: ");
     ASSERT_NE(list, text.npos);
     text.insert(list + 3, "; corners: { 1, 2 }\n");
@@ -271,7 +271,7 @@ Model: "Model::Wheel" {
 
 TEST(ReaderFbx, SaysWhyItCannot)
 {
-    const std::string whole = WriteFbx(MakeFbxScene({ { .Name = "A", .Mesh = MakeFbxCube() } }, 7400), {});
+    const std::string whole = WriteFbx(MakeFbxScene({ { .Name = "A", .Mesh = MakeFbxCubeMesh() } }, 7400), {});
     std::string endless = "; FBX\n";
     for (u32 i = 0; i < 100000; ++i) endless += "A: {";
     const std::pair<std::string, std::string> cases[] = {
@@ -294,7 +294,7 @@ TEST(ReaderFbx, SaysWhyItCannot)
 TEST(ReaderFbx, SaysWhatToExportInAnotherWay)
 {
     const CLogCapture log;
-    const std::vector<SFbxTestNode> cube{ { .Name = "A", .Mesh = MakeFbxCube() } };
+    const std::vector<SFbxTestNode> cube{ { .Name = "A", .Mesh = MakeFbxCubeMesh() } };
     for (const double unit : { 2.54, 100. })
         for (const double up : { 2., 1. })
             Read(WriteFbx(MakeFbxScene(cube, 7400, {}, { { "UnitScaleFactor", { unit } }, { "UpAxis", { up } } }), {}));
@@ -310,7 +310,7 @@ TEST(ReaderFbx, SaysWhatToExportInAnotherWay)
         const CLogCapture notes;
         Read(WriteFbx(MakeFbxScene({ { .Name = "Door", .Properties = { { "Lcl Scaling", { 1, height, 1 } } } },
                                      { .Name = "Knob",
-                                       .Mesh = MakeFbxCube(),
+                                       .Mesh = MakeFbxCubeMesh(),
                                        .Properties = { { "Lcl Rotation", { 0, 0, 45 } }, { "InheritType", { 1 } } },
                                        .Parents = { "Door" } } },
                                    7400),

@@ -45,7 +45,7 @@ u32 CInputDeviceDx8Keyboard::FindObject(EInputObjectKind kind, u32 instance) con
 
 void CInputDeviceDx8Keyboard::ReadHardwareCurState()
 {
-    const std::span<const u8> held = m_Window.GetHeldKeys();
+    const std::span<const u8> held = m_Window.GetKeyStatesByScanCode();
     for (u32 key = 0; key < kKeyCount; ++key) {
         const u32 code = ScanCodeOfKey(key);
         m_State[key] = !Disabled && code != SDL_SCANCODE_UNKNOWN && code < held.size() && held[code];

@@ -48,7 +48,7 @@ bool CInputPortDx8::Init(CInputWindow* window)
     m_Window = window;
     if (const CMwCmdBufferCore* core = CMwCmdBufferCore::s_Instance)
         m_ClockOffset = core->Timer.GetClockTimeMs() - sdl->GetTicks();
-    m_DesktopKeys.resize(kKeyCount);
+    m_PressedForDesktop.resize(kKeyCount);
     SetSystemClipboard({
         [] {
             char* const text = GetSdl()->GetClipboardText();
@@ -127,7 +127,7 @@ bool CInputPortDx8::IsKeyDown(u32 key) const
     const SDL_Scancode code = isLetter                      ? FindLetter(char(name[0] - 'A' + 'a'))
                               : key == SInputKey("ABNT_C1") ? SDL_SCANCODE_0
                                                             : ScanCodeOfKey(key);
-    const std::span<const u8> held = m_Window->GetHeldKeys();
+    const std::span<const u8> held = m_Window->GetKeyStatesByScanCode();
     return code != SDL_SCANCODE_UNKNOWN && code < held.size() && held[code];
 }
 
@@ -136,12 +136,12 @@ void CInputPortDx8::SetPollingEnabled(bool enable)
     CInputPort::SetPollingEnabled(enable);
     CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance;
     if (!core) return;
-    const auto call = MwBind<&CInputPortDx8::PollWithinFrame>(*this);
+    const auto call = MwBind<&CInputPortDx8::PollHardwareWithinFrame>(*this);
     core->RemoveHighFreqFastCall(call);
     if (enable) core->AddHighFreqFastCall(call);
 }
 
-void CInputPortDx8::PollWithinFrame()
+void CInputPortDx8::PollHardwareWithinFrame()
 {
     const u32 now = CMwCmdBufferCore::s_Instance->Timer.GetClockTimeMs();
     for (const CMwNodRef<CInputDevice>& device : ConnectedDevices) device->PollHardware(now, false);

@@ -36,7 +36,7 @@ class CInputPortDx8 : public CInputPort {
 private:
     void SetFocused(bool isFocused);
     void UpdateCursor();
-    void PollWithinFrame();
+    void PollHardwareWithinFrame();
     void AddGameControllers();
     void Report(const char* what, int line);
 
@@ -46,7 +46,7 @@ private:
     bool MustWait(const SDL_Event& event) const;
     void DispatchEvent(const SDL_Event& event);
     bool IsListening() const { return CurrentActionMap || InputsMode == EInputsMode::Config; }
-    void PrepareDevice(CInputDevice& device, bool* hasChanged);
+    void PrepareDevice(CInputDevice& device, bool* mustResync);
     const CInputDevice* DeviceOf(const SDL_Event& event) const;
     CInputDeviceDx8Pad* FindPad(SDL_JoystickID id) const;
     void OnDeviceEvent(u32 device, const SDL_Event& event);
@@ -77,7 +77,7 @@ private:
     bool m_HasOverflowed = false;
     // The map and mode that got the first press of what may become a double click.
     std::pair<const SInputActionMap*, EInputsMode> m_ListenerAtClick;
-    std::vector<bool> m_DesktopKeys; // for each key, whether it was pressed for the desktop, not for the game
+    std::vector<bool> m_PressedForDesktop; // for each key, whether it was pressed for the desktop, not for the game
 
     bool m_FreezesUnusedAxes = true, m_EnablesRumble = true;
     bool m_IsHotPlugPending = false, m_IsFocusReleased = false, m_IsCursorShown = true;

@@ -46,7 +46,7 @@ const CInputDevice* CInputPortDx8::DeviceOf(const SDL_Event& event) const
     return FindPad(event.jdevice.which); // the id is at the same place in the events of axes, hats and buttons
 }
 
-void CInputPortDx8::PrepareDevice(CInputDevice& device, bool* hasChanged)
+void CInputPortDx8::PrepareDevice(CInputDevice& device, bool* mustResync)
 {
     if (device.Disabled) {
         if (!device.InputNotAvailable) device.Release();
@@ -54,7 +54,7 @@ void CInputPortDx8::PrepareDevice(CInputDevice& device, bool* hasChanged)
     }
     if (device.InputNotAvailable) {
         if (!device.Acquire()) return;
-        *hasChanged = true;
+        *mustResync = true;
     }
     const CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance;
     device.PollHardware(core ? core->Timer.GetClockTimeMs() : 0, true);
@@ -64,12 +64,12 @@ void CInputPortDx8::PollDevices()
 {
     if (!m_Sdl) return;
     PollSdlEvents();
-    bool hasChanged = m_HasOverflowed;
+    bool mustResync = m_HasOverflowed;
     if (IsListening()) {
         StatsDInputEventsLastFrame = 0;
         StatsDInputOverflowedLastFrame = m_HasOverflowed;
         StatsDInputOverflowCount += m_HasOverflowed;
-        for (const CMwNodRef<CInputDevice>& device : ConnectedDevices) PrepareDevice(*device, &hasChanged);
+        for (const CMwNodRef<CInputDevice>& device : ConnectedDevices) PrepareDevice(*device, &mustResync);
     }
     ForgetReadEvents();
     size_t count = 0;
@@ -77,7 +77,7 @@ void CInputPortDx8::PollDevices()
         if (!(m_HoldsBackEvents = MustWait(m_Events[count]))) DispatchEvent(m_Events[count++]);
     m_Events.erase(m_Events.begin(), m_Events.begin() + count);
     if (!IsListening()) return;
-    if (hasChanged) {
+    if (mustResync) {
         EventStore.Clear();
         ResyncInputStates(false);
     }
@@ -269,8 +269,8 @@ bool CInputPortDx8::OnKey(u32 key, const SDL_KeyboardEvent& event)
     const bool writesLatin = 'a' <= event.keysym.sym && event.keysym.sym <= 'z';
     const bool isDesktops = key == SInputKey("TAB") || key == SInputKey("RETURN") || key == SInputKey("NUMPADENTER");
     if (isPressed) m_LastKey = key;
-    if (isPressed && !event.repeat) m_DesktopKeys[key] = isDesktops && event.keysym.mod & KMOD_ALT;
-    if (m_DesktopKeys[key]) return false;
+    if (isPressed && !event.repeat) m_PressedForDesktop[key] = isDesktops && event.keysym.mod & KMOD_ALT;
+    if (m_PressedForDesktop[key]) return false;
     if (!isPressed || InputsMode == EInputsMode::Config) return true;
     AddTextChar((key == 0 ? kZero : key) << 16);
     if (event.keysym.mod & KMOD_CTRL)

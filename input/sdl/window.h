@@ -10,7 +10,7 @@ public:
 
     bool HasFocus() const override { return m_Sdl.GetKeyboardFocus() == m_Window; }
     bool IsPointerInside() const override { return m_Sdl.GetMouseFocus() == m_Window; }
-    std::span<const u8> GetHeldKeys() const override
+    std::span<const u8> GetKeyStatesByScanCode() const override
     {
         int count = 0;
         const u8* const keys = m_Sdl.GetKeyboardState(&count);

@@ -10,9 +10,9 @@ MW_CLASS_TABLE(CMotionEmitterParticles) = {
     .Factory = MwNew<CMotionEmitterParticles>,
     .Members = {
         NODE(EmitterModel, CPlugParticleEmitterModel, SET(SetEmitterModel)),
-        VALUE(bool, IsActive, GET(GetOldSwitch)),
-        VALUE(bool, IsEventMode, GET(GetOldSwitch)),
-        VALUE(bool, UseOwnerLoc, GET(GetOldSwitch)),
+        VALUE(bool, IsActive, GET(GetUnusedSwitch)),
+        VALUE(bool, IsEventMode, GET(GetUnusedSwitch)),
+        VALUE(bool, UseOwnerLoc, GET(GetUnusedSwitch)),
         FIELD_AS(EmitLoc, m_Emission.Loc, SET(SetLoc)),
         FIELD_AS(EmitHalfSize, m_Emission.HalfSize, SET(SetHalfSize)),
         FIELD_AS(EmitVel, m_Emission.Vel, SET(SetVel)),

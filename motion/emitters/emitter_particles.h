@@ -32,7 +32,7 @@ class CMotionEmitterParticles : public CMotionManaged {
 private:
     SMotionParticles* GetParticles() const { return GetScene() ? GetScene()->GetMotionParticles() : nullptr; }
     void UpdateEmitter();
-    bool GetOldSwitch() const { return false; }
+    bool GetUnusedSwitch() const { return false; }
     void ReadOld(CClassicArchive& archive, u32 chunk);
     void ReadOldWithPlace(CClassicArchive& archive);
 

@@ -52,7 +52,7 @@ void ArchivePath(CClassicArchive& archive, SMwMemberPath& path)
 // Paths come from files: they may change values, but neither run actions nor replace nodes.
 bool TakesValue(const SMwMemberPath& path, EMwParam kind)
 {
-    const auto [member, type] = path.GetTarget();
+    const auto [member, type] = path.GetTargetInfo();
     return member && (member->Access & kWrite) && type == kind && type != EMwParam::Action && type != EMwParam::Proc &&
            type != EMwParam::Class && !IsList(type);
 }
@@ -76,6 +76,7 @@ void CMotionFunc::Run()
     const float input = GetValue();
     SMwParamValue output;
     if (Func->ParamSetByPath(InputPath, &input) == kParamDone &&
-        Func->ParamGetByPath(OutputPath, &output) == kParamDone && TakesValue(TargetPath, OutputPath.GetTarget().Type))
+        Func->ParamGetByPath(OutputPath, &output) == kParamDone &&
+        TakesValue(TargetPath, OutputPath.GetTargetInfo().Type))
         GetOwner()->GetNod().ParamSetByPath(TargetPath, output.Ptr);
 }

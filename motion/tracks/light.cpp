@@ -11,7 +11,7 @@ MW_CLASS_TABLE(CMotionLight) = {
     .Chunks = { { 0x000, kSaved, STORES(it.FuncLight) } },
 };
 
-void CMotionLight::SetLight(GxLight* light) { Watch(light); }
+void CMotionLight::SetLight(GxLight* light) { SetDrivenNod(light); }
 
 void CMotionLight::SetOwner(SMotionOwner* owner)
 {
@@ -23,5 +23,5 @@ std::optional<float> CMotionLight::GetPeriod() const { return FuncLight ? FuncLi
 
 void CMotionLight::Run()
 {
-    if (FuncLight && GetWatched()) FuncLight->Apply(GetValue(), static_cast<GxLight&>(*GetWatched()), m_State);
+    if (FuncLight && GetDrivenNod()) FuncLight->Apply(GetValue(), static_cast<GxLight&>(*GetDrivenNod()), m_State);
 }

@@ -13,7 +13,7 @@ struct MotionMove : testing::Test {
         for (const GmVec3& position : positions) keys->AppendKey({ float(keys->GetKeyCount()), position });
         Track->KeysTrans = keys;
         Player = Mobil.Play(Track.Get());
-        return *Player->GetBase();
+        return *Player->GetTimeBase();
     }
     GmVec3 After(u32 ms)
     {

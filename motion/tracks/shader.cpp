@@ -10,7 +10,7 @@ MW_CLASS_TABLE(CMotionShader) = {
     .Chunks = { { 0x000, kSaved, RUNS(it.ArchiveNods(archive)) } },
 };
 
-CPlugShader* CMotionShader::GetShader() const { return static_cast<CPlugShader*>(GetWatched()); }
+CPlugShader* CMotionShader::GetShader() const { return static_cast<CPlugShader*>(GetDrivenNod()); }
 void CMotionShader::SetMaterial(CPlugMaterial* material)
 {
     Drive(material, material ? material->GetShader() : nullptr);
@@ -27,7 +27,7 @@ void CMotionShader::Drive(CPlugMaterial* material, CPlugShader* shader)
 {
     Restore(GetShader());
     m_Material.SetNod(material);
-    Watch(shader);
+    SetDrivenNod(shader);
 }
 
 void CMotionShader::Run()
@@ -42,7 +42,7 @@ void CMotionShader::Restore(CPlugShader* shader)
     m_Cache.reset();
 }
 
-void CMotionShader::OnWatchedEnds(CMwNod* shader)
+void CMotionShader::OnDrivenNodEnds(CMwNod* shader)
 {
     Restore(static_cast<CPlugShader*>(shader));
     if (m_Material) return; // the track goes on when the material has another shader
@@ -52,7 +52,7 @@ void CMotionShader::OnWatchedEnds(CMwNod* shader)
 
 void CMotionShader::ArchiveNods(CClassicArchive& archive)
 {
-    CMwNod *material = m_Material.Nod(), *shader = material ? nullptr : GetWatched();
+    CMwNod *material = m_Material.Nod(), *shader = material ? nullptr : GetDrivenNod();
     CMwNodRef<CFuncShader> function = m_Function;
     archive.DoNodPtr(&material, ClassIdOf<CPlugMaterial>);
     archive.DoNodPtr(&shader, ClassIdOf<CPlugShader>);

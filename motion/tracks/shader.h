@@ -20,8 +20,8 @@ private:
     void Run();
     void Restore(CPlugShader* shader);
     void Drive(CPlugMaterial* material, CPlugShader* shader);
-    void OnWatchedEnds(CMwNod* shader) override;
-    void OnMaterialEnds(CMwNod*) { OnWatchedEnds(GetWatched()); }
+    void OnDrivenNodEnds(CMwNod* shader) override;
+    void OnMaterialEnds(CMwNod*) { OnDrivenNodEnds(GetDrivenNod()); }
     void ArchiveNods(CClassicArchive& archive);
 
     CMwNodWatch<CPlugMaterial> m_Material{ MwBind<&CMotionShader::OnMaterialEnds, CMwNod*>(*this) };

@@ -11,9 +11,9 @@ MW_CLASS_TABLE(CMotionTeamActionInfo) = {
     .ClassId = 0x08043000,
     .Factory = MwNew<CMotionTeamActionInfo>,
     .Members = {
-        FIELD_AS(TeamMateName, Mate.Place, SET(ChooseMate)),
-        FIELD_AS(Destination, Destination.Place, SET(ChooseDestination)),
-        FIELD_AS(AnimAtDest, Anim.Place, SET(ChooseAnim)),
+        FIELD_AS(TeamMateName, Mate.Index, SET(ChooseMate)),
+        FIELD_AS(Destination, Destination.Index, SET(ChooseDestination)),
+        FIELD_AS(AnimAtDest, Anim.Index, SET(ChooseAnim)),
         FIELD(AnimAtDestDuration),
         FIELD(TeamMateSpeed),
     },
@@ -65,14 +65,14 @@ MW_CLASS_TABLE(CMotionTeamManager) = {
 };
 // clang-format on
 
-bool CMotionTeamActionInfo::SChoice::Choose(const CFastArray<CFastString>& names, ENameIndex place)
+bool CMotionTeamActionInfo::SChoice::Choose(const CFastArray<CFastString>& names, ENameIndex index)
 {
-    if (place >= names.size()) return false;
-    *this = { place, names[place] };
+    if (index >= names.size()) return false;
+    *this = { index, names[index] };
     return true;
 }
 
-void CMotionTeamActionInfo::SChoice::FindIn(const CFastArray<CFastString>& names)
+void CMotionTeamActionInfo::SChoice::UpdateIndex(const CFastArray<CFastString>& names)
 {
     if (Name != SChoice().Name) Choose(names, ENameIndex(std::ranges::find(names, Name) - names.begin()));
 }
@@ -81,24 +81,24 @@ void CMotionTeamActionInfo::SetNames(SMotionTeamNamesRef names)
 {
     m_Names = std::move(names);
     if (!m_Names) return;
-    Mate.FindIn(m_Names->Mates);
-    Destination.FindIn(m_Names->Destinations);
-    Anim.FindIn(m_Names->Anims);
+    Mate.UpdateIndex(m_Names->Mates);
+    Destination.UpdateIndex(m_Names->Destinations);
+    Anim.UpdateIndex(m_Names->Anims);
 }
 
-void CMotionTeamActionInfo::ChooseMate(ENameIndex place)
+void CMotionTeamActionInfo::ChooseMate(ENameIndex index)
 {
-    if (m_Names && Mate.Choose(m_Names->Mates, place)) SetIdName(Mate.Name);
+    if (m_Names && Mate.Choose(m_Names->Mates, index)) SetIdName(Mate.Name);
 }
 
-void CMotionTeamActionInfo::ChooseDestination(ENameIndex place)
+void CMotionTeamActionInfo::ChooseDestination(ENameIndex index)
 {
-    if (m_Names) Destination.Choose(m_Names->Destinations, place);
+    if (m_Names) Destination.Choose(m_Names->Destinations, index);
 }
 
-void CMotionTeamActionInfo::ChooseAnim(ENameIndex place)
+void CMotionTeamActionInfo::ChooseAnim(ENameIndex index)
 {
-    if (m_Names) Anim.Choose(m_Names->Anims, place);
+    if (m_Names) Anim.Choose(m_Names->Anims, index);
 }
 
 void CMotionTeamAction::SetNames(SMotionTeamNamesRef names)

@@ -21,11 +21,11 @@ class CMotionTeamActionInfo : public CMotionTrack {
     enum ENameIndex : u32 { kNoName = 0xFFFFFFFF }; // the index of a name in a list, see SChoice
     // One of a list of names. Files hold the name itself, tools see its index in the list.
     struct SChoice {
-        ENameIndex Place = {};
+        ENameIndex Index = {};
         CFastString Name = "None";
 
-        bool Choose(const CFastArray<CFastString>& names, ENameIndex place);
-        void FindIn(const CFastArray<CFastString>& names);
+        bool Choose(const CFastArray<CFastString>& names, ENameIndex index);
+        void UpdateIndex(const CFastArray<CFastString>& names);
     };
 
     CMwId* GetIdPtr() override { return &Id; }
@@ -38,9 +38,9 @@ class CMotionTeamActionInfo : public CMotionTrack {
     float AnimAtDestDuration = -1; // in seconds; -1: for ever
 
 private:
-    void ChooseMate(ENameIndex place);
-    void ChooseDestination(ENameIndex place);
-    void ChooseAnim(ENameIndex place);
+    void ChooseMate(ENameIndex index);
+    void ChooseDestination(ENameIndex index);
+    void ChooseAnim(ENameIndex index);
 
     SMotionTeamNamesRef m_Names;
 };

@@ -24,14 +24,14 @@ protected:
     SMotionOwner* GetOwner() const { return m_Owner.Get(); }
     SMotionOwner* GetOwnerInScene() const { return m_Owner && m_Owner->GetMotionScene() ? m_Owner.Get() : nullptr; }
 
-    // Sets the node that the track changes, without keeping it alive. When that node ends, OnWatchedEnds() is called.
-    void Watch(CMwNod* nod) { m_Watched.SetNod(nod); }
-    CMwNod* GetWatched() const { return m_Watched.Nod(); }
-    virtual void OnWatchedEnds(CMwNod* /*released*/) { StopTrack(); }
+    // Sets the node that the track changes, without keeping it alive. When that node ends, OnDrivenNodEnds() is called.
+    void SetDrivenNod(CMwNod* nod) { m_DrivenNod.SetNod(nod); }
+    CMwNod* GetDrivenNod() const { return m_DrivenNod.Nod(); }
+    virtual void OnDrivenNodEnds(CMwNod* /*released*/) { StopTrack(); }
 
 private:
     CMwNod* GetOwnerNod() const { return m_Owner.Nod(); }
 
     CMotionLink<SMotionOwner> m_Owner;
-    CMwNodWatch<CMwNod> m_Watched{ MwBind<&CMotionTrack::OnWatchedEnds, CMwNod*>(*this) };
+    CMwNodWatch<CMwNod> m_DrivenNod{ MwBind<&CMotionTrack::OnDrivenNodEnds, CMwNod*>(*this) };
 };

@@ -29,8 +29,8 @@ MW_CLASS_TABLE(CMotionTrackVisual) = {
 };
 // clang-format on
 
-void CMotionTrackTree::SetTree(CPlugTree* tree) { Watch(tree); }
-CPlugTree* CMotionTrackTree::GetTree() const { return static_cast<CPlugTree*>(GetWatched()); }
+void CMotionTrackTree::SetTree(CPlugTree* tree) { SetDrivenNod(tree); }
+CPlugTree* CMotionTrackTree::GetTree() const { return static_cast<CPlugTree*>(GetDrivenNod()); }
 
 void CMotionTrackTree::Start()
 {
@@ -48,8 +48,8 @@ void CMotionTrackTree::Run()
     if (FuncTree && GetTree()) FuncTree->Apply(GetValue(), *GetTree(), m_State);
 }
 
-void CMotionTrackVisual::SetVisual(CPlugVisual* visual) { Watch(visual); }
-CPlugVisual* CMotionTrackVisual::GetVisual() const { return static_cast<CPlugVisual*>(GetWatched()); }
+void CMotionTrackVisual::SetVisual(CPlugVisual* visual) { SetDrivenNod(visual); }
+CPlugVisual* CMotionTrackVisual::GetVisual() const { return static_cast<CPlugVisual*>(GetDrivenNod()); }
 
 void CMotionTrackVisual::Start()
 {

@@ -75,7 +75,7 @@ bool CMotionManagerWeathers::IsShown() const
 
 void CMotionManagerWeathers::UpdateFrame()
 {
-    const bool hasOtherFog = m_Look && m_Look->FogScale != SMotionWeatherLook::s_FogScale;
+    const bool hasOtherFog = m_Look && m_Look->FogDistanceScale != SMotionWeatherLook::s_FogDistanceScale;
     if (m_Timer->IsRunning() || !m_IsSkyShown || hasOtherFog) UpdateNow();
 }
 
@@ -114,7 +114,7 @@ void CMotionManagerWeathers::ShowSky(CFuncWeather& weather)
     const std::optional<SMotionClouds> clouds = LoadClouds(weather, FxLightning.Get());
     sky.SetClouds(clouds ? &*clouds : nullptr);
     sky.SetRain(weather.BitmapRainFid.GetOrLoad());
-    sky.SetFx(weather.SceneFxFid.GetOrLoad());
+    sky.SelectFxLike(weather.SceneFxFid.GetOrLoad());
 }
 
 void CMotionManagerWeathers::HideSky()
@@ -123,7 +123,7 @@ void CMotionManagerWeathers::HideSky()
     if (!std::exchange(m_IsSkyShown, false) || !sky) return;
     sky->SetClouds(nullptr);
     sky->SetRain(nullptr);
-    sky->SetFx(nullptr);
+    sky->SelectFxLike(nullptr);
 }
 
 void CMotionManagerWeathers::ShowLights(const SMotionWeatherLook& look)
@@ -202,7 +202,7 @@ bool CMotionManagerWeathers::SelectWeather(const CFuncWeather* weather)
 
 void CMotionManagerWeathers::OnWatchedNodEvent(const SEvent& event, CMwNod& weather)
 {
-    if (event.Code == kEventElementMemberWritten && &weather == GetWeather(m_Current)) SetCurrentWeather(m_Current);
+    if (event.Code == kEventListedNodMemberWritten && &weather == GetWeather(m_Current)) SetCurrentWeather(m_Current);
 }
 
 void CMotionManagerWeathers::ApplyCurrentWeather()

@@ -66,9 +66,9 @@ void SMotionWeatherLook::SetFog(CFuncWeather& weather)
     Fog = night;
     Fog.Color = weather.ImageFogColor ? Sample(weather.ImageFogColor, Time)
                                       : BlendColors(night.Color, day.Color, Time.GetDayFactor());
-    Fog.Start = Mix(night.Start, day.Start) * s_FogScale;
-    Fog.End = Mix(night.End, day.End) * s_FogScale;
-    Fog.Density = Mix(night.Density, day.Density) / s_FogScale;
+    Fog.Start = Mix(night.Start, day.Start) * s_FogDistanceScale;
+    Fog.End = Mix(night.End, day.End) * s_FogDistanceScale;
+    Fog.Density = Mix(night.Density, day.Density) / s_FogDistanceScale;
 }
 
 void SMotionWeatherLook::SetSea(CFuncWeather& weather)

@@ -25,8 +25,8 @@ struct SMotionWeatherLook {
     bool AreStarsVisible;
     GmColor CloudsMinColor, CloudsMaxColor;
     SGxFogDesc Fog;
-    static inline float s_FogScale = 1; // factor for how far one sees through the fog, as the player has set it
-    float FogScale = s_FogScale;        // the value of s_FogScale when this look was made
+    static inline float s_FogDistanceScale = 1; // factor for how far one sees through the fog, as the player has set it
+    float FogDistanceScale = s_FogDistanceScale; // the value of s_FogDistanceScale when this look was made
 
     // For the shader of the sea.
     GmColor WaterColor;

@@ -126,10 +126,10 @@ TEST_F(MotionWeather, LightsAndFogFollowTheDay)
 
     Manager.SetTimeRemapped(0.3125f, false); // a quarter into the dawn
     EXPECT_NEAR(Scene.Zone->FogDesc.End, 200, 0.01f);
-    SMotionWeatherLook::s_FogScale = 2; // as if the player moved the slider in the settings
+    SMotionWeatherLook::s_FogDistanceScale = 2; // as if the player moved the slider in the settings
     Manager.UpdateFrame();
     EXPECT_NEAR(Scene.Zone->FogDesc.End, 400, 0.01f);
-    SMotionWeatherLook::s_FogScale = 1;
+    SMotionWeatherLook::s_FogDistanceScale = 1;
     EXPECT_NEAR(light.SpecularPower, 3, 0.001f);
 
     Manager.SetTimeRemapped(0.125f, false);

@@ -80,22 +80,22 @@ void CMotionManagerMeteo::Update()
     if (!m_ClockSource) return;
     const u32 now = m_GetTimeMs();
     if (HasVariations) {
-        m_SteadyDirection = m_BaseDirection;
-        WindGlobalDirection = m_BaseDirection + GetVariation(now);
+        m_PuffDirection = m_BaseDirection;
+        WindGlobalDirection = m_BaseDirection + GetDirectionVariation(now);
     }
     constexpr s64 kTideHours = 12, kTideMs = kTideHours * 3'600'000;
     TideIn01 = float(((s64(now) - TideOriginMs) % kTideMs + kTideMs) % kTideMs) / kTideMs;
     if (TideIn01 >= 1) TideIn01 = 0;
     TideBlend = m_TideBlendByHour->Evaluate(TideIn01 * kTideHours);
-    if (MeteoPuffLull) MeteoPuffLull->UpdateWind(now, m_SteadyDirection);
+    if (MeteoPuffLull) MeteoPuffLull->UpdateWind(now, m_PuffDirection);
 }
 
 void CMotionManagerMeteo::UpdatePuffDisplay()
 {
-    if (m_ClockSource && MeteoPuffLull) MeteoPuffLull->UpdateDisplay(m_GetTimeMs(), m_SteadyDirection);
+    if (m_ClockSource && MeteoPuffLull) MeteoPuffLull->UpdateDisplay(m_GetTimeMs(), m_PuffDirection);
 }
 
-float CMotionManagerMeteo::GetVariation(u32 timeMs) const
+float CMotionManagerMeteo::GetDirectionVariation(u32 timeMs) const
 {
     using std::sin;
     const float b = float(timeMs) * 0.001f / VariationsTimeFactor;
@@ -120,17 +120,17 @@ SFlow CMotionManagerMeteo::GetFieldWind(GmVec2 point) const
 
 CMotionManagerMeteo::SWind CMotionManagerMeteo::GetWindAt(GmVec2 point, const CMotionWindBlocker* ownBlocker) const
 {
-    SFlow unshaded = GetFieldWind(point);
-    unshaded.Intensity *= WindGlobalIntensity;
-    SWind wind{ unshaded, unshaded };
+    SFlow undisturbed = GetFieldWind(point);
+    undisturbed.Intensity *= WindGlobalIntensity;
+    SWind wind{ undisturbed, undisturbed };
     if (MeteoPuffLull) wind.Intensity *= MeteoPuffLull->GetWindFactor(point);
 
     float factor = 1;
     const CMotionWindBlocker* strongest = nullptr;
     for (const CMotionWindBlocker* blocker : m_Blockers) {
         if (blocker == ownBlocker) continue;
-        const float shading = blocker->ComputeShading(point, wind.Intensity * BlockerDist, wind.Direction);
-        if (shading < factor) factor = shading, strongest = blocker;
+        const float windLeft = blocker->ComputeShading(point, wind.Intensity * BlockerDist, wind.Direction);
+        if (windLeft < factor) factor = windLeft, strongest = blocker;
     }
     if (!strongest) return wind;
     constexpr float kLeastFactor = 0.01f;

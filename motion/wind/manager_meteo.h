@@ -23,7 +23,7 @@ class CMotionManagerMeteo : public CMotionManager {
         float Intensity = 0, Direction = 0;
     };
     struct SWind : SFlow {
-        SFlow Unshaded; // the wind without puffs, lulls and blockers
+        SFlow Undisturbed; // the wind without puffs, lulls and blockers
     };
     SWind GetWindAt(GmVec2 point, const CMotionWindBlocker* ownBlocker = nullptr) const;
     SFlow GetStreamAt(GmVec2 point) const;
@@ -51,14 +51,14 @@ class CMotionManagerMeteo : public CMotionManager {
 private:
     void Update();
     void UpdatePuffDisplay();
-    float GetVariation(u32 timeMs) const;
+    float GetDirectionVariation(u32 timeMs) const;
     SFlow GetFieldWind(GmVec2 point) const;
     const CFastBuffer<CMotionWindBlocker*>& GetBlockers() const { return m_Blockers; }
     CFuncKeysReal* GetTideBlendFunc() const { return m_TideBlendByHour.Get(); }
 
     // the direction of the wind now; only changes while HasVariations is set, and then swings around m_BaseDirection
     float WindGlobalDirection = 0;
-    float m_BaseDirection = 0, m_SteadyDirection = 0;
+    float m_BaseDirection = 0, m_PuffDirection = 0;
     const CCurveRef m_TideBlendByHour;
     CFastBuffer<CMotionWindBlocker*> m_Blockers;
     CMwNodLink<CHmsZone> m_Zone;

@@ -10,8 +10,8 @@ class CMotionWindBlocker : public CMotionManaged {
 
     // Returns the share of the wind that is left at a point: 1 where it is not shaded.
     float ComputeShading(GmVec2 point, float intensity, float direction) const;
-    // Returns the direction of the wind at a shaded point. `shading` is the share of the wind that is left there.
-    float Deflect(float direction, float shading) const;
+    // Returns the direction of the wind at a shaded point. `windLeft` is the share of the wind that is left there.
+    float Deflect(float direction, float windLeft) const;
 
     // The boat's heading and speed, which change the apparent wind.
     float Heading = 0, Velocity = 0;

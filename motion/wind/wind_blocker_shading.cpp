@@ -179,8 +179,8 @@ float CMotionWindBlocker::GetFactorInWake(const SSituation& at) const
     return AboveBase(Square(fromCore) / Square(length) + Square(Dot(at.Point, across)) / Square(width), SillageBase);
 }
 
-float CMotionWindBlocker::Deflect(float direction, float shading) const
+float CMotionWindBlocker::Deflect(float direction, float windLeft) const
 {
-    const float angle = std::min((1 - shading) * WindDirDevCoef, WindDirDevMax);
+    const float angle = std::min((1 - windLeft) * WindDirDevCoef, WindDirDevMax);
     return WrapRealToRange(direction + Heading, -kPi, kPi) >= 0 ? direction - angle : direction + angle;
 }

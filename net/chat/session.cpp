@@ -223,7 +223,7 @@ void CNetXmppSession::Handle(const SNetXmppStanza& stanza)
         advanceOn("iq");
         if (!m_Error.empty()) return;
         if (!isAnswer) return SetError("Unexpected RosterGet answer.");
-        for (const SNetXmppStanza::SItem& item : stanza.Items) AddFriend(item.Jid);
+        for (const SNetXmppStanza::SItem& item : stanza.Items) AddToRoster(item.Jid);
         return;
     default:
         if (stanza.Name == "message") return HandleMessage(stanza);
@@ -285,7 +285,7 @@ void CNetXmppSession::HandleRosterPush(const SNetXmppStanza& stanza)
         if (item.Subscription == "remove")
             std::erase_if(m_Roster, [&](const SNetXmppRosterItem& each) { return each.Jid == item.Jid; });
         else if (std::ranges::find(m_Roster, item.Jid, &SNetXmppRosterItem::Jid) == m_Roster.end())
-            AddFriend(item.Jid);
+            AddToRoster(item.Jid);
         m_Writer.OpenStartTag("iq");
         m_Writer.WriteAttribute("id", stanza.Id);
         m_Writer.WriteAttribute("from", m_FullJid);
@@ -295,7 +295,7 @@ void CNetXmppSession::HandleRosterPush(const SNetXmppStanza& stanza)
     }
 }
 
-void CNetXmppSession::AddFriend(const CFastString& jid)
+void CNetXmppSession::AddToRoster(const CFastString& jid)
 {
     SNetXmppJid parts;
     SplitJid(jid, &parts);

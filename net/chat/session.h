@@ -85,7 +85,7 @@ private:
     void HandleMessage(const SNetXmppStanza& stanza);
     void HandlePresence(const SNetXmppStanza& stanza);
     void HandleRosterPush(const SNetXmppStanza& stanza);
-    void AddFriend(const CFastString& jid);
+    void AddToRoster(const CFastString& jid);
     void SetError(const char* text) { m_Error = text; }
 
     const SNetXmppSessionParams m_Params;

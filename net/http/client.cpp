@@ -188,7 +188,7 @@ bool CNetHttpClient::PollRequest(CNetHttpResult& result)
             return Fail(result, kTimedOut, "Request timeout.");
     }
     if (!transfer.HasEnded) return false;
-    result.IsFromOtherHost = transfer.IsFromOtherHost;
+    result.IsRedirectedToOtherHost = transfer.IsRedirectedToOtherHost;
     if (transfer.Error != 0) return Fail(result, transfer.Error, "Failed in async operation, Error: ", true);
     return EndBody(result);
 }

@@ -40,7 +40,7 @@ class CNetHttpResult : public CMwNod {
     u32 RangeStart = 0; // where in the file `Body` begins
     u32 ExpectedSize = 0;
     bool AcceptsRanges = false;
-    bool IsFromOtherHost = false; // true if the request was redirected to another host
+    bool IsRedirectedToOtherHost = false; // true if the request was redirected to another host
     CFastString ContentType, ContentEncoding;
     SPackedDateTime LastModified;
 

@@ -44,7 +44,7 @@ void CNetMasterServerDownload::GetProgress(u32* received, u32* total) const
     if (*total == 0 && HttpResult->ExpectedSize != 0) *total = HttpResult->RangeStart + HttpResult->ExpectedSize;
 }
 
-u32 CNetMasterServerDownload::GetElapsedTime() const
+u32 CNetMasterServerDownload::GetTransferTime() const
 {
     return m_EarlierTime + (IsRunning() ? GetClockTime() - m_StartTime : 0);
 }
@@ -70,7 +70,7 @@ CNetHttpResult* CNetMasterServerDownload::Send(CNetHttpClient& client)
                                           : client.RequestGet(Path, false, AllowRedirect, RefuseText, RangeStart);
     if (!result) return nullptr;
     result->MaxSize = Options.MaxSize;
-    if (Options.InParts) result->OnPart = [this](CNetHttpResult& running) { HandOver(running); };
+    if (Options.HandOverParts) result->OnPart = [this](CNetHttpResult& running) { HandOver(running); };
     return result;
 }
 
@@ -98,7 +98,7 @@ bool CNetMasterServerDownload::TakeResult(CNetHttpResult& result)
     using enum CNetHttpResult::EStatus;
     constexpr u32 kLaterRange = 2, kBeyondTheEnd = 416;
     m_EarlierTime += GetClockTime() - m_StartTime;
-    IsFromOtherHost |= result.IsFromOtherHost;
+    IsRedirectedToOtherHost |= result.IsRedirectedToOtherHost;
     ErrorCode = 0;
     if (result.Status == Cancelled) {
         ErrorCode = kNetCancelled;
@@ -107,7 +107,7 @@ bool CNetMasterServerDownload::TakeResult(CNetHttpResult& result)
     if (result.Status != Done && result.Status != Stopped) {
         const bool isOtherFile =
             result.HttpError == kLaterRange || (RangeStart != 0 && result.HttpError == kBeyondTheEnd);
-        ErrorCode = isOtherFile ? kNetBadReply : GetNetMasterError(result);
+        ErrorCode = isOtherFile ? kNetBadReply : GetHttpResultError(result);
         if (isOtherFile || !Options.StopOnError) return true;
         // Drops the beginning of a compressed answer, because the rest could not be joined to it.
         if (!result.ContentEncoding.empty()) result.Body.clear();

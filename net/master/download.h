@@ -10,7 +10,7 @@ struct SNetDownloadOptions {
     bool RefuseText = false;    // fails if the server sends text, such as a page in place of the file
     bool StopOnError = false;   // most errors end the download as if it had been stopped: what has come is kept
     bool Resumable = true;      // false: a download that was stopped cannot go on
-    bool InParts = false;       // the callback gets the file in parts of some MB, as they arrive
+    bool HandOverParts = false; // the callback gets the file in parts of some MB, as they arrive
     u32 MaxSize = 64 << 20;     // bytes of the whole file; the download of a larger one fails
     SWebLimits Limits = {};
 };
@@ -24,14 +24,14 @@ public:
 
     bool CanResume() const { return HttpResult && HttpResult->AcceptsRanges; }
     void GetProgress(u32* received, u32* total) const;
-    u32 GetElapsedTime() const; // how long the download has run, in ms
+    u32 GetTransferTime() const; // how long the download has run, in ms
 
     SNetDownloadOptions Options;
-    u32 RangeStart;               // the place in the file where the next request begins
-    CFastString Data;             // the file from Options.RangeStart to RangeStart, without what the callback has taken
-    u32 ExpectedSize = 0;         // the size of the whole file; 0 while it is unknown
-    u64 LastModified = 0;         // a file time
-    bool IsFromOtherHost = false; // true if a request was redirected to another host
+    u32 RangeStart;       // the place in the file where the next request begins
+    CFastString Data;     // the file from Options.RangeStart to RangeStart, without what the callback has taken
+    u32 ExpectedSize = 0; // the size of the whole file; 0 while it is unknown
+    u64 LastModified = 0; // a file time
+    bool IsRedirectedToOtherHost = false; // true if a request was redirected to another host
     bool IsPost = false;
     CFastString PostBody;
 

@@ -8,7 +8,7 @@
 
 static std::u16string_view Translate(std::u16string_view text) { return CClassicI18n::s_Instance.Translate(text); }
 
-s32 GetNetMasterError(const CNetHttpResult& result)
+s32 GetHttpResultError(const CNetHttpResult& result)
 {
     using enum CNetHttpResult::EStatus;
     if (result.Status == Done) return 0;

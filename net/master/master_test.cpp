@@ -163,7 +163,7 @@ TEST_F(MasterServer, SignsWhatRoutesSay)
     const SMd5 secret = { 1, 2, 3 };
     Master.RequestCipher = std::make_unique<CBlowfishKey>(secret);
     Master.AddRoute("Signed").AuthMode = SNetMasterServerRoute::Requests;
-    const std::string print = "<request><name>Signed</name><params /><check>0</check></request>";
+    const std::string requestsXml = "<request><name>Signed</name><params /><check>0</check></request>";
     for (const bool isLong : { false, true }) {
         Master.s_UsesSha256 = isLong;
         const auto request = Master.SendRequestList("Signed", SubRequests("Signed"));
@@ -174,7 +174,7 @@ TEST_F(MasterServer, SignsWhatRoutesSay)
         EXPECT_EQ(digits.size(), isLong ? 336u : 208u);
         CFastString plain;
         ASSERT_TRUE(Master.RequestCipher->DecryptString(digits, &plain));
-        const std::string salted = plain.substr(8, 8) + print;
+        const std::string salted = plain.substr(8, 8) + requestsXml;
         const size_t size = isLong ? 64 : 32;
         ASSERT_EQ(plain.size(), 32 + 2 * size);
         const auto toText = [](const auto& digest) {
@@ -372,18 +372,19 @@ TEST_F(MasterServer, AStoppedDownloadGoesOn)
         return Part(file.substr(start), std::to_string(start) + "-" + std::to_string(file.size() - 1) + "/" + size);
     };
     const size_t partSize = std::exchange(CNetHttpClient::s_PartSize, 100000);
-    for (const bool inParts : { false, true }) {
-        SCOPED_TRACE(inParts);
+    for (const bool handOverParts : { false, true }) {
+        SCOPED_TRACE(handOverParts);
         CFastString taken;
         u32 early = 0;
         const auto take = [&](CNetMasterServerDownload& running) {
-            if (!inParts) return;
+            if (!handOverParts) return;
             taken += std::exchange(running.Data, {});
             early += running.IsRunning();
         };
         CMwNodRef<CNetMasterServerDownload> download;
         // The first part begins at RangeStart, because the caller has one byte already.
-        ASSERT_TRUE(Master.StartGet(&download, Web.GetUrl() + "/file", { .RangeStart = 1, .InParts = inParts }, take));
+        ASSERT_TRUE(Master.StartGet(&download, Web.GetUrl() + "/file",
+                                    { .RangeStart = 1, .HandOverParts = handOverParts }, take));
         u32 received = 0, total = 0;
         for (int stops = 0; stops < 2; ++stops) {
             const u32 before = received;
@@ -395,9 +396,9 @@ TEST_F(MasterServer, AStoppedDownloadGoesOn)
             EXPECT_TRUE(Master.ResumeDownload(*download));
         }
         WaitUntil([&] { return download->Finished; });
-        EXPECT_EQ(early != 0, inParts) << "what has come does not wait for the rest";
+        EXPECT_EQ(early != 0, handOverParts) << "what has come does not wait for the rest";
         EXPECT_EQ(Web.TakeRequests().size(), 3u);
-        EXPECT_TRUE((inParts ? taken : download->Data) == file.substr(1));
+        EXPECT_TRUE((handOverParts ? taken : download->Data) == file.substr(1));
     }
     CNetHttpClient::s_PartSize = partSize;
 }

@@ -22,7 +22,7 @@ MW_CLASS_TABLE(CNetMasterServer) = {
         FIELD(DummyUseProxy),
         VALUE(CFastString, GameVersion, GET(GetGameVersion), SET(SetGameVersion)),
         FIELD(Login),
-        VALUE(CFastString, Pass, GET(GetNoPassword), SET(SetPassword)),
+        VALUE(CFastString, Pass, GET(GetBlankedPassword), SET(SetPassword)),
     },
 };
 

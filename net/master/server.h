@@ -66,7 +66,7 @@ class CNetMasterServer : public CMwNod {
     // key is valid. Tokens that the master server has banned count as used, and are refused.
     void AddKey(CRsaKey key, u32 expiry, u8 id); // `expiry` is an engine time in ms
     const CRsaKey* FindKey(u8 id) const;
-    void ClearKeys() { m_Keys.clear(); }
+    void ClearKeys() { m_SigningKeys.clear(); }
     bool DecryptToken(const CFastString& token, u8 keyId, SSha256* value) const;
     bool IsTokenUsed(const CFastString& token) const;
     bool AddUsedToken(const CFastString& token);
@@ -151,7 +151,7 @@ class CNetMasterServer : public CMwNod {
     std::vector<SNetMasterServerRoute> Routes;
 
 private:
-    struct SKey {
+    struct SSigningKey {
         CRsaKey Key;
         u32 Expiry;
         u8 Id;
@@ -164,17 +164,17 @@ private:
         CMwNodRef<CNetHttpClient> Client;
     };
 
-    CFastString GetNoPassword() const { return {}; }
+    CFastString GetBlankedPassword() const { return {}; }
     CFastString GetGameVersion() const { return CSystemEngine::s_Version; }
     void SetGameVersion(const CFastString& version) { CSystemEngine::s_Version = version; }
-    CFastString Sign(const CFastString& print, const CFastString& attachments);
+    CFastString Sign(const CFastString& requestsXml, const CFastString& attachments);
     void OnHttpResult(CNetMasterServerRequest& request, CNetHttpResult& result);
     void DispatchResponse(CNetMasterServerRequest& request);
     void OnResponse(CNetMasterServerRequest& request, const CFastString& name, const TiXmlElement& answer);
 
     u32 m_EnvelopeCounter = 0;
     CFastString m_AccountLogin; // a copy, because tools can change Login
-    std::vector<SKey> m_Keys;
+    std::vector<SSigningKey> m_SigningKeys;
     std::unordered_set<CFastString> m_UsedTokens; // the bytes of the tokens that the master server has banned
     CNetMasterServerRequest::FHandler m_DefaultHandler;
     std::vector<SClient> m_HttpClients;

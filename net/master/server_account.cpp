@@ -34,14 +34,17 @@ void CNetMasterServer::SetPassword(CFastString password)
     Pass = std::move(password);
 }
 
-void CNetMasterServer::AddKey(CRsaKey key, u32 expiry, u8 id) { m_Keys.push_back({ std::move(key), expiry, id }); }
+void CNetMasterServer::AddKey(CRsaKey key, u32 expiry, u8 id)
+{
+    m_SigningKeys.push_back({ std::move(key), expiry, id });
+}
 
 const CRsaKey* CNetMasterServer::FindKey(u8 id) const
 {
     const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs;
-    const auto found =
-        std::ranges::find_if(m_Keys, [&](const SKey& each) { return each.Expiry >= now && each.Id == id; });
-    return found == m_Keys.end() ? nullptr : &found->Key;
+    const auto found = std::ranges::find_if(
+        m_SigningKeys, [&](const SSigningKey& each) { return each.Expiry >= now && each.Id == id; });
+    return found == m_SigningKeys.end() ? nullptr : &found->Key;
 }
 
 bool CNetMasterServer::DecryptToken(const CFastString& token, u8 keyId, SSha256* value) const

@@ -181,25 +181,26 @@ CFastString CNetMasterServer::BuildEnvelope(std::span<const SNetMasterSubRequest
     AddText(*author, "login", GetLogin());
     AddText(*author, "session", session);
 
-    CFastString print;
+    CFastString requestsXml;
     for (const SNetMasterSubRequest& request : requests) {
         SetCheck(*request.Element, check);
         root->InsertEndChild(*request.Element);
-        if (authMode != SNetMasterServerRoute::None) print += Print(*request.Element);
+        if (authMode != SNetMasterServerRoute::None) requestsXml += Print(*request.Element);
     }
     const CFastString attachments = PrintAttachments(requests);
     if (authMode != SNetMasterServerRoute::None && RequestCipher) {
         auto* const auth = new TiXmlElement("auth");
-        AddText(*auth, "value",
-                Sign(print, authMode == SNetMasterServerRoute::RequestsAndAttachments ? attachments : CFastString()));
+        AddText(
+            *auth, "value",
+            Sign(requestsXml, authMode == SNetMasterServerRoute::RequestsAndAttachments ? attachments : CFastString()));
         root->LinkEndChild(auth);
     }
     return Print(document) + (attachments.empty() ? "" : ";") + attachments;
 }
 
-CFastString CNetMasterServer::Sign(const CFastString& print, const CFastString& attachments)
+CFastString CNetMasterServer::Sign(const CFastString& requestsXml, const CFastString& attachments)
 {
-    const CFastString requestSalt = RandomDigits(), digest = DigestOf(requestSalt + print);
+    const CFastString requestSalt = RandomDigits(), digest = DigestOf(requestSalt + requestsXml);
     const CFastString salt = attachments.empty() ? ToDigits(0) : RandomDigits();
     const CFastString attachmentsDigest =
         attachments.empty() ? CFastString(digest.size(), '0') : DigestOf(salt + attachments);
@@ -210,7 +211,7 @@ CFastString CNetMasterServer::Sign(const CFastString& print, const CFastString& 
 void CNetMasterServer::OnHttpResult(CNetMasterServerRequest& request, CNetHttpResult& result)
 {
     const std::weak_ptr<const void> life = GetAliveToken();
-    request.ErrorCode = GetNetMasterError(result);
+    request.ErrorCode = GetHttpResultError(result);
     request.ErrorMessage.clear();
     request.Attachments.clear(); // attachments of an earlier answer do not belong to this one
     if (request.ErrorCode == 0) {

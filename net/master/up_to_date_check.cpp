@@ -32,7 +32,7 @@ CNetHttpResult* CNetMasterServerUptoDateCheck::Send(CNetHttpClient& client)
 
 bool CNetMasterServerUptoDateCheck::TakeResult(CNetHttpResult& result)
 {
-    ErrorCode = GetNetMasterError(result);
+    ErrorCode = GetHttpResultError(result);
     if (ErrorCode == 0) UpToDate = !PackedTimeToFileTime(result.LastModified, &RemoteTime) || LocalTime >= RemoteTime;
     return true;
 }

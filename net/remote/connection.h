@@ -33,7 +33,7 @@ public:
     CNetTcpConnectedSocket Socket;
     SRpcUser Auth;
     // The handle of the last call that the game has sent to the tool. The tool may answer no other call.
-    u32 LastSentHandle = 0;
+    u32 LastGameCallHandle = 0;
     CRemoteMessageReader Reader;
     struct SCall {
         u32 Handle;

@@ -137,7 +137,7 @@ void CNetIPC::Handle(CRemoteConnection& connection, u32 handle, CFastString text
     constexpr u32 kCallOfTool = 0x80000000;
     RemoveControlChars(text);
     if (!(handle & kCallOfTool)) {
-        if (handle == connection.LastSentHandle) RpcDeliverAnswer(handle, true, text);
+        if (handle == connection.LastGameCallHandle) RpcDeliverAnswer(handle, true, text);
         return;
     }
     connection.Calls.push_back({ handle, std::move(text) });
@@ -150,14 +150,14 @@ void CNetIPC::Handle(CRemoteConnection& connection, u32 handle, CFastString text
 void CNetIPC::RunCalls(CRemoteConnection& connection)
 {
     auto& calls = connection.Calls;
-    while (!calls.empty() && !RpcMustWait(calls.front().Text, connection.Auth)) {
+    while (!calls.empty() && !RpcMustLoginWait(calls.front().Text, connection.Auth)) {
         const CRemoteConnection::SCall call = std::move(calls.front());
         calls.pop_front();
         CFastString response;
         RpcProcessRequest(call.Text, &response, connection.Auth);
         if (!connection.Socket.IsOpen()) return; // the call may have closed the connection, or ended the remote control
         connection.Send(call.Handle, response);
-        if (!RpcMustWait(call.Text, connection.Auth)) continue;
+        if (!RpcMustLoginWait(call.Text, connection.Auth)) continue;
         const auto place = std::ranges::find(m_Connections, &connection, &FConnection::get);
         std::rotate(place, place + 1, m_Connections.end());
     }
@@ -174,7 +174,7 @@ bool CNetIPC::RemoteSend(u32 handle, std::string_view target, const CFastString&
     for (const FConnection& connection : std::vector(m_Connections))
         if (connection->Auth.CallbacksEnabled && versions >> connection->Auth.ApiIndex & 1)
             Try(connection, [&](CRemoteConnection& each) {
-                each.LastSentHandle = handle;
+                each.LastGameCallHandle = handle;
                 each.Send(handle, text);
                 isSent = true;
             });

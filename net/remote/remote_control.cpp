@@ -178,13 +178,13 @@ void RpcInit(bool hasIntrospection)
     RpcRegisterMethod("EnableCallbacks", EnableCallbacks, kEveryVersion, "b:b",
                       "Allow the GameServer to call you back.");
     RpcRegisterMethod("SetApiVersion", SetApiVersion, kEveryVersion, "b:s", "Define the wanted api.");
-    RpcOpenOwnTransports();
+    RpcRegisterBuiltInTransports();
 }
 
 void RpcShutdown()
 {
     if (!s_Server) return;
-    RpcCloseOwnTransports();
+    RpcUnregisterBuiltInTransports();
     s_Server.reset();
 }
 
@@ -203,7 +203,7 @@ bool RpcRegisterMethod(const char* name, FRpcHandler handler, u32 apiMask, const
 
 bool RpcProcessRequest(const CFastString& given, CFastString* response, SRpcUser& caller)
 {
-    const CFastString request = ToRpcMessage(given);
+    const CFastString request = ReplaceHighXmlCharacters(given);
     const auto refuse = [response](int code, const char* message) {
         *response = RpcFaultResponse(code, message);
         return false;
@@ -222,11 +222,11 @@ bool RpcProcessRequest(const CFastString& given, CFastString* response, SRpcUser
     const CRpcBlock answer(output);
     if (limits.IsTooLong()) return refuse(XMLRPC_LIMIT_EXCEEDED_ERROR, CRpcRequest::kRefusal);
     *response = ToText(answer);
-    const bool isBroken = response->find("<fault>") != response->npos && IsRpcBrokenXml(*response);
+    const bool isBroken = response->find("<fault>") != response->npos && IsLibraryXmlFault(*response);
     return !isBroken || refuse(XMLRPC_PARSE_ERROR, kRpcBrokenXml);
 }
 
-bool RpcMustWait(const CFastString& request, const SRpcUser& caller)
+bool RpcMustLoginWait(const CFastString& request, const SRpcUser& caller)
 {
     return s_Server && request.find("Authenticate") != request.npos && g_PasswordThrottle.MustWait(caller.Origin);
 }

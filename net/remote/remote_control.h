@@ -57,7 +57,7 @@ bool RpcRegisterMethod(const char* name, FRpcHandler handler, u32 apiMask, const
 bool RpcProcessRequest(const CFastString& request, CFastString* response, SRpcUser& caller);
 // Returns true if the request seems to hold a login that would now be refused, because somebody at the caller's address
 // has just used a wrong password.
-bool RpcMustWait(const CFastString& request, const SRpcUser& caller);
+bool RpcMustLoginWait(const CFastString& request, const SRpcUser& caller);
 
 bool RpcRequireLevel(const SRpcUser& caller, xmlrpc_env* fault, u32 level);
 void RpcSetFault(xmlrpc_env* fault, const CFastString& message);

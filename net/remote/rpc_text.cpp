@@ -29,7 +29,7 @@ static bool IsNumberOfHighCharacter(std::string_view reference)
     return error == std::errc() && end != digits.data() + digits.size() && *end == ';' && number > 0xFFFD;
 }
 
-CFastString ToRpcMessage(const CFastString& xml)
+CFastString ReplaceHighXmlCharacters(const CFastString& xml)
 {
     const bool hasHighBytes = std::ranges::any_of(xml, [](char c) { return u8(c) >= 0xEF; });
     // If the message is no UTF-8, the library reads which encoding it declares.

@@ -10,20 +10,20 @@
 CFastString ToRpcText(std::string_view utf8);
 // Replaces characters above U+FFFD in a whole XML message, also those that are written as numbers, because the XML-RPC
 // library refuses them.
-CFastString ToRpcMessage(const CFastString& xml);
+CFastString ReplaceHighXmlCharacters(const CFastString& xml);
 CFastString ReadRpcText(xmlrpc_env* fault, const xmlrpc_value* value);
 
-template <class T> auto ToRpcPart(const T& value) { return value; }
-inline CFastString ToRpcPart(const CFastString& text) { return ToRpcText(text); }
-inline CFastString ToRpcPart(const CFastStringInt& text) { return ToRpcText(ToUtf8(text)); }
+template <class T> auto MakeSafeForRpc(const T& value) { return value; }
+inline CFastString MakeSafeForRpc(const CFastString& text) { return ToRpcText(text); }
+inline CFastString MakeSafeForRpc(const CFastStringInt& text) { return ToRpcText(ToUtf8(text)); }
 
-template <class T> T ToRpcArgument(const T& part) { return part; }
+template <class T> T ToRpcArgument(const T& safe) { return safe; }
 inline const char* ToRpcArgument(const CFastString& text) { return text.c_str(); }
 
 // Works like xmlrpc_build_value, but also takes the engine's texts, and returns null after a fault.
 template <class... T> xmlrpc_value* BuildRpcValue(xmlrpc_env* fault, const char* format, const T&... parts)
 {
     const auto build = [&](const auto&... safe) { return xmlrpc_build_value(fault, format, ToRpcArgument(safe)...); };
-    xmlrpc_value* const value = build(ToRpcPart(parts)...);
+    xmlrpc_value* const value = build(MakeSafeForRpc(parts)...);
     return fault->fault_occurred ? nullptr : value;
 }

@@ -27,7 +27,7 @@ private:
 // The fault for a message that is no XML, or that IsSafeMessage refuses. It replaces the library's own texts, which are
 // "Not valid XML" for answers and "Call is not valid XML" for requests.
 inline constexpr const char* kRpcBrokenXml = "XML parsing failed";
-inline bool IsRpcBrokenXml(std::string_view fault) { return fault.find("ot valid XML") != fault.npos; }
+inline bool IsLibraryXmlFault(std::string_view fault) { return fault.find("ot valid XML") != fault.npos; }
 
 struct SRpcFreeBlock {
     void operator()(xmlrpc_mem_block* block) const { xmlrpc_mem_block_free(block); }

@@ -26,7 +26,7 @@ template <class F> CFastString Shown(F&& convert)
         { "<member>", "" },   { "</member>", " " }, { "<name>", "" },    { "</name>", ":" },  { "<struct>", "{ " },
         { "</struct>", "}" }, { "<array>", "[" },   { "</array>", "]" }, { "<string>", "'" }, { "</string>", "'" },
     };
-    for (const auto& [tag, shorter] : kTags) Replace(text, tag, shorter, 0, kAll);
+    for (const auto& [tag, shorter] : kTags) Replace(text, tag, shorter, 0, kReplaceAll);
     return text;
 }
 

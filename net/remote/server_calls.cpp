@@ -126,7 +126,7 @@ bool RpcReadAnswer(const CFastString& text, CRpcValue* result, CFastString* faul
     else
         xmlrpc_env_set_fault(error, XMLRPC_PARSE_ERROR, kRpcBrokenXml);
     if (error.IsFault())
-        *fault = IsRpcBrokenXml(error.Text()) ? kRpcBrokenXml : error.Text();
+        *fault = IsLibraryXmlFault(error.Text()) ? kRpcBrokenXml : error.Text();
     else if (refusal) {
         *fault = refusal;
         std::free(const_cast<char*>(refusal));
@@ -135,7 +135,7 @@ bool RpcReadAnswer(const CFastString& text, CRpcValue* result, CFastString* faul
     return !error.IsFault();
 }
 
-bool RpcRunHere(u32 handle, const CFastString&, const CFastString& request)
+bool RpcRunAsSuperAdmin(u32 handle, const CFastString&, const CFastString& request)
 {
     CFastString response;
     const bool isAnswered = RpcProcessRequest(request, &response, *RpcFindUser("SuperAdmin"));
@@ -155,14 +155,14 @@ void RpcUnregisterTransport(std::string_view name)
     if (transport != s_Transports.end()) s_Transports.erase(transport);
 }
 
-void RpcOpenOwnTransports()
+void RpcRegisterBuiltInTransports()
 {
     s_LastHandle = 0;
     RpcRegisterTransport(CFastString(kStringifierName), Stringify);
-    RpcRegisterTransport(CFastString(kLoopback), RpcRunHere);
+    RpcRegisterTransport(CFastString(kLoopback), RpcRunAsSuperAdmin);
 }
 
-void RpcCloseOwnTransports()
+void RpcUnregisterBuiltInTransports()
 {
     RpcUnregisterTransport(kStringifierName);
     RpcUnregisterTransport(kLoopback);

@@ -17,8 +17,8 @@ using FRpcSend = std::function<bool(u32 handle, const std::string& target, const
 // from now on, `send` gets the calls to targets that begin with `name`
 void RpcRegisterTransport(const std::string& name, FRpcSend send);
 void RpcUnregisterTransport(std::string_view name);
-void RpcOpenOwnTransports();
-void RpcCloseOwnTransports();
+void RpcRegisterBuiltInTransports();
+void RpcUnregisterBuiltInTransports();
 
 void RpcPushTarget(std::string target);
 bool RpcPopTargetWithPrefix(std::string_view prefix); // returns false, and removes nothing, if another target is on top
@@ -32,7 +32,7 @@ CMwRoutine RpcCallString(std::string method, std::string text, bool* result, std
 CMwRoutine RpcCallTwoStrings(std::string method, std::string text1, std::string text2, bool* result,
                              std::string* fault);
 // An FRpcSend that runs the request in this program, with the rights of "SuperAdmin".
-bool RpcRunHere(u32 handle, const std::string& target, const std::string& request);
+bool RpcRunAsSuperAdmin(u32 handle, const std::string& target, const std::string& request);
 void RpcDeliverAnswer(u32 handle, bool isAnswered, const std::string& text);
 // Reads an answer, which holds a result or a fault. If `text` is no answer, returns false, and `fault` says why.
 bool RpcReadAnswer(const std::string& text, CRpcValue* result, std::string* fault);

@@ -56,7 +56,7 @@ bool CNetClient::Start(const SNetSessionConfig& config)
     u16 udpPort = config.ClientUdpPort;
     if (config.UseUdp && !Udp.Open(&udpPort, config.BindAddress)) return false;
     Info.Local.Port = udpPort;
-    m_TcpPort = config.ClientTcpPort;
+    m_FirstTcpPortToTry = config.ClientTcpPort;
     if (IsStarted()) return true;
     m_Core.AddHighFreqFastCall(MwBind<&CNetClient::Tick>(*this));
     m_Core.RegisterResyncCall(MwBind<&CNetClient::ResetTimeSync>(*this));
@@ -99,12 +99,12 @@ bool CNetClient::OpenTcp(CNetConnection& connection)
     constexpr int kAttempts = 100;
     for (int i = 0; i < kAttempts; ++i) {
         CNetTcpUnconnectedClientSocket socket;
-        if (!socket.Open(Config.TcpNoDelay, &m_TcpPort, Config.BindAddress)) return false;
+        if (!socket.Open(Config.TcpNoDelay, &m_FirstTcpPortToTry, Config.BindAddress)) return false;
         try {
             connection.Tcp = socket.Connect(connection.ServerInfo->RemoteTcp);
         } catch (const CNetSystemError& error) {
             if (error.Kind != CNetSystemError::AddressInUse) return false;
-            ++m_TcpPort; // tries the next port, because this one still has a connection to the server
+            ++m_FirstTcpPortToTry; // tries the next port, because this one still has a connection to the server
             continue;
         }
         connection.State = CNetConnection::Connecting;
@@ -116,18 +116,18 @@ bool CNetClient::OpenTcp(CNetConnection& connection)
 
 void CNetClient::Tick()
 {
-    m_IsTicking = true;
+    m_DefersDisconnects = true;
     Receive();
     SendAll();
-    m_IsTicking = false;
+    m_DefersDisconnects = false;
 }
 
 void CNetClient::ReceiveAndDispatch()
 {
     // while this is set, connections that fail are only marked, because messages that have come may say why
-    m_IsTicking = true;
+    m_DefersDisconnects = true;
     Receive();
-    m_IsTicking = false;
+    m_DefersDisconnects = false;
     HandleQueue(m_Queue, [this](const SQueued& message) { OnForm(*message.Form, *message.Connection); });
     while (!m_UnconnectedForms.empty()) {
         const auto [form, sender] = std::move(m_UnconnectedForms.front());
@@ -145,7 +145,7 @@ void CNetClient::SendAndMaintain()
 void CNetClient::Receive()
 {
     for (const CMwNodRef<CNetConnection>& connection : GetReadableConnections())
-        ReceiveTcp(*connection, [&](CNetNod& form) { ReceiveForm(form, *connection, ENetChannel::Tcp); });
+        ReceiveTcp(*connection, [&](CNetNod& form) { QueueReceivedForm(form, *connection, ENetChannel::Tcp); });
     ReceiveUdp([this](FNetPacket& datagram, const SSockAddr& sender) { ReceiveDatagram(datagram, sender); });
     // Reads first and checks deadlines after that, because answers may have come while the client was busy for long.
     for (const CMwNodRef<CNetConnection>& connection : GetConnections())
@@ -159,7 +159,7 @@ void CNetClient::ReceiveDatagram(FNetPacket& datagram, const SSockAddr& sender)
     // Datagrams are also read before `UdpOk` is set, because the answer to the UDP test is one.
     if (connection && connection->IsUsable() && (connection->UdpOk || IsTestingUdp(*connection))) {
         if (const CMwNodRef<CNetNod> form = connection->ReadDatagram(datagram))
-            ReceiveForm(*form, *connection, ENetChannel::Udp);
+            QueueReceivedForm(*form, *connection, ENetChannel::Udp);
         return;
     }
     OnPacketReceived(u32(datagram.size()), ENetChannel::Udp);
@@ -168,7 +168,7 @@ void CNetClient::ReceiveDatagram(FNetPacket& datagram, const SSockAddr& sender)
         m_UnconnectedForms.emplace_back(std::move(form), sender);
 }
 
-void CNetClient::ReceiveForm(CNetNod& form, CNetConnection& connection, ENetChannel channel)
+void CNetClient::QueueReceivedForm(CNetNod& form, CNetConnection& connection, ENetChannel channel)
 {
     const bool isTcp = channel == ENetChannel::Tcp;
     const bool isStamped = isTcp ? Config.StampTcpTimedForms : Config.StampUdpTimedForms;
@@ -177,7 +177,7 @@ void CNetClient::ReceiveForm(CNetNod& form, CNetConnection& connection, ENetChan
     if (auto* const ping = NodAs<CNetFormPing>(&form)) ping->ViaTcp = isTcp;
     if (const auto* const admin = NodAs<CNetFormConnectionAdmin>(&form))
         if (admin->Type != ENetAdmin::ServerDetails && admin->Type != ENetAdmin::Value) return OnForm(form, connection);
-    m_Queue.push_back({ &form, &connection, connection.AddToQueuedBytes() });
+    m_Queue.push_back({ &form, &connection, connection.AddLatestToUnhandledBytes() });
 }
 
 bool CNetClient::Send(CNetNod& form, CNetConnection* connection)
@@ -235,7 +235,7 @@ bool CNetClient::CallRpc(u32 callId, CFastString request)
 void CNetClient::OnNetworkError(CNetConnection& connection, const CNetSystemError& error)
 {
     if (error.Kind == CNetSystemError::AddressInUse) {
-        ++m_TcpPort;
+        ++m_FirstTcpPortToTry;
         return StartConnection(connection);
     }
     const CFastString name = "Connection to " + SockAddrToString(connection.GetPeerAddress());
@@ -249,7 +249,7 @@ void CNetClient::Disconnect(CNetConnection* connection, bool notify, const CFast
 {
     const CMwNodRef<CNetConnection> held(connection ? connection : m_Main.Get());
     if (!held) return;
-    held->DisconnectPending = m_IsTicking && !force;
+    held->DisconnectPending = m_DefersDisconnects && !force;
     if (held->DisconnectPending) {
         held->DisconnectReason = message;
         return;

@@ -19,8 +19,8 @@ class CNetClient : public CNetEndpoint {
     };
     // If `request` is null, the client does not ask to join, but only tells the server that it is connected.
     CNetConnection& Connect(CNetServerInfo& server, std::shared_ptr<CNetRequestData> request, SConnectionUse use = {});
-    // Ends `connection`, or the main one if that is null. While m_IsTicking is set, the connection is only marked, and
-    // ends later, unless `force` is set.
+    // Ends `connection`, or the main one if that is null. While m_DefersDisconnects is set, the connection is only
+    // marked, and ends later, unless `force` is set.
     virtual void Disconnect(CNetConnection* connection = nullptr, bool notify = true, const CFastString& message = {},
                             bool force = false);
     bool Send(CNetNod& form, CNetConnection* connection = nullptr);
@@ -63,7 +63,7 @@ private:
     void Tick();
     void Receive();
     void ReceiveDatagram(FNetPacket& datagram, const SSockAddr& sender);
-    void ReceiveForm(CNetNod& form, CNetConnection& connection, ENetChannel channel);
+    void QueueReceivedForm(CNetNod& form, CNetConnection& connection, ENetChannel channel);
     void GoOnConnecting(CNetConnection& connection);
     bool IsTestingUdp(const CNetConnection& connection) const;
     void EndUdpTest(CNetConnection& connection, bool isUdpWorking);
@@ -89,5 +89,5 @@ private:
     std::deque<std::pair<CMwNodRef<CNetNod>, SSockAddr>> m_UnconnectedForms;
     std::vector<u32> m_PendingCalls;
     CMwNodRef<CMwCmdFastCall> m_JumpCommand;
-    u16 m_TcpPort = 0; // where the search for a free port begins
+    u16 m_FirstTcpPortToTry = 0; // where the search for a free port begins
 };

@@ -86,10 +86,11 @@ void CNetClockSync::AddSample(const CNetFormTimed& answer, bool viaTcp, bool isO
 // they would make the clock swing for ever.
 void CNetClockSync::Record(float epsilon, u32 gameTime, u32 realTime, float serverRate)
 {
-    const float caughtUp = float(s32(gameTime - m_LastGameTime)) - serverRate * float(realTime - m_LastRealTime);
+    const float caughtUp =
+        float(s32(gameTime - m_LastSampleGameTime)) - serverRate * float(realTime - m_LastSampleRealTime);
     for (float& earlier : m_Epsilons) earlier -= caughtUp;
-    m_LastGameTime = gameTime;
-    m_LastRealTime = realTime;
+    m_LastSampleGameTime = gameTime;
+    m_LastSampleRealTime = realTime;
     LatestEpsilon = epsilon;
     m_Epsilons.push_back(epsilon);
     if (m_Epsilons.size() > kMaxSamples) m_Epsilons.pop_front();

@@ -37,7 +37,7 @@ private:
     CMwCmdBufferCore& m_Core;
     CMwStatsValue m_Stats;
     std::deque<float> m_Epsilons;
-    u32 m_LastGameTime = 0, m_LastRealTime = 0; // when the latest sample came
+    u32 m_LastSampleGameTime = 0, m_LastSampleRealTime = 0; // when the latest sample came
     bool m_IsJumpPending = false;
     u32 m_JumpTarget = 0;
     float m_JumpRate = 1;

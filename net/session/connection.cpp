@@ -64,29 +64,29 @@ float CNetConnection::GetLossRatio() const
     return received.Total ? float(received.Lost) / float(received.Total) : 0;
 }
 
-bool CNetConnection::Send(CNetNod& form, FNetSent onSent)
+bool CNetConnection::Send(CNetNod& form, FNetSent onBytesSent)
 {
     if (!IsUsable()) return false;
     const std::unique_ptr<SNetEncodedForm> encoded = CNetForm::Encode(form, m_Owner.Config);
-    return encoded && Send(form, *encoded, std::move(onSent));
+    return encoded && Send(form, *encoded, std::move(onBytesSent));
 }
 
-bool CNetConnection::Send(const CNetNod& form, const SNetEncodedForm& encoded, FNetSent onSent)
+bool CNetConnection::Send(const CNetNod& form, const SNetEncodedForm& encoded, FNetSent onBytesSent)
 {
     if (!IsUsable()) return false;
     // The UDP test must be sent as a datagram, although it is not known yet whether datagrams get through.
     const bool isUdpOpen = m_Owner.Udp.IsOpen() && (UdpOk || form.IsKindOf(ClassIdOf<CNetFormConnectionAdmin>));
-    if (!form.IsReliable() && isUdpOpen) return SendUdp(CNetForm::BuildPackets(encoded, &Numbering, true), onSent);
+    if (!form.IsReliable() && isUdpOpen) return SendUdp(CNetForm::BuildPackets(encoded, &Numbering, true), onBytesSent);
     FNetPacket frame = std::move(CNetForm::BuildPackets(encoded, &Numbering, false, sizeof(u32)).front());
     const u32 length = u32(frame.size() - sizeof length);
     std::memcpy(frame.data(), &length, sizeof length);
-    m_Queue.Push(form.GetSendPriority(), std::move(frame), std::move(onSent), m_Owner.GetNow());
+    m_Queue.Push(form.GetSendPriority(), std::move(frame), std::move(onBytesSent), m_Owner.GetNow());
     if (m_Queue.GetBytes() > g_NetSettings.MaxUnsentBytes)
         throw CNetSystemError{ CNetSystemError::CallFailed, "CNetConnection::Send", kSocketNoRoom };
     return true;
 }
 
-bool CNetConnection::SendUdp(const std::vector<FNetPacket>& packets, const FNetSent& onSent)
+bool CNetConnection::SendUdp(const std::vector<FNetPacket>& packets, const FNetSent& onBytesSent)
 {
     if (packets.empty() || packets.front().size() > kMaxDatagramSize) {
         Log("[Net] Message refused: too long for datagrams");
@@ -94,7 +94,7 @@ bool CNetConnection::SendUdp(const std::vector<FNetPacket>& packets, const FNetS
     }
     for (const FNetPacket& packet : packets) {
         WasUDPPacketDropped = !m_Owner.Udp.SendTo(GetPeerAddress(), packet);
-        CountSent(u32(packet.size()), ENetChannel::Udp, onSent);
+        CountSent(u32(packet.size()), ENetChannel::Udp, onBytesSent);
         CountFormSent(ENetChannel::Udp);
     }
     return true;
@@ -120,9 +120,9 @@ bool CNetConnection::TcpSend(u32* budget)
         total += sent;
         entry.Sent += sent;
         const bool isWhole = entry.Sent == entry.Bytes.size();
-        const FNetSent onSent = entry.OnSent;
+        const FNetSent onBytesSent = entry.OnBytesSent;
         if (isWhole) m_Queue.PopFirst();
-        CountSent(sent, ENetChannel::Tcp, onSent); // the callback may end the connection
+        CountSent(sent, ENetChannel::Tcp, onBytesSent); // the callback may end the connection
         if (isWhole) CountFormSent(ENetChannel::Tcp);
     }
     *budget -= std::min(*budget, total);
@@ -131,10 +131,10 @@ bool CNetConnection::TcpSend(u32* budget)
 
 // Returns how many received bytes may wait. A client that is not admitted yet only has to say who it is, so it gets
 // little room.
-u32 CNetConnection::GetMaxQueuedBytes() const
+u32 CNetConnection::GetMaxUnhandledBytes() const
 {
     constexpr u32 kOfStrangers = 0x10000;
-    return ClientInfo && GetStateClass() == SettingUp ? kOfStrangers : kMaxQueuedBytes;
+    return ClientInfo && GetStateClass() == SettingUp ? kOfStrangers : kMaxUnhandledBytes;
 }
 
 CMwNodRef<CNetNod> CNetConnection::TcpReceive(u32* budget)
@@ -142,7 +142,7 @@ CMwNodRef<CNetNod> CNetConnection::TcpReceive(u32* budget)
     // After the handshake, so many messages may be unreadable within a minute, because a newer program may send some
     // that are unknown here.
     constexpr u32 kMaxUnreadable = 16;
-    while (State & 0xFC && QueuedBytes < GetMaxQueuedBytes() && *budget != 0) {
+    while (State & 0xFC && UnhandledBytes < GetMaxUnhandledBytes() && *budget != 0) {
         FNetPacket frame;
         const CNetFrameReader::EResult result = m_Frames.Next(&frame);
         if (result == CNetFrameReader::Damaged)
@@ -164,7 +164,7 @@ CMwNodRef<CNetNod> CNetConnection::TcpReceive(u32* budget)
                 throw CNetSystemError{ CNetSystemError::CallFailed, "CNetConnection::TcpReceive(2)", 10001 };
             continue; // the unreadable message is skipped
         }
-        if (m_Frames.GetSize() >= GetMaxQueuedBytes()) break;
+        if (m_Frames.GetSize() >= GetMaxUnhandledBytes()) break;
         u8 room[16384];
         const std::span<const u8> received = Tcp.Receive(std::span(room).first(std::min<size_t>(sizeof room, *budget)));
         if (received.empty()) break;
@@ -181,11 +181,11 @@ void CNetConnection::CountUnpacked(u32 bytes)
     if (s_Handled) s_Handled->UnpackedByForms += std::min(bytes, kReceiveBudget);
 }
 
-u32 CNetConnection::AddToQueuedBytes()
+u32 CNetConnection::AddLatestToUnhandledBytes()
 {
     constexpr u32 kOverhead = 256; // bytes for the object that holds the message
     const u32 size = Numbering.LatestReceivedSize + kOverhead;
-    QueuedBytes += size;
+    UnhandledBytes += size;
     return size;
 }
 
@@ -200,7 +200,7 @@ CMwNodRef<CNetNod> CNetConnection::ReadDatagram(FNetPacket& datagram)
     const u32 size = u32(datagram.size());
     LatestNetworkActivity = LatestUDPActivity = m_Owner.GetNow();
     CountReceived(size, ENetChannel::Udp);
-    if (QueuedBytes >= kMaxQueuedBytes || !MayUnpackMore()) return {};
+    if (UnhandledBytes >= kMaxUnhandledBytes || !MayUnpackMore()) return {};
     CMwNodRef<CNetNod> form = CNetForm::DecodePacket(datagram, m_Owner.Config, &Numbering, false);
     if (form) CountFormReceived(*form, size, ENetChannel::Udp);
     return form;
@@ -222,11 +222,11 @@ void CNetConnection::CloseSockets()
     Tcp.Close();
 }
 
-void CNetConnection::CountSent(u32 bytes, ENetChannel channel, const FNetSent& onSent)
+void CNetConnection::CountSent(u32 bytes, ENetChannel channel, const FNetSent& onBytesSent)
 {
     Traffic.PacketsOut.Add(channel);
     m_Owner.OnPacketSent(bytes, channel);
-    if (onSent) onSent(bytes, channel);
+    if (onBytesSent) onBytesSent(bytes, channel);
 }
 
 void CNetConnection::CountFormSent(ENetChannel channel)

@@ -28,13 +28,14 @@ class CNetConnection : public CMwNod {
 
     // Returns false if the message is refused, but true if its datagram is dropped. Throws a CNetSystemError if the
     // socket for datagrams fails, or if too much waits to be sent by TCP.
-    bool Send(CNetNod& form, FNetSent onSent = {});
-    bool Send(const CNetNod& form, const SNetEncodedForm& encoded, FNetSent onSent = {});
+    bool Send(CNetNod& form, FNetSent onBytesSent = {});
+    bool Send(const CNetNod& form, const SNetEncodedForm& encoded, FNetSent onBytesSent = {});
     bool TcpSend(u32* budget); // returns true if more messages wait
     // When so many bytes of messages wait to be handled, no more are read. By TCP the rest then waits at the sender.
-    static constexpr u32 kMaxQueuedBytes = 0x400000;
-    u32 QueuedBytes = 0;
-    u32 AddToQueuedBytes(); // adds the memory that the latest message takes to QueuedBytes, and returns this size
+    static constexpr u32 kMaxUnhandledBytes = 0x400000;
+    u32 UnhandledBytes = 0;
+    u32 AddLatestToUnhandledBytes(); // adds the memory that the latest message takes to UnhandledBytes, and returns
+                                     // this size
     // About the most bytes that a pass reads from one peer, and unpacks. So the other peers have their turn, however
     // much one sends.
     static constexpr u32 kReceiveBudget = 0x100000;
@@ -93,10 +94,10 @@ private:
     // a closed connection may have lost its owner
     u32 GetUDPPort() const { return State == Closed ? 0 : m_Owner.Udp.GetLocalPort(); }
     u32 GetQueueLength() const { return m_Queue.GetCount(); }
-    bool SendUdp(const std::vector<FNetPacket>& packets, const FNetSent& onSent);
-    u32 GetMaxQueuedBytes() const;
+    bool SendUdp(const std::vector<FNetPacket>& packets, const FNetSent& onBytesSent);
+    u32 GetMaxUnhandledBytes() const;
     bool MayUnpackMore();
-    void CountSent(u32 bytes, ENetChannel channel, const FNetSent& onSent);
+    void CountSent(u32 bytes, ENetChannel channel, const FNetSent& onBytesSent);
     void CountFormSent(ENetChannel channel);
     void CountReceived(u32 bytes, ENetChannel channel);
     void CountFormReceived(CNetNod& form, u32 bytes, ENetChannel channel);

@@ -140,7 +140,7 @@ void CNetEndpoint::ReceiveUdp(const std::function<void(std::vector<u8>&, const S
     }
 }
 
-void CNetEndpoint::MaintainConnections(u32 doneFrom)
+void CNetEndpoint::MaintainConnections(u32 firstDoneState)
 {
     NbrConnectionsPending = NbrConnectionsDone = NbrConnectionsDisconnecting = 0;
     for (const CMwNodRef<CNetConnection>& connection : GetConnections()) {
@@ -151,13 +151,13 @@ void CNetEndpoint::MaintainConnections(u32 doneFrom)
             connection->CloseSockets();
         if (connection->State != CNetConnection::Closed) {
             ++(connection->State == CNetConnection::Disconnecting ? NbrConnectionsDisconnecting
-               : connection->State >= doneFrom                    ? NbrConnectionsDone
+               : connection->State >= firstDoneState              ? NbrConnectionsDone
                                                                   : NbrConnectionsPending);
             continue;
         }
         const std::vector<CMwNodRef<CNetConnection>> all = GetConnections();
         const u32 place = u32(std::ranges::find(all, connection) - all.begin());
-        if (connection->QueuedBytes != 0 || place == all.size()) continue;
+        if (connection->UnhandledBytes != 0 || place == all.size()) continue;
         if (place < m_NextToSend) --m_NextToSend;
         ForgetConnection(place);
     }

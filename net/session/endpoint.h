@@ -80,15 +80,16 @@ protected:
     void ReceiveTcp(CNetConnection& connection, const std::function<void(CNetNod&)>& take);
     void ReceiveUdp(const std::function<void(std::vector<u8>& datagram, const SSockAddr& sender)>& take);
     // Called once a frame. Ends the connections that are to end, and removes those that have ended. A connection counts
-    // as done from the state `doneFrom` until it is disconnecting.
-    void MaintainConnections(u32 doneFrom);
+    // as done from the state `firstDoneState` until it is disconnecting.
+    void MaintainConnections(u32 firstDoneState);
     virtual void EndMarkedConnection(CNetConnection& connection) = 0;
     virtual void ForgetConnection(u32 place) = 0; // `place` is the index in GetConnections()
     void StartTrimming();
     bool IsStarted() const;
 
     CMwCmdBufferCore& m_Core;
-    bool m_IsTicking = false; // while true, connections that shall end are only marked; MaintainConnections ends them
+    bool m_DefersDisconnects =
+        false; // while true, connections that shall end are only marked; MaintainConnections ends them
     std::deque<u32> m_NewConnectionTimes; // the times when the connections of the last second began
 
 private:

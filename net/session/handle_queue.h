@@ -16,7 +16,7 @@ template <class Queue, class F> void HandleQueue(Queue& queue, F&& handle)
             queue.push_back(message);
             continue;
         }
-        connection.QueuedBytes -= message.Size;
+        connection.UnhandledBytes -= message.Size;
         const CNetConnection::CHandling handling(connection);
         handle(message);
     }

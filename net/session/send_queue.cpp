@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-void CNetSendQueue::Push(u32 priority, std::vector<u8> bytes, FNetSent onSent, u32 now)
+void CNetSendQueue::Push(u32 priority, std::vector<u8> bytes, FNetSent onBytesSent, u32 now)
 {
     ++m_JoinCount;
-    SEntry entry{ std::move(bytes), std::move(onSent), now };
+    SEntry entry{ std::move(bytes), std::move(onBytesSent), now };
     m_Bytes += SizeOf(entry);
     if (m_First)
         m_Others.emplace(m_JoinCount + priority, std::move(entry));

@@ -21,12 +21,12 @@ class CNetSendQueue {
 public:
     struct SEntry {
         std::vector<u8> Bytes;
-        FNetSent OnSent;
+        FNetSent OnBytesSent;
         u32 Joined = 0; // the real time at which the message came into the queue
         size_t Sent = 0;
     };
 
-    void Push(u32 priority, std::vector<u8> bytes, FNetSent onSent, u32 now = 0);
+    void Push(u32 priority, std::vector<u8> bytes, FNetSent onBytesSent, u32 now = 0);
     SEntry* GetFirst() { return m_First ? &*m_First : nullptr; }
     void PopFirst();
     void Clear();

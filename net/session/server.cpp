@@ -40,13 +40,13 @@ CNetServer::~CNetServer()
 
 bool CNetServer::Start(bool hasFixedPorts, const SNetSessionConfig& config)
 {
-    CloseListeners(); // closes the ports of an earlier start
+    CloseUdpAndListeners(); // closes the ports of an earlier start
     Config = config;
     const SSockAddr local = ChooseLocalAddress(config.BindAddress, &Info->HostName);
     Info->LocalTcp = Info->LocalUdp = { local.Ip };
     u16 p2pPort = config.P2PPort;
     if (!OpenSockets(hasFixedPorts) || !OpenTcpListener(&p2pPort, hasFixedPorts)) {
-        CloseListeners();
+        CloseUdpAndListeners();
         return false;
     }
     P2PPort = p2pPort;
@@ -78,7 +78,7 @@ bool CNetServer::OpenSockets(bool hasFixedPorts)
         if (!OpenTcpListener(&tcpPort, hasFixedPorts)) return false;
         Info->LocalTcp.Port = tcpPort;
         if (hasFixedPorts || !Config.UseUdp || udpPort == tcpPort) return true;
-        CloseListeners();
+        CloseUdpAndListeners();
         udpPort = tcpPort = std::max(udpPort, tcpPort);
     }
 }
@@ -96,7 +96,7 @@ bool CNetServer::OpenTcpListener(u16* port, bool isFixed)
     return true;
 }
 
-void CNetServer::CloseListeners()
+void CNetServer::CloseUdpAndListeners()
 {
     Udp.Close();
     m_Listeners.clear();
@@ -121,10 +121,10 @@ bool CNetServer::IsAnyServing(const CNetSocket& client)
 
 void CNetServer::Tick()
 {
-    m_IsTicking = true;
+    m_DefersDisconnects = true;
     Poll();
     SendAll();
-    m_IsTicking = false;
+    m_DefersDisconnects = false;
 }
 
 void CNetServer::ReceiveAndDispatch()
@@ -206,13 +206,13 @@ void CNetServer::Poll()
         CNetConnection& connection = *client->Connection;
         if (next != readable.end() && *next == client->Connection) {
             ++next;
-            ReceiveTcp(connection, [&](CNetNod& form) { ReceiveForm(client, form, ENetChannel::Tcp); });
+            ReceiveTcp(connection, [&](CNetNod& form) { QueueReceivedForm(client, form, ENetChannel::Tcp); });
         }
         // Reads first and checks deadlines after that, because messages may have come while the server was busy for
         // long.
         const bool isLate =
             connection.DisconnectDeadline != 0 && IsTimeReached(GetNow(), connection.DisconnectDeadline);
-        if (connection.IsUsable() && isLate && connection.QueuedBytes == 0)
+        if (connection.IsUsable() && isLate && connection.UnhandledBytes == 0)
             OnNetworkError(connection, { CNetSystemError::CallFailed, "CNetServer::Poll(4)", 10904 });
     }
     ReceiveUdp([this](FNetPacket& datagram, const SSockAddr& sender) { ReceiveDatagram(datagram, sender); });
@@ -227,10 +227,10 @@ void CNetServer::ReceiveDatagram(FNetPacket& datagram, const SSockAddr& sender)
     }
     const SNetServerConnectionRef client = known->second;
     if (const CMwNodRef<CNetNod> form = client->Connection->ReadDatagram(datagram))
-        ReceiveForm(client, *form, ENetChannel::Udp);
+        QueueReceivedForm(client, *form, ENetChannel::Udp);
 }
 
-void CNetServer::ReceiveForm(const SNetServerConnectionRef& client, CNetNod& form, ENetChannel channel)
+void CNetServer::QueueReceivedForm(const SNetServerConnectionRef& client, CNetNod& form, ENetChannel channel)
 {
     const bool isTcp = channel == ENetChannel::Tcp;
     // Datagrams can overtake the end of the handshake, which goes by TCP. Until then, only those of the handshake
@@ -246,7 +246,7 @@ void CNetServer::ReceiveForm(const SNetServerConnectionRef& client, CNetNod& for
     }
     if (auto* const ping = NodAs<CNetFormPing>(&form)) ping->ViaTcp = isTcp;
     if (form.IsHandledAtOnce()) return HandleFormAtOnce(form, *client);
-    m_Queue.push_back({ &form, client, client->Connection->AddToQueuedBytes() });
+    m_Queue.push_back({ &form, client, client->Connection->AddLatestToUnhandledBytes() });
 }
 
 // Writes the server's times into a message. Returns false if that would not answer a fresh message of the client,
@@ -266,13 +266,13 @@ bool CNetServer::StampTimedForm(CNetFormTimed& form, const SNetServerConnection&
     return true;
 }
 
-bool CNetServer::SendForm(SNetServerConnection& client, CNetNod& form, FNetSent onSent)
+bool CNetServer::SendForm(SNetServerConnection& client, CNetNod& form, FNetSent onBytesSent)
 {
     CNetConnection& connection = *client.Connection;
     if (!connection.IsUsable()) return false;
     if (auto* const timed = NodAs<CNetFormTimed>(&form); timed && !StampTimedForm(*timed, client)) return false;
     try {
-        return connection.Send(form, std::move(onSent));
+        return connection.Send(form, std::move(onBytesSent));
     } catch (const CNetSystemError& error) {
         OnNetworkError(connection, error);
         return false;
@@ -306,8 +306,8 @@ void CNetServer::OnNetworkError(CNetConnection& connection, const CNetSystemErro
 void CNetServer::DisconnectClient(SNetServerConnection& client, const CFastString& reason)
 {
     CNetConnection& connection = *client.Connection;
-    connection.DisconnectPending = m_IsTicking;
-    if (m_IsTicking) {
+    connection.DisconnectPending = m_DefersDisconnects;
+    if (m_DefersDisconnects) {
         connection.DisconnectReason = reason;
         return;
     }
@@ -322,7 +322,7 @@ void CNetServer::DisconnectAll()
     const std::vector clients(m_Clients);
     for (const SNetServerConnectionRef& client : clients)
         DisconnectClient(*client, "Disconnection of all clients from server");
-    if (m_IsTicking) return; // the connections are only marked here: SendAndMaintain() ends them
+    if (m_DefersDisconnects) return; // the connections are only marked here: SendAndMaintain() ends them
     for (const SNetServerConnectionRef& client : clients) client->Connection->CloseSockets();
     m_Queue.clear();
     m_Clients.clear();

@@ -39,7 +39,7 @@ class CNetServer : public CNetEndpoint {
     void ReceiveAndDispatch(); // called by the game early in each frame
     void SendAndMaintain();    // called by the game in each frame, after ReceiveAndDispatch
 
-    bool SendForm(SNetServerConnection& client, CNetNod& form, FNetSent onSent = {});
+    bool SendForm(SNetServerConnection& client, CNetNod& form, FNetSent onBytesSent = {});
     // Encodes the message only once for all clients.
     void SendForm(std::span<const SNetServerConnectionRef> clients, CNetNod& form);
     void DisconnectClient(SNetServerConnection& client, const CFastString& reason = {});
@@ -80,20 +80,20 @@ protected:
 private:
     bool OpenSockets(bool hasFixedPorts);
     bool OpenTcpListener(u16* port, bool isFixed);
-    void CloseListeners();
+    void CloseUdpAndListeners();
     void Tick();
     void Accept();
     bool HasRoomFor(const SSockAddr& peer) const;
     void AddClient(CNetTcpConnectedSocket socket, const SSockAddr& peer);
     void Poll();
     void ReceiveDatagram(FNetPacket& datagram, const SSockAddr& sender);
-    void ReceiveForm(const SNetServerConnectionRef& client, CNetNod& form, ENetChannel channel);
+    void QueueReceivedForm(const SNetServerConnectionRef& client, CNetNod& form, ENetChannel channel);
     void HandleUnknownDatagram(FNetPacket& datagram, const SSockAddr& sender);
     void HandleAdmin(CNetFormConnectionAdmin& form, SNetServerConnection& client);
     void HandleRemoteCall(const CNetFormRpcCall& call, SNetServerConnection& client);
     void AnswerPing(const CNetFormPing& ping, SNetServerConnection& client);
     void AnswerUdpTest(SNetServerConnection& client);
-    bool MayJoinUnasked(CNetConnection& connection);
+    bool MayJoinWithoutRequest(CNetConnection& connection);
     void Establish(SNetServerConnection& client);
     void RejectClient(SNetServerConnection& client);
     bool StampTimedForm(CNetFormTimed& form, const SNetServerConnection& client) const;

@@ -63,7 +63,8 @@ void CNetServer::HandleAdmin(CNetFormConnectionAdmin& form, SNetServerConnection
         if (isTestable) Establish(client);
         return;
     case ENetAdmin::Connected:
-        if (isTestable || (state == CNetConnection::Greeting && MayJoinUnasked(connection))) return Establish(client);
+        if (isTestable || (state == CNetConnection::Greeting && MayJoinWithoutRequest(connection)))
+            return Establish(client);
         break;
     default:
         return RejectClient(client);
@@ -73,7 +74,7 @@ void CNetServer::HandleAdmin(CNetFormConnectionAdmin& form, SNetServerConnection
 }
 
 // Returns whether a client that has sent no request may stay. The server checks it like a client with an empty request.
-bool CNetServer::MayJoinUnasked(CNetConnection& connection)
+bool CNetServer::MayJoinWithoutRequest(CNetConnection& connection)
 {
     CFastString unsent;
     return !connection.RequestData && CheckRequest(connection, {}, &unsent);
@@ -179,7 +180,7 @@ void CNetServer::HandleRemoteCall(const CNetFormRpcCall& call, SNetServerConnect
 
 bool CNetServer::RunRemoteCallAsSuperAdmin(u32 handle, const CFastString& target, const CFastString& request)
 {
-    return RpcRunHere(handle, target, request);
+    return RpcRunAsSuperAdmin(handle, target, request);
 }
 
 // Handles a datagram from an unknown address. Either somebody looks for servers, or a client's UDP test shows where its

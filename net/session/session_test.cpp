@@ -556,8 +556,8 @@ TEST_F(NetSession, WhatNobodyHandlesWaitsWithItsSender)
     for (u32 i = 0; i < kCalls; ++i) client.CallRpc(i, CFastString(1000000, 'x'));
     const SNetServerConnectionRef player = Server->GetClients().front();
     for (int i = 0; i < 100; ++i) MwHighFreqTick(0);
-    EXPECT_LE(player->Connection->QueuedBytes, CNetConnection::kMaxQueuedBytes + 1001000);
-    EXPECT_GT(player->Connection->QueuedBytes, CNetConnection::kMaxQueuedBytes / 2);
+    EXPECT_LE(player->Connection->UnhandledBytes, CNetConnection::kMaxUnhandledBytes + 1001000);
+    EXPECT_GT(player->Connection->UnhandledBytes, CNetConnection::kMaxUnhandledBytes / 2);
     for (int i = 0; i < 1000 && answers < kCalls; ++i) Run(1);
     EXPECT_EQ(answers, kCalls);
 }

@@ -49,7 +49,7 @@ static u32 Now() { return CNetFileTransfer::GetNow(); }
 
 CNetFileTransferDownload::CNetFileTransferDownload(CNetFileTransfer& manager, CSystemPackDesc& packDesc, u16 id)
     : CNetFileTransferNod(manager), IdDownload(id), PackDesc(&packDesc),
-      SkipServerSource(g_NetTransferParams.DefaultSkipServerSource), m_SearchTime(Now())
+      SkipServerSource(g_NetTransferParams.DefaultSkipServerSource), m_SearchPauseStart(Now())
 {
 }
 
@@ -75,7 +75,7 @@ void CNetFileTransferDownload::AddSource(CNetIPSource& peer)
     CNetSource& source = *Sources.emplace_back(new CNetSource(*this, peer));
     if (DownloadState >= EState::FinishingWrites) source.End();
     ++NbOfEffectiveSources;
-    if (peer.IsServer) IsRefused = false; // this server may now give the file, even if one has refused before
+    if (peer.IsServer) IsRefusedByServer = false; // this server may now give the file, even if one has refused before
     if (!IsAwaited && !peer.IsServer &&
         Manager.GetKindPriority(*PackDesc) > g_NetTransferParams.SkipServerPriorityThreshold)
         SkipServerSource = g_NetTransferParams.DefaultSkipServerSource;
@@ -90,20 +90,20 @@ bool CNetFileTransferDownload::MayUsePeers() const { return AcceptP2P && Manager
 void CNetFileTransferDownload::AddSourcesFromPeers(std::span<const CMwNodRef<CNetIPSource>> peers)
 {
     for (const CMwNodRef<CNetIPSource>& peer : peers)
-        if ((peer->IsReachableDirectly() || peer->CanRelay()) &&
-            (AcceptUrl || (peer->IsUploadEnabled && peer->IsReachable())))
+        if ((peer->IsReachableDirectly() || peer->IsReachableThroughSession()) &&
+            (AcceptUrl || (peer->IsUploadEnabled && peer->CanEitherSideConnect())))
             AddSource(*peer);
     for (size_t left = Sources.size(); left > 1; --left)
         std::swap(Sources[size_t(GmRandInt(0, s32(left) - 1))], Sources[left - 1]);
 }
 
 // The pauses between searches grow, because a file that no player has will most likely never come.
-bool CNetFileTransferDownload::BeginSearchIfDue()
+bool CNetFileTransferDownload::RenewSearchPauseIfOver()
 {
     const bool isWanted = DownloadState <= EState::ProcessingSources && Checksum != SSha256();
-    if (!isWanted || ActiveSource || ActiveUrlSource || Now() - m_SearchTime < m_SearchPause) return false;
+    if (!isWanted || ActiveSource || ActiveUrlSource || Now() - m_SearchPauseStart < m_SearchPause) return false;
     m_SearchPause *= 2;
-    m_SearchTime = Now();
+    m_SearchPauseStart = Now();
     return AcceptP2P || AcceptUrl;
 }
 
@@ -124,20 +124,20 @@ void CNetFileTransferDownload::AddUrlSource(const CFastString& url, bool isFromP
     if (DownloadState == EState::WaitingSources) DownloadState = EState::ProcessingSources;
 }
 
-void CNetFileTransferDownload::OnSourceLost(bool tellUploads)
+void CNetFileTransferDownload::OnSourceLost(bool tellWaitingUploads)
 {
-    if (--NbOfEffectiveSources == 0 && tellUploads) Manager.ReleaseDownloadPackLink(*this);
+    if (--NbOfEffectiveSources == 0 && tellWaitingUploads) Manager.ReleaseDownloadPackLink(*this);
 }
 
-void CNetFileTransferDownload::RemoveSource(CNetSource& source, bool tellUploads)
+void CNetFileTransferDownload::RemoveSource(CNetSource& source, bool tellWaitingUploads)
 {
     if (ActiveSource == &source) source.StopTransfer(false); // otherwise the player would send the whole rest
     source.End();
     m_Peers.erase(source.Peer.Get());
-    if (std::exchange(source.OwnsFile, false)) OnSourceLost(tellUploads);
+    if (std::exchange(source.OwnsFile, false)) OnSourceLost(tellWaitingUploads);
 }
 
-void CNetFileTransferDownload::RemoveSources()
+void CNetFileTransferDownload::RemovePeerSources()
 {
     for (const CMwNodRef<CNetSource>& source : Sources) RemoveSource(*source, false);
     Sources.clear();
@@ -231,8 +231,8 @@ bool CNetFileTransferDownload::ShouldAcceptOffer(const CNetIPSource& giver, u32 
     const u32 left = Manager.Receive.Left;
     if (!IsActive || !MayTransfer || !MayUsePeers() || channels == 0 || left == 0) return false;
     if (Now() < giver.OffersRefusedUntil) return false;
-    const bool wouldStartAnew = m_WantsOneGiver && CurrentOffset != 0 && m_Giver.Get() != &giver;
-    if (wouldStartAnew && m_Peers.contains(m_Giver.Get()) && Now() - LastDataReception < kPatience) return false;
+    const bool wouldStartAnew = m_WantsOneGiver && CurrentOffset != 0 && m_LatestGiver.Get() != &giver;
+    if (wouldStartAnew && m_Peers.contains(m_LatestGiver.Get()) && Now() - LastDataReception < kPatience) return false;
     u32 done, total;
     GetProgress(&done, &total);
     const CNetMasterServerDownload* const web = ActiveUrlSource ? ActiveUrlSource->MasterServerDownload.Get() : nullptr;
@@ -263,7 +263,7 @@ bool CNetFileTransferDownload::ShouldAcceptOffer(const CNetIPSource& giver, u32 
 void CNetFileTransferDownload::BeginTransfer(CNetSource& source, const CNetFileTransferForm& offer)
 {
     if (ActiveSource) ActiveSource->StopTransfer(false);
-    if (ActiveUrlSource) ActiveUrlSource->GiveWay();
+    if (ActiveUrlSource) ActiveUrlSource->CancelForNow();
     Manager.AllocateReceiveChannels(source, offer.NbChannels);
     ActiveSource = &source;
     IsNearFinished = source.InterruptTransfer = false;
@@ -272,12 +272,12 @@ void CNetFileTransferDownload::BeginTransfer(CNetSource& source, const CNetFileT
     SendEfficiency = InstantaneousEfficiency = AverageEfficiency = 0;
 
     const bool isOtherFile = !LastUrlUsed.empty() || (TotalSize != 0 && TotalSize != offer.TotalSize);
-    const bool isOtherGiver = CurrentOffset != 0 && m_Giver != source.Peer;
+    const bool isOtherGiver = CurrentOffset != 0 && m_LatestGiver != source.Peer;
     if (isOtherFile || (isOtherGiver && m_WantsOneGiver))
         DiscardTempFile();
     else
         m_HasSeveralGivers |= isOtherGiver;
-    m_Giver = source.Peer;
+    m_LatestGiver = source.Peer;
     TotalSize = offer.TotalSize;
     LastUrlUsed.clear();
 }
@@ -332,9 +332,9 @@ void CNetFileTransferDownload::CheckUpToDate()
     DownloadState = EState::Done;
 }
 
-SWebLimits CNetFileTransferDownload::GetUrlLimits(bool isOwn) const
+SWebLimits CNetFileTransferDownload::GetUrlLimits(bool isPackDescUrl) const
 {
-    return GetUntrustedUrlLimits((isOwn && PackDesc->MayUrlBePrivate) || Manager.HasJoinedLanServer());
+    return GetUntrustedUrlLimits((isPackDescUrl && PackDesc->MayUrlBeInPrivateNetwork) || Manager.HasJoinedLanServer());
 }
 
 void CNetFileTransferDownload::QueueWrite(CFastString data)
@@ -348,7 +348,7 @@ void CNetFileTransferDownload::OnWriteError()
 {
     ++Manager.WriteOnDiskError;
     // The download begins anew, but a running request would only bring the rest of the file.
-    if (ActiveUrlSource) ActiveUrlSource->GiveWay();
+    if (ActiveUrlSource) ActiveUrlSource->CancelForNow();
     DiscardTempFile();
     if (ActiveSource) ActiveSource->InterruptTransfer = true;
 }
@@ -397,7 +397,7 @@ void CNetFileTransferDownload::DiscardTempFile()
     m_File.Close();
     if (!TempFileName.empty()) DeleteFileForced(std::exchange(TempFileName, {}), true);
     CurrentOffset = 0;
-    m_Giver = nullptr;
+    m_LatestGiver = nullptr;
     m_HasSeveralGivers = false;
 }
 
@@ -459,13 +459,13 @@ void CNetFileTransferDownload::VerifyAndStore()
         TempFileName.clear();
         File = place;
         DownloadState = EState::Done;
-        if (Manager.PackManager) Manager.PackManager->NoteCacheFile(*File);
+        if (Manager.PackManager) Manager.PackManager->AddToCacheSize(*File);
         return;
     }
     if (isRight) return Cancel(); // the file is right, but cannot be stored: it would be downloaded again and again
-    if (!m_HasSeveralGivers && m_Giver) {
-        m_CorruptPeers.insert(m_Giver->P2PKey);
-        for (const CMwNodRef<CNetSource>& source : Sources) source->ForceCancel |= source->Peer == m_Giver;
+    if (!m_HasSeveralGivers && m_LatestGiver) {
+        m_CorruptPeers.insert(m_LatestGiver->P2PKey);
+        for (const CMwNodRef<CNetSource>& source : Sources) source->ForceCancel |= source->Peer == m_LatestGiver;
     }
     m_WantsOneGiver = true;
     for (const CMwNodRef<CNetURLSource>& source : UrlSources)
@@ -476,7 +476,7 @@ void CNetFileTransferDownload::VerifyAndStore()
 void CNetFileTransferDownload::Finalise()
 {
     RemoveUrlSources();
-    RemoveSources();
+    RemovePeerSources();
     if (!File) return;
     if (PackDesc->Name.empty()) PackDesc->SetName(Name);
     // The download may have replaced the file that PackDesc had. What was loaded from that file is then out of date.
@@ -500,7 +500,7 @@ void CNetFileTransferDownload::Finalise()
 void CNetFileTransferDownload::Cancel()
 {
     RemoveUrlSources();
-    RemoveSources();
+    RemovePeerSources();
     const CMwNodRef<CNetMasterServerUptoDateCheck> check = std::exchange(PackDescUpToDateCheck, nullptr);
     if (check && Manager.MasterServer) Manager.MasterServer->CancelCheck(*check);
     DiscardTempFile();

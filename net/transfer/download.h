@@ -28,9 +28,9 @@ class CNetFileTransferDownload : public CNetFileTransferNod {
     void AddSourcesFromPeers(std::span<const CMwNodRef<CNetIPSource>> peers);
     // Returns true if it is time to ask players again who did not have the file, because they may have it by now. If
     // so, the next pause begins, which is twice as long.
-    bool BeginSearchIfDue();
+    bool RenewSearchPauseIfOver();
     void AddUrlSource(const CFastString& url, bool isFromPeer = false);
-    void RemoveSources();
+    void RemovePeerSources();
     void RemoveUrlSources();
     CNetSource* FindSource(u16 id) const;
     u16 NextSourceId() const;
@@ -50,7 +50,8 @@ class CNetFileTransferDownload : public CNetFileTransferNod {
     bool IsNearlyFinished();
     void ApplyPriorityLevel(u8 level);
     u32 GetUrlPriority() const { return PriorityLevel + 2000; } // most other web requests of the game go first
-    SWebLimits GetUrlLimits(bool isOwn) const; // `isOwn`: for the content's own address, not one that peers tell
+    SWebLimits
+    GetUrlLimits(bool isPackDescUrl) const; // `isPackDescUrl`: for the content's own address, not one that peers tell
     void GetProgress(u32* done, u32* total) const;
 
     // Functions that the sources call:
@@ -61,7 +62,7 @@ class CNetFileTransferDownload : public CNetFileTransferNod {
     void EndTransfer();
     // Takes the name that a peer tells, if there is none yet. Refuses names of light maps.
     void SetNameIfEmpty(const CFastStringInt& name);
-    void OnSourceLost(bool tellUploads);
+    void OnSourceLost(bool tellWaitingUploads);
     void QueueWrite(CFastString data);
     void DiscardTempFile();
     void OnDataComplete();
@@ -84,7 +85,7 @@ class CNetFileTransferDownload : public CNetFileTransferNod {
     bool AcceptP2P = true, AcceptUrl = true;
     bool SkipServerSource;  // while true, the server is not asked for the file, because the other players come first
     bool IsAwaited = false; // the game cannot go on without the file, so the server is asked at once
-    bool IsRefused = false; // the server has refused to give the file
+    bool IsRefusedByServer = false; // the server has refused to give the file
     bool IsNearFinished = false;
     bool PackDescUpToDateChecked = true;
     bool IsActive = false, MayTransfer = false;
@@ -99,7 +100,7 @@ private:
     };
     bool OpenTempFile();
     void OnWriteError();
-    void RemoveSource(CNetSource& source, bool tellUploads);
+    void RemoveSource(CNetSource& source, bool tellWaitingUploads);
     bool VerifyTempFile();
     CSystemFid* FindPlace();
     void Restart();
@@ -117,11 +118,11 @@ private:
     u32 m_UrlRestartTime = 0, m_RestTime = 0;
     // The pause in ms until players who did not have the file may be asked again, and when it began. Each pause is
     // twice as long as the one before.
-    u32 m_SearchPause = 30'000, m_SearchTime;
+    u32 m_SearchPause = 30'000, m_SearchPauseStart;
 
     // The player who has sent the latest bytes of the temporary file. After a wrong file, one player must give a whole
     // one, because otherwise nobody knows whose part was bad.
-    CMwNodRef<CNetIPSource> m_Giver;
+    CMwNodRef<CNetIPSource> m_LatestGiver;
     bool m_HasSeveralGivers = false, m_WantsOneGiver = false;
     std::unordered_set<u32> m_CorruptPeers; // keys of the players who have given a wrong file
 };

@@ -128,8 +128,8 @@ void CNetFileTransfer::SetDownloadEnabled(bool enable)
 {
     DownloadEnabled = enable;
     m_DiskPauseEnd = 0;
-    for (size_t i = 0; i < Downloads.size() && !enable; ++i) Downloads[i]->RemoveSources();
-    if (enable) FindSourcesAnew();
+    for (size_t i = 0; i < Downloads.size() && !enable; ++i) Downloads[i]->RemovePeerSources();
+    if (enable) AddKnownSourcesToAll();
 }
 
 void CNetFileTransfer::SetUploadEnabled(bool enable)
@@ -144,7 +144,7 @@ void CNetFileTransfer::SetLocatorsEnabled(bool enable)
 {
     LocatorsEnabled = enable;
     for (size_t i = 0; i < Downloads.size() && !enable; ++i) Downloads[i]->RemoveUrlSources();
-    if (enable) FindSourcesAnew();
+    if (enable) AddKnownSourcesToAll();
 }
 
 void CNetFileTransfer::SetKindSwitches(const CSystemConfig* config)
@@ -291,12 +291,12 @@ bool CNetFileTransfer::OpenPeerConnection(CNetIPSource& peer, bool isUpload)
     return true;
 }
 
-bool CNetFileTransfer::CanRelay(bool isUpload) const
+bool CNetFileTransfer::IsRelayDelayOver(bool isUpload) const
 {
     return HasPassed(isUpload ? SendMsgThroughServerTimeoutForUpload : SendMsgThroughServerTimeoutForDownload);
 }
 
-void CNetFileTransfer::NoteRelayed(CNetIPSource& peer, bool isUpload)
+void CNetFileTransfer::NoteRelayedMessage(CNetIPSource& peer, bool isUpload)
 {
     peer.ThroughServerTested = true;
     if (isUpload)
@@ -313,26 +313,26 @@ CNetFileTransferDownload* CNetFileTransfer::FindDownload(const CSystemPackDesc& 
     return found == m_DownloadsOfPacks.end() ? nullptr : found->second;
 }
 
-static void AddOwnUrl(CNetFileTransferDownload& download, const CSystemPackDesc& desc)
+static void AddPackDescUrl(CNetFileTransferDownload& download, const CSystemPackDesc& desc)
 {
     if (download.AcceptUrl && !desc.Url.empty() && !desc.Name.empty()) download.AddUrlSource(desc.Url);
 }
 
 // Sets which kinds of sources the download may use, and adds those that are known by now.
-void CNetFileTransfer::FindSources(CNetFileTransferDownload& download)
+void CNetFileTransfer::AddKnownSources(CNetFileTransferDownload& download)
 {
     const CSystemPackDesc& desc = *download.PackDesc;
     const CSystemConfig::STransfer& switches = GetSwitches(desc);
     const bool hasChecksum = download.Checksum != SSha256();
     download.AcceptP2P = IsDownloadEnabled() && switches.Download && hasChecksum;
     download.AcceptUrl = IsLocatorsEnabled() && switches.Locators;
-    AddOwnUrl(download, desc);
+    AddPackDescUrl(download, desc);
     if (hasChecksum && (download.AcceptP2P || download.AcceptUrl)) download.AddSourcesFromPeers(IPSources);
 }
 
-void CNetFileTransfer::FindSourcesAnew()
+void CNetFileTransfer::AddKnownSourcesToAll()
 {
-    for (const auto& download : Downloads) FindSources(*download);
+    for (const auto& download : Downloads) AddKnownSources(*download);
 }
 
 static void MarkPriority(CNetFileTransferDownload& download, u32 priority)
@@ -347,8 +347,8 @@ CNetFileTransferDownload* CNetFileTransfer::RequestDownload(CSystemPackDesc& des
         download->ExpiryTime = GetNow() + g_NetTransferParams.DownloadLifetime;
         SetDownloadPriority(*download, priority);
         const bool hasNoSource = download->DownloadState == CNetFileTransferDownload::EState::WaitingSources;
-        if (hasNoSource) AddOwnUrl(*download, desc);
-        if (download->BeginSearchIfDue()) download->AddSourcesFromPeers(IPSources);
+        if (hasNoSource) AddPackDescUrl(*download, desc);
+        if (download->RenewSearchPauseIfOver()) download->AddSourcesFromPeers(IPSources);
         return download;
     }
     const bool hasRoom =
@@ -381,7 +381,7 @@ CNetFileTransferDownload* CNetFileTransfer::CreateDownload(CSystemPackDesc& desc
         download->DownloadState = CNetFileTransferDownload::EState::Done;
     } else {
         if (download->Checksum != SSha256()) download->ActivationTime = GetNow() + g_NetTransferParams.ActivationDelay;
-        FindSources(*download);
+        AddKnownSources(*download);
         if (!download->AcceptP2P && !download->AcceptUrl) return nullptr;
     }
     InsertDownload(download);
@@ -441,7 +441,7 @@ void CNetFileTransfer::SetBackgroundPriority(const CSystemPackDesc& desc)
     if (CNetFileTransferDownload* const download = FindDownload(desc)) SetDownloadPriority(*download, kBackground);
 }
 
-bool CNetFileTransfer::StartDownloadAtOnce(const CSystemPackDesc& desc)
+bool CNetFileTransfer::MarkDownloadAwaited(const CSystemPackDesc& desc)
 {
     CNetFileTransferDownload* const download = FindDownload(desc);
     if (!download) return false;
@@ -453,7 +453,7 @@ bool CNetFileTransfer::StartDownloadAtOnce(const CSystemPackDesc& desc)
             if (peer->IsServer && !peer->ConnectionTested) peer->ConnectTimeOut = 0;
     }
     // A file that the server has refused may still come from another source.
-    return !download->IsRefused || download->DownloadState != CNetFileTransferDownload::EState::WaitingSources;
+    return !download->IsRefusedByServer || download->DownloadState != CNetFileTransferDownload::EState::WaitingSources;
 }
 
 void CNetFileTransfer::ResetDownloadPriorities()
@@ -520,7 +520,7 @@ void CNetFileTransfer::ReleaseDownloadPackLink(const CNetFileTransferDownload& d
 
 // Gives a file in the cache to other downloads for the cache, because they may wait for the same content under other
 // names. Light maps are not shared.
-void CNetFileTransfer::ShareStoredFile(const CNetFileTransferDownload& stored)
+void CNetFileTransfer::GiveFileToOtherDownloads(const CNetFileTransferDownload& stored)
 {
     const auto isForCache = [&](const CSystemFids* folder) { return !folder || folder == DiskCacheDir.Get(); };
     if (!stored.File || !isForCache(stored.File->Folder) || IsLightMapName(stored.PackDesc->Name)) return;
@@ -539,7 +539,7 @@ void CNetFileTransfer::StoreTerminatedDownloads()
     for (const auto& download : std::exchange(TerminatedDownloads, {})) {
         if (download->DownloadState != CNetFileTransferDownload::EState::OnTermination) continue;
         download->VerifyAndStore();
-        ShareStoredFile(*download);
+        GiveFileToOtherDownloads(*download);
     }
     if (PackManager) PackManager->TrimCache();
 }
@@ -598,7 +598,7 @@ void CNetFileTransfer::Refuse(CNetConnection& connection, const CNetFileTransfer
 // Tells the peer through the session that neither side can connect to the other.
 void CNetFileTransfer::RefuseThroughSession(const CNetFileTransferUpload& upload)
 {
-    if (!upload.Peer->CanRelay()) return;
+    if (!upload.Peer->IsReachableThroughSession()) return;
     CNetFileTransferForm form(CNetFileTransferForm::Answer);
     form.IdDownload = upload.IdDownload;
     form.IdSource = upload.IdSource;
@@ -681,7 +681,7 @@ void CNetFileTransfer::OnDownloadRequest(const CNetFileTransferForm& form, CNetC
     if (!peer) return refuse(EReason::UnknownKey);
     peer->OnMessage(connection);
     if (IsSessionConnection(connection))
-        peer->AllowConnecting();
+        peer->AllowFirstConnectAttempt();
     else
         peer->CanBeConnectedBy |= !connection.ClientToServer;
     if (form.Checksum == SSha256() || form.Checksum == CSystemPackDesc::kAdImage ||
@@ -700,7 +700,7 @@ void CNetFileTransfer::OnDownloadRequest(const CNetFileTransferForm& form, CNetC
         return Answer(answer, form, connection);
     }
     if (!IsUploadEnabled()) return refuse(EReason::UploadsDisabled);
-    if (!peer->IsReachable()) return refuse(EReason::Unreachable);
+    if (!peer->CanEitherSideConnect()) return refuse(EReason::Unreachable);
     if (!form.AcceptP2P) return refuse(EReason::OnlyUrlAccepted);
     const CNetFileTransferDownload* const download = desc ? FindDownload(*desc) : nullptr;
     const bool hasFile = desc && desc->GetFid() && desc->GetFid()->Exists();

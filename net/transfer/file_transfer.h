@@ -59,7 +59,7 @@ class CNetFileTransfer : public CMwNod {
     void SetBackgroundPriority(const CSystemPackDesc& desc);
     // Lets a download begin at once, and also asks the server for the file, because the game waits for it. Returns
     // false if there is no such download, or if the server has refused the file and no other source is known.
-    bool StartDownloadAtOnce(const CSystemPackDesc& desc);
+    bool MarkDownloadAwaited(const CSystemPackDesc& desc);
     void ResetDownloadPriorities();
     void ClearPriorityFlags();
     void RevalidateDownloads();
@@ -103,8 +103,8 @@ class CNetFileTransfer : public CMwNod {
     bool CanSendQueueAnswer() const { return m_QueueAnswers < Limits.MaxQueueAnswersPerUpdate; }
     void CountSourceMessage() { ++m_SourceMessages; }
     void CountQueueAnswer() { ++m_QueueAnswers; }
-    bool CanRelay(bool isUpload) const;
-    void NoteRelayed(CNetIPSource& peer, bool isUpload);
+    bool IsRelayDelayOver(bool isUpload) const;
+    void NoteRelayedMessage(CNetIPSource& peer, bool isUpload);
     bool CanOpenConnection(const CNetIPSource& peer, bool isUpload) const;
     bool OpenPeerConnection(CNetIPSource& peer, bool isUpload);
     u8 GetKindPriority(const CSystemPackDesc& desc) const;
@@ -146,13 +146,14 @@ private:
 
     const CSystemConfig::STransfer& GetSwitches(const CSystemPackDesc& desc) const;
     CNetFileTransferDownload* CreateDownload(CSystemPackDesc& desc, u32 priority);
-    void FindSources(CNetFileTransferDownload& download);
-    void FindSourcesAnew(); // adds the sources of all downloads again, after downloads or locators were switched on
+    void AddKnownSources(CNetFileTransferDownload& download);
+    void
+    AddKnownSourcesToAll(); // adds the sources of all downloads again, after downloads or locators were switched on
     void InsertDownload(CMwNodRef<CNetFileTransferDownload> download);
     void RemoveDownload(CNetFileTransferDownload& download);
-    void ShareStoredFile(const CNetFileTransferDownload& stored);
+    void GiveFileToOtherDownloads(const CNetFileTransferDownload& stored);
     // Returns false if the download must be removed.
-    bool StepDownload(CNetFileTransferDownload& download, u32 index, u32* activations);
+    bool StepDownload(CNetFileTransferDownload& download, u32 index, u32* activatedCount);
     void UpdateDownloads();
     void MakeRoomForUpload();
     void UpdateUploads();

@@ -58,25 +58,25 @@ static void End(CMwNodRef<CNetConnection>& connection)
 CNetPeerUser::CNetPeerUser(CNetIPSource& peer) : Peer(&peer) { peer.m_Users.push_back(this); }
 CNetPeerUser::~CNetPeerUser() { std::erase(Peer->m_Users, this); }
 
-bool CNetPeerUser::IsWaiting()
+bool CNetPeerUser::IsBeforeTimeOut()
 {
     if (TimeOut != 0 && !IsTimeReached(Now(), TimeOut)) return true;
     TimeOut = 0;
     return false;
 }
 
-void CNetPeerUser::UseConnection(EWay way)
+void CNetPeerUser::UseConnection(EConnectionDirection direction)
 {
-    m_Way = way;
-    Connection = way == Outgoing ? Peer->ConnectionTo : Peer->ConnectionFrom;
-    IsConnecting = way == Outgoing && Peer->IsConnecting;
-    if (way == Incoming) FirstToConnect = false;
+    m_ConnectionDirection = direction;
+    Connection = direction == Outgoing ? Peer->ConnectionTo : Peer->ConnectionFrom;
+    IsConnecting = direction == Outgoing && Peer->IsConnecting;
+    if (direction == Incoming) FirstToConnect = false;
     MsgAttempt = 0;
 }
 
 void CNetPeerUser::DropConnection()
 {
-    m_Way = NotConnected;
+    m_ConnectionDirection = NotConnected;
     Connection = nullptr;
     IsConnecting = FirstToConnect = false;
     MsgAttempt = 0;
@@ -105,12 +105,13 @@ CNetIPSource::CNetIPSource(CNetFileTransfer& manager, const SSockAddr& address, 
 
 CFastString CNetIPSource::GetRemoteIP() const { return SockAddrToString(Address); }
 
-template <class T, CNetPeerUser::EWay Way> const CFastBuffer<T*>& CNetIPSource::ListUsers() const
+template <class T, CNetPeerUser::EConnectionDirection Way> const CFastBuffer<T*>& CNetIPSource::ListUsers() const
 {
     static CFastBuffer<T*> s_Users;
     s_Users.clear();
     for (CNetPeerUser* user : m_Users)
-        if (T* const nod = NodAs<T>(&user->GetNod()); nod && user->GetWay() == Way) s_Users.push_back(nod);
+        if (T* const nod = NodAs<T>(&user->GetNod()); nod && user->GetConnectionDirection() == Way)
+            s_Users.push_back(nod);
     return s_Users;
 }
 
@@ -119,13 +120,16 @@ u32 CNetIPSource::CountUsers(u32 classId) const
     return u32(std::ranges::count_if(m_Users, [=](CNetPeerUser* user) { return user->GetNod().IsKindOf(classId); }));
 }
 
-bool CNetIPSource::CanRelay() const
+bool CNetIPSource::IsReachableThroughSession() const
 {
     return g_NetTransferParams.RelayEnabled && PlayerUId != CNetFileTransferForm::kNoPlayer &&
            (!ThroughServerTested || ThroughServerPossible);
 }
 
-bool CNetIPSource::CanBeAskedToReconnect() const { return HasConnected && CanBeConnectedBy && CanRelay(); }
+bool CNetIPSource::CanBeAskedToReconnect() const
+{
+    return HasConnected && CanBeConnectedBy && IsReachableThroughSession();
+}
 
 bool CNetIPSource::IsExpired()
 {
@@ -170,7 +174,7 @@ bool CNetIPSource::SetPlayer(u8 playerId, CNetConnection* gameConnection)
     return true;
 }
 
-void CNetIPSource::ForgetPlayer()
+void CNetIPSource::BecomeStranger()
 {
     PlayerUId = CNetFileTransferForm::kNoPlayer;
     IsStranger = true;
@@ -193,14 +197,14 @@ void CNetIPSource::OnConnectFailed()
 // Lets this side connect to a player who has not connected to it, unless an attempt has already failed. A server
 // normally waits until its players connect. Older programs may never manage to, because they try another port than the
 // one at which they have joined the server.
-void CNetIPSource::AllowConnecting()
+void CNetIPSource::AllowFirstConnectAttempt()
 {
     if (!HasConnected && ConnectionAttempt == 0) ConnectionPossible = true;
 }
 
 void CNetIPSource::OnRelayFailed()
 {
-    AllowConnecting();
+    AllowFirstConnectAttempt();
     if (++ThroughServerAttempt >= g_NetTransferParams.MaxRelayAttempts) ThroughServerPossible = false;
 }
 
@@ -232,14 +236,14 @@ bool CNetIPSource::OnConnectionEstablished(const CNetConnection& connection)
     ConnectionTested = ConnectionPossible = true;
     LastConnectionTime = Now();
     for (size_t i = m_Users.size(); i-- != 0;)
-        if (m_Users[i]->GetWay() == CNetPeerUser::Outgoing) m_Users[i]->OnConnected();
+        if (m_Users[i]->GetConnectionDirection() == CNetPeerUser::Outgoing) m_Users[i]->OnConnected();
     return true;
 }
 
-void CNetIPSource::FailUsers(CNetPeerUser::EWay way)
+void CNetIPSource::FailUsers(CNetPeerUser::EConnectionDirection direction)
 {
     for (size_t i = m_Users.size(); i-- != 0;)
-        if (m_Users[i]->GetWay() == way) m_Users[i]->OnFailure();
+        if (m_Users[i]->GetConnectionDirection() == direction) m_Users[i]->OnFailure();
 }
 
 bool CNetIPSource::OnConnectionClosed(const CNetConnection& connection)
@@ -261,12 +265,12 @@ void CNetIPSource::UpdateConnections()
 {
     if (GameConnection && !GameConnection->IsUsable()) {
         GameConnection = nullptr;
-        ForgetPlayer();
+        BecomeStranger();
     }
     for (const CMwNodRef<CNetConnection>& connection : { ConnectionFrom, ConnectionTo })
         if (connection && !connection->IsUsable()) OnConnectionClosed(*connection);
     const bool isIdle = ConnectionTo && std::ranges::none_of(m_Users, [](CNetPeerUser* user) {
-                            return user->GetWay() == CNetPeerUser::Outgoing;
+                            return user->GetConnectionDirection() == CNetPeerUser::Outgoing;
                         });
     if (isIdle && ConnectionToTimeOut == 0)
         ConnectionToTimeOut = Now() + g_NetTransferParams.IdleConnectionTimeout;

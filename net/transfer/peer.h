@@ -16,8 +16,8 @@ public:
     virtual void OnFailure() = 0; // the connection, or an attempt to connect, has failed
     virtual CMwNod& GetNod() = 0;
 
-    enum EWay { NotConnected, Incoming, Outgoing };
-    EWay GetWay() const { return m_Way; }
+    enum EConnectionDirection { NotConnected, Incoming, Outgoing };
+    EConnectionDirection GetConnectionDirection() const { return m_ConnectionDirection; }
 
     CMwNodRef<CNetIPSource> Peer; // never null
     CMwNodRef<CNetConnection> Connection;
@@ -30,13 +30,13 @@ public:
 protected:
     explicit CNetPeerUser(CNetIPSource& peer);
     ~CNetPeerUser();
-    bool IsWaiting(); // returns whether TimeOut is still to come; clears a time that has passed
+    bool IsBeforeTimeOut(); // returns whether TimeOut is still to come; clears a time that has passed
     void Connect(bool isUpload, u32 timeout);
-    void UseConnection(EWay way);
+    void UseConnection(EConnectionDirection direction);
     void DropConnection();
 
 private:
-    EWay m_Way = NotConnected;
+    EConnectionDirection m_ConnectionDirection = NotConnected;
 };
 
 // Another player, as far as files are concerned: the address, and the ways to reach it. These are direct connections,
@@ -50,8 +50,8 @@ class CNetIPSource : public CMwNod {
     // True if this program is a server, and the player plays on it.
     bool IsGuest() const { return GameConnection && !GameConnection->ClientToServer; }
     bool IsReachableDirectly() const { return !ConnectionTested || ConnectionPossible; }
-    bool IsReachable() const { return IsReachableDirectly() || CanBeConnectedBy; }
-    bool CanRelay() const;
+    bool CanEitherSideConnect() const { return IsReachableDirectly() || CanBeConnectedBy; }
+    bool IsReachableThroughSession() const;
     // Returns whether this player has connected to this machine before, and can be asked through the session to do so
     // again.
     bool CanBeAskedToReconnect() const;
@@ -63,12 +63,12 @@ class CNetIPSource : public CMwNod {
     // returns false.
     bool SetPlayer(u8 playerId, CNetConnection* gameConnection);
     void RestartConnectionTest();
-    void ForgetPlayer(); // makes the peer a stranger, because its player has left, or GameConnection is lost
+    void BecomeStranger(); // makes the peer a stranger, because its player has left, or GameConnection is lost
 
     void OnConnectFailed();
     void OnRelayFailed(); // a message that was sent through the session got no answer
     // Lets this side try to connect to a player who has never connected to it. Does nothing after a failed attempt.
-    void AllowConnecting();
+    void AllowFirstConnectAttempt();
     void OnMessage(CNetConnection& connection);
     // Returns false if `connection` is not the one that this side has opened to the player.
     bool OnConnectionEstablished(const CNetConnection& connection);
@@ -89,9 +89,9 @@ class CNetIPSource : public CMwNod {
     u32 LastConnectionTime = 0, LastContactTime = 0;
     // When a download last sent this player a message, and an upload last sent an answer about the queue. Refusals, and
     // what went through the session, do not count.
-    u32 LastSourceMessageTime = 0, LastQueueAnswerTime = 0;
+    u32 LastSourceMessageSentTime = 0, LastQueueAnswerSentTime = 0;
     u32 LastServedTime = 0;     // when uploads to this player last had channels
-    u32 LastDataTime = 0;       // when this player was last sent data
+    u32 LastDataSentTime = 0;   // when this player was last sent data
     u32 DeprioritizedUntil = 0; // until then this player is served last, because it had channels, but took nothing
     // until this time, offers of this player are refused, because it holds up other transfers
     u32 OffersRefusedUntil = 0;
@@ -104,10 +104,10 @@ class CNetIPSource : public CMwNod {
 
 private:
     friend CNetPeerUser;
-    void FailUsers(CNetPeerUser::EWay way);
+    void FailUsers(CNetPeerUser::EConnectionDirection direction);
     CFastString GetRemoteIP() const;
     u32 GetPlayerUId() const { return PlayerUId; }
-    template <class T, CNetPeerUser::EWay Way> const CFastBuffer<T*>& ListUsers() const;
+    template <class T, CNetPeerUser::EConnectionDirection Direction> const CFastBuffer<T*>& ListUsers() const;
 
     std::vector<CNetPeerUser*> m_Users;
     u32 ConnectionFromTimeOut = 0; // always 0; tools may ask for it

@@ -52,8 +52,8 @@ CNetSource::~CNetSource() = default;
 bool CNetSource::IsUseless()
 {
     const bool mayTellUrl = !HasReceivedUrl && Download.AcceptUrl;
-    const bool mayUpload = Peer->IsUploadEnabled && Peer->IsReachable() && Download.MayUsePeers();
-    ForceCancel |= (!Peer->IsReachableDirectly() && !Peer->CanRelay()) || (!mayTellUrl && !mayUpload);
+    const bool mayUpload = Peer->IsUploadEnabled && Peer->CanEitherSideConnect() && Download.MayUsePeers();
+    ForceCancel |= (!Peer->IsReachableDirectly() && !Peer->IsReachableThroughSession()) || (!mayTellUrl && !mayUpload);
     return ForceCancel;
 }
 
@@ -80,7 +80,7 @@ bool CNetSource::Step()
     }
 }
 
-void CNetSource::OnConnectAttemptEnds()
+void CNetSource::OnConnectTimedOut()
 {
     const CMwNodRef<CNetConnection> connection = Connection;
     OnFailure();
@@ -89,15 +89,15 @@ void CNetSource::OnConnectAttemptEnds()
 
 void CNetSource::StepWaiting()
 {
-    if (IsWaiting()) return;
-    if (IsConnecting) return OnConnectAttemptEnds();
+    if (IsBeforeTimeOut()) return;
+    if (IsConnecting) return OnConnectTimedOut();
     CNetFileTransfer& manager = Peer->Manager;
     if (manager.WaitForDownload) return;
     if (Connection) {
         if (CanSendAck()) SendRequest(false);
     } else if (Peer->IsReachableDirectly())
         Connect(false, g_NetTransferParams.SourceConnectTimeout);
-    else if (Peer->CanRelay() && manager.CanRelay(false))
+    else if (Peer->IsReachableThroughSession() && manager.IsRelayDelayOver(false))
         SendRequest(true);
 }
 
@@ -107,7 +107,7 @@ bool CNetSource::CanSendAck() const
     if (!Peer->Manager.CanSendSourceMessage()) return false;
     if (Download.IsAwaited) return true;
     const bool isSettled = FirstToConnect || Now() >= Peer->LastConnectionTime + g_NetTransferParams.SourceSettleTime;
-    return isSettled && Now() >= Peer->LastSourceMessageTime + g_NetTransferParams.SourceMessageInterval;
+    return isSettled && Now() >= Peer->LastSourceMessageSentTime + g_NetTransferParams.SourceMessageInterval;
 }
 
 bool CNetSource::Send(CNetFileTransferForm& form, CNetConnection* connection)
@@ -118,7 +118,7 @@ bool CNetSource::Send(CNetFileTransferForm& form, CNetConnection* connection)
     form.PriorityLevel = Download.PriorityLevel;
     if (!Peer->Manager.SendTo(*Peer, form, connection)) return false;
     Peer->Manager.CountSourceMessage();
-    if (connection == Connection.Get()) Peer->LastSourceMessageTime = Now();
+    if (connection == Connection.Get()) Peer->LastSourceMessageSentTime = Now();
     return true;
 }
 
@@ -134,7 +134,7 @@ void CNetSource::SendRequest(bool isRelayed)
     form.UploadEnabled = manager.IsUploadEnabled();
     form.AcceptP2P = Download.MayUsePeers();
     form.AcceptUrl = Download.AcceptUrl && !HasReceivedUrl;
-    if (isRelayed) Peer->Manager.NoteRelayed(*Peer, false);
+    if (isRelayed) Peer->Manager.NoteRelayedMessage(*Peer, false);
     MustSendRequest = false;
     if (!Send(form, isRelayed ? Peer->GameConnection.Get() : Connection.Get())) return OnFailure();
     const bool isFirst = SourceState <= EState::RequestingDownload;
@@ -144,7 +144,7 @@ void CNetSource::SendRequest(bool isRelayed)
 }
 
 // Goes back to the state before the request.
-void CNetSource::LeaveRequestState()
+void CNetSource::RestoreStateBeforeRequest()
 {
     SourceState = SourceState == EState::RequestingDownload ? EState::WaitingConnection : EState::OnQueue;
     TimeOut = 0;
@@ -153,7 +153,7 @@ void CNetSource::LeaveRequestState()
 void CNetSource::StepRequesting()
 {
     if (!Download.MayTransfer) {
-        LeaveRequestState();
+        RestoreStateBeforeRequest();
         DropConnection();
     } else if (IsTimeReached(Now(), TimeOut))
         OnNoAnswer();
@@ -162,7 +162,7 @@ void CNetSource::StepRequesting()
 void CNetSource::OnNoAnswer()
 {
     if (Connection && ++MsgAttempt >= g_NetTransferParams.MaxMessageAttempts) return OnFailure();
-    LeaveRequestState();
+    RestoreStateBeforeRequest();
     if (Connection) return;
     TestedAtLeastOnce = true;
     Peer->OnRelayFailed();
@@ -215,7 +215,7 @@ void CNetSource::AskAgain()
     if (SourceState == EState::Transfer) MustSendUploadAck = true;
     if (SourceState < EState::RequestingDownload || SourceState > EState::RefreshingDownload) return;
     MustSendRequest = true;
-    if (!IsConnecting) LeaveRequestState();
+    if (!IsConnecting) RestoreStateBeforeRequest();
 }
 
 void CNetSource::End()
@@ -231,7 +231,7 @@ void CNetSource::Restart()
     TimeOut = 0;
 }
 
-bool CNetSource::TakeMessage(const CNetFileTransferForm& form, CNetConnection& connection)
+bool CNetSource::NoteMessageAndCheckOrder(const CNetFileTransferForm& form, CNetConnection& connection)
 {
     Peer->OnMessage(connection);
     if (form.TimeStamp < LastMessageTime) return false;
@@ -251,7 +251,7 @@ void CNetSource::SetOwnsFile(bool ownsFile)
 
 void CNetSource::OnAnswer(const CNetFileTransferForm& form, CNetConnection& connection)
 {
-    if (!TakeMessage(form, connection)) return;
+    if (!NoteMessageAndCheckOrder(form, connection)) return;
     if (SourceState == EState::Done) return DropConnection();
     EndTransfer();
     if (form.Accepted) {
@@ -262,7 +262,7 @@ void CNetSource::OnAnswer(const CNetFileTransferForm& form, CNetConnection& conn
     if (form.Reason == EReason::UnknownKey) Peer->ForceCancel = true;
     if (form.Reason == EReason::UploadsDisabled) Peer->IsUploadEnabled = false;
     if (form.Reason == EReason::Unreachable) Peer->CanBeConnectedBy = false;
-    Download.IsRefused |=
+    Download.IsRefusedByServer |=
         Peer->IsServer && (form.Reason == EReason::UploadsDisabled || form.Reason == EReason::UnknownPack);
     ForceCancel = true;
     DropConnection();
@@ -270,10 +270,10 @@ void CNetSource::OnAnswer(const CNetFileTransferForm& form, CNetConnection& conn
 
 void CNetSource::OnTransferStart(const CNetFileTransferForm& form, CNetConnection& connection)
 {
-    if (!TakeMessage(form, connection)) return;
+    if (!NoteMessageAndCheckOrder(form, connection)) return;
     IdUpload = form.IdUpload;
     const bool isRelayed = Peer->Manager.IsSessionConnection(connection);
-    if (isRelayed) Peer->AllowConnecting();
+    if (isRelayed) Peer->AllowFirstConnectAttempt();
     // the other player waits for a connection that this side cannot make
     if (isRelayed && !Peer->IsReachableDirectly()) {
         Peer->CanBeConnectedBy = false;
@@ -315,10 +315,10 @@ void CNetSource::StepConnectingForTransfer()
 {
     CNetFileTransfer& manager = Peer->Manager;
     if (!Download.MayTransfer) return StopTransfer(false);
-    if (IsWaiting()) return;
-    if (Connection) return OnConnectAttemptEnds();
+    if (IsBeforeTimeOut()) return;
+    if (Connection) return OnConnectTimedOut();
     if (Peer->IsReachableDirectly()) return Connect(false, g_NetTransferParams.SourceConnectTimeout);
-    if (!Peer->CanRelay() || !manager.CanRelay(false)) return;
+    if (!Peer->IsReachableThroughSession() || !manager.IsRelayDelayOver(false)) return;
     SendRefusal(Peer->GameConnection.Get(), EReason::Unreachable, 0);
     ForceCancel = true;
 }
@@ -377,9 +377,9 @@ void CNetSource::SendRefusal(CNetConnection* connection, CNetFileTransferForm::E
 void CNetSource::StopTransfer(bool soon)
 {
     const bool isConnected = SourceState == EState::Transfer;
-    const CMwNodRef<CNetConnection> connection = isConnected        ? Connection
-                                                 : Peer->CanRelay() ? Peer->GameConnection
-                                                                    : nullptr;
+    const CMwNodRef<CNetConnection> connection = isConnected                         ? Connection
+                                                 : Peer->IsReachableThroughSession() ? Peer->GameConnection
+                                                                                     : nullptr;
     EndTransfer();
     WaitInQueue(soon ? g_NetTransferParams.SourceRetryDelay : g_NetTransferParams.QueueTimeout);
     SendRefusal(connection.Get(), EReason::NotNow, Download.PriorityLevel);
@@ -403,7 +403,7 @@ void CNetSource::OnData(const CNetFileTransferForm& form, CNetConnection& connec
 {
     constexpr size_t kBufferSize = 0x80000;
     CNetFileTransfer& manager = Peer->Manager;
-    if (!TakeMessage(form, connection) || SourceState != EState::Transfer) return;
+    if (!NoteMessageAndCheckOrder(form, connection) || SourceState != EState::Transfer) return;
     MsgAttempt = 0;
     if (form.NbChannels != NbChannelsUsed) {
         bool hasGrown = false;
@@ -430,7 +430,7 @@ void CNetSource::OnData(const CNetFileTransferForm& form, CNetConnection& connec
     if (m_Received.empty()) m_Received.reserve(std::min<size_t>(kBufferSize, Download.TotalSize - offset));
     m_Received += form.Bytes;
     Download.MeasureBlockSpeed(u32(form.Bytes.size()), form.TimeStamp);
-    const u32 lastMessage = std::max(Peer->LastSourceMessageTime, Peer->LastQueueAnswerTime);
+    const u32 lastMessage = std::max(Peer->LastSourceMessageSentTime, Peer->LastQueueAnswerSentTime);
     MustSendUploadAck |= lastMessage + g_NetTransferParams.KeepAliveInterval < Now();
     TimeOut = Now() + g_NetTransferParams.TransferTimeout;
     if (end != Download.TotalSize) return;
@@ -449,7 +449,7 @@ void CNetSource::SendCompletion()
 
 void CNetSource::OnLocator(const CNetFileTransferForm& form, CNetConnection& connection)
 {
-    if (!TakeMessage(form, connection) || SourceState == EState::Done) return;
+    if (!NoteMessageAndCheckOrder(form, connection) || SourceState == EState::Done) return;
     EndTransfer();
     Download.SetNameIfEmpty(form.Name);
     const bool isFirst = !std::exchange(HasReceivedUrl, true); // each player can only name one web address

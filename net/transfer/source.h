@@ -51,7 +51,7 @@ class CNetSource : public CMwNod, public CNetPeerUser {
 
 private:
     // Notes that the player has sent a message. Returns false if a later one has already come.
-    bool TakeMessage(const CNetFileTransferForm& form, CNetConnection& connection);
+    bool NoteMessageAndCheckOrder(const CNetFileTransferForm& form, CNetConnection& connection);
     void SetOwnsFile(bool ownsFile);
     void StepWaiting();
     void StepRequesting();
@@ -60,12 +60,12 @@ private:
     bool DoesHoldUpOthers();
     bool CanSendAck() const;
     void SendRequest(bool isRelayed);
-    void LeaveRequestState();
+    void RestoreStateBeforeRequest();
     void SendAck();
     void SendCompletion();
     void SendRefusal(CNetConnection* connection, CNetFileTransferForm::EReason reason, u8 priority);
     bool Send(CNetFileTransferForm& form, CNetConnection* connection);
-    void OnConnectAttemptEnds();
+    void OnConnectTimedOut();
     void BeginTransfer();
     void OnNoAnswer();
     void AcceptOffer(const CNetFileTransferForm& form, CNetConnection& connection);

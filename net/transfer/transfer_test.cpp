@@ -1164,10 +1164,10 @@ TEST_F(FileTransfer, WhatTheGameWaitsForComesAtOnce)
     for (const std::string name : { "a.tga", "b.tga", "c.tga", "d.tga" }) {
         server.Own(name, name.c_str());
         files.push_back(&player.Want(name, (u"Skins\\" + Widen(name)).c_str()));
-        EXPECT_TRUE(player.Transfer.StartDownloadAtOnce(*files.back()));
+        EXPECT_TRUE(player.Transfer.MarkDownloadAwaited(*files.back()));
     }
     player.Transfer.WaitForDownload = true; // as if the player had left, and joined again
-    for (const CSystemPackDesc* const file : files) EXPECT_TRUE(player.Transfer.StartDownloadAtOnce(*file));
+    for (const CSystemPackDesc* const file : files) EXPECT_TRUE(player.Transfer.MarkDownloadAwaited(*file));
     player.Transfer.AddIPSource(
         { .Address = server.Transfer.Address, .Key = server.Transfer.P2PKey, .IsServer = true });
     player.Know(other);
@@ -1201,7 +1201,7 @@ TEST_F(FileTransfer, TheGameDoesNotWaitForWhatTheServerRefuses)
 {
     SPlayer &server = AddPlayer(), &player = AddPlayer();
     const CSystemPackDesc& desc = player.Want(Content);
-    const auto isAwaited = [&] { return player.Transfer.StartDownloadAtOnce(desc); };
+    const auto isAwaited = [&] { return player.Transfer.MarkDownloadAwaited(desc); };
     EXPECT_TRUE(isAwaited());
     player.Transfer.AddIPSource(
         { .Address = server.Transfer.Address, .Key = server.Transfer.P2PKey, .IsServer = true });

@@ -38,17 +38,17 @@ void CNetFileTransfer::Update()
 
 void CNetFileTransfer::UpdateDownloads()
 {
-    u32 activations = 0;
+    u32 activatedCount = 0;
     for (u32 i = 0; i < Downloads.size();) { // callbacks may change the list
         const CMwNodRef<CNetFileTransferDownload> download = Downloads[i];
-        if (StepDownload(*download, i, &activations))
+        if (StepDownload(*download, i, &activatedCount))
             ++i;
         else
             RemoveDownload(*download);
     }
 }
 
-bool CNetFileTransfer::StepDownload(CNetFileTransferDownload& download, u32 index, u32* activations)
+bool CNetFileTransfer::StepDownload(CNetFileTransferDownload& download, u32 index, u32* activatedCount)
 {
     const SNetFileTransferParams& params = g_NetTransferParams;
     const bool isHopeless = download.DownloadState == EState::WaitingSources &&
@@ -70,10 +70,10 @@ bool CNetFileTransfer::StepDownload(CNetFileTransferDownload& download, u32 inde
     if (download.DownloadState != EState::ProcessingSources) return true;
 
     const bool mayBegin = index < params.DownloadActivationWindow &&
-                          *activations < params.DownloadActivationsPerUpdate &&
+                          *activatedCount < params.DownloadActivationsPerUpdate &&
                           IsTimeReached(GetNow(), download.ActivationTime);
     download.MayTransfer = download.IsActive ? index < params.DownloadActiveWindow : mayBegin;
-    if (!download.IsActive && mayBegin) ++*activations;
+    if (!download.IsActive && mayBegin) ++*activatedCount;
     download.IsActive |= mayBegin;
     if (download.AcceptUrl) download.UpdateUrlSources();
     if (download.DownloadState == EState::ProcessingSources) download.ProcessSources();
@@ -118,7 +118,7 @@ void CNetFileTransfer::UpdateUploads()
         if (upload->NbChannelsUsed == 0) continue;
         CNetIPSource& peer = *upload->Peer;
         peer.LastServedTime = now;
-        if (std::min(now - upload->StartTime, now - peer.LastDataTime) >= kTurn)
+        if (std::min(now - upload->StartTime, now - peer.LastDataSentTime) >= kTurn)
             peer.DeprioritizedUntil = now + params.PausedTimeout;
     }
     if (!std::ranges::is_sorted(Uploads, {}, GetTurn)) std::ranges::stable_sort(Uploads, {}, GetTurn);
@@ -126,7 +126,7 @@ void CNetFileTransfer::UpdateUploads()
 
     const u32 limit = Send.BandwidthLimit, sent = m_Sent->GetTotal();
     SendBudget = std::max(limit - std::min(limit, sent), u32(u64(limit) * UpdateDelta / 1000));
-    u32 activations = 0;
+    u32 activatedCount = 0;
     for (u32 i = 0; i < Uploads.size(); ++i) {
         CNetFileTransferUpload& upload = *Uploads[i];
         bool wantsRefusal = false;
@@ -135,9 +135,9 @@ void CNetFileTransfer::UpdateUploads()
             upload.Shutdown();
             continue;
         }
-        const bool mayBegin = i < params.UploadActivationWindow && activations < params.UploadActivationsPerUpdate;
+        const bool mayBegin = i < params.UploadActivationWindow && activatedCount < params.UploadActivationsPerUpdate;
         if (!upload.IsActive && !mayBegin) continue;
-        activations += !upload.IsActive;
+        activatedCount += !upload.IsActive;
         upload.MustBeActive = !upload.IsActive || i < params.UploadActiveWindow;
         upload.IsActive = true;
         upload.ReadStep();

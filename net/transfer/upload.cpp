@@ -66,7 +66,7 @@ CNetFileTransferUpload::~CNetFileTransferUpload() = default;
 
 u32 CNetFileTransferUpload::ComputePriority() const
 {
-    const u32 way = Peer->IsReachableDirectly() ? !Peer->IsServer : Peer->CanRelay() ? 2 : 3;
+    const u32 way = Peer->IsReachableDirectly() ? !Peer->IsServer : Peer->IsReachableThroughSession() ? 2 : 3;
     return DownloadPriorityLevel * 10 + way;
 }
 
@@ -78,14 +78,14 @@ void CNetFileTransferUpload::RefreshPriority()
     PriorityLevel = level;
 }
 
-bool CNetFileTransferUpload::HasWay() const
+bool CNetFileTransferUpload::CanReachPeer() const
 {
-    return Connection || Peer->ConnectionFrom || Peer->IsReachableDirectly() || Peer->CanRelay();
+    return Connection || Peer->ConnectionFrom || Peer->IsReachableDirectly() || Peer->IsReachableThroughSession();
 }
 
 bool CNetFileTransferUpload::IsReadyToStart()
 {
-    return UploadState == EState::OnQueue && File && !IsWaiting() && HasWay();
+    return UploadState == EState::OnQueue && File && !IsBeforeTimeOut() && CanReachPeer();
 }
 
 u32 CNetFileTransferUpload::GetChannelCeiling() const
@@ -99,7 +99,7 @@ bool CNetFileTransferUpload::ShouldRemove(u32 index, bool* wantsRefusal)
     const SNetFileTransferParams& params = g_NetTransferParams;
     const bool isBehind = index > params.UploadDropIndex && DownloadPriorityLevel >= params.UploadDropPriority &&
                           !IsActive && LastActiveTime + params.UploadIdleDropDelay < Now();
-    const bool isUnreachable = !Peer->IsReachable();
+    const bool isUnreachable = !Peer->CanEitherSideConnect();
     *wantsRefusal = !ForceCancel && !isBehind && isUnreachable && !ReqAckSent;
     ForceCancel |= isBehind || isUnreachable || (!ReqAckSent && !Connection && !Peer->IsReachableDirectly()) ||
                    (UploadState == EState::OnQueue && IsTimeReached(Now(), ValidityTimeOut));
@@ -129,7 +129,7 @@ void CNetFileTransferUpload::StepOnQueue()
         LastActiveTime = Now();
         return;
     }
-    if (IsWaiting() || !HasWay()) return;
+    if (IsBeforeTimeOut() || !CanReachPeer()) return;
     if (MustBeActive && File && Manager.CanStartUpload()) {
         if (!File->Exists()) {
             ForceCancel = true;
@@ -147,7 +147,7 @@ void CNetFileTransferUpload::StepWaitingConnection()
         StopTransfer();
         if (UploadState != EState::WaitingConnection) return;
     }
-    if (IsWaiting()) return;
+    if (IsBeforeTimeOut()) return;
     // Uses the connection that the player has opened, because a router may refuse others.
     if (!Connection && Peer->ConnectionFrom) UseConnection(Incoming);
     if (IsConnecting) {
@@ -159,8 +159,8 @@ void CNetFileTransferUpload::StepWaitingConnection()
     } else if (Peer->IsReachableDirectly() && !(NbChannelsUsed > 0 && Peer->CanBeAskedToReconnect()))
         Connect(true, g_NetTransferParams.UploadConnectTimeout);
     else if (Peer->CanBeConnectedBy) { // the other player may connect to this machine after hearing of the offer
-        if (NbChannelsUsed > 0 && Peer->CanRelay()) {
-            if (Manager.CanRelay(true)) SendAnswer(true);
+        if (NbChannelsUsed > 0 && Peer->IsReachableThroughSession()) {
+            if (Manager.IsRelayDelayOver(true)) SendAnswer(true);
             return;
         }
         ReleaseChannels();
@@ -172,7 +172,7 @@ bool CNetFileTransferUpload::CanAnswer() const
 {
     if (!FirstToConnect && Now() < Peer->LastConnectionTime + g_NetTransferParams.UploadSettleTime) return false;
     return NbChannelsUsed > 0 || (Manager.CanSendQueueAnswer() &&
-                                  Now() >= Peer->LastQueueAnswerTime + g_NetTransferParams.UploadMessageInterval);
+                                  Now() >= Peer->LastQueueAnswerSentTime + g_NetTransferParams.UploadMessageInterval);
 }
 
 void CNetFileTransferUpload::SendAnswer(bool isRelayed)
@@ -187,7 +187,7 @@ void CNetFileTransferUpload::SendAnswer(bool isRelayed)
     form.TotalSize = TotalSize;
     form.Accepted = true;
     form.OwnsFile = bool(File);
-    if (isRelayed) Manager.NoteRelayed(*Peer, true);
+    if (isRelayed) Manager.NoteRelayedMessage(*Peer, true);
     if (!Manager.SendTo(*Peer, form, isRelayed ? Peer->GameConnection.Get() : Connection.Get())) return OnFailure();
     MustSendReqAck = false;
     ReqAckSent = true;
@@ -197,7 +197,7 @@ void CNetFileTransferUpload::SendAnswer(bool isRelayed)
         return;
     }
     Manager.CountQueueAnswer();
-    if (!isRelayed) Peer->LastQueueAnswerTime = Now();
+    if (!isRelayed) Peer->LastQueueAnswerSentTime = Now();
     WaitInQueue();
 }
 
@@ -268,7 +268,7 @@ void CNetFileTransferUpload::Shutdown()
     TimeOut = 0;
 }
 
-bool CNetFileTransferUpload::TakeMessage(const CNetFileTransferForm& form, CNetConnection& connection)
+bool CNetFileTransferUpload::NoteMessageAndCheckOrder(const CNetFileTransferForm& form, CNetConnection& connection)
 {
     Peer->OnMessage(connection);
     if (form.TimeStamp < LastMessageTime || UploadState == EState::Done) return false;
@@ -281,7 +281,7 @@ bool CNetFileTransferUpload::TakeMessage(const CNetFileTransferForm& form, CNetC
 
 void CNetFileTransferUpload::OnRepeatedRequest(const CNetFileTransferForm& form, CNetConnection& connection)
 {
-    if (!TakeMessage(form, connection)) return;
+    if (!NoteMessageAndCheckOrder(form, connection)) return;
     DownloadPriorityLevel = form.PriorityLevel;
     if (UploadState == EState::Transfer) return StopTransfer(); // the player no longer receives
     if (UploadState == EState::RequestingUpload) return;
@@ -293,7 +293,7 @@ void CNetFileTransferUpload::OnRepeatedRequest(const CNetFileTransferForm& form,
 
 void CNetFileTransferUpload::OnSourceAnswer(const CNetFileTransferForm& form, CNetConnection& connection)
 {
-    if (!TakeMessage(form, connection)) return;
+    if (!NoteMessageAndCheckOrder(form, connection)) return;
     DownloadPriorityLevel = form.PriorityLevel;
     if (form.NbChannelsAccepted > 0 && connection.IsUsable()) {
         if (&connection != Connection.Get() && &connection == Peer->ConnectionFrom.Get()) UseConnection(Incoming);
@@ -321,14 +321,15 @@ void CNetFileTransferUpload::OnSourceAnswer(const CNetFileTransferForm& form, CN
 
 void CNetFileTransferUpload::OnCompletion(const CNetFileTransferForm& form, CNetConnection& connection)
 {
-    if (TakeMessage(form, connection) && UploadState == EState::Transfer && CurrentOffset == TotalSize) Shutdown();
+    if (NoteMessageAndCheckOrder(form, connection) && UploadState == EState::Transfer && CurrentOffset == TotalSize)
+        Shutdown();
 }
 
 void CNetFileTransferUpload::StartReading(u32 offset)
 {
     LastSentTime = LastDataComplete = Now();
     CurrentOffset = offset;
-    InstantaneousEfficiency = AverageEfficiency = m_CountedBytes = 0;
+    InstantaneousEfficiency = AverageEfficiency = m_BytesSinceAverage = 0;
     const auto isBefore = [=](const SBlock& block) { return block.Offset + block.Data.size() <= offset; };
     while (!m_Blocks.empty() && isBefore(m_Blocks.front())) m_Blocks.pop_front();
     if (m_Blocks.empty() || offset < m_Blocks.front().Offset) {
@@ -354,7 +355,7 @@ void CNetFileTransferUpload::CountReadError(SBlock& block)
 
 // Reads a block of a file that is in an archive. Such a file is unpacked as a whole. It cannot be opened by its name,
 // because another file may lie at that place on the disk.
-void CNetFileTransferUpload::ReadPacked(SBlock& block)
+void CNetFileTransferUpload::ReadFromContainer(SBlock& block)
 {
     if (!m_Unpacked) m_Unpacked = File->OpenForReading();
     if (m_Unpacked) m_Unpacked->SetPosition(block.Offset);
@@ -374,7 +375,7 @@ void CNetFileTransferUpload::ReadStep()
     const auto found = std::ranges::find_if(m_Blocks, [](const SBlock& each) { return !each.IsRead(); });
     if (found == m_Blocks.end()) return;
     SBlock& block = *found;
-    if (File && File->IsInContainer()) return ReadPacked(block);
+    if (File && File->HasBytesElsewhere()) return ReadFromContainer(block);
     if (!m_File.IsOpen() && (!File || !m_File.Open(File->GetFullFileName(), CSystemFile::Reads))) {
         ForceCancel = true;
         return;
@@ -428,9 +429,9 @@ void CNetFileTransferUpload::SendData()
     form.DataOffset = CurrentOffset;
     const u32 size = u32(form.Bytes.size());
     if (!Manager.SendTo(*Peer, form, Connection.Get())) return OnFailure();
-    MeasureBlockSpeed(size);
+    MeasureSendSpeed(size);
     CurrentOffset += size;
-    LastSentTime = Peer->LastDataTime = Now();
+    LastSentTime = Peer->LastDataSentTime = Now();
     ValidityTimeOut = Now() + g_NetTransferParams.UploadValidity;
     Manager.SendBudget -= std::min(Manager.SendBudget, form.EstimateSize());
 }
@@ -451,13 +452,13 @@ CFastString CNetFileTransferUpload::TakeData(u32 size)
     return data;
 }
 
-void CNetFileTransferUpload::MeasureBlockSpeed(u32 size)
+void CNetFileTransferUpload::MeasureSendSpeed(u32 size)
 {
     const auto rate = [&](u32 bytes, u32 since) {
         return Now() > since ? u32(u64(bytes) * 100 / (Now() - since) / NbChannelsUsed) : 100;
     };
     InstantaneousEfficiency = rate(size, LastSentTime);
-    m_CountedBytes += size;
-    if (m_CountedBytes < kBlockSize && CurrentOffset + size < TotalSize) return;
-    AverageEfficiency = rate(std::exchange(m_CountedBytes, 0), std::exchange(LastDataComplete, Now()));
+    m_BytesSinceAverage += size;
+    if (m_BytesSinceAverage < kBlockSize && CurrentOffset + size < TotalSize) return;
+    AverageEfficiency = rate(std::exchange(m_BytesSinceAverage, 0), std::exchange(LastDataComplete, Now()));
 }

@@ -50,8 +50,8 @@ private:
         std::unique_ptr<CSystemFile::AsyncIOData> Operation = nullptr;
         bool IsRead() const { return !Operation && Requested == Data.size(); }
     };
-    bool HasWay() const;
-    bool TakeMessage(const CNetFileTransferForm& form, CNetConnection& connection);
+    bool CanReachPeer() const;
+    bool NoteMessageAndCheckOrder(const CNetFileTransferForm& form, CNetConnection& connection);
     u32 ComputePriority() const;
     void StepWaitingConnection();
     void StepOnQueue();
@@ -61,13 +61,13 @@ private:
     void SendAnswer(bool isRelayed);
     void SendData();
     CFastString TakeData(u32 size);
-    void MeasureBlockSpeed(u32 size);
+    void MeasureSendSpeed(u32 size);
     void ReleaseChannels();
     void WaitInQueue(u32 duration = 0);
     void StartReading(u32 offset);
     void AddBlock();
     void CountReadError(SBlock& block);
-    void ReadPacked(SBlock& block);
+    void ReadFromContainer(SBlock& block);
     u32 GetIdUpload() const { return IdUpload; }
     u32 GetIdDownload() const { return IdDownload; }
     u32 GetIdSource() const { return IdSource; }
@@ -79,7 +79,7 @@ private:
     u32 LastMessageTime; // when the peer sent its latest message, by the peer's clock
     u32 LastReadTimeOut = 0, LastSentTime = 0, LastDataComplete = 0;
     u32 InstantaneousEfficiency = 0, AverageEfficiency = 0;
-    u32 m_CountedBytes = 0;
+    u32 m_BytesSinceAverage = 0;
     std::deque<SBlock> m_Blocks; // read ahead, in the order of the file
     std::unique_ptr<CClassicBuffer> m_Unpacked;
 };

@@ -24,13 +24,13 @@ void CNetURLSource::ReleaseDownload()
 {
     const CMwNodRef<CNetMasterServerDownload> download = std::exchange(MasterServerDownload, nullptr);
     if (!download) return;
-    m_EarlierTime += download->GetElapsedTime();
+    m_EarlierTime += download->GetTransferTime();
     if (CNetMasterServer* const master = m_Download.Manager.MasterServer.Get()) master->CancelDownload(*download);
 }
 
 u32 CNetURLSource::GetTransferTime() const
 {
-    return m_EarlierTime + (MasterServerDownload ? MasterServerDownload->GetElapsedTime() : 0);
+    return m_EarlierTime + (MasterServerDownload ? MasterServerDownload->GetTransferTime() : 0);
 }
 
 void CNetURLSource::UpdatePriority()
@@ -69,7 +69,7 @@ void CNetURLSource::Start(CNetMasterServer& master)
     const SNetDownloadOptions options = { .Priority = m_Download.GetUrlPriority(),
                                           .RangeStart = m_Download.CurrentOffset,
                                           .AllowRedirect = true,
-                                          .InParts = true,
+                                          .HandOverParts = true,
                                           .MaxSize = m_Download.Manager.GetMaxFileSize(),
                                           .Limits = m_Download.GetUrlLimits(!IsFromPeer) };
     const CMwNodRef<CNetURLSource> held(this);
@@ -78,22 +78,22 @@ void CNetURLSource::Start(CNetMasterServer& master)
         End();
 }
 
-void CNetURLSource::GiveWay()
+void CNetURLSource::CancelForNow()
 {
     ReleaseDownload();
     URLSourceState = EState::WaitingConnection;
     m_Download.ActiveUrlSource = nullptr;
 }
 
-void CNetURLSource::End(bool tellUploads)
+void CNetURLSource::End(bool tellWaitingUploads)
 {
     if (URLSourceState == EState::Done) return;
     ReleaseDownload();
     URLSourceState = EState::Done;
     if (m_Download.ActiveUrlSource == this) m_Download.ActiveUrlSource = nullptr;
     m_Download.IsNearFinished = false;
-    m_Download.OnSourceLost(tellUploads);
-    if (tellUploads) m_Download.FallBackToPeers();
+    m_Download.OnSourceLost(tellWaitingUploads);
+    if (tellWaitingUploads) m_Download.FallBackToPeers();
 }
 
 void CNetURLSource::OnDownload(CNetMasterServerDownload& download)

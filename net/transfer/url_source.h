@@ -14,8 +14,8 @@ class CNetURLSource : public CMwNod {
     ~CNetURLSource() override;
 
     void Step();
-    void GiveWay(); // cancels the transfer, which may start again later
-    void End(bool tellUploads = true);
+    void CancelForNow(); // cancels the transfer, which may start again later
+    void End(bool tellWaitingUploads = true);
     void UpdatePriority();
     u32 GetTransferTime() const;
 

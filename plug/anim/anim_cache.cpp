@@ -56,7 +56,7 @@ void SPlugAnimGraph::CreateCache(const CPlugAnimFile& file, CFastStringInt* log)
     for (SPlugAnimTransitionState& state : TransitionStates) state.CreateCache(file, log);
 }
 
-u32 SPlugAnimGraphStack::FindGraph(const CPlugAnimFile& file, const CMwId& name) const
+u32 SPlugAnimGraphStack::FindGraphIndexInFile(const CPlugAnimFile& file, const CMwId& name) const
 {
     for (const u32 graph : Graphs)
         if (file.Graphs[graph].Name == name) return graph;

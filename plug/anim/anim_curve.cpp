@@ -35,10 +35,10 @@ template <class V, class Key> void CPlugAnimCurve<V, Key>::Archive(CClassicArchi
 // Returns the key at `time`, or else the first one after it.
 template <class Keys> static auto FindKey(Keys& keys, float time, bool* isThere)
 {
-    const auto isBefore = [&](const auto& key) { return time - key.Time >= kAnimKeyTolerance; };
+    const auto isBefore = [&](const auto& key) { return time - key.Time >= kAnimKeyTimeTolerance; };
     const bool isAfterAll = keys.empty() || isBefore(keys.back()); // usual in AddKey, as most keys come in order
     const auto found = isAfterAll ? keys.end() : std::ranges::partition_point(keys, isBefore);
-    *isThere = found != keys.end() && found->Time - time < kAnimKeyTolerance;
+    *isThere = found != keys.end() && found->Time - time < kAnimKeyTimeTolerance;
     return found;
 }
 

@@ -7,7 +7,7 @@
 
 #include <optional>
 
-inline constexpr float kAnimKeyTolerance = 0.001f; // in seconds; keys that are nearer to each other count as one
+inline constexpr float kAnimKeyTimeTolerance = 0.001f; // in seconds; keys that are nearer to each other count as one
 
 struct SPlugAnimJointIk;
 

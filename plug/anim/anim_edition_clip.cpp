@@ -50,7 +50,7 @@ void SPlugAnimEditionClip::EvalPose(const CPlugSkel& skel, float time, SPlugAnim
     if (pose->Iks.size() != skel.GetJointCount()) pose->Iks.assign(skel.GetJointCount(), {});
     std::vector<std::pair<u16, SPlugAnimJointIk>> givenIks;
     for (const SPlugAnimJointChannel& effector : Effectors.List)
-        if (const u16 end = skel.GetChainEnd(skel.GetJointIndex(effector.Name)); end != kNoJoint)
+        if (const u16 end = skel.GetIkChainEnd(skel.GetJointIndex(effector.Name)); end != kNoJoint)
             givenIks.emplace_back(end, pose->Iks[end]);
 
     SKeySpan span; // the keys around `time`; shared by the curves, because most have their keys at the same times
@@ -73,7 +73,7 @@ void SPlugAnimEditionClip::EvalPose(const CPlugSkel& skel, float time, SPlugAnim
 void SPlugAnimEditionClip::ApplyEffectors(const CPlugSkel& skel, float time, SPlugAnimPose* pose) const
 {
     const auto switchLimb = [&](u16 joint, bool isOn) {
-        if (const u16 end = skel.GetChainEnd(joint); end != kNoJoint) pose->Iks[end] = { isOn, false };
+        if (const u16 end = skel.GetIkChainEnd(joint); end != kNoJoint) pose->Iks[end] = { isOn, false };
     };
     for (const SPlugAnimJointChannel& effector : Effectors.List) {
         const u16 joint = skel.GetJointIndex(effector.Name);
@@ -185,7 +185,7 @@ std::vector<float> SPlugAnimEditionClip::GetKeyTimes(ELayer layer, u32 channel) 
 
 void SPlugAnimEditionClip::RemoveKeysAt(ELayer layer, float time)
 {
-    for (CFastBufferKeyBase* curve : GetCurves(layer)) curve->RemoveKeyAt(time, kAnimKeyTolerance);
+    for (CFastBufferKeyBase* curve : GetCurves(layer)) curve->RemoveKeyAt(time, kAnimKeyTimeTolerance);
 }
 
 void SPlugAnimEditionClip::RemoveKeysIn(ELayer layer, float from, float to)

@@ -45,7 +45,7 @@ struct SPlugAnimEditionClip {
 
     void Archive(CClassicArchive& archive, u32 version, u32 paramsVersion);
     // In some old files every joint has an effector. Keeps only those of the hips, the feet and the hands.
-    void DropNeedlessEffectors();
+    void KeepHipHandFootEffectors();
 
     u32 Skel = kNoAnimIndex;
     SPlugAnimClipParams Params;

@@ -57,5 +57,5 @@ struct SPlugAnimGraphStack {
     std::vector<u32> Graphs;
 
     // Looks for a graph in this stack. Returns its index in the animation file.
-    u32 FindGraph(const CPlugAnimFile& file, const CMwId& name) const;
+    u32 FindGraphIndexInFile(const CPlugAnimFile& file, const CMwId& name) const;
 };

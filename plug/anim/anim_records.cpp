@@ -62,10 +62,10 @@ void SPlugAnimEditionClip::Archive(CClassicArchive& archive, u32 version, u32 pa
         archive.DoNat32(&Effectors.Flags);
         return;
     }
-    if (format == 2) DropNeedlessEffectors();
+    if (format == 2) KeepHipHandFootEffectors();
 }
 
-void SPlugAnimEditionClip::DropNeedlessEffectors()
+void SPlugAnimEditionClip::KeepHipHandFootEffectors()
 {
     std::vector<SPlugAnimJointChannel>& list = Effectors.List;
     if (list.size() == 42) list = { list[0], list[14], list[28], list[3], list[7] };

@@ -18,9 +18,9 @@ MW_CLASS_TABLE(CPlugSkel) = {
         VALUE(u32, cJoint, .Access = kRead, GET(GetJointCount)),
         FIELD(JointNames, .Access = kReadWrite | kFixedLength, .ElementName = "JointName"),
         FIELD(JointParentIndexs, .Access = kReadWrite | kFixedLength, .ElementName = "JointParentIndex",
-              SET(OnParentsWritten)),
+              SET(OnParentsSet)),
         FIELD(RefGlobalJoints, .Access = kReadWrite | kFixedLength, .ElementName = "RefGlobalJoints",
-              SET(OnPoseWritten)),
+              SET(OnRefPoseSet)),
         ACTION(Log),
         ACTION(BreakDbg),
         ACTION(CreateSetup3dsMaxBiped),
@@ -124,7 +124,7 @@ std::span<const u16> CPlugSkel::GetChildren(u32 joint) const
     return std::span(m_ParentsFirst).subspan(m_Children[joint].Start, m_Children[joint].Count);
 }
 
-u16 CPlugSkel::GetChainEnd(u32 joint) const
+u16 CPlugSkel::GetIkChainEnd(u32 joint) const
 {
     if (!Setup || joint >= Setup->JointInfos.size()) return kNoJoint;
     const u32 chain = u32(Setup->JointInfos[joint].ChainIndex);
@@ -219,7 +219,7 @@ void CPlugSkel::UpdateDerived()
 }
 
 // Tools may write any number. A joint whose parent does not exist becomes a root, and so does one joint of each circle.
-void CPlugSkel::OnParentsWritten(const CFastBuffer<u32>&)
+void CPlugSkel::OnParentsSet(const CFastBuffer<u32>&)
 {
     for (u32& parent : JointParentIndexs)
         if (parent >= GetJointCount()) parent = kNoJoint;

@@ -49,7 +49,7 @@ class CPlugSkel : public CMwNod {
     u32 GetRootCount() const;
     u32 GetJointDepth(u32 joint) const; // 0 for a root
     std::span<const u16> GetChildren(u32 joint) const;
-    u16 GetChainEnd(u32 joint) const;            // the end of the IK chain that the joint belongs to, or kNoJoint
+    u16 GetIkChainEnd(u32 joint) const;          // the end of the IK chain that the joint belongs to, or kNoJoint
     bool IsSameAs(const CPlugSkel& other) const; // compares names, parents and local poses
     std::vector<bool> FindSubtree(const CMwId& name) const; // true for the joint of that name and all below it
 
@@ -101,8 +101,8 @@ class CPlugSkel : public CMwNod {
 
 private:
     void ArchiveJoints(CClassicArchive& archive, u32 version);
-    void OnParentsWritten(const CFastBuffer<u32>&);
-    void OnPoseWritten(const CFastBuffer<GmIso4>&) { UpdateDerived(); }
+    void OnParentsSet(const CFastBuffer<u32>&);
+    void OnRefPoseSet(const CFastBuffer<GmIso4>&) { UpdateDerived(); }
     void UpdateChildren();
     GmTransQuat GetPoseBelow(std::span<const GmTransQuat> locals, u32 joint, u32 ancestor) const;
 

@@ -8,8 +8,8 @@ void SIkSolveInfo::Transform(const GmIso4& place)
         point->MultIso4(place);
 }
 
-bool SolveTwoBoneIK(SIkBones bones, const GmVec3& bendNormal, const GmVec3& root, GmVec3* middle, GmVec3* target,
-                    float reachFactor, bool* isClamped, SIkSolveInfo* info)
+bool SolveTwoBoneIK(SIkBoneLengths boneLengths, const GmVec3& bendNormal, const GmVec3& root, GmVec3* middle,
+                    GmVec3* target, float reachFactor, bool* isClamped, SIkSolveInfo* info)
 {
     if (info) {
         info->Clear();
@@ -18,14 +18,15 @@ bool SolveTwoBoneIK(SIkBones bones, const GmVec3& bendNormal, const GmVec3& root
         info->GivenTarget = *target;
     }
     const GmVec3 way = *target - root;
-    const float distance = Length(way), reach = (bones.Upper + bones.Lower) * reachFactor;
+    const float distance = Length(way), reach = (boneLengths.Upper + boneLengths.Lower) * reachFactor;
     if (isClamped) *isClamped = distance > reach;
     if (distance < 0.00001f) return false;
     if (distance > reach) *target = root + way * (reach / distance);
 
     GmCircle circle;
     GmVec3 normal = Cross(Cross(way, bendNormal), way), points[2];
-    if (!GmSphereSphereIntersect({ root, bones.Upper }, { *target, bones.Lower }, &circle) || !normal.Normalize())
+    if (!GmSphereSphereIntersect({ root, boneLengths.Upper }, { *target, boneLengths.Lower }, &circle) ||
+        !normal.Normalize())
         return false;
     // The points are computed relative to the circle's centre, which lies in the plane. Otherwise, rounding errors
     // would be too large for joints far from the origin.
@@ -54,7 +55,7 @@ bool SIkLimb::Reach(GmVec3 target, GmVec3 bendPoint, SIkSolveInfo* info)
     GmVec3 bendNormal = Cross(bendPoint - root.Trans, (middle * End).Trans - root.Trans);
     if (const float squared = SquaredLength(bendNormal); squared > 1e-20f) bendNormal = bendNormal / std::sqrt(squared);
     GmQuat turn;
-    if (!SolveTwoBoneIK(Bones, bendNormal, root.Trans, &bendPoint, &target, kIkReachFactor, nullptr, info) ||
+    if (!SolveTwoBoneIK(BoneLengths, bendNormal, root.Trans, &bendPoint, &target, kIkReachFactor, nullptr, info) ||
         !turn.SetFromArcLocal(root, root.Trans, middle.Trans, bendPoint))
         return false;
     Root.Rot = Root.Rot * turn;

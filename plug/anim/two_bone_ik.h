@@ -21,19 +21,19 @@ struct SIkSolveInfo {
     void Transform(const GmIso4& place);
 };
 
-struct SIkBones {
+struct SIkBoneLengths {
     float Upper = 0, Lower = 0; // the lengths of the two bones
 };
 
 // Finds the place of the middle joint. A target further away than `reachFactor` times the length of the limb is moved
 // closer. Returns false if the target is at the root or nearer than the limb can fold, or if `bendNormal` gives no
 // plane to bend in.
-bool SolveTwoBoneIK(SIkBones bones, const GmVec3& bendNormal, const GmVec3& root, GmVec3* middle, GmVec3* target,
-                    float reachFactor, bool* isClamped = nullptr, SIkSolveInfo* info = nullptr);
+bool SolveTwoBoneIK(SIkBoneLengths boneLengths, const GmVec3& bendNormal, const GmVec3& root, GmVec3* middle,
+                    GmVec3* target, float reachFactor, bool* isClamped = nullptr, SIkSolveInfo* info = nullptr);
 
 // The joints of a limb, each in the space of the one before.
 struct SIkLimb {
-    SIkBones Bones;
+    SIkBoneLengths BoneLengths;
     GmTransQuat Parent; // pose of the root's parent, in the space of the target
     GmTransQuat &Root, &Middle, &End;
 

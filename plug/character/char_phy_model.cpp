@@ -229,7 +229,7 @@ MW_CLASS_TABLE(CPlugCharPhyModel) = {
         {0x00A, kReadOnly, STORES(OldNod())},
         {0x00B, kReadOnly, VERSIONED_STRICT(7, it.ReadBasics(archive, version))},
         {0x00C, kReadOnly, VERSIONED_STRICT(41, it.ReadAllInOne(archive, version))},
-        {0x00D, kSaved, VERSIONED_STRICT(2, it.ArchiveContextual(archive, version))},
+        {0x00D, kSaved, VERSIONED_STRICT(2, it.ArchiveContextualActions(archive, version))},
         {0x00E, kSaved, VERSIONED_STRICT(0, it.ArchiveJumpChain(archive))},
         {0x00F, kSaved, VERSIONED_STRICT(4, it.ArchiveAuxCurves(archive, version))},
         {0x010, kSaved, VERSIONED_STRICT(1, it.ArchiveSlide(archive, version))},

@@ -277,7 +277,7 @@ private:
 
     // The Archive functions read and write the chunks. They are defined in char_phy_model_stored.cpp.
     void ArchiveHitShape(CClassicArchive& archive);
-    void ArchiveContextual(CClassicArchive& archive, u32 version);
+    void ArchiveContextualActions(CClassicArchive& archive, u32 version);
     void ArchiveJumpChain(CClassicArchive& archive);
     void ArchiveAuxCurves(CClassicArchive& archive, u32 version);
     void ArchiveSlide(CClassicArchive& archive, u32 version);

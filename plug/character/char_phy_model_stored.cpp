@@ -55,7 +55,7 @@ void CPlugCharPhyModel::ArchiveHitShape(CClassicArchive& archive)
         HitShape->GetGmSurf()->SetSurfaceId(u8(ESurfaceId::Player));
 }
 
-void CPlugCharPhyModel::ArchiveContextual(CClassicArchive& archive, u32 version)
+void CPlugCharPhyModel::ArchiveContextualActions(CClassicArchive& archive, u32 version)
 {
     DoFields(archive, ContextualWalk_CrouchMaxSpeed, ContextualWalk_CrouchMaxPickHDist, ContextualWalk_RunMaxPickHDist,
              ContextualWalk_RunMaxPickVDist, ContextualWalk_JumpMaxPickVDist, ContextualFall_JumpMaxPickVDist);

@@ -137,10 +137,11 @@ void DoSkinnable(CModel& it, CClassicArchive& archive, u32 version)
     it.DummySkinnableFid = folder ? folder->GetFidByPath(u"Player.Solid2.kvz") : nullptr;
 }
 
-void ShareImpactModels(const CModel& model, CFastBuffer<CMwNodRef<CPlugParticleImpactModel>>& shared, bool onlyLists)
+void ShareImpactModels(const CModel& model, CFastBuffer<CMwNodRef<CPlugParticleImpactModel>>& shared,
+                       bool keepsDuplicates)
 {
     for (const auto& impacts : { model.JumpMaterialImpact, model.LandMaterialImpact, model.WalkStepMaterialImpact })
-        if (impacts) impacts->ShareImpactModels(shared, onlyLists);
+        if (impacts) impacts->ShareImpactModels(shared, keepsDuplicates);
 }
 
 } // namespace
@@ -253,7 +254,7 @@ MW_CLASS_TABLE(CPlugCharVisModel) = {
         FIELD(EnergyScaleFromRatio),
         FIELD(AttractorModel),
         FIELD(AttractorRelPos),
-        FIELD(DummySkinnableFid, .Target = ClassIdOf<CMwNod>, SET(SetDummySkinnable)),
+        FIELD(DummySkinnableFid, .Target = ClassIdOf<CMwNod>, SET(SetDummySkinnableFid)),
         FIELD(ShieldModel),
         FIELD(StrafeSmoothingPeriod),
         FIELD(StrafeMaxRollAngle),
@@ -299,7 +300,7 @@ void CPlugCharVisModel::CollectDependencies(const CSystemFidParameters&, CSystem
     if (DummySkinnableFid) files.push_back({ DummySkinnableFid, true });
 }
 
-void CPlugCharVisModel::SetDummySkinnable(CMwNod* nod)
+void CPlugCharVisModel::SetDummySkinnableFid(CMwNod* nod)
 {
     DummySkinnableFid = nod && nod->Fid ? &nod->Fid->GetMaster() : nullptr;
 }

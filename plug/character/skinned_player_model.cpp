@@ -93,9 +93,9 @@ SEvolution BuildEvolution(u32 index, const CPlugSkinnedPlayerResource& resource,
     for (u32 level = 0; level < model.LodDistances.size(); ++level)
         model.LodDistances[level] = kLodStep * float(level + 1);
     model.Kind = CPlugSolid2Model::kCharacter;
-    model.Flags.HasOwnBox = model.Flags.CanHideGeoms = true;
+    model.Flags.HasCustomBox = model.Flags.CanHideGeoms = true;
     model.Flags.HasJointFlags = false;
-    model.OwnBox.SetMinMax({ -0.875f, 0, -0.875f }, { 0.875f, 2, 0.875f });
+    model.CustomBox.SetMinMax({ -0.875f, 0, -0.875f }, { 0.875f, 2, 0.875f });
     if (fakeShadow) {
         const GmIso4 location = { GmMat3().SetFromDir({ 0, -1, 0 }), { 0, 0.5f, 0 } };
         model.Lights.push_back({ CMwId("FakeShad"), location, fakeShadow, { 1, 1, 0 } });

@@ -146,7 +146,7 @@ TEST(TeamHues, ComeFromLevelsOfOneSize)
     const CMwNodRef<CPlugFileImg> oneChannel = new CPlugFileImg, turned = Image(kWhite, kBlack),
                                   plain = new CPlugFileImg;
     oneChannel->SetPixels({ EPlugImgFormat::Bc4Ati1n, 1, 4, 4 }, { 0xFF, 0xFF });
-    turned->FlipRows();
+    turned->SwitchRowOrder();
     plain->SetPixels({ EPlugImgFormat::Bgra, 4, 8, 8 }, std::vector<u8>(256, 0xFF));
     const auto large = Image(kBlue, kBlue, 1024, 512, false);
     const float blue = 2.f / 3;

@@ -16,7 +16,7 @@ class CPlugFilePack : public CPlugFileFidContainer {
     MW_CLASS(CPlugFilePack, CPlugFileFidContainer)
 
     // The pack has only the description and the pictures of a title, to show it to players who do not have the title.
-    static constexpr u32 kTitleStub = 8;
+    static constexpr u32 kIsTitleStub = 8;
 
     struct SHeader {
         u32 Flags = 0;

@@ -136,7 +136,7 @@ void CCrystal::DeleteEdge(CCrystalEdge* edge)
 void CCrystal::DeleteVertexIfUnused(CCrystalVertex* vertex)
 {
     if (!vertex || !vertex->IsAlive || vertex->IsUsed()) return;
-    for (const auto& link : Links) link->RemoveVertex(vertex);
+    for (const auto& link : Links) link->RemoveVertexPair(vertex);
     Vertices.Kill(*vertex);
     MarkDirty();
 }

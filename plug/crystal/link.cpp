@@ -58,7 +58,7 @@ void CCrystalLink::SetVertices(CCrystalVertices vertices)
     SavedPositions.clear();
 }
 
-void CCrystalLink::RemoveVertex(const CCrystalVertex* vertex)
+void CCrystalLink::RemoveVertexPair(const CCrystalVertex* vertex)
 {
     for (size_t i = LinkVertices.size(); i--;) {
         if (LinkVertices[i] != vertex) continue;

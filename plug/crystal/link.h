@@ -22,7 +22,7 @@ public:
     void SetVertices(CCrystalVertices vertices); // also clears the positions that the link has saved
     // Takes `vertex` off the list, and the vertex that it is bound to off the partner's list, so that the others stay
     // in pairs.
-    void RemoveVertex(const CCrystalVertex* vertex);
+    void RemoveVertexPair(const CCrystalVertex* vertex);
 
     // RestorePositions exchanges the positions of the vertices with the saved ones. SwapBackPositions undoes that.
     void RestorePositions();

@@ -177,11 +177,11 @@ MW_CLASS_TABLE(CPlugCrystal) = {
     .Chunks = {
         {0x000, kSaved, [](Self& resource, CClassicArchive& archive) { resource.ArchiveCrystal(archive); }},
         {0x001, kReadOnly, [](Self& resource, CClassicArchive& archive) {
-            for (SCrystalFace* face : resource.GetStoredFaces(archive)) ReadFaceShader(archive, *face);
+            for (SCrystalFace* face : resource.GetFacesForChunk(archive)) ReadFaceShader(archive, *face);
         }},
         {0x002, kReadOnly, [](Self&, CClassicArchive& archive) { DoFields(archive, u32(), 0.f); }},
         {0x003, kSaved, [](Self& resource, CClassicArchive& archive) {
-            for (SCrystalFace* face : resource.GetStoredFaces(archive)) DoFaceMaterial(archive, *face);
+            for (SCrystalFace* face : resource.GetFacesForChunk(archive)) DoFaceMaterial(archive, *face);
         }},
     },
 };
@@ -214,7 +214,7 @@ void CPlugCrystal::ArchiveCrystal(CClassicArchive& archive)
 }
 
 // Returns the faces for a chunk that stores something for each of them. Such chunks have no count of their own.
-const CCrystalList<SCrystalFace>& CPlugCrystal::GetStoredFaces(CClassicArchive& archive) const
+const CCrystalList<SCrystalFace>& CPlugCrystal::GetFacesForChunk(CClassicArchive& archive) const
 {
     static const CCrystalList<SCrystalFace> kNone;
     if (!m_Crystal && !archive.IsWriting) archive.ThrowCorrupted("The materials of a crystal come before its faces");

@@ -59,7 +59,7 @@ private:
     const SCrystalTessellation& Tessellate(SCrystalFace& face, u32 level); // valid until the next call
 
     void ArchiveCrystal(CClassicArchive& archive);
-    const CCrystalList<SCrystalFace>& GetStoredFaces(CClassicArchive& archive) const;
+    const CCrystalList<SCrystalFace>& GetFacesForChunk(CClassicArchive& archive) const;
     u32 GetVertexCount() const { return m_Crystal ? m_Crystal->Vertices.GetCount() : 0; }
     u32 GetEdgeCount() const { return m_Crystal ? m_Crystal->Edges.GetCount() : 0; }
     u32 GetFaceCount() const { return m_Crystal ? m_Crystal->Faces.GetCount() : 0; }

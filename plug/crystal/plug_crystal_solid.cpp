@@ -64,10 +64,10 @@ bool RemoveMeshes(CPlugTree& tree)
     if (tree.GetGenerator()) tree.SetGenerator(nullptr, false);
     bool hadMesh = tree.Visual && tree.GetClassId() == ClassIdOf<CPlugTree>;
     if (hadMesh) tree.SetVisual(nullptr);
-    for (CPlugTree* part : tree.GetSubTrees()) {
+    for (CPlugTree* part : tree.GetTreesDirectlyBelow()) {
         if (!RemoveMeshes(*part)) continue;
         hadMesh = true;
-        if (IsBare(*part) && part->GetSubTrees().empty()) tree.DeleteChild(part);
+        if (IsBare(*part) && part->GetTreesDirectlyBelow().empty()) tree.DeleteChild(part);
     }
     if (hadMesh) tree.Surface = nullptr;
     return hadMesh;

@@ -111,7 +111,7 @@ const SFbxTake* CFbxTakes::GetCurrent() const
 
 CFbxPlayer::CFbxPlayer(const CFbxTakes& takes, const SFbxTake* take, std::span<const SFbxNode> all,
                        std::span<const u32> wanted)
-    : m_Takes(takes), m_Nodes(1), m_Places(all.size())
+    : m_Takes(takes), m_PlayedNodes(1), m_SceneToPlayedNode(all.size())
 {
     std::vector<bool> isNeeded(all.size());
     for (u32 node : wanted)
@@ -120,8 +120,9 @@ CFbxPlayer::CFbxPlayer(const CFbxTakes& takes, const SFbxTake* take, std::span<c
     for (u32 i = 1; i < all.size(); ++i) {
         if (!isNeeded[i]) continue;
         const auto& [model, parent] = all[i];
-        m_Places[i] = u32(m_Nodes.size());
-        SNode& node = m_Nodes.emplace_back(SNode{ m_Places[parent], takes.Scene.GetTransform(*model) });
+        m_SceneToPlayedNode[i] = u32(m_PlayedNodes.size());
+        SNode& node =
+            m_PlayedNodes.emplace_back(SNode{ m_SceneToPlayedNode[parent], takes.Scene.GetTransform(*model) });
         if (take && take->Record)
             ReadOldChannels(*take->Record, *model, node);
         else
@@ -207,9 +208,9 @@ void CFbxPlayer::Apply(const SChannel& channel, double time, SFbxTransform& tran
     const SLayer& layer = m_Layers[channel.Layer];
     const double weight = layer.WeightCurve.Eval(time, layer.Weight) / 100;
     if (channel.Part == &SFbxTransform::Rotation && layer.BlendsWholeRotations)
-        return transform.BlendRotation(own, weight, layer.IsAdded);
+        return transform.BlendRotation(own, weight, layer.IsAdditive);
     for (u32 axis = 0; axis < 3; ++axis)
-        if (!layer.IsAdded)
+        if (!layer.IsAdditive)
             sum[axis] += weight * (own[axis] - sum[axis]);
         else if (channel.Part == &SFbxTransform::Scaling && layer.MultipliesScales)
             sum[axis] *= std::copysign(std::pow(std::fabs(own[axis]), weight), own[axis]);
@@ -220,9 +221,9 @@ void CFbxPlayer::Apply(const SChannel& channel, double time, SFbxTransform& tran
 void CFbxPlayer::SetTime(s64 ticks)
 {
     const double time = double(ticks) / double(m_Takes.TicksPerSecond);
-    for (SNode& node : std::span(m_Nodes).subspan(1)) {
+    for (SNode& node : std::span(m_PlayedNodes).subspan(1)) {
         SFbxTransform transform = node.Still;
         for (const SChannel& channel : node.Channels) Apply(channel, time, transform);
-        node.Place = m_Nodes[node.Parent].Place.PlaceChild(transform);
+        node.Place = m_PlayedNodes[node.Parent].Place.PlaceChild(transform);
     }
 }

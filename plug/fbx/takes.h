@@ -34,13 +34,13 @@ public:
                std::span<const u32> wanted);
 
     void SetTime(s64 ticks);
-    const SFbxMatrix& GetGlobal(u32 node) const { return m_Nodes[m_Places[node]].Place.Global; }
+    const SFbxMatrix& GetGlobal(u32 node) const { return m_PlayedNodes[m_SceneToPlayedNode[node]].Place.Global; }
 
 private:
     struct SLayer {
         double Weight = 100; // in percent
         CFbxCurve WeightCurve;
-        bool IsAdded = true, BlendsWholeRotations = true, MultipliesScales = true;
+        bool IsAdditive = true, BlendsWholeRotations = true, MultipliesScales = true;
     };
     // What a layer does with the translation, the rotation or the scaling of a node.
     struct SChannel {
@@ -66,7 +66,7 @@ private:
     const CFbxTakes& m_Takes;
     std::vector<SLayer> m_Layers;
     std::map<const SFbxObject*, u32> m_LayerOf; // for each "AnimationCurveNode", the place of its layer in m_Layers
-    std::vector<SNode> m_Nodes;                 // the wanted nodes and those above them, parents first
-    // for each node of the scene, its place in m_Nodes; 0 for the root and for nodes that do not play
-    std::vector<u32> m_Places;
+    std::vector<SNode> m_PlayedNodes;           // the wanted nodes and those above them, parents first
+    // for each node of the scene, its place in m_PlayedNodes; 0 for the root and for nodes that do not play
+    std::vector<u32> m_SceneToPlayedNode;
 };

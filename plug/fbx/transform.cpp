@@ -96,12 +96,12 @@ SFbxMatrix SFbxTransform::ToMatrixWithoutPivots() const
     return MakeMove(Translation) * MakeTurn(Rotation) * MakeScale(Scaling);
 }
 
-void SFbxTransform::BlendRotation(const CFbxVector& other, double weight, bool isAdded)
+void SFbxTransform::BlendRotation(const CFbxVector& other, double weight, bool isAdditive)
 {
     const auto toQuat = [&](const CFbxVector& degrees) {
         return GmQuat().SetFromMat3(MakeTurn(degrees, RotationOrder).ToIso4());
     };
-    const GmQuat own = toQuat(Rotation), goal = isAdded ? own * toQuat(other) : toQuat(other);
+    const GmQuat own = toQuat(Rotation), goal = isAdditive ? own * toQuat(other) : toQuat(other);
     Rotation = GetDegrees(GmMat3().SetFromQuat(GmQuat().Slerp(own, goal, float(weight)).Normalize()), RotationOrder);
 }
 

@@ -27,9 +27,9 @@ struct SFbxTransform {
     u32 InheritType = 0;
 
     SFbxMatrix ToMatrixWithoutPivots() const; // uses only Translation, Rotation and Scaling
-    // Turns Rotation towards `other`, by the part `weight` of the way. If `isAdded`, turns it further by that part of
-    // `other`.
-    void BlendRotation(const CFbxVector& other, double weight, bool isAdded);
+    // Turns Rotation towards `other`, by the part `weight` of the way. If `isAdditive`, turns it further by that part
+    // of `other`.
+    void BlendRotation(const CFbxVector& other, double weight, bool isAdditive);
 };
 
 // Where a node stands in the scene, with what its children need to know of it.

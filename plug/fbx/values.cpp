@@ -238,6 +238,6 @@ std::string CFbxDocument::Decode(std::string_view text) const
     constexpr std::pair<const char*, const char*> kEntities[] = { { "&quot;", "\"" },
                                                                   { "&lf;", "\n" },
                                                                   { "&cr;", "\r" } };
-    for (const auto& [entity, character] : kEntities) Replace(decoded, entity, character, 0, kAll);
+    for (const auto& [entity, character] : kEntities) Replace(decoded, entity, character, 0, kReplaceAll);
     return decoded;
 }

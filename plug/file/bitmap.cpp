@@ -14,7 +14,7 @@
 
 // clang-format off
 #define FIELD_AT(id, name, ...) {.Owner = &ClassInfo, .Name = #name, .Type = ParamKind<decltype(Self::name)>, \
-    .FixedId = 0x09011000 | id, .Offset = offsetof(Self, name), .Enum = EnumOfValue<decltype(Self::name)> \
+    .FixedId = 0x09011000 | id, .Offset = offsetof(Self, name), .Enum = EnumOrNull<decltype(Self::name)> \
     __VA_OPT__(,) __VA_ARGS__}
 #define FLAG_AT(id, name) {.Owner = &ClassInfo, .Name = #name, .Type = EMwParam::Bool, .FixedId = 0x09011000 | id, \
     BITS_GET(name, Flags, EMwParam::Bool), BITS_SET(name, Flags, EMwParam::Bool)}

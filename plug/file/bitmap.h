@@ -104,7 +104,7 @@ class CPlugBitmap : public CPlug {
 private:
     void InitAsTarget(CPlugFileGen* image, EUsage usage, bool isNonPow2);
     void SetPixelUpdateKind(EPixelUpdate update) { SetPixelUpdate(update); }
-    void OnBitsSet() { SetChanged(); }
+    void OnBitFieldSet() { SetChanged(); }
 
     EPixelUpdate m_PixelUpdate = kNoUpdate;
     std::unique_ptr<SPlugPixelRequest> m_PixelRequest;

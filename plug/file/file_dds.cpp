@@ -153,7 +153,7 @@ bool CPlugFileDds::ReadFromBuffer(CClassicBuffer& buffer)
         }
     SetPixels(layout, std::move(pixels));
     IsTopFirst = true;
-    FlipRows();
+    SwitchRowOrder();
     return true;
 }
 
@@ -194,11 +194,11 @@ bool CPlugFileDds::WriteToBuffer(CClassicBuffer& buffer)
     if (!buffer.WriteAll(&kMagic, sizeof kMagic) || !buffer.WriteAll(&header, sizeof header)) return false;
 
     const bool isTurned = !IsTopFirst;
-    if (isTurned) FlipRows();
+    if (isTurned) SwitchRowOrder();
     bool isWritten = true;
     constexpr size_t kPiece = 1 << 30; // WriteAll takes a size of 32 bits, so large images are written in pieces
     for (size_t at = 0; at < Pixels().size() && isWritten; at += kPiece)
         isWritten = buffer.WriteAll(&Pixels()[at], u32(std::min(kPiece, Pixels().size() - at)));
-    if (isTurned) FlipRows();
+    if (isTurned) SwitchRowOrder();
     return isWritten;
 }

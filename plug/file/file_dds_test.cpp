@@ -114,10 +114,10 @@ TEST(BlockCompression, KeepsPicturesInEveryFormat)
             ASSERT_TRUE(CompressToBlocks(*picture, format, best, 0));
             EXPECT_GE(SignalToNoise(best, *picture, kept), SignalToNoise(blocks, *picture, kept));
             CPlugFileDds fromBelow;
-            picture->FlipRows();
+            picture->SwitchRowOrder();
             ASSERT_TRUE(CompressToBlocks(*picture, format, fromBelow));
             EXPECT_EQ(fromBelow.Pixels(), blocks.Pixels());
-            picture->FlipRows();
+            picture->SwitchRowOrder();
         }
     }
 }
@@ -200,7 +200,7 @@ TEST(FileDds, TurnsBlocksWithTheRowsInThem)
         CPlugFileDds blocks, turned;
         ASSERT_TRUE(CompressToBlocks(*picture, format, blocks));
         turned.SetPixels(blocks.Layout(), blocks.Pixels());
-        turned.FlipRows();
+        turned.SwitchRowOrder();
         for (u32 level = 0; level < blocks.Mips().size(); ++level) {
             const u32 side = 16 >> level;
             for (u32 i = 0; i < side * side; ++i)

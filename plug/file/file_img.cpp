@@ -214,7 +214,7 @@ static void FlipBlock(EPlugImgFormat format, u8* block, u32 rows)
 
 // A level in blocks cannot be flipped exactly if its height is above four and no multiple of four: the rows that fill
 // up its last block come first.
-void CPlugFileImg::FlipRows()
+void CPlugFileImg::SwitchRowOrder()
 {
     IsTopFirst = !IsTopFirst;
     const u32 blockSize = BytesPerBlock(m_Layout.Format);

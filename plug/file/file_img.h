@@ -70,7 +70,7 @@ class CPlugFileImg : public CPlugFile {
     // memory.
     bool PasteAt(const CPlugFileImg& source, u32 x, u32 y);
 
-    void FlipRows();
+    void SwitchRowOrder();
     bool IsTopFirst = false;       // images from TGA and DDS files have the bottom row first
     CPlugBitmap* Bitmap = nullptr; // the last bitmap that took this image, or null
 

@@ -11,7 +11,7 @@ extern "C" int LLVMFuzzerTestOneInput(const u8* data, size_t size)
     for (CPlugFileImg* image : { static_cast<CPlugFileImg*>(&tga), static_cast<CPlugFileImg*>(&dds) }) {
         CClassicBufferMemory buffer(std::vector<u8>(data, data + size)), saved;
         if (!image->ReadFromBuffer(buffer)) continue;
-        image->FlipRows();
+        image->SwitchRowOrder();
         image->WriteToBuffer(saved);
     }
     return 0;

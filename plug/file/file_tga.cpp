@@ -136,7 +136,7 @@ bool CPlugFileTga::ReadFromBuffer(CClassicBuffer& buffer)
         }
     }
     SetPixels(layout, std::move(pixels));
-    if (IsTopFirst) FlipRows();
+    if (IsTopFirst) SwitchRowOrder();
     return true;
 }
 

@@ -9,15 +9,21 @@
 // more takes its memory from a reserve that all of them share.
 class CPictureBudget {
 public:
-    explicit CPictureBudget(u64 reserve) : m_Reserve(std::make_shared<CFileBudget>(0, reserve)) {}
-    explicit CPictureBudget(std::shared_ptr<CFileBudget> reserve) : m_Reserve(std::move(reserve)) {}
+    explicit CPictureBudget(u64 largePictureReserve)
+        : m_LargePictureReserve(std::make_shared<CFileBudget>(0, largePictureReserve))
+    {
+    }
+    explicit CPictureBudget(std::shared_ptr<CFileBudget> largePictureReserve)
+        : m_LargePictureReserve(std::move(largePictureReserve))
+    {
+    }
 
     bool Take(const CPlugFileImg& image) // returns false if the picture takes too much memory
     {
         const u64 size = image.Pixels().size(), fileSize = image.Fid ? image.Fid->GetFidOnDisk().GetSize() : 0;
-        return CFileBudget(fileSize, 0).Take(size) || m_Reserve->Take(size);
+        return CFileBudget(fileSize, 0).Take(size) || m_LargePictureReserve->Take(size);
     }
 
 private:
-    std::shared_ptr<CFileBudget> m_Reserve;
+    std::shared_ptr<CFileBudget> m_LargePictureReserve;
 };

@@ -13,7 +13,7 @@ MW_CLASS_TABLE(CPlugFont) = {
 namespace {
 
 constexpr std::string_view kGlyphsName = "FontGlyphs";
-constexpr float kEmbossOffset = 1.f / 16; // as a share of the font's height
+constexpr float kShadowOffset = 1.f / 16; // as a share of the font's height
 constexpr GmRect kNoArea = { FLT_MAX, FLT_MAX, -FLT_MAX, -FLT_MAX };
 
 // A character as it is drawn, with x in the direction of writing.
@@ -70,7 +70,7 @@ void AddGlyphs(CPlugTree& node, std::span<const SQuad> quads, CPlugShader* shade
         child->Name = CMwId(kGlyphsName);
         child->Flags.IsRooted = false;
         child->SetVisual(visual.Get(), shader);
-        child->UpdateOwnBBox();
+        child->UpdateOnlyThisBBox();
         node.AddChild(child);
     }
 }
@@ -97,26 +97,26 @@ float CPlugFont::BuildText(CPlugTree* node, std::u16string_view text, const SLin
         SQuad quad = { GmRect(glyph->Quad).Map({ scale, { pen, 0 } }), glyph->Texture, state.Look.Color };
         pen += glyph->Advance * scale.x;
 
-        SQuad shadow = ShadowOf(quad, kEmbossOffset * scale.y);
-        const bool isShown = Cut(quad, line.MaxWidth);
+        SQuad shadow = ShadowOf(quad, kShadowOffset * scale.y);
+        const bool isShown = Cut(quad, line.ClipWidth);
         if (line.Links) line.Links->OnCharacter(*character, isShown ? Mirrored(quad.Rect) : kNoArea, node, state);
         if (!node || !isShown || quad.Rect.XMin == quad.Rect.XMax) continue;
-        if (state.Look.IsEmbossed && Cut(shadow, line.MaxWidth)) quads.push_back(shadow);
+        if (state.Look.HasShadow && Cut(shadow, line.ClipWidth)) quads.push_back(shadow);
         quads.push_back(quad);
     }
     if (node) {
         ClearText(*node);
         AddGlyphs(*node, quads, GetShader(), line.IsDynamic);
-        node->UpdateOwnBBox();
+        node->UpdateOnlyThisBBox();
     }
     return pen;
 }
 
 float CPlugFont::BuildTextOnce(CPlugTree* node, std::u16string_view text, const SLineOptions& line, const GmVec4& color,
-                               bool isEmbossed) const
+                               bool hasShadow) const
 {
     SPlugFontTextState state;
-    state.Reset(color, isEmbossed);
+    state.Reset(color, hasShadow);
     return BuildText(node, text, line, state);
 }
 

@@ -24,7 +24,7 @@ class CPlugFont : public CPlug {
     };
     struct SLineOptions {
         SPlugFontSize Size = {};
-        float MaxWidth = 0; // if above 0, the part of the line beyond it is cut off
+        float ClipWidth = 0; // if above 0, the part of the line beyond it is cut off
         CUrlLinks* Links = nullptr;
         bool IsDynamic = false; // the geometry will change often
     };
@@ -35,7 +35,7 @@ class CPlugFont : public CPlug {
                     SPlugFontTextState& state) const;
     // Like BuildText, for a text that has only this line and so needs no state from the line before.
     float BuildTextOnce(CPlugTree* node, std::u16string_view text, const SLineOptions& line, const GmVec4& color,
-                        bool isEmbossed = false) const;
+                        bool hasShadow = false) const;
     float MeasureText(std::u16string_view text, SPlugFontSize size) const;
     static void ClearText(CPlugTree& node);
 

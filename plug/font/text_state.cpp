@@ -12,10 +12,10 @@ std::optional<float> PeekIntensity(std::u16string_view text)
 
 } // namespace
 
-void SPlugFontTextState::Reset(const GmVec4& color, bool isEmbossed)
+void SPlugFontTextState::Reset(const GmVec4& color, bool hasShadow)
 {
     *this = {};
-    Look = m_FirstLook = { color, isEmbossed };
+    Look = m_FirstLook = { color, hasShadow };
 }
 
 std::optional<char16_t> SPlugFontTextState::ReadCharacter(std::u16string_view& text)
@@ -36,17 +36,17 @@ void SPlugFontTextState::ReadCode(std::u16string_view& text)
     const char16_t code = Lower(text[0]);
     text.remove_prefix(1);
     if (const size_t kind = std::u16string_view(u"lhp").find(code); kind != text.npos) ReadLink(u32(kind), text);
-    if (code == u's') Look.IsEmbossed = !Look.IsEmbossed;
+    if (code == u's') Look.HasShadow = !Look.HasShadow;
     if (code == u'z') Look = m_FirstLook;
-    if (code == u'<') m_Kept.push_back({ Look, Link, m_LinkCount });
-    if (code == u'>' && !m_Kept.empty()) {
-        SKept& kept = m_Kept.back();
+    if (code == u'<') m_StylesToRestore.push_back({ Look, Link, m_LinkCodeCount });
+    if (code == u'>' && !m_StylesToRestore.empty()) {
+        SStyleToRestore& kept = m_StylesToRestore.back();
         Look = kept.Look;
-        if (std::exchange(m_LinkCount, kept.LinkCount) != kept.LinkCount) {
+        if (std::exchange(m_LinkCodeCount, kept.LinkCodeCount) != kept.LinkCodeCount) {
             Link = std::move(kept.Link);
             if (Link) Link->HasArea = false; // the next character begins a new area
         }
-        m_Kept.pop_back();
+        m_StylesToRestore.pop_back();
     }
 }
 
@@ -62,7 +62,7 @@ void SPlugFontTextState::TakeColor(std::u16string_view& text)
 
 void SPlugFontTextState::ReadLink(u32 kind, std::u16string_view& text)
 {
-    ++m_LinkCount;
+    ++m_LinkCodeCount;
     const size_t end = text.starts_with(u'[') ? text.find_first_of(u"]\n") : text.npos;
     if (end != text.npos && text[end] == u']') {
         Link = { kind, CFastStringInt(text.substr(1, end - 1)) };
@@ -82,7 +82,7 @@ CFastStringInt StripStyleCodes(std::u16string_view text)
     return plain;
 }
 
-CFastStringInt QuoteStyleCodes(std::u16string_view plain)
+CFastStringInt EscapeStyleCodes(std::u16string_view plain)
 {
     CFastStringInt text;
     for (const char16_t character : plain) text.append(character == u'$' ? 2 : 1, character);

@@ -16,7 +16,7 @@
 struct SPlugFontTextState {
     struct SLook {
         GmVec4 Color{ 1, 1, 1, 1 };
-        bool IsEmbossed = false;
+        bool HasShadow = false;
     };
     struct SLink {
         u32 Kind = 0;          // 0, 1, 2 for "$l", "$h", "$p"
@@ -24,7 +24,7 @@ struct SPlugFontTextState {
         bool HasArea = false;
     };
 
-    void Reset(const GmVec4& color, bool isEmbossed = false);
+    void Reset(const GmVec4& color, bool hasShadow = false);
     // Removes the next character from `text` and returns it. Codes before it, such as "$s", change this state. Returns
     // nothing at the end of the text.
     std::optional<char16_t> ReadCharacter(std::u16string_view& text);
@@ -37,15 +37,15 @@ private:
     void TakeColor(std::u16string_view& text);
     void ReadLink(u32 kind, std::u16string_view& text);
 
-    struct SKept {
+    struct SStyleToRestore {
         SLook Look;
         std::optional<SLink> Link;
-        u32 LinkCount;
+        u32 LinkCodeCount;
     };
     SLook m_FirstLook;
-    std::vector<SKept> m_Kept;
-    u32 m_LinkCount = 0; // counts the codes that begin or end links; "$>" sets it back
+    std::vector<SStyleToRestore> m_StylesToRestore;
+    u32 m_LinkCodeCount = 0; // counts the codes that begin or end links; "$>" sets it back
 };
 
 CFastStringInt StripStyleCodes(std::u16string_view text);
-CFastStringInt QuoteStyleCodes(std::u16string_view plain); // doubles each "$", so that it is shown
+CFastStringInt EscapeStyleCodes(std::u16string_view plain); // doubles each "$", so that it is shown

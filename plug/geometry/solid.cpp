@@ -38,7 +38,7 @@ MW_CLASS_TABLE(CPlugSolid) = {
             archive.DoReal(&solid.ExclusionEllipsoidRadius);
             archive.DoArray(&solid.LodDistances);
             SPlugPreLight::Archive(archive, &solid.PreLight);
-            archive.DoNat64(&solid.WriteTime);
+            archive.DoNat64(&solid.ImportTime);
         }},
     },
 };

@@ -42,9 +42,9 @@ class CPlugSolid : public CPlug {
     float ExclusionEllipsoidRadius = 0;
     CFastBuffer<float> LodDistances;
     std::optional<SPlugPreLight> PreLight;
-    u64 WriteTime = 0;
-    CHmsItem* Item = nullptr;                    // the item that shows the solid in a scene
-    std::unique_ptr<CPlugSolid_HmsData> HmsData; // made when it is first needed
+    u64 ImportTime = 0;
+    CHmsItem* Item = nullptr;                         // the item that shows the solid in a scene
+    std::unique_ptr<CPlugSolid_HmsData> LightMapMesh; // made when it is first needed
 
 private:
     void SoundAdd() {}

@@ -43,7 +43,7 @@ void CPlugSolid2Model::ArchiveBody(CClassicArchive& archive, u32 version)
 {
     DoBits(archive, &Flags);
     Name.Archive(archive);
-    OwnBox.ArchiveRaw(archive);
+    CustomBox.ArchiveRaw(archive);
     archive.DoNodRef(&Skel);
     archive.DoNodList(&Materials);
     archive.DoCount(&MaterialIds, 4);
@@ -57,7 +57,7 @@ void CPlugSolid2Model::ArchiveBody(CClassicArchive& archive, u32 version)
         for (u32& word : geom.Words) archive.DoNat32(&word);
     }
     archive.DoArray(&LodDistances);
-    archive.DoArray(&LodThresholds);
+    archive.DoArray(&LodVertexCounts);
 
     archive.DoCount(&Lights, 68);
     for (SLight& light : Lights) {
@@ -74,7 +74,7 @@ void CPlugSolid2Model::ArchiveBody(CClassicArchive& archive, u32 version)
     archive.DoNat32(&DamageZoneCount);
     archive.DoStringInt(&ImportString);
     SPlugPreLight::Archive(archive, &PreLight);
-    archive.DoNat64(&WriteTime);
+    archive.DoNat64(&ImportTime);
     if (version >= 2) archive.DoEnum(&Kind);
     if (archive.IsWriting) return;
 
@@ -99,7 +99,7 @@ const char* CPlugSolid2Model::FindFault() const
 
 GmBoxAligned CPlugSolid2Model::GetBox() const
 {
-    if (Flags.HasOwnBox) return OwnBox;
+    if (Flags.HasCustomBox) return CustomBox;
     GmBoxAligned box;
     for (const SShadedGeom& geom : ShadedGeoms) box.AddBox(geom.Visual->GetBBox());
     return box;
@@ -110,7 +110,7 @@ void CPlugSolid2Model::CopyFrom(const CPlugSolid2Model& source)
     Name = source.Name;
     Flags = source.Flags;
     Kind = source.Kind;
-    OwnBox = source.OwnBox;
+    CustomBox = source.CustomBox;
     Skel = source.Skel;
     Materials = source.Materials;
     MaterialIds = source.MaterialIds;
@@ -123,13 +123,13 @@ void CPlugSolid2Model::CopyFrom(const CPlugSolid2Model& source)
         geom.Visual = copy;
     }
     LodDistances = source.LodDistances;
-    LodThresholds = source.LodThresholds;
+    LodVertexCounts = source.LodVertexCounts;
     Lights = source.Lights;
     Locators = source.Locators;
     DamageZoneCount = source.DamageZoneCount;
     ImportString = source.ImportString;
     PreLight = source.PreLight;
-    WriteTime = source.WriteTime;
+    ImportTime = source.ImportTime;
 }
 
 void CPlugSolid2Model::Log()

@@ -13,7 +13,7 @@ class CPlugSolid2Model : public CMwNod {
     CMwId* GetIdPtr() override { return &Name; }
 
     struct SFlags {
-        bool HasOwnBox : 1 = false;
+        bool HasCustomBox : 1 = false;
         bool HasJointFlags : 1 = false;
         bool IsVehiclePart : 1 = false;
         bool CanHideGeoms : 1 = false;
@@ -44,19 +44,19 @@ class CPlugSolid2Model : public CMwNod {
     CMwId Name;
     SFlags Flags;
     EKind Kind = kObject;
-    GmBoxAligned OwnBox;
+    GmBoxAligned CustomBox;
     CMwNodRef<CPlugSkel> Skel;
     CFastBuffer<CMwNodRef<CPlugMaterial>> Materials;
     CFastBuffer<CMwId> MaterialIds; // used if there are no Materials
     std::vector<SShadedGeom> ShadedGeoms;
     CFastBuffer<float> LodDistances; // the distance up to which each level shows; the last level has none
-    CFastBuffer<u32> LodThresholds;
+    CFastBuffer<u32> LodVertexCounts;
     std::vector<SLight> Lights;
     std::vector<SLocator> Locators;
     u32 DamageZoneCount = 0;
     CFastStringInt ImportString;
     std::optional<SPlugPreLight> PreLight;
-    u64 WriteTime = 0;
+    u64 ImportTime = 0;
 
 private:
     void ArchiveBody(CClassicArchive& archive, u32 version);

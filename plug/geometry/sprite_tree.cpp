@@ -44,7 +44,7 @@ GmRect GetTextureRect(const SPlugSprite& sprite)
     const float width = whole.GetSize().x / float(sprite.Columns), height = whole.GetSize().y / float(sprite.Rows);
     const float u = whole.XMin + width * float(sprite.Cell % sprite.Columns);
     const float v = whole.YMin + height * float(sprite.Cell / sprite.Columns);
-    const GmVec2 margin = sprite.CellMargin;
+    const GmVec2 margin = sprite.CellExtension;
     return { u - margin.x, v - margin.y, u + width + margin.x, v + height + margin.y };
 }
 
@@ -81,11 +81,11 @@ void BuildQuad(CPlugTree& tree, const SPlugSprite& sprite)
 // Where the four lines of a frame lie along one axis: Places from the middle of the frame, Shares as shares of the
 // picture.
 struct SFrameLines {
-    SFrameLines(float size, float borderSize, u32 bothBordersPercent)
+    SFrameLines(float size, float borderSize, u32 textureBordersPercent)
     {
         // A frame too small for its borders shows only their outer part.
         const float shown = size < 2 * borderSize ? size / (2 * borderSize) : 1;
-        const float middle = float(100 - std::min(bothBordersPercent, 100u)) / 100;
+        const float middle = float(100 - std::min(textureBordersPercent, 100u)) / 100;
         const float half = size / 2, inner = half - std::min(half, borderSize);
         const float innerShare = shown * middle / 2 + (1 - shown) / 2;
         Places = { -half, -inner, inner, half };
@@ -97,8 +97,8 @@ struct SFrameLines {
 void BuildFrame(CPlugTree& tree, const SPlugSprite& sprite)
 {
     auto& visual = PrepareVisual<CPlugVisualIndexedTriangles>(tree, sprite.Slot, kFrameVertexCount);
-    const SFrameLines x(sprite.GetSize().x, sprite.BorderSize.x, sprite.BothBordersPercentX);
-    const SFrameLines y(sprite.GetSize().y, sprite.BorderSize.y, sprite.BothBordersPercentY);
+    const SFrameLines x(sprite.GetSize().x, sprite.BorderSize.x, sprite.TextureBordersPercentX);
+    const SFrameLines y(sprite.GetSize().y, sprite.BorderSize.y, sprite.TextureBordersPercentY);
     visual.GetIndices().resize((sprite.Slot + 1) * kFrameIndexCount);
     u16* index = &visual.GetIndices()[sprite.Slot * kFrameIndexCount];
     for (u32 row = 0; row < 4; ++row)
@@ -124,7 +124,7 @@ GmVec2 SPlugSprite::GetSize() const
 
 bool BuildSpriteTree(CMwNodRef<CPlugTree>* tree, CMwNod* source, const SPlugSprite& sprite)
 {
-    const CMwNodRef<CPlug> shading = GetShading(source ? source : CPlugEngine::GetDefaultIcon());
+    const CMwNodRef<CPlug> shading = GetShading(source ? source : CPlugEngine::GetDefaultSpritePicture());
     if (!shading) {
         *tree = new CPlugTree;
         (*tree)->Flags.IsVisible = false;
@@ -137,7 +137,7 @@ bool BuildSpriteTree(CMwNodRef<CPlugTree>* tree, CMwNod* source, const SPlugSpri
         shown.SetVisualAndShading(*sprite.Visual, *shading);
         return true;
     }
-    const bool isFrame = sprite.BothBordersPercentX != 0 || sprite.BothBordersPercentY != 0;
+    const bool isFrame = sprite.TextureBordersPercentX != 0 || sprite.TextureBordersPercentY != 0;
     if (sprite.Slot >= kMaxVertexCount / (isFrame ? kFrameVertexCount : kQuadVertexCount)) return false;
     isFrame ? BuildFrame(shown, sprite) : BuildQuad(shown, sprite);
     shown.SetVisualAndShading(*shown.Visual, *shading);

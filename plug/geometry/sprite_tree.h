@@ -17,11 +17,11 @@ struct SPlugSprite {
     GmRect Texture{ 0, 0, 1, 1 };
     u32 Cell = 0, Columns = 0, Rows = 0;
     // in texture coordinates, added on each side of the cell; minus half a texel keeps out the neighbouring cells
-    GmVec2 CellMargin = {};
+    GmVec2 CellExtension = {};
 
     // How much of the shown part of the texture two opposite borders take together, in percent. If either number is
     // above 0, the picture is a frame of nine parts: the corners keep their size, the others stretch.
-    u32 BothBordersPercentX = 0, BothBordersPercentY = 0;
+    u32 TextureBordersPercentX = 0, TextureBordersPercentY = 0;
     GmVec2 BorderSize = {}; // width of the left or right border, height of the top or bottom one
 
     u32 Slot = 0; // the sprite's place in the visual, which can hold many sprites; those after it are removed

@@ -17,7 +17,7 @@ TEST(SpriteTree, ShowsOneCellOfAnImage)
     // The margins leave out half a texel on each side, for an image of 64 by 32 texels.
     ASSERT_TRUE(BuildSpriteTree(
         &tree, image.Get(),
-        { .Position = { 1, 2, 0 }, .Cell = 5, .Columns = 4, .Rows = 2, .CellMargin = { -0.5f / 64, -0.5f / 32 } }));
+        { .Position = { 1, 2, 0 }, .Cell = 5, .Columns = 4, .Rows = 2, .CellExtension = { -0.5f / 64, -0.5f / 32 } }));
     EXPECT_EQ(tree->Shader->FindSampler("Diffuse")->Bitmap->Image, image);
     EXPECT_TRUE(tree->Shader->RenderFlags.IsAlphaBlended && tree->Visual->GetFlags().UseVertexColor);
     const auto corners = dynamic_cast<CPlugVisualQuads2D&>(*tree->Visual).GetVertexArray();
@@ -40,8 +40,8 @@ TEST(SpriteTree, FramesKeepTheirCorners)
     // The frame is 1 high, but its two borders need 2.
     SPlugSprite frame = { .Size = { 10, 1 },
                           .Position = { 0, 0, 3 },
-                          .BothBordersPercentX = 40,
-                          .BothBordersPercentY = 40,
+                          .TextureBordersPercentX = 40,
+                          .TextureBordersPercentY = 40,
                           .BorderSize = { 1, 1 } };
     for (frame.Slot = 0; frame.Slot < 2; ++frame.Slot) ASSERT_TRUE(BuildSpriteTree(&tree, shader.Get(), frame));
     auto& visual = dynamic_cast<CPlugVisualIndexedTriangles&>(*tree->Visual);
@@ -56,7 +56,7 @@ TEST(SpriteTree, FramesKeepTheirCorners)
 
     frame.Slot = 4096;
     EXPECT_FALSE(BuildSpriteTree(&tree, shader.Get(), frame));
-    ASSERT_TRUE(BuildSpriteTree(&tree, shader.Get(), { .Size = {}, .BothBordersPercentX = 40 }));
+    ASSERT_TRUE(BuildSpriteTree(&tree, shader.Get(), { .Size = {}, .TextureBordersPercentX = 40 }));
     EXPECT_EQ(visual.GetVertexCount(), 16u);
     EXPECT_NEARLY(GetUv(*tree, 5), (GmVec2{ 0.2f, 0 }));
 }

@@ -33,9 +33,9 @@ MW_CLASS_TABLE(CPlugTree) = {
         FIELD(Location),
         FIELD_AS(Translation, Location.Transl),
         NODE(Visual, CPlugVisual),
-        BITS(SubVisualIndex1, SubVisual),
-        BITS(SubVisualIndex2, SubVisual),
-        VALUE(float, SubVisualIndexB, .Min = 0, .Max = 1, GET(GetSubVisualBlend), SET(SetSubVisualBlend)),
+        BITS(SubVisualIndex1, ShownFrames),
+        BITS(SubVisualIndex2, ShownFrames),
+        VALUE(float, SubVisualIndexB, .Min = 0, .Max = 1, GET(GetShownFramesBlend), SET(SetShownFramesBlend)),
         FIELD(SplitVisualIndex),
         FIELD(SplitVisualCount),
         FIELD_AS(Generator, m_Generator, SET(ReplaceGenerator)),
@@ -68,7 +68,7 @@ bool CPlugTree::IsAncestorOrSelfOf(const CPlugTree& tree) const
     return at;
 }
 
-bool CPlugTree::Adopt(CPlugTree* tree)
+bool CPlugTree::BecomeParentOf(CPlugTree* tree)
 {
     if (!tree || tree->m_Parent || tree->IsAncestorOrSelfOf(*this)) return false;
     tree->m_Parent = this;
@@ -77,7 +77,7 @@ bool CPlugTree::Adopt(CPlugTree* tree)
 
 bool CPlugTree::AddChild(CPlugTree* child)
 {
-    if (!Adopt(child)) return false;
+    if (!BecomeParentOf(child)) return false;
     m_Childs.push_back(child);
     return true;
 }
@@ -116,7 +116,7 @@ void CPlugTree::DeleteNonRootedChildren()
             child->m_Parent = nullptr;
 }
 
-std::vector<CPlugTree*> CPlugTree::GetSubTrees() const
+std::vector<CPlugTree*> CPlugTree::GetTreesDirectlyBelow() const
 {
     std::vector<CPlugTree*> trees;
     for (const auto& child : m_Childs) trees.push_back(child.Get());
@@ -130,7 +130,7 @@ std::vector<CPlugTree*> CPlugTree::GetHierarchy()
         CPlugTree* tree = waiting.back();
         waiting.pop_back();
         trees.push_back(tree);
-        const std::vector<CPlugTree*> below = tree->GetSubTrees();
+        const std::vector<CPlugTree*> below = tree->GetTreesDirectlyBelow();
         waiting.insert(waiting.end(), below.rbegin(), below.rend());
     }
     return trees;
@@ -191,22 +191,22 @@ GmIso4 CPlugTree::GetLocationToAncestor(const CPlugTree* ancestor, bool withOwn)
 
 void CPlugTree::UpdateBBox()
 {
-    for (CPlugTree* tree : GetSubTrees()) tree->UpdateBBox();
-    UpdateOwnBBox();
+    for (CPlugTree* tree : GetTreesDirectlyBelow()) tree->UpdateBBox();
+    UpdateOnlyThisBBox();
 }
 
-void CPlugTree::UpdateOwnBBox()
+void CPlugTree::UpdateOnlyThisBBox()
 {
     if (Flags.IsCustomBBox) return;
     BBox = Visual ? Visual->GetBBox() : GmBoxAligned();
-    for (const CPlugTree* tree : GetSubTrees()) BBox.AddBox(tree->BBox);
+    for (const CPlugTree* tree : GetTreesDirectlyBelow()) BBox.AddBox(tree->BBox);
     if (Flags.UseLocation && !BBox.IsEmpty()) BBox.Transform(Location);
 }
 
 void CPlugTree::PruneVisibilityFlags()
 {
     bool isVisible = bool(Visual), isShadowCaster = isVisible;
-    for (CPlugTree* tree : GetSubTrees()) {
+    for (CPlugTree* tree : GetTreesDirectlyBelow()) {
         tree->PruneVisibilityFlags();
         isVisible |= tree->Flags.IsVisible;
         isShadowCaster |= tree->Flags.IsShadowCaster;
@@ -233,10 +233,10 @@ bool CPlugTree::RunGenerators(bool force)
     const bool isOwnDue = m_Generator && (force || isMissing || mayCorrect());
     if (isOwnDue) RunOwnGenerator();
     bool hasRunBelow = false;
-    for (CPlugTree* tree : GetSubTrees())
+    for (CPlugTree* tree : GetTreesDirectlyBelow())
         // the trees that the own generator has just made are complete
         if (!isOwnDue || tree->IsRooted()) hasRunBelow |= tree->RunGenerators(force);
-    if (hasRunBelow) UpdateOwnBBox();
+    if (hasRunBelow) UpdateOnlyThisBBox();
     return isOwnDue || hasRunBelow;
 }
 
@@ -249,7 +249,7 @@ void CPlugTree::RunOwnGenerator()
 
 void CPlugTree::UpdateBBoxesAbove()
 {
-    for (CPlugTree* tree = m_Parent; tree; tree = tree->m_Parent) tree->UpdateOwnBBox();
+    for (CPlugTree* tree = m_Parent; tree; tree = tree->m_Parent) tree->UpdateOnlyThisBBox();
 }
 
 CPlugTreeGenerator* CPlugTree::GetGenerator() const { return m_Generator.Get(); }
@@ -285,7 +285,7 @@ void CPlugTree::CopyFrom(const CPlugTree& source)
 
 CPlugTree::CPlugTree(const CPlugTree& source)
     : CPlug(), Name(source.Name), Flags(source.Flags), Location(source.Location), BBox(source.BBox),
-      Visual(source.Visual), SubVisual(source.SubVisual), SplitVisualIndex(source.SplitVisualIndex),
+      Visual(source.Visual), ShownFrames(source.ShownFrames), SplitVisualIndex(source.SplitVisualIndex),
       SplitVisualCount(source.SplitVisualCount), Shader(source.Shader), Material(source.Material),
       Surface(source.Surface), FuncTree(source.FuncTree), m_Generator(source.m_Generator)
 {
@@ -314,7 +314,7 @@ void CPlugTree::ArchiveContent(CClassicArchive& archive)
     DoBits(archive, &Flags);
     Location.Archive(archive);
     BBox.ArchiveRaw(archive);
-    DoBits(archive, &SubVisual);
+    DoBits(archive, &ShownFrames);
     archive.DoNat32(&SplitVisualIndex);
     archive.DoNat32(&SplitVisualCount);
 

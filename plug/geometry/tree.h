@@ -54,7 +54,8 @@ class CPlugTree : public CPlug {
     CMwId* GetIdPtr() override { return &Name; }
 
     const CFastBuffer<CMwNodRef<CPlugTree>>& GetChilds() const { return m_Childs; }
-    virtual std::vector<CPlugTree*> GetSubTrees() const; // the children, and other trees such as levels of detail
+    virtual std::vector<CPlugTree*>
+    GetTreesDirectlyBelow() const; // the children, and other trees such as levels of detail
     CPlugTree* GetParent() const { return m_Parent; }
     bool IsRooted() const { return !m_Parent || Flags.IsRooted; }
     bool IsAncestorOrSelfOf(const CPlugTree& tree) const;
@@ -85,8 +86,9 @@ class CPlugTree : public CPlug {
     // `ancestor` is null. Without `withOwn`, the tree's own location is left out.
     GmIso4 GetLocationToAncestor(const CPlugTree* ancestor = nullptr, bool withOwn = true) const;
 
-    void UpdateBBox();    // updates the boxes of this tree and all below it, from the leaves up
-    void UpdateOwnBBox(); // updates only this tree's box, from its visual and from the boxes that the children have
+    void UpdateBBox(); // updates the boxes of this tree and all below it, from the leaves up
+    void
+    UpdateOnlyThisBBox(); // updates only this tree's box, from its visual and from the boxes that the children have
 
     // Hides trees that show nothing, and turns off the shadows of those that cast none. A tree whose visual has no
     // vertices counts as one that does neither, whatever is below it.
@@ -120,7 +122,7 @@ class CPlugTree : public CPlug {
     GmIso4 Location;
     GmBoxAligned BBox; // in the parent's space; empty: nothing to see
     CMwNodRef<CPlugVisual> Visual;
-    SShownFrames SubVisual;
+    SShownFrames ShownFrames;
     u32 SplitVisualIndex = 0, SplitVisualCount = 0;
     CMwNodRef<CPlugShader> Shader; // the tree's own shader, which is used in place of the material's
     CMwNodRef<CPlugMaterial> Material;
@@ -135,8 +137,8 @@ protected:
         copy->AddCopiesOf(source.GetChilds(), withGenerated);
         return copy;
     }
-    bool Adopt(CPlugTree* tree);
-    static void Abandon(CPlugTree& tree) { tree.m_Parent = nullptr; }
+    bool BecomeParentOf(CPlugTree* tree);
+    static void ClearParentOf(CPlugTree& tree) { tree.m_Parent = nullptr; }
 
 private:
     void AddCopiesOf(const CFastBuffer<CMwNodRef<CPlugTree>>& childs, bool withGenerated);
@@ -147,8 +149,8 @@ private:
     void SetShader(CPlugShader* shader);
     void GenerateAll() { Generate(true); }
     void ReplaceGenerator(CPlugTreeGenerator* generator) { SetGenerator(generator, true); }
-    float GetSubVisualBlend() const { return float(SubVisual.Blend) / 255; }
-    void SetSubVisualBlend(float blend) { SubVisual.Blend = UnitToByte(blend); }
+    float GetShownFramesBlend() const { return float(ShownFrames.Blend) / 255; }
+    void SetShownFramesBlend(float blend) { ShownFrames.Blend = UnitToByte(blend); }
     GmVec3 GetBBoxMin() const { return BBox.Min(); }
     GmVec3 GetBBoxMax() const { return BBox.Max(); }
 

@@ -21,12 +21,12 @@ MW_CLASS_TABLE(CPlugTreeVisualMip) = {
 
 CPlugTreeVisualMip::~CPlugTreeVisualMip()
 {
-    for (const auto& tree : m_Trees) Abandon(*tree);
+    for (const auto& tree : m_Trees) ClearParentOf(*tree);
 }
 
 bool CPlugTreeVisualMip::AddLevel(CPlugTree* tree, float farZ)
 {
-    if (!Adopt(tree)) return false;
+    if (!BecomeParentOf(tree)) return false;
     const auto place = std::ranges::upper_bound(m_FarZs, farZ) - m_FarZs.begin();
     m_FarZs.insert(m_FarZs.begin() + place, farZ);
     m_Trees.insert(m_Trees.begin() + place, tree);
@@ -40,9 +40,9 @@ CPlugTree* CPlugTreeVisualMip::SelectLevel(float distance) const
     return m_Trees[std::min(place, m_Trees.size() - 1)].Get();
 }
 
-std::vector<CPlugTree*> CPlugTreeVisualMip::GetSubTrees() const
+std::vector<CPlugTree*> CPlugTreeVisualMip::GetTreesDirectlyBelow() const
 {
-    std::vector<CPlugTree*> trees = CPlugTree::GetSubTrees();
+    std::vector<CPlugTree*> trees = CPlugTree::GetTreesDirectlyBelow();
     for (const auto& tree : m_Trees) trees.push_back(tree.Get());
     return trees;
 }

@@ -11,7 +11,7 @@ class CPlugTreeVisualMip : public CPlugTree {
     CPlugTreeVisualMip(const CPlugTreeVisualMip& source) : CPlugTree(source) {}
     ~CPlugTreeVisualMip() override;
     CMwNodRef<CPlugTree> Copy(bool withGenerated) const override;
-    std::vector<CPlugTree*> GetSubTrees() const override;
+    std::vector<CPlugTree*> GetTreesDirectlyBelow() const override;
 
     // Levels are sorted by rising distance. A new one comes after those of the same distance.
     bool AddLevel(CPlugTree* tree, float farZ);

@@ -66,7 +66,7 @@ void CPlugTreeVisualPlane::SetPlane(const SPlane& plane)
     const auto& axes = kAxes[std::min<u32>(plane.Plane, XY)];
     GmVec3 u = axes[0], v = axes[1];
     const GmVec3 normal = axes[2];
-    if (plane.IsFlipped) (plane.Plane == XZ ? v : u) *= -1;
+    if (plane.FacesAgainstNormal) (plane.Plane == XZ ? v : u) *= -1;
 
     const GmVec3 halfU = u * (plane.Size.x / 2), halfV = v * (plane.Size.y / 2);
     const GmVec3 q[] = { halfU - halfV, -halfU - halfV, halfU + halfV, -halfU + halfV };

@@ -10,7 +10,7 @@ public:
     enum EPlane : u32 { YZ, XZ, XY };
     struct SPlane {
         EPlane Plane = XY;
-        bool IsFlipped = true;
+        bool FacesAgainstNormal = true;
         // The first grid line lies at the distance Margin + Step from the edge.
         GmVec2 Size{ 5, 5 }, Step{ 1, 1 }, Margin;
         float Lift = 0;            // moves the grid lines along the normal

@@ -85,7 +85,7 @@ MW_CLASS_TABLE(CPlugModelTree) = {
     .ClassId = 0x09072000,
     .Factory = MwNew<CPlugModelTree>,
     .Members = {
-        NODE(Childs, CPlugModelTree, .Access = kReadWrite | kAdd | kRemove, ADD(AddOther)),
+        NODE(Childs, CPlugModelTree, .Access = kReadWrite | kAdd | kRemove, ADD(AddChildUnlessAncestor)),
         NODE_COLUMN(LodMeshes, LodMeshes, Nod, CPlugModelLodMesh),
         COLUMN(LodMeshesLocs, LodMeshes, Location),
         NODE_COLUMN(Surfaces, Surfaces, Nod, CPlugModelMesh),
@@ -134,7 +134,7 @@ void CPlugModelTree::AddChild(CPlugModelTree* child)
     Childs.push_back(child);
 }
 
-void CPlugModelTree::AddOther(CPlugModelTree* child)
+void CPlugModelTree::AddChildUnlessAncestor(CPlugModelTree* child)
 {
     std::vector<const CPlugModelTree*> inside = { child }; // `child` and all nodes below it, each once
     for (size_t i = 0; i < inside.size(); ++i) {

@@ -45,7 +45,7 @@ class CPlugModelTree : public CMwNod {
     std::vector<SAuxPair> AuxPairs; // not saved
 
 private:
-    void AddOther(CPlugModelTree* child); // does nothing if `child` contains this node
+    void AddChildUnlessAncestor(CPlugModelTree* child); // does nothing if `child` contains this node
 };
 
 // Goes through a node and all below it, each before its children.

@@ -49,8 +49,8 @@ public:
         DoIndices(data.IdInstanceItems, idInstanceCount, data.ItemIds.size());
         m_Archive.DoCount(&data.Groups, 2 * sizeof(u32));
         for (SPlugOpModelGroup& group : data.Groups) {
-            DoCountedIndices(group.MeshInstances, meshInstanceCount);
-            DoCountedIndices(group.IdInstances, idInstanceCount);
+            DoCountedIndices(group.MeshInstanceIndices, meshInstanceCount);
+            DoCountedIndices(group.IdInstanceIndices, idInstanceCount);
         }
         m_Archive.DoCount(&data.ValuePairs, sizeof(u32));
         for (auto& [firsts, seconds] : data.ValuePairs) {

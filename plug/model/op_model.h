@@ -20,7 +20,7 @@ struct SPlugOpModelMesh {
 };
 
 struct SPlugOpModelGroup {
-    std::vector<u32> MeshInstances, IdInstances;
+    std::vector<u32> MeshInstanceIndices, IdInstanceIndices;
 };
 
 struct SPlugOpModelValuePairs {

@@ -48,7 +48,7 @@ std::vector<CPlugTree*> CollectShownTrees(const CPlugSolid* solid)
     for (size_t i = 0; i < trees.size(); ++i) {
         if (const auto* generator = dynamic_cast<CPlugTreeGenSolid*>(trees[i]->GetGenerator()))
             add(generator->GetSolid());
-        std::ranges::copy_if(trees[i]->GetSubTrees(), std::back_inserter(trees), &CPlugTree::IsRooted);
+        std::ranges::copy_if(trees[i]->GetTreesDirectlyBelow(), std::back_inserter(trees), &CPlugTree::IsRooted);
     }
     return trees;
 }
@@ -91,7 +91,7 @@ bool CollectEmptyInstances(CPlugTree& tree, const CPlugTreeGenerator& generator,
         if (!std::ranges::all_of(tree.GetChilds(), [](const auto& child) { return child->IsRooted(); })) return false;
         instances.push_back(&tree);
     }
-    return std::ranges::all_of(tree.GetSubTrees(),
+    return std::ranges::all_of(tree.GetTreesDirectlyBelow(),
                                [&](CPlugTree* below) { return CollectEmptyInstances(*below, generator, instances); });
 }
 
@@ -106,10 +106,10 @@ CPlugSolid* CPlugTreeGenSolid::GetSolid() const { return Solid.Get(); }
 
 void CPlugTreeGenSolid::SetSolid(CPlugSolid* solid)
 {
-    if (!IsShownBy(solid)) Solid = solid;
+    if (!IsUsedBy(solid)) Solid = solid;
 }
 
-bool CPlugTreeGenSolid::IsShownBy(const CPlugSolid* solid) const
+bool CPlugTreeGenSolid::IsUsedBy(const CPlugSolid* solid) const
 {
     return std::ranges::count(CollectShownTrees(solid), this, &CPlugTree::GetGenerator);
 }
@@ -129,16 +129,16 @@ void CPlugTreeGenSolid::ClearGenerated(CPlugTree& tree) { tree.DeleteNonRootedCh
 void CPlugTreeGenSolid::Generate(CPlugTree& tree)
 {
     // SetSolid refuses a solid that shows this generator, but a node with it may have been moved into the solid since.
-    if (!Solid || !Solid->GetTree() || IsShownBy(Solid.Get())) return;
+    if (!Solid || !Solid->GetTree() || IsUsedBy(Solid.Get())) return;
     CPlugTree& source = *Solid->GetTree();
     if (source.Name.IsAssigned()) CorrectCopies(tree, source.Name);
     if (SolidFlags.MergeInstances && HasOnlyMergeableKinds(source))
-        GenerateForAll(tree, source);
+        GenerateForAllInstances(tree, source);
     else
         AddCopy(tree, source.DeepCopy());
 }
 
-void CPlugTreeGenSolid::GenerateForAll(CPlugTree& tree, const CPlugTree& source)
+void CPlugTreeGenSolid::GenerateForAllInstances(CPlugTree& tree, const CPlugTree& source)
 {
     CPlugTree* top = &tree;
     while (top->GetParent()) top = top->GetParent();
@@ -148,7 +148,7 @@ void CPlugTreeGenSolid::GenerateForAll(CPlugTree& tree, const CPlugTree& source)
 
     const size_t otherCount = instances.size() - 1;
     const CMwNodRef<CPlugTree> merged = otherCount ? MergeInstances(source, instances, tree) : nullptr;
-    if (otherCount && !merged && !CTreeGenerationScope::ReserveForOthers(*this, otherCount)) instances = { &tree };
+    if (otherCount && !merged && !CTreeGenerationScope::ReserveForOtherTrees(*this, otherCount)) instances = { &tree };
     const CMwNodRef<CPlugTree> lights = merged ? CopyLights(*merged) : nullptr;
     for (CPlugTree* instance : instances) {
         if (!merged)

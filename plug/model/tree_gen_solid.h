@@ -31,8 +31,8 @@ class CPlugTreeGenSolid : public CPlugTreeGenerator {
     } SolidFlags;
 
 private:
-    bool IsShownBy(const CPlugSolid* solid) const;
-    void GenerateForAll(CPlugTree& tree, const CPlugTree& source);
+    bool IsUsedBy(const CPlugSolid* solid) const;
+    void GenerateForAllInstances(CPlugTree& tree, const CPlugTree& source);
     void AddCopy(CPlugTree& tree, const CMwNodRef<CPlugTree>& copy) const;
 
     CMwNodRef<CPlugSolid> Solid;

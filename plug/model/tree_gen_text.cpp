@@ -166,7 +166,7 @@ void CPlugTreeGenText::BuildSingleLine(CPlugTree& tree, CUrlLinks* links)
         box.AddBox(child->BBox);
     }
     GmIso3 fit;
-    fit.RotL1C1 = ClipLength > 0 && width > ClipLength ? ClipLength / std::min(width, line.MaxWidth) : 1;
+    fit.RotL1C1 = ClipLength > 0 && width > ClipLength ? ClipLength / std::min(width, line.ClipWidth) : 1;
     if (AlignHorizontal != EAlignHorizontal::Left) fit.Transl.x = fit.RotL1C1 * GetOffsetX(box);
     fit.Transl.y = GetSingleLineOffsetY(box);
     for (CPlugVisual2D* visual : visuals) {
@@ -240,7 +240,7 @@ std::vector<CPlugTreeGenText::SRow> CPlugTreeGenText::BreakLines(u32 limit) cons
             }
             row.Text += word.Text;
             lineWidth += width;
-            if (word.Last) last = QuoteStyleCodes({ &word.Last, 1 });
+            if (word.Last) last = EscapeStyleCodes({ &word.Last, 1 });
             rest = after;
         }
         wraps = isFull;
@@ -252,8 +252,8 @@ void CPlugTreeGenText::BuildLines(CPlugTree& tree, CUrlLinks* links)
 {
     ClearGenerated(tree);
     const bool keepsLast = AlignVertical == EAlignVertical::Bottom;
-    const std::vector<SRow> lines = BreakLines(keepsLast ? 0 : ClipLineMax != kNoLine ? ClipLineMax : MaxLine);
-    const bool isClipped = ClipLineMin < ClipLineMax && ClipLineMax != kNoLine;
+    const std::vector<SRow> lines = BreakLines(keepsLast ? 0 : ClipLineMax != kNoEndLine ? ClipLineMax : MaxLine);
+    const bool isClipped = ClipLineMin < ClipLineMax && ClipLineMax != kNoEndLine;
     CPlugFont::SLineOptions line = { { Height, RatioXY }, ClipLength, links, DynamicGeometry };
     SPlugFontTextState state;
     state.Reset(GetColor(), ForceEmbossed);
@@ -263,7 +263,7 @@ void CPlugTreeGenText::BuildLines(CPlugTree& tree, CUrlLinks* links)
         const bool hasScrolledOut = keepsLast && MaxLine != 0 && i + MaxLine < lines.size();
         CPlugTree* const child = isHidden || hasScrolledOut ? nullptr : shown.emplace_back(new CPlugTree);
         if (tree.AddChild(child)) child->Flags.IsRooted = false;
-        line.MaxWidth = ClipLength - (lines[i].ContinuesLine ? GetIndent() : 0);
+        line.ClipWidth = ClipLength - (lines[i].ContinuesLine ? GetIndent() : 0);
         if (child && lines[i].ContinuesLine) indented.push_back(child);
         // a hidden line is read, too, because it can change the style of the next one
         Font->BuildText(child, lines[i].Text, line, state);
@@ -282,14 +282,14 @@ void CPlugTreeGenText::PlaceLines(std::span<CPlugTree* const> lines) const
     for (size_t i = 0; i < lines.size(); ++i) {
         CPlugTree& line = *lines[i];
         line.SetLocation({ {}, { GetOffsetX(line.BBox), -float(i) * Height, 0 } });
-        line.UpdateOwnBBox();
+        line.UpdateOnlyThisBBox();
         all.AddBox(line.BBox);
     }
     for (CPlugTree* line : lines) line->Location.Transl.y += GetOffsetY(all);
 }
 
 void CreateTextTree(CPlugTree& tree, CFastStringInt text, CPlugFont* font, SPlugFontSize size, const GmVec4& color,
-                    float clipLength)
+                    float maxWidth)
 {
     const CMwNodRef<CPlugTreeGenText> generator = new CPlugTreeGenText;
     generator->Text = std::move(text);
@@ -298,6 +298,6 @@ void CreateTextTree(CPlugTree& tree, CFastStringInt text, CPlugFont* font, SPlug
     generator->RatioXY = size.RatioXY;
     generator->Color = { color.x, color.y, color.z };
     generator->Alpha = color.w;
-    generator->ClipLength = clipLength;
+    generator->ClipLength = maxWidth;
     tree.SetGenerator(generator.Get(), true);
 }

@@ -11,7 +11,7 @@ class CPlugTreeGenText : public CPlugTreeGenerator {
     // Which part of the text lies at the node's origin. With `None`, it is the point where the first base line begins.
     enum class EAlignHorizontal : u32 { Left, HCenter, Right, None };
     enum class EAlignVertical : u32 { Top, VCenter, Bottom, None, VCenter2 }; // VCenter2 centers the capital letters
-    static constexpr u32 kSingleLine = 0xFFFFFFFF, kNoLine = 0xFFFFFFFF;
+    static constexpr u32 kSingleLine = 0xFFFFFFFF, kNoEndLine = 0xFFFFFFFF;
 
     CPlugTreeGenText() { Flags.IsSaveGenerated = true; }
 
@@ -35,7 +35,7 @@ class CPlugTreeGenText : public CPlugTreeGenerator {
     u32 MaxLine = kSingleLine;
     // For text that wraps: if ClipLineMax is set and above ClipLineMin, the lines from ClipLineMin to ClipLineMax - 1
     // are shown, whatever MaxLine says. With Bottom, MaxLine still counts, and line ClipLineMax is shown, too.
-    u32 ClipLineMin = 0, ClipLineMax = kNoLine;
+    u32 ClipLineMin = 0, ClipLineMax = kNoEndLine;
 
     // The members from here on are not saved.
     bool LastLineTakesRest = false;
@@ -71,4 +71,4 @@ inline constexpr SMwEnum EnumOf<CPlugTreeGenText::EAlignVertical> = {
 
 // Gives the node a generator for one line, and runs it.
 void CreateTextTree(CPlugTree& tree, CFastStringInt text, CPlugFont* font, SPlugFontSize size, const GmVec4& color,
-                    float clipLength = -1);
+                    float maxWidth = -1);

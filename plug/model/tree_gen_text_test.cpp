@@ -68,7 +68,7 @@ TEST_F(TreeGenText, WrapsAndLimitsLines)
         const char* Lines;
         u32 LineCount, MaxLine = 0;
         CPlugTreeGenText::EAlignVertical Align = Top;
-        u32 ClipLineMin = 0, ClipLineMax = CPlugTreeGenText::kNoLine;
+        u32 ClipLineMin = 0, ClipLineMax = CPlugTreeGenText::kNoEndLine;
         bool TakesRest = false;
     } cases[] = {
         { u"abc, def", "abc, |def|", 2 },
@@ -82,7 +82,7 @@ TEST_F(TreeGenText, WrapsAndLimitsLines)
         { u"a $l[x.y/z]bc$l d", "a bc d|", 1 },
         { kFive, "aaa |bbb |", 5, 2 },
         { kFive, "ddd |eee|", 5, 2, Bottom },
-        { kFive, "aaa |bbb cc|", 2, 2, Top, 0, CPlugTreeGenText::kNoLine, true },
+        { kFive, "aaa |bbb cc|", 2, 2, Top, 0, CPlugTreeGenText::kNoEndLine, true },
         { kFive, "bbb |ccc |", 5, 0, Bottom, 1, 2 },
         { kFive, "bbb |", 5, 0, Top, 1, 2 },
         { kFive, "aaa |bbb |", 5, 0, Top, 2, 2 },

@@ -35,7 +35,7 @@ private:
     double CountIn(const CPlugTree& tree)
     {
         double count = 1 + CountOf(tree.GetGenerator());
-        for (const CPlugTree* below : tree.GetSubTrees())
+        for (const CPlugTree* below : tree.GetTreesDirectlyBelow())
             if (below->IsRooted()) count += CountIn(*below);
         return count;
     }
@@ -85,7 +85,7 @@ void CTreeGenerationScope::Run(CPlugTreeGenerator& generator, CPlugTree& tree)
     if (s_RunDepth > 1 || TakeFromBudget(generator, 1)) generator.Generate(tree);
 }
 
-bool CTreeGenerationScope::ReserveForOthers(const CPlugTreeGenerator& generator, size_t treeCount)
+bool CTreeGenerationScope::ReserveForOtherTrees(const CPlugTreeGenerator& generator, size_t treeCount)
 {
     return s_RunDepth != 1 || TakeFromBudget(generator, treeCount);
 }

@@ -14,5 +14,5 @@ public:
     static void Run(CPlugTreeGenerator& generator, CPlugTree& tree); // does nothing if that would make too many nodes
     // To be called by generators that also fill other trees. Returns false if the outermost generator would give these
     // too many nodes.
-    static bool ReserveForOthers(const CPlugTreeGenerator& generator, size_t treeCount);
+    static bool ReserveForOtherTrees(const CPlugTreeGenerator& generator, size_t treeCount);
 };

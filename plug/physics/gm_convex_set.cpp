@@ -78,13 +78,13 @@ bool SGmSweptOverlap::Update(const SGmSweptAxis& axis)
         IsFromStart = false;
         if (speed < kStill) return false;
         End = std::min(End, along / speed);
-        return begin(-against / speed, -axis.Dir, axis.Highest);
+        return begin(-against / speed, -axis.Dir, axis.HighestPointOfA);
     }
     if (along < 0) { // along the axis, b lies behind a, with a gap between them
         IsFromStart = false;
         if (speed > -kStill) return false;
         End = std::min(End, -against / speed);
-        return begin(along / speed, axis.Dir, axis.Lowest);
+        return begin(along / speed, axis.Dir, axis.LowestPointOfA);
     }
     const bool isAlong = along <= against; // body a leaves body b on the shorter way: along the axis, or against it
     const GmVec3 out = isAlong ? axis.Dir : -axis.Dir;
@@ -95,7 +95,7 @@ bool SGmSweptOverlap::Update(const SGmSweptAxis& axis)
     if (std::fabs(speed) < kStill) return true;
     End = std::min(End, speed > 0 ? along / speed : -against / speed);
     const bool isLeaving = isAlong == (speed > 0);
-    return isLeaving || begin(0, out, isAlong ? axis.Lowest : axis.Highest);
+    return isLeaving || begin(0, out, isAlong ? axis.LowestPointOfA : axis.HighestPointOfA);
 }
 
 bool GmConvexSweepTest(const SGmConvexSet& a, const SGmConvexSet& b, const GmVec3& motion, SGmSweptOverlap* overlap)

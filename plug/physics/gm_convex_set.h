@@ -48,7 +48,7 @@ struct SGmSweptAxis {
     float MinA, MaxA, MinB, MaxB;
     float Speed; // how far body a moves along the axis during the step
     // the points of body a that lie farthest down and up the axis; for a cylinder, both can be its middle
-    GmVec3 Lowest, Highest;
+    GmVec3 LowestPointOfA, HighestPointOfA;
 };
 
 // Collects, axis by axis, during which part of a step a moving body overlaps a resting one. They only meet if they

@@ -22,7 +22,7 @@ std::shared_ptr<GmSurfCompound> BuildSurfacesOfTrees(std::span<const SPlugPlaced
     return compound->Parts.empty() ? nullptr : compound;
 }
 
-SPlugTreeSurfaces BuildMovingSurfacesOfTree(const CPlugTree& tree)
+SPlugTreeSurfaces BuildSurfacesOfMovingTree(const CPlugTree& tree)
 {
     SPlugTreeSurfaces result;
     const auto compound = std::make_shared<GmSurfCompound>();

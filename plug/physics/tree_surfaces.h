@@ -18,4 +18,4 @@ struct SPlugTreeSurfaces {
     std::shared_ptr<GmSurfCompoundInstance> Surf;
     std::vector<const CPlugTree*> Trees;
 };
-SPlugTreeSurfaces BuildMovingSurfacesOfTree(const CPlugTree& tree);
+SPlugTreeSurfaces BuildSurfacesOfMovingTree(const CPlugTree& tree);

@@ -24,7 +24,7 @@ TEST(TreeSurfaces, StandWhereTheirTreesDo)
     CPlugTree* const inner = AddTree(*outer, { 0, 2, 0 });
     const SPlugPlacedTree placed[] = { { root.Get(), {} } };
     EXPECT_FALSE(BuildSurfacesOfTrees(placed)); // the root is not collidable, which hides all below it
-    EXPECT_FALSE(BuildMovingSurfacesOfTree(*root).Surf);
+    EXPECT_FALSE(BuildSurfacesOfMovingTree(*root).Surf);
 
     root->Flags.IsCollidable = true;
     outer->Surface = new CPlugSurface; // without a shape
@@ -33,7 +33,7 @@ TEST(TreeSurfaces, StandWhereTheirTreesDo)
     ASSERT_EQ(compound->Parts.size(), 1u);
     EXPECT_EQ(compound->Parts[0].Location.Transl, (GmVec3{ 1, 2, 0 }));
 
-    const SPlugTreeSurfaces moving = BuildMovingSurfacesOfTree(*root);
+    const SPlugTreeSurfaces moving = BuildSurfacesOfMovingTree(*root);
     EXPECT_EQ(moving.Trees, std::vector<const CPlugTree*>{ inner });
     EXPECT_EQ(moving.Surf->Locations[0].Transl, (GmVec3{ 1, 2, 0 }));
 }

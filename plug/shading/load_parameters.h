@@ -92,8 +92,8 @@ public:
         m_Used.SetParam(param);
         return param.Value;
     }
-    s32 ReadId(std::string_view name, std::vector<u32> classIds = {});
-    s32 ReadIdForShaders(std::string_view name); // for a value on which only shaders, passes and programs depend
+    s32 ReadNumber(std::string_view name, std::vector<u32> classIds = {});
+    s32 ReadNumberForShaders(std::string_view name); // for a value on which only shaders, passes and programs depend
 
 private:
     const CSystemFidParameters& m_Source;

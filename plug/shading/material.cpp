@@ -50,10 +50,10 @@ MW_CLASS_TABLE(CPlugMaterial) = {
         }},
         {0x007, kSaved, [](Self& material, CClassicArchive& archive) { archive.DoNodRef(&material.m_Custom); }},
         {0x008, kReadOnly, [](Self& material, CClassicArchive& archive) {
-            material.ArchiveShaders(archive, kEither, false);
+            material.ArchiveBaseOrEntries(archive, kEither, false);
         }},
         {0x009, kReadOnly, [](Self& material, CClassicArchive& archive) {
-            material.ArchiveShaders(archive, kVariants, false);
+            material.ArchiveBaseOrEntries(archive, kVariants, false);
         }},
         {0x00A, kReadOnly, [](Self& material, CClassicArchive& archive) {
             material.ArchiveFlags(archive);
@@ -64,10 +64,10 @@ MW_CLASS_TABLE(CPlugMaterial) = {
             archive.DoNodRef(&dropped);
         }},
         {0x00C, kReadOnly, [](Self& material, CClassicArchive& archive) {
-            material.ArchiveShaders(archive, kVariants, true);
+            material.ArchiveBaseOrEntries(archive, kVariants, true);
         }},
         {0x00D, kSaved, [](Self& material, CClassicArchive& archive) {
-            material.ArchiveShaders(archive, kQuality, true);
+            material.ArchiveBaseOrEntries(archive, kQuality, true);
         }},
         {0x00E, kSaved, [](Self& material, CClassicArchive& archive) { material.ArchiveFlags(archive); }},
         {0x00F, kSaved, [](Self& material, CClassicArchive& archive) { DoBits(archive, &material.State); }},
@@ -95,7 +95,7 @@ void CPlugMaterial::ArchiveFlags(CClassicArchive& archive)
     Flags.Former = 0;
 }
 
-void CPlugMaterial::ArchiveShaders(CClassicArchive& archive, EEntryForm form, bool hasUvLayers)
+void CPlugMaterial::ArchiveBaseOrEntries(CClassicArchive& archive, EEntryForm form, bool hasUvLayers)
 {
     archive.DoNodRef(&m_Base);
     if (m_Base) return;
@@ -119,7 +119,7 @@ void CPlugMaterial::ArchiveEntries(CClassicArchive& archive, EEntryForm form)
         }
         entry.Level = { major, minor, quality };
 
-        SVariant current = m_IsNight && entry.Day.Fid && entry.Night.Fid ? entry.Night : entry.Day;
+        SVariant current = m_UsesNightVariants && entry.Day.Fid && entry.Night.Fid ? entry.Night : entry.Day;
         bool isFile = form == kFiles || current.Fid;
         if (form >= kEither) archive.DoBool(&isFile);
         if (isFile)
@@ -187,7 +187,7 @@ CPlugShader* CPlugMaterial::Load(SEntry& entry, bool night)
 CPlugShader* CPlugMaterial::GetShader()
 {
     const s32 index = GetEntryIndexForDevice();
-    return index < 0 ? nullptr : Load(m_Entries[size_t(index)], m_IsNight);
+    return index < 0 ? nullptr : Load(m_Entries[size_t(index)], m_UsesNightVariants);
 }
 
 std::vector<CPlugShader*> CPlugMaterial::GetAllShaders()
@@ -246,9 +246,9 @@ void CPlugMaterial::ApplyToTree(CPlugTree& tree)
 
 // Takes over the flags of effects that only set flags, and removes these effects. They are from before the material had
 // flags itself.
-void CPlugMaterial::AbsorbFlags()
+void CPlugMaterial::MoveFlagsFromEffects()
 {
-    const auto absorb = [this](const CMwNodRef<CPlugMaterialFx>& fx) {
+    const auto moveFlags = [this](const CMwNodRef<CPlugMaterialFx>& fx) {
         const auto* const setter = NodAs<CPlugMaterialFxFlags>(fx.Get());
         if (!setter) return false;
         const SFlags& flags = setter->FxFlags;
@@ -260,8 +260,8 @@ void CPlugMaterial::AbsorbFlags()
         Flags.SetsVertexNormal = flags.SetsVertexNormal;
         return true;
     };
-    if (absorb(MaterialFx)) MaterialFx = {};
-    if (auto* const list = NodAs<CPlugMaterialFxs>(MaterialFx.Get())) std::erase_if(list->MaterialFxs, absorb);
+    if (moveFlags(MaterialFx)) MaterialFx = {};
+    if (auto* const list = NodAs<CPlugMaterialFxs>(MaterialFx.Get())) std::erase_if(list->MaterialFxs, moveFlags);
 }
 
 void CPlugMaterial::SetBaseMaterial(CPlugMaterial* base)
@@ -310,7 +310,7 @@ void CPlugMaterial::OnArchiveRead()
         SetBaseMaterial(base.Get());
         if (ofBase) base->m_Base = ofBase;
     }
-    AbsorbFlags();
+    MoveFlagsFromEffects();
     for (SEntry& entry : m_Entries)
         if (entry.Level.Major == 3) entry.Level.Minor = 0;
 }
@@ -322,7 +322,7 @@ void CPlugMaterial::CollectDependencies(const CSystemFidParameters& source, CSys
     if (std::ranges::any_of(m_Entries, differs)) {
         const CSystemFidParameters::SParam_Id isNight(CMwId("IsNight"), source.GetIdParamValue(CMwId("IsNight")));
         used.SetParam(isNight);
-        m_IsNight = isNight.Value != 0;
+        m_UsesNightVariants = isNight.Value != 0;
     }
     GetShader();
 

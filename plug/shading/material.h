@@ -32,7 +32,7 @@ class CPlugMaterial : public CPlug {
     // entries.
     s32 GetEntryIndexForDevice() const;
     CPlugShader* GetShader();
-    void SelectVariant(bool night) { m_IsNight = night; }
+    void SelectVariant(bool night) { m_UsesNightVariants = night; }
     // Returns the shaders of each entry, first for the day, then for the night. One that serves both comes twice. Each
     // is followed by the shader that draws for it when lighting is deferred, if there is one.
     std::vector<CPlugShader*> GetAllShaders();
@@ -90,13 +90,13 @@ private:
     // How files of different ages store an entry, the oldest first.
     enum EEntryForm { kNodes, kFiles, kEither, kVariants, kQuality };
     void ArchiveEntries(CClassicArchive& archive, EEntryForm form);
-    void ArchiveShaders(CClassicArchive& archive, EEntryForm form, bool hasUvLayers);
+    void ArchiveBaseOrEntries(CClassicArchive& archive, EEntryForm form, bool hasUvLayers);
     void ArchiveFlags(CClassicArchive& archive);
-    void AbsorbFlags();
+    void MoveFlagsFromEffects();
     CPlugShader* Load(SEntry& entry, bool night);
 
     std::vector<SEntry> m_Entries;
-    bool m_IsNight = false;
+    bool m_UsesNightVariants = false;
     CMwNodRef<CPlugMaterial> m_Base;
     CMwNodRef<CPlugMaterialCustom> m_Custom;
     CFastBuffer<u32> m_UvLayers;

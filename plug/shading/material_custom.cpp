@@ -132,7 +132,7 @@ void CPlugMaterialCustom::ArchiveGpuFxs(CClassicArchive& archive, EGpuFxForm for
             u32 count = form == kElements ? u32(fx.Set.Values.size()) : 1;
             if (form >= kOneElement) archive.DoNat32(&componentCount);
             if (form >= kElements) archive.DoNat32(&count);
-            if (form >= kOneElement) archive.DoBool(&fx.IsFlagged);
+            if (form >= kOneElement) archive.DoBool(&fx.StoredFlag);
             if (!archive.IsWriting && (componentCount < 1 || componentCount > 4 || count < 1 || count > 1023))
                 archive.ThrowCorrupted("A parameter of a shader's program has a wrong number of values");
             fx.IsDefault = false;

@@ -22,7 +22,7 @@ class CPlugMaterialCustom : public CPlug {
     struct SGpuFx {
         CMwId Name;            // the name of a parameter of the GPU programs
         bool IsDefault = true; // if true, this entry is neither used nor saved
-        bool IsFlagged = false;
+        bool StoredFlag = false;
         SPlugGpuFxValues Set;
     };
 

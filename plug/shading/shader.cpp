@@ -313,7 +313,7 @@ void CPlugShader::MarkChanged()
     if (!isKnown) CPlugRenderer::NotifyChanged(*this);
 }
 
-void CPlugShader::OnBitsSet()
+void CPlugShader::OnBitFieldSet()
 {
     UpdateBlendFlags();
     MarkChanged();
@@ -373,7 +373,7 @@ void CPlugShader::ArchivePasses(CClassicArchive& archive)
 {
     archive.DoNodRef(&FuncShader);
     CFastBuffer<CMwNodRef<CPlugShaderPass>> passes = Passes;
-    if (m_ExtraPass && passes.size() == 1) passes.push_back(m_ExtraPass);
+    if (m_SkippedPass && passes.size() == 1) passes.push_back(m_SkippedPass);
     const auto hasOwnProgram = [](const auto& pass) {
         return std::ranges::any_of(pass->Stages, &CPlugShaderPass::SStage::IsSaved);
     };
@@ -384,7 +384,7 @@ void CPlugShader::ArchivePasses(CClassicArchive& archive)
     if (!archive.IsWriting) {
         std::erase(passes, nullptr);
         Passes = passes;
-        m_ExtraPass = nullptr;
+        m_SkippedPass = nullptr;
     }
     SkipNods(archive, 1);
 }
@@ -415,7 +415,7 @@ void CPlugShader::OnArchiveRead()
     RenderFlags.Changed = SRenderFlags().Changed;
     RenderFlags2.OldTexCoordCount = 0;
     RenderFlags2.OldCanUseVisualBBox = false;
-    FitSamplersToPrograms();
+    FitSamplerLayersToPrograms();
     UpdateBlendFlags();
     // Functions from older files know their layer only by its number, and take its name from the shader now.
     if (FuncShader) FuncShader->OnShaderLoaded(*this);

@@ -185,9 +185,9 @@ protected:
     void RemoveLayerFuncs(CMwId layer);
 
     // the second pass of the file, if the load did not need it; it is saved all the same
-    CMwNodRef<CPlugShaderPass> m_ExtraPass;
+    CMwNodRef<CPlugShaderPass> m_SkippedPass;
 
-    void OnBitsSet();
+    void OnBitFieldSet();
 
 private:
     s32 GetSortIndex() const { return RenderFlags.SortIndex; }
@@ -196,7 +196,7 @@ private:
     bool CanUseVisualBBox() const; // false if a program moves the vertices by bones
     void SetVertexAnimate(CPlugFileGPUV* program);
     void SetPassProgram(u32 passIndex, bool isPixelProgram, CPlugFileGPU* program);
-    void FitSamplersToPrograms();
+    void FitSamplerLayersToPrograms();
 
     void ApplyFlagChanges(const SPlugShaderFlagChanges& changes);
     void MergeFuncShader(CFuncShader& func);

@@ -126,7 +126,7 @@ void CPlugShaderApply::SetBlend(const SPlugBlend& blend, EGxBlendOp op)
     BlendFlags.BlendSrc = blend.Src;
     BlendFlags.BlendDst = blend.Dst;
     BlendFlags.BlendOp = op;
-    OnBitsSet();
+    OnBitFieldSet();
 }
 
 void CPlugShaderApply::SetAlphaTest(ECompare compare, u32 reference)

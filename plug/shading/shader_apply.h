@@ -85,7 +85,7 @@ private:
     void ResolvePasses();
     void ReconcileSamplers();
     void DeriveFromSamplers();
-    void AddShadowSamplers(u32 count);
+    void SetUpShadowSamplers(u32 count);
     u32 SetUpProjectedSampler(u32 index, CMwId name, CPlugBitmapSampler::EFiltering filtering);
     void ParkUndeclaredSamplers();
     void AddAndNameSamplers();

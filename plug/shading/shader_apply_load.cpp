@@ -68,7 +68,7 @@ void CPlugShaderApply::ResolvePasses()
     // A second pass with additive blending that samples no textures has nothing to add, so it is taken out.
     const CPlugFileGPU* second = Passes.size() == 2 ? Passes[1]->GetPixelProgram() : nullptr;
     if (second && second->Compiled.SamplerDecls.empty() && Passes[1]->GetBlend() == kBlendAdditive) {
-        m_ExtraPass = Passes[1];
+        m_SkippedPass = Passes[1];
         Passes.pop_back();
     }
 }
@@ -86,7 +86,7 @@ void CPlugShaderApply::ReconcileSamplers()
             ++at;
         } else if (isDeclared && declared[at] == ShadowSamplerName(0)) {
             // The programs declare a sampler for shadows, and the file has none here. An empty one is added, which
-            // AddShadowSamplers sets up if the load asks for shadows.
+            // SetUpShadowSamplers sets up if the load asks for shadows.
             CPlugBitmapApply* placeholder = AddBitmapApply({}, CPlugBitmapApply::Modulate, -1);
             placeholder->Name = declared[at];
             placeholder->GenerateUV = CMwId("WorldVertex");
@@ -158,25 +158,25 @@ void CPlugShaderApply::CollectDependencies(const CSystemFidParameters& source, C
     }
 
     const CPlugFileGPU* const pixels = GetPixelProgram();
-    if (HasShadowPrograms()) AddShadowSamplers(u32(parameters.ReadIdForShaders("Shadow")) & kShadowCountMask);
-    if (const u32 projector = HasProjectorProgram() ? u32(parameters.ReadIdForShaders("Projector")) : 0)
+    if (HasShadowPrograms()) SetUpShadowSamplers(u32(parameters.ReadNumberForShaders("Shadow")) & kShadowCountMask);
+    if (const u32 projector = HasProjectorProgram() ? u32(parameters.ReadNumberForShaders("Projector")) : 0)
         SetUpProjectedSampler(u32(pixels->Compiled.IndexOfSamplerDecl(CMwId("Projector"))), CMwId("Projector"),
                               projector & kProjectorIsDeferred ? CPlugBitmapSampler::Point
                                                                : CPlugBitmapSampler::Bilinear);
-    if (pixels && pixels->DependsOnParam("Opacity") && parameters.ReadIdForShaders("Opacity")) {
+    if (pixels && pixels->DependsOnParam("Opacity") && parameters.ReadNumberForShaders("Opacity")) {
         ParkUndeclaredSamplers();
         SetBlendFromOpacityMap(false);
     }
     for (const char* param : { "SpecIntens", "LightFromMap" })
-        if (HasGpuParam(param) && parameters.ReadIdForShaders(param)) SetBlendFromOpacityMap(false);
+        if (HasGpuParam(param) && parameters.ReadNumberForShaders(param)) SetBlendFromOpacityMap(false);
     if (pixels && pixels->DependsOnParam("LightOcc")) {
-        parameters.ReadIdForShaders("LightOcc"); // records that the shader depends on it; the value does not matter
+        parameters.ReadNumberForShaders("LightOcc"); // records that the shader depends on it; the value does not matter
         ParkUndeclaredSamplers();
     }
     AddAndNameSamplers();
 }
 
-void CPlugShaderApply::AddShadowSamplers(u32 count)
+void CPlugShaderApply::SetUpShadowSamplers(u32 count)
 {
     constexpr u32 kMaxShadowCount = 7, kMaxIndexCount = 4;
     u32 first = 0;

@@ -94,12 +94,12 @@ MW_CLASS_TABLE(CPlugShaderPass) = {
                 const CFastString name = define.GetText();
                 if (name.starts_with(kSkip)) pass.SkipSamplers.push_back(CMwId(name.substr(kSkip.size())));
             }
-            pass.CheckSkipSamplers(archive);
+            pass.CheckSkipSamplerCount(archive);
             pass.ArchiveStages(archive);
         }},
         {0x00A, kSaved, [](Self& pass, CClassicArchive& archive) {
             archive.DoCount(&pass.SkipSamplers, 4);
-            pass.CheckSkipSamplers(archive);
+            pass.CheckSkipSamplerCount(archive);
             for (CMwId& name : pass.SkipSamplers) name.Archive(archive);
             pass.ArchiveStages(archive);
         }},
@@ -107,7 +107,7 @@ MW_CLASS_TABLE(CPlugShaderPass) = {
 };
 // clang-format on
 
-void CPlugShaderPass::CheckSkipSamplers(CClassicArchive& archive) const
+void CPlugShaderPass::CheckSkipSamplerCount(CClassicArchive& archive) const
 {
     if (!archive.IsWriting && SkipSamplers.size() > kMaxMaterialNames)
         archive.ThrowCorrupted("A pass has too many samplers");
@@ -221,14 +221,14 @@ void CPlugShaderPass::CollectDependencies(const CSystemFidParameters& source, CS
 }
 
 CMwNodRef<CPlugFileGPU> CPlugShaderPass::LoadProgram(CSystemFid& fid, std::span<const CMwId> extraSkipNames,
-                                                     CSystemFidParameters* asked) const
+                                                     CSystemFidParameters* skippedSamplers) const
 {
     CSystemFidParameters parameters;
     TranslateSkipIdsToSkipSamplers<SPlugParamSkipProgramSampler>(CSystemFidParameters::GetCurrent(), parameters);
     for (std::span<const CMwId> names : { std::span<const CMwId>(SkipSamplers), extraSkipNames })
         for (CMwId name : names) {
             parameters.SetParam(SPlugParamSkipProgramSampler(name, true));
-            if (asked) asked->SetParam(SPlugParamSkipProgramSampler(name, true));
+            if (skippedSamplers) skippedSamplers->SetParam(SPlugParamSkipProgramSampler(name, true));
         }
     const CSystemFidParameters::CPush push(parameters);
     return LoadNodRefFromFid<CPlugFileGPU>(fid);
@@ -240,7 +240,7 @@ void CPlugShaderPass::ResolvePrograms(std::span<const CMwId> extraSkipNames)
         SStage& stage = Stages[index];
         if (!stage.HasProgram()) continue;
         const CMwNodRef<CPlugFileGPU> program =
-            stage.Fid ? LoadProgram(*stage.Fid, extraSkipNames, &stage.OwnSkipParams) : stage.Source;
+            stage.Fid ? LoadProgram(*stage.Fid, extraSkipNames, &stage.SkippedSamplers) : stage.Source;
         if (!program || !UseProgram(index, program.Get())) {
             m_HasRefusedProgram = true;
             continue;

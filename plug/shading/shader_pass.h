@@ -25,8 +25,8 @@ class CPlugShaderPass : public CPlug {
         CMwNodRef<CPlugFileGPU> Source;  // the program as it was set or loaded
         CMwNodRef<CPlugFileGPU> Program; // the compiled variant that is in use
         CFastBuffer<SGpuParam> Params;
-        CFastBuffer<GmVec4> Constants;      // the value of each register
-        CSystemFidParameters OwnSkipParams; // names the samplers that the pass or its shader has left out
+        CFastBuffer<GmVec4> Constants;        // the value of each register
+        CSystemFidParameters SkippedSamplers; // names the samplers that the pass or its shader has left out
 
         bool HasProgram() const { return Fid || Source; }
         bool IsSaved() const { return HasProgram() && !(Source && Source->IsGeneratedFromFixedPipe); }
@@ -50,7 +50,7 @@ class CPlugShaderPass : public CPlug {
     // Loads the programs without the samplers in SkipSamplers and `extraSkipNames`, and gives them their values.
     void ResolvePrograms(std::span<const CMwId> extraSkipNames);
     CMwNodRef<CPlugFileGPU> LoadProgram(CSystemFid& fid, std::span<const CMwId> extraSkipNames,
-                                        CSystemFidParameters* asked = nullptr) const;
+                                        CSystemFidParameters* skippedSamplers = nullptr) const;
 
     void OnArchiveRead() override;
     void CollectDependencies(const CSystemFidParameters& source, CSystemFidParameters& used,
@@ -68,7 +68,7 @@ private:
         CFastBuffer<GmVec4> Values;
     };
 
-    void OnBitsSet() { MarkOwnerChanged(); }
+    void OnBitFieldSet() { MarkOwnerChanged(); }
     void MarkOwnerChanged();
     bool IsValid() const { return !m_HasRefusedProgram; }
     void SetVertexShader(CPlugFileGPU* program) { SetVariantOf(kVertex, program); }
@@ -83,7 +83,7 @@ private:
     void ReadPrograms(CClassicArchive& archive);
     void ReadConstants(CClassicArchive& archive, EStage stage);
     void ReadStages(CClassicArchive& archive);
-    void CheckSkipSamplers(CClassicArchive& archive) const;
+    void CheckSkipSamplerCount(CClassicArchive& archive) const;
     void ArchiveStages(CClassicArchive& archive);
     void ArchiveSource(CClassicArchive& archive, EStage stage);
 

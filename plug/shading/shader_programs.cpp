@@ -28,7 +28,8 @@ SProgramNeeds GetProgramNeeds(const CPlugShader& shader)
         if (!program) continue;
         const u32 declared = program->Compiled.DeclaredUsage, removed = program->Compiled.RemovedUsage;
         if (!program->TakesPositions()) {
-            needs = { shader.RenderFlags2.GeomExpand ? declared : needs.Format | program->GetSpriteExpandUsage(),
+            needs = { shader.RenderFlags2.GeomExpand ? declared
+                                                     : needs.Format | program->GetMeshFormatForSpriteExpand(),
                       false };
         } else if (removed) {
             needs = { (needs.Format | declared) & ~removed, false };
@@ -61,7 +62,7 @@ CPlugFileGPUP* CPlugShader::GetPixelProgram() const { return Passes.empty() ? nu
 void CPlugShader::SetPassVertexShader(u32 passIndex, CPlugFileGPUV* program)
 {
     SetPassProgram(passIndex, false, program);
-    FitSamplersToPrograms();
+    FitSamplerLayersToPrograms();
 }
 
 void CPlugShader::SetPassPixelShader(u32 passIndex, CPlugFileGPUP* program)
@@ -100,7 +101,7 @@ u32 CPlugShader::GetVertexRequirements() const
 
 // If a sampler uses the highest texture layer of all samplers, or a layer beyond the programs' last one, it gets the
 // programs' last layer.
-void CPlugShader::FitSamplersToPrograms()
+void CPlugShader::FitSamplerLayersToPrograms()
 {
     const SProgramNeeds needs = GetProgramNeeds(*this);
     if (!GetVertexProgram() || !needs.AreLayersOfMesh || LayerFlags.IgnoreLayerTexCoordIndex) return;

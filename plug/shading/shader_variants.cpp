@@ -49,11 +49,11 @@ void CPlugShader::CollectDependencies(const CSystemFidParameters& source, CSyste
 {
     CPlugParameterReader parameters(source, used);
     ApplyFlagChanges(parameters.Read<SPlugParamShaderFlags>());
-    RenderFlags2.ComputeFillValue = parameters.ReadIdForShaders("FillValue") != 0;
+    RenderFlags2.ComputeFillValue = parameters.ReadNumberForShaders("FillValue") != 0;
     if (RenderFlags2.ComputeFillValue) SetSort({ .Position = BeforeTrans, .Index = 63, .IsCustom = false });
-    if (const s32 bits = parameters.ReadIdForShaders("VisibleMaxDist"))
+    if (const s32 bits = parameters.ReadNumberForShaders("VisibleMaxDist"))
         VisibleMaxDistAtFov90 = std::bit_cast<float>(bits);
-    if (const s32 bits = parameters.ReadIdForShaders("VisibleMinScreenHeight"))
+    if (const s32 bits = parameters.ReadNumberForShaders("VisibleMinScreenHeight"))
         VisibleMinScreenHeight01 = std::bit_cast<float>(bits);
     for (const CMwNodRef<CSystemFid>& fid : parameters.Read<SPlugParamFuncShaders>())
         if (const auto func = fid ? LoadNodRefFromFid<CFuncShader>(*fid) : nullptr) MergeFuncShader(*func);
@@ -63,7 +63,7 @@ void CPlugShader::CollectDependencies(const CSystemFidParameters& source, CSyste
             CSystemFid* const fid = stage.Program ? stage.Program->Fid : nullptr;
             if (!fid) continue;
             files.push_back({ fid });
-            RecordSkipIdsFromProgramParams<SPlugParamSkipProgramSampler>(fid->Parameters, stage.OwnSkipParams, used);
+            RecordSkipIdsFromProgramParams<SPlugParamSkipProgramSampler>(fid->Parameters, stage.SkippedSamplers, used);
         }
     if (Fid) files.push_back({ Fid, true });
 }

@@ -65,7 +65,7 @@ void CPlugSpriteParam::CopyFrom(const CPlugSpriteParam& other)
 void CPlugSpriteParam::SetFlags(const SFlags& flags)
 {
     m_Flags = flags;
-    OnBitsSet();
+    OnBitFieldSet();
 }
 
 void CPlugSpriteParam::SetRenderMode(ERenderMode mode, bool radiusInScreen)
@@ -73,10 +73,10 @@ void CPlugSpriteParam::SetRenderMode(ERenderMode mode, bool radiusInScreen)
     m_Flags.RadiusInScreen = radiusInScreen;
     if (m_Flags.RenderMode == mode) return;
     m_Flags.RenderMode = mode;
-    OnBitsSet();
+    OnBitFieldSet();
 }
 
-void CPlugSpriteParam::OnBitsSet()
+void CPlugSpriteParam::OnBitFieldSet()
 {
     if (Owner) Owner->MarkChanged();
 }

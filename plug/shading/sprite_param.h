@@ -41,7 +41,7 @@ class CPlugSpriteParam : public CPlug {
 
 private:
     void ArchiveFirstVersion(CClassicArchive& archive);
-    void OnBitsSet();
+    void OnBitFieldSet();
 
     SFlags m_Flags;
 };

@@ -36,10 +36,10 @@ MW_CLASS_TABLE(CPlugGameSkin) = {
             skin.ReadOldEntries(archive, kOwnClassIds);
         }},
         {0x003, kSaved, STORES(it.PainterTextureName, it.PainterSceneId)},
-        {0x004, kSaved, RUNS(it.ArchiveDescription(archive, kReferences))},
+        {0x004, kSaved, RUNS(it.ArchiveSkin(archive, kReferences))},
     },
     .HeaderChunks = {
-        {0x000, kSaved, RUNS(it.ArchiveDescription(archive, kPaths))},
+        {0x000, kSaved, RUNS(it.ArchiveSkin(archive, kPaths))},
     },
 };
 // clang-format on
@@ -131,7 +131,7 @@ void CPlugGameSkin::ArchiveEntries(CClassicArchive& archive, EForm form, u8 vers
     }
 }
 
-void CPlugGameSkin::ArchiveDescription(CClassicArchive& archive, EForm form)
+void CPlugGameSkin::ArchiveSkin(CClassicArchive& archive, EForm form)
 {
     constexpr u8 kVersion = 4;
     u8 version = kVersion;
@@ -162,7 +162,7 @@ void CPlugGameSkin::ArchiveDescription(CClassicArchive& archive, EForm form)
 void CPlugGameSkin::ArchiveHeader(CMwNodRef<CPlugGameSkin>& holder, CClassicArchive& archive)
 {
     if (!holder) holder = new CPlugGameSkin;
-    holder->ArchiveDescription(archive, kPaths);
+    holder->ArchiveSkin(archive, kPaths);
 }
 
 CMwNodRef<CPlugGameSkin> CPlugGameSkin::LoadFromHeader(CSystemFid& fid)

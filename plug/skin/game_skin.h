@@ -42,7 +42,7 @@ class CPlugGameSkin : public CMwNod {
 
 private:
     enum EForm { kReferences, kPaths };
-    void ArchiveDescription(CClassicArchive& archive, EForm form);
+    void ArchiveSkin(CClassicArchive& archive, EForm form);
     void ArchiveEntries(CClassicArchive& archive, EForm form, u8 version);
     void ReadOldEntries(CClassicArchive& archive, u32 classIdOfAll);
     void ClearEntries();

@@ -312,8 +312,8 @@ bool BuildQualityFromSolid(const CPlugVehicleVisModelShared* shared, const CPlug
     if (!BuildSkeletonAndMerge(record, trees.Lists, options.WithDamage, messages)) return false;
 
     const CPlugSkel& skel = *record.Solid->Skel;
-    if (const u16 wheel = skel.GetJointIndex("FRWheel"); trees.WheelMinHeight && wheel != kNoJoint)
-        record.DamperMinLen = skel.RefGlobalJoints[wheel].Transl.y - *trees.WheelMinHeight;
+    if (const u16 wheel = skel.GetJointIndex("FRWheel"); trees.MaxWheelHeight && wheel != kNoJoint)
+        record.DamperMinLen = skel.RefGlobalJoints[wheel].Transl.y - *trees.MaxWheelHeight;
     target = std::move(record);
     return true;
 }

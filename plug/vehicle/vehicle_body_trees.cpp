@@ -111,7 +111,7 @@ bool CPlugVehicleBodyTrees::AddChildsOf(const CPlugTree* root)
     for (const auto& list : Lists)
         for (const SPlugVehicleGeomEntry& entry : list)
             if (!entry.NormalVisual) return Fail(Complaint(entry.TreeName, kOtherCounts));
-    AimProjector();
+    SetUpProjector();
     return true;
 }
 
@@ -126,7 +126,7 @@ bool CPlugVehicleBodyTrees::AddTree(const CPlugTree& tree)
         if (m_Record.ExhaustLocations.size() < kMax)
             m_Record.ExhaustLocations.push_back(GetPlaceWithoutScale(tree.Location));
     } else if (text == "WheelMin")
-        WheelMinHeight = tree.Location.Transl.y;
+        MaxWheelHeight = tree.Location.Transl.y;
     else
         return AddLightTree(tree, name) || AddGeometryTree(tree, name);
     return true;
@@ -187,12 +187,12 @@ void CPlugVehicleBodyTrees::AddFakeShadow(const CPlugTree& tree, CMwId name, con
     m_Record.FakeShadowLightIndex = AddLight(name, location, light);
 }
 
-void CPlugVehicleBodyTrees::AimProjector()
+void CPlugVehicleBodyTrees::SetUpProjector()
 {
     if (!m_LeftLight || !m_RightLight || m_Projector < 0) return;
     const GmVec3 middle = (*m_LeftLight + *m_RightLight) * 0.5f;
     const GmMat3& turn = m_Record.Solid->Lights[u32(m_Projector)].Location;
-    m_Record.ProjectorOffset = (*m_LeftLight - middle).MultMat3Transposed(turn);
+    m_Record.LeftFrontLightOffset = (*m_LeftLight - middle).MultMat3Transposed(turn);
     m_Record.ProjectorLightIndex = m_Projector;
 }
 

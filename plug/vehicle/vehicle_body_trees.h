@@ -38,7 +38,7 @@ public:
     bool AddChildsOf(const CPlugTree* root); // stops at the first tree that fails, and returns false
 
     SPlugVehicleGeomLists Lists;
-    std::optional<float> WheelMinHeight;
+    std::optional<float> MaxWheelHeight;
 
 private:
     bool AddTree(const CPlugTree& tree);
@@ -47,7 +47,7 @@ private:
     void AddFakeShadow(const CPlugTree& tree, CMwId name, const CMwNodRef<CPlugLight>& light);
     bool AddGeometryTree(const CPlugTree& tree, CMwId name);
     bool AddEntry(const SPlugVehicleGeomEntry& entry, EVehicleMaterialSlot slot);
-    void AimProjector();
+    void SetUpProjector();
     bool Fail(const CFastString& reason);
     bool FailWithOnly(const CFastString& reason); // replaces the messages so far by `reason`
 

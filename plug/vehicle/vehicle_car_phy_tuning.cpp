@@ -626,7 +626,7 @@ void CPlugVehicleCarPhyTuning::GearSub()
         if (!list->empty()) list->pop_back();
 }
 
-float CPlugVehicleCarPhyTuning::GetSlipAccel(float speed) const
+float CPlugVehicleCarPhyTuning::GetAccelWhileSlipping(float speed) const
 {
     return EvaluateAtSpeed(SlipAccelFromSpeed, speed) * SlipAccelScale;
 }
@@ -637,7 +637,7 @@ float CPlugVehicleCarPhyTuning::GetDamperLoad(float damperLength) const
     return EvaluateCurve(LoadFromDamperLength, travel == 0 ? 0 : (damperLength - DamperLengthMax) / travel);
 }
 
-float CPlugVehicleCarPhyTuning::GetDonutSpeed(float distance) const
+float CPlugVehicleCarPhyTuning::GetDonutSpeed(float pivotDistance) const
 {
-    return SpeedFromKmh(EvaluateCurve(DonutSpeedFromDistance, distance));
+    return SpeedFromKmh(EvaluateCurve(DonutSpeedFromDistance, pivotDistance));
 }

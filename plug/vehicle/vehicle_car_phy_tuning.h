@@ -41,9 +41,9 @@ class CPlugVehicleCarPhyTuning : public CPlugVehiclePhyTuning {
     void GearSub();
 
     // Values of curves that need more than a call of EvaluateAtSpeed: a factor, a ratio or another unit.
-    float GetSlipAccel(float speed) const;
+    float GetAccelWhileSlipping(float speed) const;
     float GetDamperLoad(float damperLength) const;
-    float GetDonutSpeed(float distance) const;
+    float GetDonutSpeed(float pivotDistance) const;
 
     EVehicleGameplayModel GameplayModel = EVehicleGameplayModel::Model07;
     EVehicleDriveModel DriveModel = EVehicleDriveModel::None;

@@ -178,7 +178,7 @@ TEST(CarTuning, EvaluatingChangesNothing)
 
     for (int round = 0; round < 2; ++round) {
         EXPECT_FLOAT_EQ(EvaluateAtSpeed(tuning.AccelCurve, SpeedFromKmh(50)), 25.5f);
-        EXPECT_EQ(tuning.GetSlipAccel(0), 100);
+        EXPECT_EQ(tuning.GetAccelWhileSlipping(0), 100);
         EXPECT_EQ(tuning.GetDamperLoad(0.3f), 1); // always 1, because this damper has no travel
         EXPECT_FLOAT_EQ(tuning.GetDonutSpeed(5), 30 / 3.6f);
     }

@@ -7,7 +7,7 @@ MW_CLASS_TABLE(CPlugVehicleMaterial) = {
     .ClassId = 0x090F1000,
     .Factory = MwNew<CPlugVehicleMaterial>,
     .Members = {
-        VALUE(EShownId, MaterialId, GET(GetShownId), SET(SetShownId)),
+        VALUE(EMaterialIdForTools, MaterialId, GET(GetMaterialIdForTools), SET(SetMaterialIdForTools)),
         FIELD(Speed, .Min = 0, .Max = 1),
         FIELD(AccelerationCoef, .Min = 0, .Max = 1),
         FIELD(BrakeCoef, .Min = 0, .Max = 1),

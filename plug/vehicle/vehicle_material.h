@@ -19,9 +19,9 @@ class CPlugVehicleMaterial : public CMwNod {
     float M7_BumpReplacementSpeedCoef = 0.05f;
 
 private:
-    enum class EShownId : u32 {}; // for tools, which see MaterialId as an enumeration without names
-    EShownId GetShownId() const { return EShownId(MaterialId); }
-    void SetShownId(EShownId id) { MaterialId = u8(id); }
+    enum class EMaterialIdForTools : u32 {}; // for tools, which see MaterialId as an enumeration without names
+    EMaterialIdForTools GetMaterialIdForTools() const { return EMaterialIdForTools(MaterialId); }
+    void SetMaterialIdForTools(EMaterialIdForTools id) { MaterialId = u8(id); }
 
     void DoFactors(CClassicArchive& archive);
     void ReadVibration(CClassicArchive& archive, u32 oldNodCount);

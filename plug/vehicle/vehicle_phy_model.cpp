@@ -127,7 +127,7 @@ void CPlugVehiclePhyModel::UpdateCache()
     for (SPlugVehicleWheel& wheel : Wheels) wheel.SurfacePartIndex = SPlugVehicleWheel::kNoPart;
     WheelOfPart.clear();
     const CPlugTree* const root = SurfSolid ? SurfSolid->GetTree() : nullptr;
-    const SPlugTreeSurfaces built = root ? BuildMovingSurfacesOfTree(*root) : SPlugTreeSurfaces();
+    const SPlugTreeSurfaces built = root ? BuildSurfacesOfMovingTree(*root) : SPlugTreeSurfaces();
     Surface = built.Surf;
     if (!Surface) return;
 

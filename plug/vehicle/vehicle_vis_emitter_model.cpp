@@ -32,6 +32,6 @@ void CPlugVehicleVisEmitterModel::ArchiveSettings(CClassicArchive& archive, ELay
         DoFields(archive, Location);
         if (!archive.IsWriting) Offset = Location.Transl;
     }
-    DoFields(archive, BaseRate, RateFactor, ForcedSkidRateFlag, ParticleVelocity, VelocityFactor,
+    DoFields(archive, BaseRate, RateFactor, AddsRateInForcedSkid, ParticleVelocity, VelocityFactor,
              ForcedSkidVelocityFactor);
 }

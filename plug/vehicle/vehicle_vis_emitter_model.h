@@ -26,7 +26,7 @@ class CPlugVehicleVisEmitterModel : public CMwNod {
 
     float BaseRate = 1;
     GmVec3 RateFactor;
-    float ForcedSkidRateFlag = 0;
+    float AddsRateInForcedSkid = 0;
     GmVec3 ParticleVelocity, VelocityFactor, ForcedSkidVelocityFactor;
 
 private:

@@ -27,7 +27,7 @@ TEST(VehicleVisEmitterModel, SavesWhatItLoads)
     ASSERT_TRUE(Load(emitter, file));
     EXPECT_EQ(emitter.Kind, emitter.Exhaust);
     EXPECT_EQ(GmInt3(emitter.Wheel, emitter.Light, emitter.MaterialGroup), GmInt3(2, 3, 4));
-    EXPECT_EQ(emitter.ForcedSkidRateFlag, 5);
+    EXPECT_EQ(emitter.AddsRateInForcedSkid, 5);
     EXPECT_EQ(emitter.VelocityFactor, GmVec3(9, 10, 11));
     EXPECT_EQ(ToHex(Save(emitter)), ToHex(file));
 }

@@ -203,7 +203,7 @@ void ReloadLights(SPlugVehicleVisQuality& record)
     if (CPlugLight* shadow = TakeOwnProjector(*record.Solid, record.FakeShadowLightIndex))
         static_cast<GxLightFrustum*>(shadow->GetLight())->View = record.FakeShadowFrustum;
     if (CPlugLight* projector = TakeOwnProjector(*record.Solid, record.ProjectorLightIndex))
-        projector->ProjectorExtra = record.ProjectorOffset;
+        projector->ProjectorExtra = record.LeftFrontLightOffset;
 }
 
 // Returns the sound that the applied skin has in place of `located`, or `located` if the skin has none. If the skin's

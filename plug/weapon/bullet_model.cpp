@@ -172,8 +172,8 @@ MW_CLASS_TABLE(CPlugBulletModel) = {
         {0x006, kSaved, VERSIONED_STRICT(4, it.ArchiveBeam(archive, version))},
         {0x007, kSaved, [](Self& bullet, CClassicArchive& archive) {
             // Some programs cannot read version 3, so it is written only where it has something to tell.
-            const bool hasUsualTimes = bullet.Bo_SpChargeDuration == kSpChargeDuration &&
-                                       bullet.Bo_SpInactivityDelayBeforeCharge == kSpInactivityDelay;
+            const bool hasUsualTimes = bullet.Bo_SpChargeDuration == kDefaultSpChargeDuration &&
+                                       bullet.Bo_SpInactivityDelayBeforeCharge == kDefaultSpInactivityDelay;
             const u32 version = DoKnownVersion(archive, archive.IsWriting && hasUsualTimes ? 2 : 3);
             DoFields(archive, bullet.Bo_AutoAim, bullet.Bo_AimIntertia);
             if (version >= 2) DoFields(archive, bullet.Bo_SpModelName);

@@ -134,11 +134,11 @@ class CPlugBulletModel : public CMwNod {
     bool ShowTrajectory = false;
 
     CMwId Bo_SpModelName;
-    u32 Bo_SpChargeDuration = kSpChargeDuration;
-    u32 Bo_SpInactivityDelayBeforeCharge = kSpInactivityDelay;
+    u32 Bo_SpChargeDuration = kDefaultSpChargeDuration;
+    u32 Bo_SpInactivityDelayBeforeCharge = kDefaultSpInactivityDelay;
 
 private:
-    static constexpr u32 kSpChargeDuration = 5000, kSpInactivityDelay = 1000;
+    static constexpr u32 kDefaultSpChargeDuration = 5000, kDefaultSpInactivityDelay = 1000;
 
     void CreateDefaultEnergyCurve();
     void EnsureSoundCurves();

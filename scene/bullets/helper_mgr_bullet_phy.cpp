@@ -60,15 +60,15 @@ void DrawBullet(const SSceneBullet& bullet, u32 time, u32 groupMask, const CHmsC
 void DrawAim(const CSceneMgrBulletPhy& bullets, const SSceneGun& gun, const CPlugBulletModel& model,
              const CHmsCollZone& zone, const SSceneHelperDrawSet& set)
 {
-    for (const SGmRay& ray : CSceneMgrBulletPhy::GetRays(model, gun)) {
+    for (const SGmRay& ray : CSceneMgrBulletPhy::GetLaserRays(model, gun)) {
         set.Lines0->AddLineDir(ray.Origin, ray.Displacement, { 1, 0, 0, 0.01f });
         set.Lines1->AddLineDir(ray.Origin, ray.Displacement, { 1, 0, 0, 0.2f });
-        if (const SHmsCollHit hit = zone.FindFirstContact({ bullets.GunGroupMask, gun.OwnerItem }, ray))
+        if (const SHmsCollHit hit = zone.FindFirstContact({ bullets.LaserHitGroupMask, gun.OwnerItem }, ray))
             set.Sprites1->AddSprite({ .Position = hit.Point, .Size = 0.501f, .Color = kRed });
     }
     const SSceneAim aim = bullets.AimTest(zone, gun);
-    const bool isActor = aim.Item && aim.Item->GetGroup() == CSceneMgrBulletPhy::kActorGroup;
-    if (aim) set.Lines1->AddLine(aim.Start, aim.End, isActor ? kGreen : kYellow);
+    const bool isPlayer = aim.Item && aim.Item->GetGroup() == CSceneMgrBulletPhy::kPlayerGroup;
+    if (aim) set.Lines1->AddLine(aim.Start, aim.End, isPlayer ? kGreen : kYellow);
 }
 
 // Returns the distance to the first thing that lies ahead of `gun`, or kRange if there is none.
@@ -87,7 +87,7 @@ void CSceneHelperMgrBulletPhy::Draw(CScene& scene, const SSceneHelperDrawSet& ov
     const CSceneMgrBulletPhy& bullets = *scene.ScenePhy->MgrBulletPhy;
     const CHmsCollZone* const zone = scene.ScenePhy->MgrCollision.Get();
     for (const auto& bullet : bullets.GetBullets())
-        DrawBullet(*bullet, scene.GetTime(), bullets.BulletGroupMask, zone, *inScene.Lines1);
+        DrawBullet(*bullet, scene.GetTime(), bullets.BulletHitGroupMask, zone, *inScene.Lines1);
 
     CSceneDebugTextCursor cursor({ -0.3f, 0.9f }, overlay);
     cursor.Print("$0f0Bullets");

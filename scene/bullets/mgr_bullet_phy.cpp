@@ -71,7 +71,7 @@ CPlugBulletModel* CSceneMgrBulletPhy::GetModel(const SSceneGun& gun) const
     return dynamic_cast<CPlugBulletModel*>(BulletModels->GetAt(gun.ModelIndex));
 }
 
-std::array<SGmRay, 3> CSceneMgrBulletPhy::GetRays(const CPlugBulletModel& model, const SSceneGun& gun)
+std::array<SGmRay, 3> CSceneMgrBulletPhy::GetLaserRays(const CPlugBulletModel& model, const SSceneGun& gun)
 {
     constexpr float kSine = 0.8660254f;
     const float wide = model.TriLaserRadiusAtOneMeter_Zoom0, zoomed = model.TriLaserRadiusAtOneMeter_Zoom1;
@@ -85,24 +85,26 @@ std::array<SGmRay, 3> CSceneMgrBulletPhy::GetRays(const CPlugBulletModel& model,
 
 namespace {
 
-bool IsActor(const SHmsCollHit& hit) { return hit && hit.GetItem()->GetGroup() == CSceneMgrBulletPhy::kActorGroup; }
+bool IsPlayer(const SHmsCollHit& hit) { return hit && hit.GetItem()->GetGroup() == CSceneMgrBulletPhy::kPlayerGroup; }
 
 bool HitBullet(std::span<const SSceneBulletCapsule> capsules, const SSceneGun& gun, float margin,
                const GmSegment& laser, float nearestHit, SSceneAim* aim)
 {
     for (const SSceneBulletCapsule& capsule : capsules) {
         if (capsule.Mask & gun.IgnoredBulletMask) continue;
-        float onLaser = 0, onCapsule = 0;
+        float offsetOnLaser = 0, offsetOnCapsule = 0;
         const float reach = margin + capsule.Radius;
-        if (!(GmSegmentSegmentDistanceSquared(laser, capsule.Segment, &onLaser, &onCapsule) < reach * reach)) continue;
-        const float time = (onLaser + laser.HalfLength) / (2 * laser.HalfLength);
+        if (!(GmSegmentSegmentDistanceSquared(laser, capsule.Segment, &offsetOnLaser, &offsetOnCapsule) <
+              reach * reach))
+            continue;
+        const float time = (offsetOnLaser + laser.HalfLength) / (2 * laser.HalfLength);
         if (!(time < nearestHit)) continue;
         nearestHit = time;
         const float half = capsule.Segment.HalfLength;
         aim->IsHit = true;
-        aim->Point = laser.Center + laser.Dir * onLaser;
-        aim->BulletIndex = u32(&capsule - capsules.data());
-        aim->BulletFraction = half > 0 ? (onCapsule + half) / (2 * half) : 0;
+        aim->Point = laser.Center + laser.Dir * offsetOnLaser;
+        aim->BulletCapsuleIndex = u32(&capsule - capsules.data());
+        aim->BulletCapsuleFraction = half > 0 ? (offsetOnCapsule + half) / (2 * half) : 0;
     }
     if (aim->IsHit) {
         aim->Normal = -aim->Direction;
@@ -124,29 +126,29 @@ SSceneAim CSceneMgrBulletPhy::AimTest(const CHmsCollZone& zone, const SSceneGun&
     const float range = model->BeamMaxLength;
     aim.End += axis * range;
 
-    const std::array<SGmRay, 3> rays = GetRays(*model, gun);
-    const std::vector<SHmsCollHit> hits = zone.FindFirstContacts({ GunGroupMask, gun.OwnerItem }, rays);
+    const std::array<SGmRay, 3> rays = GetLaserRays(*model, gun);
+    const std::vector<SHmsCollHit> hits = zone.FindFirstContacts({ LaserHitGroupMask, gun.OwnerItem }, rays);
     const auto nearest = std::ranges::min_element(hits.rbegin(), hits.rend(), {}, &SHmsCollHit::Time);
     const GmSegment laser = { start + axis * (range / 2), axis, range / 2 };
     if (LaserVsBullet && HitBullet(BulletCapsules, gun, model->BulletVsRadiusMargin, laser, nearest->Time, &aim))
         return aim;
 
     // Looks for an actor that the shot only just misses, along the last ray that hits no actor.
-    const auto missing = std::ranges::find_if_not(hits.rbegin(), hits.rend(), IsActor);
+    const auto missing = std::ranges::find_if_not(hits.rbegin(), hits.rend(), IsPlayer);
     if (missing != hits.rend()) {
         const GmVec3 way = rays[size_t(hits.rend() - missing - 1)].Displacement * std::min(missing->Time, 1.f);
         GmVec3 direction = way;
         const float length = direction.Normalize() ? Length(way) : 0;
         const GmSegment swept = { start + way * 0.5f, direction, length / 2 };
-        const SHmsCollFilter actors = { SHmsCollItem::MaskOfGroup(kActorGroup), gun.OwnerItem };
-        if (const auto miss = zone.SweepSphere(actors, swept, model->TriLaserNearMissDist)) {
+        const SHmsCollFilter players = { SHmsCollItem::MaskOfGroup(kPlayerGroup), gun.OwnerItem };
+        if (const auto miss = zone.SweepSphere(players, swept, model->TriLaserNearMissDist)) {
             aim.NearMiss = miss->Leaf->Item;
             aim.NearMissDistance = miss->Distance;
         }
     }
 
     if (!std::ranges::all_of(hits, [](const SHmsCollHit& hit) { return bool(hit); })) return aim;
-    const auto obstacle = std::ranges::find_if_not(hits, IsActor);
+    const auto obstacle = std::ranges::find_if_not(hits, IsPlayer);
     const auto& hit = obstacle != hits.end() ? *obstacle : *nearest;
     const SGmRay& ray = rays[size_t(&hit - hits.data())];
     aim.IsHit = true;

@@ -52,10 +52,10 @@ struct SSceneAim {
     GmVec3 Start, End; // the laser's ends; End is at its full range unless it hits an item
     GmVec3 Point, Direction, Normal;
     ESurfaceId SurfaceId = {};
-    u32 FaceIndex = 0;                  // if a mesh is hit, the index of the triangle
-    const SHmsCollItem* Item = nullptr; // the item that is hit; null if it is a bullet, or if nothing is hit
-    u32 BulletIndex = 0xFFFFFFFF;       // the index in BulletCapsules of the bullet that is hit
-    float BulletFraction = 0;           // where along the bullet's capsule the hit is, from 0 to 1
+    u32 FaceIndex = 0;                   // if a mesh is hit, the index of the triangle
+    const SHmsCollItem* Item = nullptr;  // the item that is hit; null if it is a bullet, or if nothing is hit
+    u32 BulletCapsuleIndex = 0xFFFFFFFF; // the index in BulletCapsules of the bullet that is hit
+    float BulletCapsuleFraction = 0;     // where along the bullet's capsule the hit is, from 0 to 1
 
     const SHmsCollItem* NearMiss = nullptr; // an actor that a ray has nearly hit; null if a bullet is hit
     float NearMissDistance = 0;
@@ -66,7 +66,7 @@ struct SSceneAim {
 class CSceneMgrBulletPhy : public CMwNod {
     MW_CLASS(CSceneMgrBulletPhy, CMwNod)
 
-    static constexpr u32 kActorGroup = 3; // the group of the collision items of players
+    static constexpr u32 kPlayerGroup = 3; // the group of the collision items of players
     template <class T> using List = std::vector<std::unique_ptr<T>>;
 
     SSceneGun& AddGun(u32 ownerId, u32 userValue = 0);
@@ -79,13 +79,13 @@ class CSceneMgrBulletPhy : public CMwNod {
 
     CPlugBulletModel* GetModel(const SSceneGun& gun) const; // null if there is no such model
     // Returns the three rays of a laser, which start at one point and spread.
-    static std::array<SGmRay, 3> GetRays(const CPlugBulletModel& model, const SSceneGun& gun);
+    static std::array<SGmRay, 3> GetLaserRays(const CPlugBulletModel& model, const SSceneGun& gun);
     SSceneAim AimTest(const CHmsCollZone& zone, const SSceneGun& gun) const;
 
     CMwNodRef<CMwRefBuffer> BulletModels = new CMwRefBuffer(ClassIdOf<CPlugBulletModel>);
     u32 BulletRemovalDelay = 300; // in milliseconds; nothing uses it
     bool LaserVsBullet = false;
-    u32 GunGroupMask = 0xFFFF, BulletGroupMask = 0xFFFF; // collision groups that laser rays and bullets can hit
+    u32 LaserHitGroupMask = 0xFFFF, BulletHitGroupMask = 0xFFFF; // collision groups that laser rays and bullets can hit
     // The spaces of all bullets in this step, for AimTest. The code that moves the bullets must fill the list.
     std::vector<SSceneBulletCapsule> BulletCapsules;
 

@@ -10,7 +10,7 @@
 namespace {
 
 struct Bullets : testing::Test {
-    static constexpr u32 kActors = CSceneMgrBulletPhy::kActorGroup;
+    static constexpr u32 kPlayers = CSceneMgrBulletPhy::kPlayerGroup;
 
     Bullets()
     {
@@ -22,7 +22,7 @@ struct Bullets : testing::Test {
     }
     SHmsCollItem* AddBall(float radius, const GmVec3& at, u32 group)
     {
-        const auto category = group == kActors ? EHmsCollCategory::Continuous : EHmsCollCategory::Static;
+        const auto category = group == kPlayers ? EHmsCollCategory::Continuous : EHmsCollCategory::Static;
         return Zone.AddItem(Ball(radius), 0, nullptr, category, group, { {}, at });
     }
     SSceneAim Aim()
@@ -57,7 +57,7 @@ TEST_F(Bullets, EndWithTheirGun)
 
 TEST_F(Bullets, LasersAreThreeRaysThatPartWithTheDistance)
 {
-    const auto rays = CSceneMgrBulletPhy::GetRays(*Model, Gun);
+    const auto rays = CSceneMgrBulletPhy::GetLaserRays(*Model, Gun);
     EXPECT_LT(Distance(rays[0].Displacement, GmVec3{ 0, 6, 100 }), 1e-3f);
     EXPECT_LT(Distance(rays[1].Displacement, GmVec3{ 5.196f, -3, 100 }), 1e-3f);
     EXPECT_LT(Distance(rays[2].Displacement, GmVec3{ -5.196f, -3, 100 }), 1e-3f);
@@ -75,20 +75,20 @@ TEST_F(Bullets, LasersHitBulletsWhereTheManagerSaysSo)
     Manager.BulletCapsules = { { { { 0, 0.3f, 40 }, { 1, 0, 0 }, 1 }, 0.2f, 1 }, // 0.3 m off the ray: still a hit
                                { { { 0.5f, 0.3f, 20 }, { 1, 0, 0 }, 1 }, 0.2f, 2 },
                                { { { 0, 0, 90 }, { 1, 0, 0 }, 1 }, 5, 1 } }; // this bullet is behind the ball
-    EXPECT_EQ(Aim().BulletIndex, 0xFFFFFFFF);
+    EXPECT_EQ(Aim().BulletCapsuleIndex, 0xFFFFFFFF);
     Manager.LaserVsBullet = true;
     SSceneAim aim = Aim();
     EXPECT_TRUE(aim);
-    EXPECT_EQ(aim.BulletIndex, 1u);
-    EXPECT_FLOAT_EQ(aim.BulletFraction, 0.25f);
+    EXPECT_EQ(aim.BulletCapsuleIndex, 1u);
+    EXPECT_FLOAT_EQ(aim.BulletCapsuleFraction, 0.25f);
     EXPECT_NEARLY(aim.Point, (GmVec3{ 0, 0, 20 }));
     EXPECT_EQ(aim.SurfaceId, ESurfaceId::Bullet);
     Gun.IgnoredBulletMask = 2;
-    EXPECT_EQ(Aim().BulletIndex, 0u);
+    EXPECT_EQ(Aim().BulletCapsuleIndex, 0u);
     Gun.IgnoredBulletMask = 3;
     aim = Aim();
     EXPECT_TRUE(aim);
-    EXPECT_EQ(aim.BulletIndex, 0xFFFFFFFF);
+    EXPECT_EQ(aim.BulletCapsuleIndex, 0xFFFFFFFF);
 }
 
 TEST_F(Bullets, AimsAgreeWithALoopOverAllItems)
@@ -113,7 +113,7 @@ TEST_F(Bullets, AimsAgreeWithALoopOverAllItems)
         for (u32 i = 0; i < 8; ++i) {
             const float radius = random(1, 12);
             const GmVec3 at = { random(-9, 9), random(-9, 9), random(15, 85) };
-            balls.push_back({ AddBall(radius, at, random(0, 1) < 0.7f ? kActors : 4), radius });
+            balls.push_back({ AddBall(radius, at, random(0, 1) < 0.7f ? kPlayers : 4), radius });
         }
         Gun.OwnerItem = balls[0].Item;
         Gun.LaserZoom = random(0, 1);
@@ -124,13 +124,13 @@ TEST_F(Bullets, AimsAgreeWithALoopOverAllItems)
         const SHmsCollItem *nearestActor = nullptr, *map = nullptr;
         double nearestTime = 1;
         bool isHit = true;
-        for (const SGmRay& ray : CSceneMgrBulletPhy::GetRays(*Model, Gun)) {
+        for (const SGmRay& ray : CSceneMgrBulletPhy::GetLaserRays(*Model, Gun)) {
             const auto meet = [&](const SBall& ball) { return ball.Item == Gun.OwnerItem ? 2 : ball.Meet(ray); };
             const SBall& first = std::ranges::min(balls, {}, meet);
             const double time = meet(first);
             if (time > 1)
                 isHit = false;
-            else if (first.Item->GetGroup() != kActors)
+            else if (first.Item->GetGroup() != kPlayers)
                 map = map ? map : first.Item;
             else if (time < nearestTime) {
                 nearestTime = time;
@@ -147,7 +147,7 @@ TEST_F(Bullets, AimsAgreeWithALoopOverAllItems)
 
 TEST_F(Bullets, PlayersNoticeALaserThatMissesThem)
 {
-    SHmsCollItem* const player = AddBall(1, { -3, -3, 50 }, kActors);
+    SHmsCollItem* const player = AddBall(1, { -3, -3, 50 }, kPlayers);
     EXPECT_EQ(Aim().NearMiss, player);
     Gun.OwnerItem = player;
     EXPECT_FALSE(Aim().NearMiss);

@@ -122,7 +122,7 @@ void CSceneMgrBulletVis::Update(u32 time, std::span<const u8> firstPersonOwners)
 
 const CSceneMgrBulletVis::SGunVis* CSceneMgrBulletVis::FindGun(const SSceneWeaponId& id) const
 {
-    const auto found = m_Guns.find(id.GetGun());
+    const auto found = m_Guns.find(id.GetGunId());
     return found == m_Guns.end() ? nullptr : &found->second;
 }
 
@@ -139,7 +139,7 @@ GmVec3 CSceneMgrBulletVis::GetOffset(const SSceneWeaponId& id, const CPlugBullet
 void CSceneMgrBulletVis::LinkGuns()
 {
     for (const SSceneGunState& state : Guns) {
-        SGunVis& gun = m_Guns[state.GetGun()];
+        SGunVis& gun = m_Guns[state.GetGunId()];
         if (!gun.State || state.Location != GmIso4()) gun.State = &state;
     }
     std::erase_if(m_Guns, [](const auto& each) { return !each.second.State; });
@@ -150,7 +150,7 @@ void CSceneMgrBulletVis::LinkBullets(u32 time, std::span<const u8> firstPersonOw
 {
     for (const SSceneBulletState& state : Bullets) {
         const CPlugBulletModel* const model = FindModel(state.GetModel());
-        if (!model || !FindModel(state.FlightModel)) continue;
+        if (!model || !FindModel(state.FlightModelIndex)) continue;
         const auto [place, isNew] = m_Bullets.try_emplace(state.Id);
         place->second.State = &state;
         if (!isNew) continue;
@@ -203,7 +203,7 @@ void CSceneMgrBulletVis::PlaceBullet(SBulletVis& bullet, u32 time)
         return;
     }
     const SSceneBulletState& state = *bullet.State;
-    const CPlugBulletModel& model = *FindModel(state.FlightModel);
+    const CPlugBulletModel& model = *FindModel(state.FlightModelIndex);
     auto [location, velocity] = model.GetLocationAtTime(state.IsResting, state.Start, state.StartVelocity,
                                                         SecondsFrom(state.StartTime, time), state.TimeFactor);
     const float age = SecondsFrom(state.FireTime, time);
@@ -219,11 +219,11 @@ void CSceneMgrBulletVis::PlaceBullet(SBulletVis& bullet, u32 time)
     if (!bullet.Sound) return;
     bullet.Sound->SetLocation(location);
     bullet.Sound->SetVelocity(velocity);
-    PlaceSound(bullet, model, time);
+    SetSoundVolumeAndPitch(bullet, model, time);
 }
 
 // Sets the volume and the pitch of a bullet's sound by the lifetime that is left.
-void CSceneMgrBulletVis::PlaceSound(const SBulletVis& bullet, const CPlugBulletModel& model, u32 time)
+void CSceneMgrBulletVis::SetSoundVolumeAndPitch(const SBulletVis& bullet, const CPlugBulletModel& model, u32 time)
 {
     const SSceneBulletState& state = *bullet.State;
     CHmsSoundSource& source = bullet.Sound->GetHmsSource();

@@ -9,7 +9,7 @@
 // the gun. In the Id of a bullet or an event, four of the lower bits are the index of the bullet model.
 struct SSceneWeaponId {
     bool operator==(const SSceneWeaponId&) const = default;
-    u32 GetGun() const { return Id & 0x0FFFF000; }
+    u32 GetGunId() const { return Id & 0x0FFFF000; }
     u32 GetModel() const { return Id >> 8 & 0xF; }
     u8 GetOwner() const { return u8(Id >> 20); }
 
@@ -21,7 +21,7 @@ struct SSceneGunState : SSceneWeaponId {
     u32 AudioGroupId = CHmsSoundSource::kNone; // the audio group of the gun's sounds
 };
 struct SSceneBulletState : SSceneWeaponId {
-    u8 FlightModel = 0; // the index of the model that determines its path
+    u8 FlightModelIndex = 0; // the index of the model that determines its path
     bool HasEnded = false, IsResting = false;
     u32 FireTime = 0;
     // When the bullet began its present path. An impact may start a new path. If HasEnded, the time at which the bullet
@@ -100,7 +100,7 @@ private:
     void CreateBullet(SBulletVis& bullet, const CPlugBulletModel& model, u32 time);
     void ReleaseBullet(SBulletVis& bullet);
     void PlaceBullet(SBulletVis& bullet, u32 time);
-    void PlaceSound(const SBulletVis& bullet, const CPlugBulletModel& model, u32 time);
+    void SetSoundVolumeAndPitch(const SBulletVis& bullet, const CPlugBulletModel& model, u32 time);
     void UpdateBeams(u32 time);
     void Show(const SSceneShotEvent& event, std::span<const u8> firstPersonOwners);
     void ShowHit(const SSceneShotEvent& event, const CPlugBulletModel& model, const SSceneGunState& gun);

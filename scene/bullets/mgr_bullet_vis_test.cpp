@@ -39,7 +39,7 @@ struct BulletVisuals : testing::Test {
     }
     u32 CountParticles(const CPlugParticleEmitterModel& model) const
     {
-        return Particles.FindGroup(*model.ParticleEmitterSubModels[0])->GetLiveCount();
+        return Particles.FindGroup(*model.ParticleEmitterSubModels[0])->GetShownCount();
     }
     void Frame(u32 time, const std::vector<SSceneBulletState>& bullets, const std::vector<SSceneShotEvent>& events = {})
     {

@@ -36,7 +36,7 @@ float CCharJumpSolver::GetFriction(float speed) const
     return EvaluateCurve(m_Model.FallFrictionFromSpeed, std::fabs(speed) * float(kKmhPerMps));
 }
 
-std::vector<float> CCharJumpSolver::GetFrameFractions() const
+std::vector<float> CCharJumpSolver::GetImpulseFractions() const
 {
     constexpr u32 kMaxCount = 10000;
     const CCurveRef& coefs = m_Model.JumpMultiFrameCoefs;
@@ -151,7 +151,7 @@ void SCharPhyPreset::Derive(CPlugCharPhyModel& model, std::span<const SCharJumpT
     stepMs = std::max(stepMs, 1u);
     Model = &model;
     const CCharJumpSolver solver(model, stepMs);
-    JumpFrameFractions = solver.GetFrameFractions();
+    JumpFrameFractions = solver.GetImpulseFractions();
     JumpImpulseFromSpeed = MapCurve(model.JumpHeightFromSpeed, [&](float height) {
         return solver.MultiFrameImpulse(JumpFrameFractions, model.JumpHeightCoef * height);
     });

@@ -39,7 +39,7 @@ class CCharJumpSolver {
 public:
     CCharJumpSolver(const CPlugCharPhyModel& model, u32 stepMs);
 
-    std::vector<float> GetFrameFractions() const;
+    std::vector<float> GetImpulseFractions() const;
     float MultiFrameImpulse(std::span<const float> fractions, float height) const;
     float ImpulseWithAirFriction(float height) const;
     float AirTime(float impulse) const;

@@ -23,7 +23,7 @@ struct SStage {
         Toy->CharVisModelHandle = CSceneGlobalMgrCharVis::Get().GetHandle(*model);
         Toy->CharPhyModel = new CMwRefBuffer;
         Toy->CharPhyModel->Add(new CPlugCharPhyModel);
-        Scene->GetManager<CSceneMgrCharVis>()->SetWeapons({ {}, { .IsAiming = true } });
+        Scene->GetManager<CSceneMgrCharVis>()->SetWeapons({ {}, { .IsAlwaysAimed = true } });
         Scene->AddObject(*Toy);
     }
 

@@ -25,7 +25,7 @@ MW_CLASS_TABLE(CSceneGlobalMgrCharVis) = {
 CSceneCharVisModelHandle::CSceneCharVisModelHandle(CPlugCharVisModel& model) : Model(&model)
 {
     const CPlugSkinnedPlayerModel* const player = model.SkinnedPlayerModel.Get();
-    for (u32 i = 0; player && player->AnimFile && i < kSkinCount; ++i)
+    for (u32 i = 0; player && player->AnimFile && i < kEvolutionCount; ++i)
         if (const CPlugSolid2Model* body = player->Evolutions[i].Model.Get(); body && body->Skel)
             SkelBindings[i] = CSceneGlobalMgrAnim::Get().GetSkelBinding(*player->AnimFile, *body->Skel);
     LoadSounds();

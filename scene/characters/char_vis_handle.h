@@ -8,7 +8,7 @@
 class CSceneCharVisModelHandle : public CSceneObjectVisModelHandle {
     MW_CLASS(CSceneCharVisModelHandle, CSceneObjectVisModelHandle)
 
-    static constexpr u32 kSkinCount = 3;
+    static constexpr u32 kEvolutionCount = 3;
 
     explicit CSceneCharVisModelHandle(CPlugCharVisModel& model);
     ~CSceneCharVisModelHandle() override;
@@ -16,7 +16,7 @@ class CSceneCharVisModelHandle : public CSceneObjectVisModelHandle {
 
     CMwNodRef<CPlugCharVisModel> Model;
     // One for each skin, null if the skin has no body that can be animated.
-    std::array<CMwNodRef<CSceneAnimFileSkelBinding>, kSkinCount> SkelBindings;
+    std::array<CMwNodRef<CSceneAnimFileSkelBinding>, kEvolutionCount> SkelBindings;
 
 private:
     void LoadSounds();

@@ -14,12 +14,12 @@ struct SCharVisModelEntry;
 struct SCharVisFlags {
     explicit SCharVisFlags(const SSceneCharVisState& state) : Word(state.VisFlags) {}
 
-    bool HasAttractor() const { return Word & 1 << 1; }
-    bool HasSecondLook() const { return Word & 1 << 2; }
+    bool IsPulledByAttractor() const { return Word & 1 << 1; }
+    bool ShowsTeamColors() const { return Word & 1 << 2; }
     bool HasStrongTeamColor() const { return Word & 1 << 3; }
     bool IsEvolving() const { return Word & 1 << 4; }
     bool IsSpeaking() const { return Word & 1 << 5; }
-    u32 GetSkin() const { return (Word >> 6 & 0xF) < 3 ? Word >> 6 & 0xF : 0; }
+    u32 GetEvolutionIndex() const { return (Word >> 6 & 0xF) < 3 ? Word >> 6 & 0xF : 0; }
     u32 GetGroundSurfaceId() const { return (Word >> 10 & 0xFF) < 45 ? Word >> 10 & 0xFF : 0; }
     u32 GetLifeCounter() const { return Word >> 18 & 0xFF; } // changes when the character starts anew
     u32 GetDisplayMode() const { return Word >> 28 & 7; }
@@ -53,7 +53,7 @@ struct SCharVisInstance {
     };
 
     explicit SCharVisInstance(CSceneMobil& mobil);
-    u32 GetSkin() const { return SCharVisFlags(State).GetSkin(); }
+    u32 GetEvolutionIndex() const { return SCharVisFlags(State).GetEvolutionIndex(); }
     // Returns the place of a joint, relative to State.Pos and along the axes of the world. Returns null if there is no
     // such joint.
     const GmIso4* GetJoint(u16 joint) const;
@@ -70,11 +70,11 @@ struct SCharVisInstance {
     // HasOcclusion and HasShadow only count while the character is visible.
     SSceneVisItemFlags Display = { .HasOcclusion = true, .HasShadow = true };
     bool IsShown = true;
-    bool HidesGlowAndShield = false, HasTacticalLight = false; // for the game to set
+    bool HidesGlowAndShield = false, HasTacticalTeamLight = false; // for the game to set
 
     u32 VisualId = 0xFFFFFFFF; // the id of the character's visual in the zone
     CHmsSolidVisCst_Dynamic* VisCst = nullptr;
-    u32 Skin = 0xFFFFFFFF;                 // the skin of the present visual
+    u32 EvolutionIndex = 0xFFFFFFFF;       // the skin of the present visual
     CMwNodLink<CSceneMgrAnim> AnimManager; // the manager that owns AnimLink
     SAnimChar* AnimLink = nullptr;
     float VisMinY = 0, VisMaxY = 0;
@@ -89,7 +89,7 @@ struct SCharVisInstance {
 
     float StepPhase = 0;      // through two steps: the left foot comes down at 0.5, the right one at 1
     u32 BodySoundDueTime = 0; // when the body sound of the last step is due; 0 if none is
-    u32 LastBodyVariant = 0, LastImpactVariant = 0, LastBreath = 0;
+    u32 LastBodyVariant = 0, LastImpactVariant = 0, LastBreathTime = 0;
 
     SCharVisViewOffset View, PrevView;
     // How much of PrevView is still shown: 1 when State.State has just changed, and then less and less.

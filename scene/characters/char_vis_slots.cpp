@@ -17,8 +17,8 @@ void CCharSoundSlot::Release()
     m_Source = nullptr;
 }
 
-void CCharEmitterSlot::Emit(CSceneMgrParticle* particles, CPlugParticleEmitterModel* model, const GmIso4& location,
-                            u32 time)
+void CCharEmitterSlot::UpdateEmitter(CSceneMgrParticle* particles, CPlugParticleEmitterModel* model,
+                                     const GmIso4& location, u32 time)
 {
     if (Get() && (!model || m_Emitter->Model != model)) Release();
     if (!model || !particles) return;

@@ -36,7 +36,8 @@ public:
     CCharEmitterSlot(const CCharEmitterSlot&) = delete;
     ~CCharEmitterSlot() { Release(); }
 
-    void Emit(CSceneMgrParticle* particles, CPlugParticleEmitterModel* model, const GmIso4& location, u32 time);
+    void UpdateEmitter(CSceneMgrParticle* particles, CPlugParticleEmitterModel* model, const GmIso4& location,
+                       u32 time);
     SSceneParticleEmitter* Get() const { return m_Particles ? m_Emitter : nullptr; }
     void Release();
 

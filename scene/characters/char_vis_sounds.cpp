@@ -157,7 +157,7 @@ void CSceneMgrCharVis::UpdateLoops(SCharVisInstance& instance)
         { SCharVisInstance::Gliding, isGliding, model.Sound_Gliding, body },
         { SCharVisInstance::Swimming, state == EState::Swim, model.Sound_Swimming, body, &model.SwimmingVolumeFromVel,
           &model.SwimmingPitchFromVel },
-        { SCharVisInstance::Attractor, flags.HasAttractor(), model.Sound_Attractor, body },
+        { SCharVisInstance::Attractor, flags.IsPulledByAttractor(), model.Sound_Attractor, body },
         { SCharVisInstance::SlideSurf, state == EState::SlideSurf, model.Sound_Slide, body,
           &model.SlideSurfgVolumeFromVel, &model.SlideSurfPitchFromVel },
     };
@@ -192,12 +192,12 @@ void CSceneMgrCharVis::UpdateBreath(SCharVisInstance& instance, u32 now)
     const float stamina = instance.State.StaminaRatio;
     if (stamina > 9) return source->Stop();
     const float pause = (2.7f * stamina + 0.3f) * 1000;
-    if (stamina > 0.5f || source->IsBusy() || !(float(now - instance.LastBreath) > pause)) return;
+    if (stamina > 0.5f || source->IsBusy() || !(float(now - instance.LastBreathTime) > pause)) return;
     const bool isExhausted = stamina <= 0.01f;
     source->GetHmsSource().Volume = isExhausted ? 1 : ClampReal(1 - 2 * stamina, 0.5f, 0.8f);
     source->GetHmsSource().Pitch = isExhausted ? 1.075f : 1 - 0.1f * stamina;
     source->Play();
-    instance.LastBreath = now;
+    instance.LastBreathTime = now;
 }
 
 void CSceneMgrCharVis::UpdateEmitters(SCharVisInstance& instance, u32 now)
@@ -206,7 +206,7 @@ void CSceneMgrCharVis::UpdateEmitters(SCharVisInstance& instance, u32 now)
     const EState state = EState(instance.State.State);
     const GmIso4 place = { {}, instance.State.Pos };
     const auto update = [&](SCharVisInstance::EEmitter slot, bool isWanted, CPlugParticleEmitterModel* emitter) {
-        instance.Emitters[slot].Emit(GetParticles(), isWanted ? emitter : nullptr, place, now);
+        instance.Emitters[slot].UpdateEmitter(GetParticles(), isWanted ? emitter : nullptr, place, now);
     };
     update(SCharVisInstance::Evolution, SCharVisFlags(instance.State).IsEvolving(),
            model.Particle_EvolutionInProgress.Get());

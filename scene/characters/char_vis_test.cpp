@@ -63,7 +63,7 @@ struct SStage {
     u32 Time = 10000;
 };
 
-constexpr u32 kSkinBit = 1 << 6;
+constexpr u32 kEvolutionBit = 1 << 6;
 
 } // namespace
 
@@ -78,8 +78,8 @@ TEST(CharVis, ScenesShareALookButNotItsSkin)
         EXPECT_EQ(first.Toy->CharVisModelHandle, second.Toy->CharVisModelHandle);
         EXPECT_EQ(handles.GetHandles().size(), handleCount + 1);
         EXPECT_EQ(CSceneGlobalMgrAnim::Get().GetSkelBindings().size(), bindingCount + 3);
-        first.Char->State.VisFlags |= kSkinBit;
-        second.Char->State.VisFlags |= 2 * kSkinBit;
+        first.Char->State.VisFlags |= kEvolutionBit;
+        second.Char->State.VisFlags |= 2 * kEvolutionBit;
         for (SStage* stage : { &first, &second }) stage->Step();
         const auto getShown = [](const SStage& stage) {
             CHmsMgrVisDyna& visuals = stage.Scene->GetDefaultZone()->GetMgrVisDyna();
@@ -145,7 +145,7 @@ TEST(CharVis, ForeignNumbersShowTheFirstSkin)
     stage.Char->State.State = 0xFFFFFFFF;
     stage.Char->State.Pos = { NAN, 0, 0 };
     for (u32 type = 0; type < 30; ++type) stage.Happen(type, { INFINITY, 0, 0 });
-    EXPECT_EQ(stage.Char->Skin, 0u);
+    EXPECT_EQ(stage.Char->EvolutionIndex, 0u);
     EXPECT_EQ(stage.Char->State.Pos, GmVec3());
 }
 
@@ -189,7 +189,7 @@ TEST(CharVis, ASkinWithoutABodyIsSilent)
     for (const u32 count : { 1, 0, 1 }) {
         stage.Step();
         EXPECT_EQ(stage.CountPlaying(*model->Sound_Swimming), count);
-        stage.Char->State.VisFlags ^= kSkinBit;
+        stage.Char->State.VisFlags ^= kEvolutionBit;
     }
 }
 
@@ -316,7 +316,7 @@ TEST(CharVis, EachShotFlashesOnce)
     stage.Manager->SetWeapons({ { .Emitter = flash } });
     stage.Char->State.WeaponInfo = 1;
     const auto countFlashes = [&] {
-        return stage.Scene->GetManager<CSceneMgrParticle>()->FindGroup(*burst)->GetLiveCount();
+        return stage.Scene->GetManager<CSceneMgrParticle>()->FindGroup(*burst)->GetShownCount();
     };
     for (const u32 delay : { 0, 10, 40, 200 }) {
         for (u32 i = 0; i < 10; ++i) stage.Step();
@@ -365,7 +365,7 @@ TEST(ToyCharacter, IsWhereItsVisualsAre)
     EXPECT_EQ(stage.Toy->GetLocation().Transl, place.Transl);
     EXPECT_TRUE(stage.Toy->GetFeetLocationWithAim().IsNearlyEqual(place));
     stage.Step();
-    const GmIso4 view = stage.Toy->GetViewLocation();
+    const GmIso4 view = stage.Toy->GetEyeLocation();
     EXPECT_NEAR(view.Transl.y, 3.8f, 0.01f);
     EXPECT_TRUE(view.GetAxisZ().IsNearlyEqual(place.GetAxisZ()));
 

@@ -44,7 +44,7 @@ void CSceneHelperMgrCharVis::ShowNotices(std::span<const SSceneEvent> events, co
 {
     for (const SSceneEvent& event : events)
         if (GetCharNoticeName(event.Type)) m_Notices.insert(m_Notices.begin(), event);
-    m_Notices.resize(std::min(m_Notices.size(), kNoticeCount));
+    m_Notices.resize(std::min(m_Notices.size(), kMaxNotices));
     CSceneDebugTextCursor cursor({ -0.3f, 0.9f }, overlay);
     cursor.Print("$0f0Notices");
     for (const SSceneEvent& notice : m_Notices) {

@@ -14,7 +14,7 @@ class CSceneHelperMgrCharVis : public CSceneHelperMgr {
     void Draw(CScene& scene, const SSceneHelperDrawSet& overlay, const SSceneHelperDrawSet& inScene) override;
 
 private:
-    static constexpr size_t kNoticeCount = 10;
+    static constexpr size_t kMaxNotices = 10;
 
     void DrawChar(const SCharVisInstance& instance, CPlugVisualIndexedLines& lines) const;
     void ShowNotices(std::span<const SSceneEvent> events, const SSceneHelperDrawSet& overlay,

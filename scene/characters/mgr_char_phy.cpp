@@ -25,8 +25,8 @@ void SCharPhyRecord::SWishMoves::Add(float walk, float strafe)
 {
     const auto encode = [](float x) { return UnitToByte((x + 1) / 2); };
     Wishes[Head] = { encode(walk), encode(strafe) };
-    Head = (Head + 1) % kCount;
-    Count = std::min(Count + 1, kCount);
+    Head = (Head + 1) % kMaxCount;
+    Count = std::min(Count + 1, kMaxCount);
 }
 
 void CSceneMgrCharPhy::Init(const SInit& init)

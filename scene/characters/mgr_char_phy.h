@@ -10,16 +10,16 @@ struct SHmsCollItem;
 struct SCharPhyRecord {
     // The player's inputs in the last steps: 0 to 255 stand for -1 to 1. Head is the index after the newest one.
     struct SWishMoves {
-        static constexpr u32 kCount = 200;
+        static constexpr u32 kMaxCount = 200;
         struct SWish {
             u8 Walk, Strafe;
         };
         static float Decode(u8 byte) { return float(byte) / 255 * 2 - 1; }
 
         void Add(float walk, float strafe);
-        const SWish& GetWishByAge(u32 age) const { return Wishes[(Head + kCount - 1 - age) % kCount]; }
+        const SWish& GetWishByAge(u32 age) const { return Wishes[(Head + kMaxCount - 1 - age) % kMaxCount]; }
 
-        std::array<SWish, kCount> Wishes;
+        std::array<SWish, kMaxCount> Wishes;
         u32 Head = 0, Count = 0;
     };
     static constexpr u8 kNoGround = 255;

@@ -69,8 +69,8 @@ SCharVisModelEntry::SCharVisModelEntry(CSceneCharVisModelHandle& handle, CHmsZon
     if (zone) {
         zone->DynamicLightArrays.push_back(Lights.Get());
         if (model.SkinnedPlayerModel)
-            for (const auto& skin : model.SkinnedPlayerModel->Evolutions)
-                if (skin.Model) zone->GetMgrVisDyna().AddModel(*skin.Model);
+            for (const auto& evolution : model.SkinnedPlayerModel->Evolutions)
+                if (evolution.Model) zone->GetMgrVisDyna().AddModel(*evolution.Model);
     }
     if (!particles) return;
     for (const auto& impacts : { model.JumpMaterialImpact, model.LandMaterialImpact, model.WalkStepMaterialImpact })
@@ -87,8 +87,8 @@ SCharVisModelEntry::~SCharVisModelEntry()
         std::erase_if(m_Zone->DynamicLightArrays, [&](const auto& array) { return array.Get() == Lights.Get(); });
         CHmsMgrVisDyna& visuals = m_Zone->GetMgrVisDyna();
         if (model.SkinnedPlayerModel)
-            for (const auto& skin : model.SkinnedPlayerModel->Evolutions)
-                if (skin.Model) visuals.ReleaseModel(*skin.Model);
+            for (const auto& evolution : model.SkinnedPlayerModel->Evolutions)
+                if (evolution.Model) visuals.ReleaseModel(*evolution.Model);
         visuals.ReleaseUnusedModels();
     }
     if (!m_Particles) return;
@@ -176,7 +176,7 @@ void CSceneMgrCharVis::SetCinematicLibrary(CPlugAnimFile* library)
         for (const std::unique_ptr<SCharVisModelEntry>& entry : m_ModelEntries) entry->BindCinematics(bound);
         for (const std::unique_ptr<SCharVisInstance>& instance : m_Instances)
             if (SAnimChar* link = instance->GetAnimLink())
-                link->SetOverrideBinding(instance->Entry->CinematicBindings[instance->Skin].Get());
+                link->SetOverrideBinding(instance->Entry->CinematicBindings[instance->EvolutionIndex].Get());
     }
 }
 
@@ -195,7 +195,7 @@ SCharVisInstance* CSceneMgrCharVis::CreateInstance(CSceneCharVisModelHandle& han
     const float eyes = phyModel ? phyModel->EyesHeight : 1;
     instance.Sounds[SCharVisInstance::Breathe].Start(
         GetSounds(), { model.Sound_Breathe.Get(), mobil, slot, { 0, 0.8f * eyes, 0 }, false });
-    BindSkin(instance);
+    CreateVisual(instance);
     ResetEffects(instance);
     return &instance;
 }
@@ -204,7 +204,7 @@ void CSceneMgrCharVis::RemoveInstance(SCharVisInstance*& instance)
 {
     if (!instance) return;
     const u32 index = instance->ActiveIndex;
-    UnbindSkin(*instance);
+    RemoveVisual(*instance);
     const CMwNodRef<CSceneCharVisModelHandle> handle = instance->ModelHandle;
     instance = nullptr;
     std::swap(m_Instances[index], m_Instances.back());
@@ -224,12 +224,12 @@ static SAnimCharInputs GetAnimInputs(const SCharVisInstance& instance)
     return inputs;
 }
 
-void CSceneMgrCharVis::BindSkin(SCharVisInstance& instance)
+void CSceneMgrCharVis::CreateVisual(SCharVisInstance& instance)
 {
     CHmsZone* const zone = GetScene()->GetDefaultZone();
     const CPlugSkinnedPlayerModel* const player = instance.ModelHandle->Model->SkinnedPlayerModel.Get();
-    instance.Skin = instance.GetSkin();
-    const CPlugSolid2Model* const body = player ? player->Evolutions[instance.Skin].Model.Get() : nullptr;
+    instance.EvolutionIndex = instance.GetEvolutionIndex();
+    const CPlugSolid2Model* const body = player ? player->Evolutions[instance.EvolutionIndex].Model.Get() : nullptr;
     if (!zone || !body) return;
     CHmsMgrVisDyna& visuals = zone->GetMgrVisDyna();
     instance.VisualId =
@@ -238,7 +238,7 @@ void CSceneMgrCharVis::BindSkin(SCharVisInstance& instance)
     instance.VisCst = visual ? visual->VisCst.get() : nullptr;
 }
 
-void CSceneMgrCharVis::UnbindSkin(SCharVisInstance& instance)
+void CSceneMgrCharVis::RemoveVisual(SCharVisInstance& instance)
 {
     instance.ReleaseAnimLink();
     CHmsZone* const zone = GetScene()->GetDefaultZone();
@@ -303,7 +303,7 @@ void CSceneMgrCharVis::UpdateSim()
     }
     for (const std::unique_ptr<SCharVisInstance>& instance : m_Instances) {
         UpdateWeaponEmitter(*instance, now);
-        UpdateAnimLink(*instance, now);
+        UpdateAnimInputs(*instance, now);
     }
 }
 
@@ -317,10 +317,10 @@ void CSceneMgrCharVis::UpdateInstance(SCharVisInstance& instance, u32 now, float
 {
     const SSceneCharVisState& state = instance.State;
     const CPlugCharVisModel& model = *instance.ModelHandle->Model;
-    const bool hasEvolved = instance.Skin != instance.GetSkin();
+    const bool hasEvolved = instance.EvolutionIndex != instance.GetEvolutionIndex();
     if (hasEvolved) {
-        UnbindSkin(instance);
-        BindSkin(instance);
+        RemoveVisual(instance);
+        CreateVisual(instance);
     }
     if (!instance.VisCst) return StopEffects(instance);
     const SCharVisFlags flags(state);
@@ -337,9 +337,9 @@ void CSceneMgrCharVis::UpdateInstance(SCharVisInstance& instance, u32 now, float
     instance.SmoothedStrafe = ClampReal(Smooth(instance.SmoothedStrafe, state.Strafe, period, dt), -1, 1);
     instance.SmoothedSpeed = Smooth(instance.SmoothedSpeed, Length(state.Vel), period, dt);
 
-    UpdateLook(instance, now);
+    UpdateAppearance(instance, now);
     if (flags.GetDisplayMode() == 0) return StopEffects(instance);
-    UpdateAttractor(instance, now);
+    UpdateAttractorBeam(instance, now);
     UpdateViewOffset(instance, UpdateSteps(instance, now, dt), now, dt);
     UpdateLoops(instance);
     UpdateBreath(instance, now);
@@ -356,7 +356,7 @@ static GmColor operator*(const GmColor& color, float k) { return { color.r * k, 
 // Returns the factor that makes the colours of all teams seem equally bright.
 static float GetTeamGain(const GmColor& color) { return 0.27f / (0.5f * color.g + 0.27f * color.r + 0.12f * color.b); }
 
-void CSceneMgrCharVis::UpdateLook(SCharVisInstance& instance, u32 now)
+void CSceneMgrCharVis::UpdateAppearance(SCharVisInstance& instance, u32 now)
 {
     const SSceneCharVisState& state = instance.State;
     const SCharVisFlags flags(state);
@@ -371,10 +371,10 @@ void CSceneMgrCharVis::UpdateLook(SCharVisInstance& instance, u32 now)
         const float blink = (1 - std::cos(hurtAge * 0.01f * 6.2831855f)) / 2;
         energy *= blink + hurtAge / float(model.HurtBlinkDurationMs) * (1 - blink);
     }
-    float teleport = 0, highlight = 0;
+    float teleportIntensity = 0, highlight = 0;
     if (isDeactivated) {
         const float seconds = float(now - instance.DeactivatedTime) * 0.001f;
-        teleport = ClampReal(EvaluateCurve(model.EliminatedTeleportIntens, seconds), 0, 1);
+        teleportIntensity = ClampReal(EvaluateCurve(model.EliminatedTeleportIntens, seconds), 0, 1);
         highlight = EvaluateCurve(model.EliminatedHighlight, seconds) * lightScale;
     }
     if (instance.VisCst->IsKind(EHmsVisKind::BoBody)) {
@@ -382,17 +382,17 @@ void CSceneMgrCharVis::UpdateLook(SCharVisInstance& instance, u32 now)
         const GmColor colors[] = { GetHueColor(state.ColorHues.x), GetHueColor(state.ColorHues.y) };
         const float gain = GetTeamGain(colors[0]) * (flags.HasStrongTeamColor() ? 0.2f : 0.02f) * lightScale;
         body.Look = { .EnergyScale = EvaluateCurve(model.EnergyScaleFromRatio, energy) * lightScale,
-                      .HasSecondLook = flags.HasSecondLook(),
+                      .ShowsTeamColors = flags.ShowsTeamColors(),
                       .TeamColors = { colors[0], colors[1] },
                       .TeamGain = instance.HidesGlowAndShield ? 0 : gain,
-                      .Teleport = teleport,
+                      .TeleportIntensity = teleportIntensity,
                       .Highlight = model.EliminatedHighlightRgb * highlight };
     }
-    UpdateParts(instance, teleport);
-    UpdateTacticalLight(instance, now);
+    UpdatePartVisibility(instance, teleportIntensity);
+    AddTacticalTeamLight(instance, now);
 }
 
-void CSceneMgrCharVis::UpdateParts(SCharVisInstance& instance, float teleport) const
+void CSceneMgrCharVis::UpdatePartVisibility(SCharVisInstance& instance, float teleportIntensity) const
 {
     static const CMwId s_Shield("Shield"), s_Teleport("Teleport");
     SHmsDynaVisual& visual = instance.VisCst->Visual;
@@ -401,15 +401,15 @@ void CSceneMgrCharVis::UpdateParts(SCharVisInstance& instance, float teleport) c
         const size_t material = size_t(visual.Model->ShadedGeoms[i].MaterialIndex);
         const CMwId part = material < visual.Model->MaterialIds.size() ? visual.Model->MaterialIds[material] : CMwId();
         const bool isSeen = part == s_Shield     ? isActive && !instance.HidesGlowAndShield
-                            : part == s_Teleport ? !isActive && teleport > 1e-9f
+                            : part == s_Teleport ? !isActive && teleportIntensity > 1e-9f
                                                  : isActive;
         visual.GeomVisible[i] = instance.IsShown && isSeen;
     }
 }
 
-void CSceneMgrCharVis::UpdateTacticalLight(const SCharVisInstance& instance, u32 now) const
+void CSceneMgrCharVis::AddTacticalTeamLight(const SCharVisInstance& instance, u32 now) const
 {
-    if (!instance.HasTacticalLight || !instance.IsShown) return;
+    if (!instance.HasTacticalTeamLight || !instance.IsShown) return;
     const GmColor color = GetHueColor(instance.State.ColorHues.x);
     float light = GetTeamGain(color) * GetScene()->GetDefaultZone()->LocalLightScale * TacticalFxIntens;
     if (instance.DeactivatedTime) light *= ClampReal(1 - float(now - instance.DeactivatedTime) / 2000, 0, 1);
@@ -428,16 +428,16 @@ void CSceneMgrCharVis::UpdateWeaponEmitter(SCharVisInstance& instance, u32 now)
 {
     const SWeapon* const weapon = FindWeapon((instance.State.WeaponInfo & 0xFF) - 1);
     CCharEmitterSlot& slot = instance.Emitters[SCharVisInstance::Weapon];
-    slot.Emit(GetParticles(), weapon && instance.IsShown ? weapon->Emitter.Get() : nullptr,
-              slot.Get() ? slot.Get()->Loc : GmIso4{ {}, instance.State.Pos }, now);
-    if (slot.Get()) slot.Get()->IsPulsed = true;
+    slot.UpdateEmitter(GetParticles(), weapon && instance.IsShown ? weapon->Emitter.Get() : nullptr,
+                       slot.Get() ? slot.Get()->Loc : GmIso4{ {}, instance.State.Pos }, now);
+    if (slot.Get()) slot.Get()->EmitsBurstPerEvent = true;
 }
 
-void CSceneMgrCharVis::UpdateAttractor(SCharVisInstance& instance, u32 now)
+void CSceneMgrCharVis::UpdateAttractorBeam(SCharVisInstance& instance, u32 now)
 {
     const CPlugBeamEmitterModel* const model = instance.ModelHandle->Model->AttractorModel.Get();
     CSceneMgrParticle* const particles = GetParticles();
-    if (!SCharVisFlags(instance.State).HasAttractor() || !model || !particles) {
+    if (!SCharVisFlags(instance.State).IsPulledByAttractor() || !model || !particles) {
         instance.AttractorVisual = nullptr;
         return;
     }
@@ -455,12 +455,12 @@ void CSceneMgrCharVis::UpdateAttractor(SCharVisInstance& instance, u32 now)
 static const GmIso4* FindHand(const SCharVisInstance& instance)
 {
     const CPlugSkinnedPlayerModel* const player = instance.ModelHandle->Model->SkinnedPlayerModel.Get();
-    return player ? instance.GetJoint(player->Evolutions[instance.Skin].RightHandJoint) : nullptr;
+    return player ? instance.GetJoint(player->Evolutions[instance.EvolutionIndex].RightHandJoint) : nullptr;
 }
 
 // Lets the beam start at the hand. For a camera that looks through the character's eyes, the beam starts in the picture
 // or close to its edge, or is hidden.
-void CSceneMgrCharVis::PlaceAttractor(SCharVisInstance& instance) const
+void CSceneMgrCharVis::PlaceAttractorBeam(SCharVisInstance& instance) const
 {
     const SSceneCharVisState& state = instance.State;
     SSceneBeam& beam = *instance.AttractorVisual;
@@ -515,17 +515,18 @@ static float GetCameraDistance(const CScene& scene, const GmVec3& position)
     return distance;
 }
 
-void CSceneMgrCharVis::UpdateAnimLink(SCharVisInstance& instance, u32 now) const
+void CSceneMgrCharVis::UpdateAnimInputs(SCharVisInstance& instance, u32 now) const
 {
     static const CMwId s_Jump("Jump"), s_Fire("Fire"), s_Gesture("Gesture"), s_Attractor("Attractor");
     CSceneMgrAnim* const manager = GetMgrAnim();
     if (!manager || !instance.VisCst) return;
     if (!instance.GetAnimLink()) {
-        CSceneAnimFileSkelBinding* const binding = instance.ModelHandle->SkelBindings[instance.Skin].Get();
+        CSceneAnimFileSkelBinding* const binding = instance.ModelHandle->SkelBindings[instance.EvolutionIndex].Get();
         if (!binding) return;
         instance.AnimManager = manager;
-        instance.AnimLink = manager->CreateAnimChar(*binding, instance.Entry->CinematicBindings[instance.Skin].Get(),
-                                                    instance.VisCst->Visual.JointData, GetAnimInputs(instance));
+        instance.AnimLink =
+            manager->CreateAnimChar(*binding, instance.Entry->CinematicBindings[instance.EvolutionIndex].Get(),
+                                    instance.VisCst->Visual.JointData, GetAnimInputs(instance));
     }
     const SSceneCharVisState& state = instance.State;
     const SCharVisTimes& times = instance.Times;
@@ -545,7 +546,7 @@ void CSceneMgrCharVis::UpdateAnimLink(SCharVisInstance& instance, u32 now) const
     inputs.CameraDistance = GetCameraDistance(*GetScene(), state.Pos);
     const CMwId moves = GetAnimState(state.State);
     inputs.Actions[0] = { moves, moves == s_Jump ? times.Jump : 0 };
-    if (flags.HasAttractor()) {
+    if (flags.IsPulledByAttractor()) {
         inputs.Actions[0] = { s_Attractor, 0 };
         const float eyes = instance.PhyModel ? instance.PhyModel->EyesHeight : 1;
         if (GmVec3 way = state.AttractorTarget - state.Pos - GmVec3{ 0, eyes, 0 }; way.Normalize())
@@ -560,8 +561,8 @@ void CSceneMgrCharVis::UpdateAnimLink(SCharVisInstance& instance, u32 now) const
 
     const u32 afterFire = instance.ModelHandle->Model->AimingAfterFireDurationMs;
     const SWeapon* const weapon = FindWeapon((state.WeaponInfo & 0xFF) - 1);
-    inputs.IsAiming = (weapon && weapon->IsAiming) || afterFire == 0 || (times.Fire && now - times.Fire <= afterFire) ||
-                      (times.PointTo && now - times.PointTo <= 750);
+    inputs.IsAiming = (weapon && weapon->IsAlwaysAimed) || afterFire == 0 ||
+                      (times.Fire && now - times.Fire <= afterFire) || (times.PointTo && now - times.PointTo <= 750);
 }
 
 void CSceneMgrCharVis::EndSim()
@@ -591,6 +592,6 @@ void CSceneMgrCharVis::UpdateVis()
         instance->IsShown = instance->Display.IsVisible;
         ApplyDisplayFlags(*instance);
         if (!instance->IsShown) instance->Emitters[SCharVisInstance::Weapon].Release();
-        if (instance->AttractorVisual) PlaceAttractor(*instance);
+        if (instance->AttractorVisual) PlaceAttractorBeam(*instance);
     }
 }

@@ -16,7 +16,7 @@ struct SCharVisModelEntry {
     const CMwNodRef<CSceneCharVisModelHandle> Handle;
     u32 UseCount = 0;
     const CMwNodRef<CHmsLightArray> Lights;
-    std::array<CMwNodRef<CSceneAnimFileSkelBinding>, CSceneCharVisModelHandle::kSkinCount> CinematicBindings;
+    std::array<CMwNodRef<CSceneAnimFileSkelBinding>, CSceneCharVisModelHandle::kEvolutionCount> CinematicBindings;
 
 private:
     template <class F> void ForEachEmitterModel(const F& use) const;
@@ -49,7 +49,7 @@ class CSceneMgrCharVis : public CSceneManager {
 
     struct SWeapon {
         CMwId RecoilModel;
-        bool IsAiming = false;
+        bool IsAlwaysAimed = false;
         CMwNodRef<CPlugParticleEmitterModel> Emitter;
     };
     void SetWeapons(std::vector<SWeapon> weapons);
@@ -76,13 +76,13 @@ private:
     const SWeapon* FindWeapon(u32 index) const;
 
     void UpdateInstance(SCharVisInstance& instance, u32 now, float dt);
-    void BindSkin(SCharVisInstance& instance);
-    void UnbindSkin(SCharVisInstance& instance);
-    void UpdateLook(SCharVisInstance& instance, u32 now);
-    void UpdateParts(SCharVisInstance& instance, float teleport) const;
-    void UpdateTacticalLight(const SCharVisInstance& instance, u32 now) const;
+    void CreateVisual(SCharVisInstance& instance);
+    void RemoveVisual(SCharVisInstance& instance);
+    void UpdateAppearance(SCharVisInstance& instance, u32 now);
+    void UpdatePartVisibility(SCharVisInstance& instance, float teleportIntensity) const;
+    void AddTacticalTeamLight(const SCharVisInstance& instance, u32 now) const;
     void UpdateWeaponEmitter(SCharVisInstance& instance, u32 now);
-    void UpdateAnimLink(SCharVisInstance& instance, u32 now) const;
+    void UpdateAnimInputs(SCharVisInstance& instance, u32 now) const;
 
     // Defined in char_vis_sounds.cpp.
     struct SStepCurves;
@@ -94,8 +94,8 @@ private:
     void UpdateBreath(SCharVisInstance& instance, u32 now);
     void UpdateEmitters(SCharVisInstance& instance, u32 now);
 
-    void UpdateAttractor(SCharVisInstance& instance, u32 now);
-    void PlaceAttractor(SCharVisInstance& instance) const;
+    void UpdateAttractorBeam(SCharVisInstance& instance, u32 now);
+    void PlaceAttractorBeam(SCharVisInstance& instance) const;
     void ApplyDisplayFlags(const SCharVisInstance& instance) const;
 
     // Defined in char_vis_events.cpp.

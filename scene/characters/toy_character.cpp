@@ -55,7 +55,7 @@ GmVec3 CSceneToyCharacter::GetVisVelocity() const
     return charVis ? charVis->State.Vel : CSceneToy::GetVisVelocity();
 }
 
-GmIso4 CSceneToyCharacter::GetViewLocation() const
+GmIso4 CSceneToyCharacter::GetEyeLocation() const
 {
     const SCharVisInstance* const charVis = GetCharVis();
     if (!charVis) return GetLocation();

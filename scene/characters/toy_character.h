@@ -18,7 +18,7 @@ class CSceneToyCharacter : public CSceneToy {
     void SetCharVis(CSceneMgrCharVis& manager, SCharVisInstance* charVis);
 
     GmVec3 GetVisVelocity() const override;
-    GmIso4 GetViewLocation() const override;
+    GmIso4 GetEyeLocation() const override;
     GmIso4 GetFeetLocationWithAim() const; // the place of the character's feet, turned to where it looks
     // Reads past two samples of a recording, without using their values. Returns false if one is cut off.
     static bool ReadState(CClassicBuffer& first, CClassicBuffer& second, u32 version);

@@ -85,7 +85,7 @@ void CSceneDecalsManager::Detach()
     CSceneManager::Detach();
 }
 
-void CSceneDecalsManager::OnObjectRemoved(CSceneMobil& mobil)
+void CSceneDecalsManager::OnMobilRemoved(CSceneMobil& mobil)
 {
     if (mobil.Item->Flags.IsVisionStatic) SetLightmapInvalid();
 }
@@ -150,7 +150,7 @@ CMwRoutine CSceneDecalsManager::Draw()
     m_Draw2d.DrawnCount = m_Draw3d.DrawnCount = DiscardCount3d = 0;
     // Logs only changes of the static group, because the dynamic one changes often.
     if (m_Groups[SDecalLayer::Static].IsDirty) LogCurrentMemoryStatus("Before DrawDecals");
-    for (u32 group = 0; group < m_Groups.size(); ++group) co_await DrawGroup(SDecalLayer::EGroup(group));
+    for (u32 group = 0; group < m_Groups.size(); ++group) co_await RebuildGroupIfDirty(SDecalLayer::EGroup(group));
     if (!Decal3dMobil) co_return;
     CPlugTree& root = *Decal3dMobil->GetTree();
     root.UpdateBBox();
@@ -184,11 +184,12 @@ void CSceneDecalsManager::DrawHelpers()
     }
     if (ShowOverflows)
         for (const SGroup& group : m_Groups)
-            for (const GmNat3& cell : group.SpriteCells) AddHelperBox(set, m_Draw3d.Grid.GetCellBox(cell), {}, kRed);
+            for (const GmNat3& cell : group.CellsWithSprites)
+                AddHelperBox(set, m_Draw3d.Grid.GetCellBox(cell), {}, kRed);
     m_HelperDrawer->Flush();
 }
 
-CMwRoutine CSceneDecalsManager::DrawGroup(SDecalLayer::EGroup group)
+CMwRoutine CSceneDecalsManager::RebuildGroupIfDirty(SDecalLayer::EGroup group)
 {
     if (!m_Groups[group].IsDirty) {
         for (const auto& [priority, layer] : m_Layers)
@@ -227,7 +228,7 @@ void CSceneDecalsManager::Build(SDecalLayer::EGroup group, const SGeneratedDecal
     if (!m_Draw2d.IsEnabled) lists2d.clear();
     if (!m_Draw3d.IsEnabled) lists3d.clear();
     ReplaceArrays(group, BuildDecalArrays(lists2d, m_Draw2d.Grid));
-    m_Groups[group].SpriteCells = BuildDecalSprites(*m_Groups[group].Tree, lists3d, m_Draw3d.Grid);
+    m_Groups[group].CellsWithSprites = BuildDecalSprites(*m_Groups[group].Tree, lists3d, m_Draw3d.Grid);
     if (m_Draw3d.IsEnabled && group == SDecalLayer::Static) LogCurrentMemoryStatus("In DrawDecals");
     m_Groups[group].IsDirty = false;
 }

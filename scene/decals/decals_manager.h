@@ -19,7 +19,7 @@ class CSceneDecalsManager : public CSceneManager {
 
     void Attach(CScene& scene) override;
     void Detach() override;
-    void OnObjectRemoved(CSceneMobil& mobil) override;
+    void OnMobilRemoved(CSceneMobil& mobil) override;
     void SetGrid(const SDecalGrid& grid) { m_Draw2d.Grid = m_Draw3d.Grid = grid; }
 
     // Layers belong to the code that creates them, and may outlive the manager.
@@ -54,7 +54,7 @@ private:
     enum ELightmap : u32 { Invalid, Valid, Unknown };
     struct SGroup {
         CMwNodRef<CPlugTree> Tree; // holds the sprites of the group
-        std::vector<GmNat3> SpriteCells;
+        std::vector<GmNat3> CellsWithSprites;
         std::vector<CMwNodRef<CHmsDecalArray>> Arrays;
         bool IsDirty = false;
     };
@@ -64,7 +64,7 @@ private:
         u32 DrawnCount = 0;
     };
 
-    CMwRoutine DrawGroup(SDecalLayer::EGroup group);
+    CMwRoutine RebuildGroupIfDirty(SDecalLayer::EGroup group);
     void Build(SDecalLayer::EGroup group, const SGeneratedDecals& generated);
     void ReplaceArrays(SDecalLayer::EGroup group, std::vector<CMwNodRef<CHmsDecalArray>> arrays);
     void SetLightmapState(ELightmap state);

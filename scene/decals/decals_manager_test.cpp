@@ -231,7 +231,7 @@ TEST_F(SceneDecals, OfOlderMapsAreOpaque)
 TEST_F(SceneDecals, ReachTheNearestTriangle)
 {
     CHmsZone& zone = *Scene->GetDefaultZone();
-    zone.SetupVertexPacker(kSmallMap);
+    zone.SetupVertexPacker(kSmallMapCells);
     std::mt19937 random(1);
     const CMwNodRef<CPlugShaderApply> shader = new CPlugShaderApply;
     std::vector<CMwNodRef<CHmsItem>> items;

@@ -39,7 +39,7 @@ bool CSceneFxCameraBlend::Draw(CSceneFxNod& nod, CHmsTextureTarget& target)
     if (CaptureEnable) {
         nod.RenderInputTo(target, GetBitmap(0));
         DrawFullScreen(target, *copy);
-        if (target.IsDrawing && m_CapturedGpuCount < GraphicsAdapter.LinkedGpuCount) ++m_CapturedGpuCount;
+        if (target.AreEffectsDrawn && m_CapturedGpuCount < GraphicsAdapter.LinkedGpuCount) ++m_CapturedGpuCount;
         return true;
     }
     nod.PassInputOn(target);

@@ -43,5 +43,5 @@ void SFxCopyPass::Draw(CHmsTextureTarget& target, CPlugBitmap& source, float sca
                 hasWindow ? GetFxWindowScaleOffset(target.Camera->DrawRect) : GmVec4{ 1, 1 });
     u32 flags = target.kDefault;
     if (source.Flags.IsOriginTop) flags |= target.kFromTop;
-    if (target.IsDrawing) target.DrawFullScreen(target.Destination, *m_Shader, flags);
+    if (target.AreEffectsDrawn) target.DrawFullScreen(target.Destination, *m_Shader, flags);
 }

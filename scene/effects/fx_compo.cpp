@@ -98,7 +98,7 @@ void CSceneFxCompo::AddShaders(std::span<const SFxPass> passes)
 
 void CSceneFxCompo::DrawFullScreen(CHmsTextureTarget& target, CPlugShader& shader, u32 flags) const
 {
-    if (target.IsDrawing)
+    if (target.AreEffectsDrawn)
         target.DrawFullScreen(target.Destination, shader, flags);
     else if (target.Destination && Viewport)
         Viewport->CreateBitmap(*target.Destination);

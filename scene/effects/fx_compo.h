@@ -67,7 +67,7 @@ protected:
     CPlugShaderApply& AddShader(const SFxPass& pass);
     void AddShader(const char* label, CMwNodRef<CPlugShaderApply> shader);
     void AddShaders(std::span<const SFxPass> passes);
-    CPlugBitmap* GetSceneColor(u32 index) const { return Viewport ? Viewport->SceneColors[index].Get() : nullptr; }
+    CPlugBitmap* GetSceneBitmap(u32 index) const { return Viewport ? Viewport->SceneBitmaps[index].Get() : nullptr; }
     void SetDeviceOrigin(CPlugBitmap& bitmap) const;
 
     void Rebuild(); // makes the resources anew, if they exist, because settings have changed

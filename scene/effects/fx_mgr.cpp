@@ -20,7 +20,7 @@ CSceneFxMgr::~CSceneFxMgr()
 void CSceneFxMgr::SetRootNod(CSceneFxNod* root)
 {
     if (root == m_Root.Get()) return;
-    if (OwnsChain()) m_Root->DetachChain();
+    if (IsChainInScene()) m_Root->DetachChain();
     m_Root = root;
     if (!root) return;
     for (const CMwNodLink<CHmsCamera>& camera : m_Cameras)
@@ -37,7 +37,7 @@ CSceneFx* CSceneFxMgr::FindFx(u32 classId, CSceneFxNod** nod) const
 
 void CSceneFxMgr::Refresh()
 {
-    if (!OwnsChain() || !m_Root->IsAttached()) return;
+    if (!IsChainInScene() || !m_Root->IsAttached()) return;
     m_Root->Refresh();
     UpdateAlternates();
 }
@@ -48,7 +48,7 @@ void CSceneFxMgr::AddCamera(CHmsCamera& camera)
     const bool isKnown = std::ranges::count(m_Cameras, &camera, &CMwNodLinkBase::Nod);
     if (!isKnown) m_Cameras.emplace_back(&camera);
     if (!camera.PostEffects) camera.PostEffects = this;
-    if (m_Root && !(isKnown && OwnsChain() && m_Root->IsAttachedTo(camera.Viewport.Get())))
+    if (m_Root && !(isKnown && IsChainInScene() && m_Root->IsAttachedTo(camera.Viewport.Get())))
         m_Root->AttachToCamera(camera);
 }
 
@@ -61,7 +61,8 @@ void CSceneFxMgr::RemoveCamera(CHmsCamera& camera)
 void CSceneFxMgr::RenderEffects(CHmsTextureTarget& target)
 {
     if (!m_Root) return;
-    if (target.IsDrawing && target.Camera && !m_Root->IsAttached()) // the scene that the chain belonged to has ended
+    if (target.AreEffectsDrawn && target.Camera &&
+        !m_Root->IsAttached()) // the scene that the chain belonged to has ended
         m_Root->AttachToCamera(*target.Camera);
     UpdateAlternates();
     if (m_Root->GetIsActive())

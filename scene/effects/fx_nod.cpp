@@ -72,7 +72,7 @@ void CSceneFxNod::SetFx(CSceneFx* fx)
     if (wasActive) Switch(true);
 }
 
-bool CSceneFxNod::HasVisVolumes() const
+bool CSceneFxNod::HasSceneVisVolumes() const
 {
     const CHmsZone* const zone = m_Scene ? m_Scene->GetDefaultZone() : nullptr;
     return zone && zone->VisVolumes;
@@ -102,7 +102,7 @@ bool CSceneFxNod::Update()
 
 bool CSceneFxNod::Switch(bool isWanted)
 {
-    const bool isAllowed = HasVisVolumes() || (Fx && Fx->IsAllowedWithoutVisVolume());
+    const bool isAllowed = HasSceneVisVolumes() || (Fx && Fx->IsAllowedWithoutVisVolume());
     const bool isActive = isAllowed && (isWanted || (Fx && Fx->IsAlwaysActive()));
     return isActive == IsActive || ApplyIsActive(isActive);
 }
@@ -121,7 +121,7 @@ bool CSceneFxNod::CanActivate()
 {
     if (!m_Viewport) SetViewport(GetVisionViewport(0));
     if (!IsAttached()) return false;
-    if (!HasVisVolumes() && !(Fx && Fx->IsAllowedWithoutVisVolume())) return false;
+    if (!HasSceneVisVolumes() && !(Fx && Fx->IsAllowedWithoutVisVolume())) return false;
     if (Fx && !Fx->CanBeActive()) return false;
     const CSceneFxNod *node = this, *output = m_Output.Get();
     while (output && output->NodInput.Get() == node) node = std::exchange(output, output->m_Output.Get());
@@ -156,7 +156,7 @@ void CSceneFxNod::AttachToCamera(CHmsCamera& camera)
     const std::unique_ptr<CHmsTextureTarget> target = m_Viewport->CreateTextureTarget(camera);
     if (!target) return;
     target->Camera = &camera;
-    target->IsDrawing = false;
+    target->AreEffectsDrawn = false;
     camera.PostEffects->RenderEffects(*target);
 }
 
@@ -180,7 +180,7 @@ void CSceneFxNod::Refresh()
     if (!m_Scene) return;
     for (CSceneFxNod* node = this; node; node = node->NodInput.Get()) {
         if (!node->m_Scene) node->m_Scene = m_Scene.Get();
-        if (node->Fx && node->Fx->WantPreLoad && node->HasVisVolumes() && node->CanActivate())
+        if (node->Fx && node->Fx->WantPreLoad && node->HasSceneVisVolumes() && node->CanActivate())
             node->Fx->CreateResources();
         if (!node->m_StandIn) node->Update();
     }
@@ -220,7 +220,7 @@ void CSceneFxNod::RenderInputTo(CHmsTextureTarget& target, CPlugBitmap* out, con
         target.Destination = destination;
         return;
     }
-    if (!target.IsDrawing) {
+    if (!target.AreEffectsDrawn) {
         if (out && m_Viewport) m_Viewport->CreateBitmap(*out);
         return;
     }
@@ -239,7 +239,7 @@ void CSceneFxNod::RenderInput(CHmsTextureTarget& target, const SHmsDrawParams* p
 
 CPlugBitmap* CSceneFxNod::GetInputBitmap(const CHmsTextureTarget& target) const
 {
-    return m_Viewport ? m_Viewport->SceneColors[!target.UsesFirstSceneColor].Get() : nullptr;
+    return m_Viewport ? m_Viewport->SceneBitmaps[!target.IsSceneInFirstBitmap].Get() : nullptr;
 }
 
 SHmsDrawParams CSceneFxNod::GetDrawParams() const

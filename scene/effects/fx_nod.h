@@ -50,7 +50,7 @@ private:
     bool IsWanted() const;
     bool Switch(bool isWanted);
     bool CanActivate();
-    bool HasVisVolumes() const;
+    bool HasSceneVisVolumes() const;
     void AttachChain(CHmsCamera& camera);
     void Detach();
     void SetViewport(CHmsViewport* viewport);

@@ -22,7 +22,7 @@ struct CTestFx : CSceneFx {
     {
         target.BitmapRequests.push_back({ target.kDepth, new CPlugBitmap, 0 });
         nod.RenderInput(target);
-        if (!target.IsDrawing) return;
+        if (!target.AreEffectsDrawn) return;
         static_cast<CRecordingViewport::STarget&>(target).Draw(Name, target.Destination);
     }
 
@@ -132,7 +132,7 @@ TEST(SceneFx, EachActiveEffectGetsThePictureOfTheNext)
     EXPECT_EQ(world.Draw(), "Scene>Color0 B>Screen");
     EXPECT_TRUE(nodes[0]->SetIsActive(true));
     EXPECT_EQ(world.Draw(), "Scene>Color0 B>Color0 A>Screen");
-    EXPECT_EQ(world.Target().RequestCount, 2u) << "one of each, and none of the frame before";
+    EXPECT_EQ(world.Target().RequestCountAtDraw, 2u) << "one of each, and none of the frame before";
     nodes[1]->SetFx(new CTestFx("D"));
     EXPECT_EQ(world.Draw(), "Scene>Color0 D>Color0 A>Screen") << "a new effect takes over at once";
 }

@@ -393,19 +393,19 @@ void CSceneMgrFlock::WakeNeighbours(s64 time, SBird& bird, std::span<SBird* cons
     }
 }
 
-void CSceneMgrFlock::SetSpeeds(SBird& bird, const GmVec3& target) const
+void CSceneMgrFlock::SetSpeeds(SBird& bird, const GmVec3& force) const
 {
     const CPlugFlockModel& model = *FlockModel;
     const auto signedSquare = [](float x) { return x * std::fabs(x); };
     const float climb = signedSquare(bird.Location.GetAxisZ().y), lean = signedSquare(bird.Location.GetAxisX().y);
-    const float strength = Length(target) + 0.001f;
-    const float turn = std::copysign(1 - target.z / strength, target.x < 0 ? -1.f : 1.f);
+    const float strength = Length(force) + 0.001f;
+    const float turn = std::copysign(1 - force.z / strength, force.x < 0 ? -1.f : 1.f);
     const auto within = [](float x, float most) { return ClampReal(x, -most, most); };
-    const GmVec3 angular{ within(climb * PitchUpSpeed - target.y / strength * PitchSpeed, PitchMax),
+    const GmVec3 angular{ within(climb * PitchUpSpeed - force.y / strength * PitchSpeed, PitchMax),
                           within(turn * YawSpeed, YawMax), within(-turn * RollSpeed - lean * RollUpSpeed, RollMax) };
-    const GmVec3 speed{ within(target.x, 0.01f * model.MaxSpeed),
-                        ClampReal(target.y, -0.125f * model.MaxSpeed, 0.075f * model.MaxSpeed),
-                        ClampReal(target.z, model.MinSpeed, model.MaxSpeed) };
+    const GmVec3 speed{ within(force.x, 0.01f * model.MaxSpeed),
+                        ClampReal(force.y, -0.125f * model.MaxSpeed, 0.075f * model.MaxSpeed),
+                        ClampReal(force.z, model.MinSpeed, model.MaxSpeed) };
 
     constexpr float kSteep = 0.1f, kMuch = 0.1f;
     const bool isFast = speed.z >= (model.MinSpeed + model.MaxSpeed) / 2 && climb >= -kSteep;
@@ -454,7 +454,7 @@ void CSceneMgrFlock::Animate(SBird& bird, s64 now) const
         frame = FlockModel->GetAnimRange(CPlugFlockModel::EBirdState(bird.Shown)).First;
         blend = 0;
     }
-    CPlugTree::SShownFrames& shown = tree->SubVisual;
+    CPlugTree::SShownFrames& shown = tree->ShownFrames;
     if (shown.SubVisualIndex2 != frame) shown.SubVisualIndex1 = shown.SubVisualIndex2;
     shown.SubVisualIndex2 = frame;
     shown.Blend = UnitToByte(blend);

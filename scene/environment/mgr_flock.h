@@ -55,7 +55,7 @@ private:
     void Steer(s64 time, SBird& bird, std::span<SBird* const> neighbours);
     void WakeNeighbours(s64 time, SBird& bird, std::span<SBird* const> neighbours) const;
     SForces GetForces(const SBird& bird, std::span<SBird* const> neighbours) const;
-    void SetSpeeds(SBird& bird, const GmVec3& target) const;
+    void SetSpeeds(SBird& bird, const GmVec3& force) const;
     s64 GetRandomInterval(u32* state, float ms) const;
     void Animate(SBird& bird, s64 now) const;
 

@@ -42,11 +42,11 @@ CSceneMobilClouds::CSceneMobilClouds() { Item->IsSolidSaved = false; }
 void CSceneMobilClouds::SetClouds(const SMotionClouds& clouds)
 {
     const bool isSame = m_Func.Get() == &clouds.Func && m_Lightning.Get() == clouds.Lightning &&
-                        m_UsesLightOcclusion == clouds.IsSunSeen && std::ranges::equal(Solids, clouds.Solids);
+                        m_WeatherHasSun == clouds.WeatherHasSun && std::ranges::equal(Solids, clouds.Solids);
     if (isSame) return;
     m_Func = &clouds.Func;
     m_Lightning = clouds.Lightning;
-    m_UsesLightOcclusion = clouds.IsSunSeen;
+    m_WeatherHasSun = clouds.WeatherHasSun;
     Solids.assign(clouds.Solids.begin(), clouds.Solids.end());
     if (clouds.Func.Solids) GridSizeXZ = clouds.Func.Solids->GridSizeXZ;
     ReBuildInstances();
@@ -72,13 +72,13 @@ void CSceneMobilClouds::SetInstanceCounts(u32 x, u32 z)
 void CSceneMobilClouds::SetAutoSizeFarZ(bool isOn)
 {
     AutoSizeFarZ = isOn;
-    m_FarZ = 0;
+    m_CameraFarZ = 0;
 }
 
 // Lets the next update build the clouds anew. With AutoSizeFarZ, their number then follows the view.
 void CSceneMobilClouds::ReBuildInstances()
 {
-    m_FarZ = 0;
+    m_CameraFarZ = 0;
     m_IsBuilt = false;
 }
 
@@ -102,8 +102,8 @@ void CSceneMobilClouds::FollowFarZ()
 {
     const auto* const scene = NodAs<CScene3d>(Scene);
     const float farZ = scene ? scene->CameraFarZ : 0;
-    if (!(farZ > 0.01f) || farZ == m_FarZ) return;
-    m_FarZ = farZ;
+    if (!(farZ > 0.01f) || farZ == m_CameraFarZ) return;
+    m_CameraFarZ = farZ;
     if (!AutoSizeFarZ) return;
     const auto countFor = [farZ](float cell) {
         constexpr float kTooMany = 0x10000;
@@ -121,7 +121,7 @@ void CSceneMobilClouds::Update(u32 timeMs)
     FollowFarZ();
     if (!m_IsBuilt || !GetTree()) BuildInstances();
     std::ranges::fill(m_Flashes, std::nullopt);
-    if (m_FarZ > 0.01f) UpdateInstances(timeMs);
+    if (m_CameraFarZ > 0.01f) UpdateInstances(timeMs);
 }
 
 void CSceneMobilClouds::BuildInstances()
@@ -131,7 +131,7 @@ void CSceneMobilClouds::BuildInstances()
     root.DeleteChilds();
     root.Flags.IsVisible = root.Flags.IsPickable = root.Flags.IsCollidable = root.Flags.IsShadowCaster = false;
     m_IsBuilt = true;
-    m_ShowsLightning = false;
+    m_CanShowLightning = false;
     m_Starts.clear();
     m_Flashes.clear();
     m_MinDistanceToOrigin = std::numeric_limits<float>::max();
@@ -143,7 +143,7 @@ void CSceneMobilClouds::BuildInstances()
     if (models.empty() || count == 0 || count > kMaxClouds) return;
 
     CSystemFidParameters parameters = CSystemFidParameters::GetCurrent();
-    if (!m_UsesLightOcclusion) parameters.SetParam(SPlugGpuParamSkipSampler(CMwId("Occlusion"), true));
+    if (!m_WeatherHasSun) parameters.SetParam(SPlugGpuParamSkipSampler(CMwId("Occlusion"), true));
     const CSystemFidParameters::CPush push(parameters);
     const GmVec2 cell = GetCellSize();
     for (u32 z = 0; z < m_CountZ; ++z)
@@ -193,9 +193,9 @@ void CSceneMobilClouds::SetUpPart(CPlugTree& part)
     const CPlugShader* const shader = part.GetShader();
     if (!shader) return;
     static const CMwId kLightningPosition("LightningPosW"), kLightningColor("LightningRgb_IRad2");
-    if (m_Lightning && !m_ShowsLightning)
-        m_ShowsLightning = !shader->CollectPassGpuParams(kLightningPosition).empty() &&
-                           !shader->CollectPassGpuParams(kLightningColor).empty();
+    if (m_Lightning && !m_CanShowLightning)
+        m_CanShowLightning = !shader->CollectPassGpuParams(kLightningPosition).empty() &&
+                             !shader->CollectPassGpuParams(kLightningColor).empty();
     if (const CPlugBitmapApply* sampler = shader->FindSampler("Clouds")) m_Bitmap = sampler->Bitmap;
 }
 
@@ -235,7 +235,7 @@ GmIso4 CSceneMobilClouds::GetPlace(const GmVec3& start, u32 timeMs) const
 
 void CSceneMobilClouds::UpdateInstances(u32 timeMs)
 {
-    const float visibility = std::sqrt(2.f) * ScaleFarZ_Visibility * m_FarZ;
+    const float visibility = std::sqrt(2.f) * ScaleFarZ_Visibility * m_CameraFarZ;
     const CFuncCloudsParam& param = GetParam(m_Func);
     const GmVec2 center = param.HeightCenter == EFuncCloudsCenter::WorldXZ ? param.HeightCenterXZ : GmVec2();
     CPlugTree& root = *GetTree();
@@ -258,7 +258,7 @@ float CSceneMobilClouds::GetHeight(float distance) const
 {
     using SPoint = CFuncCloudsParam::SPoint;
     const CFuncCloudsParam& param = GetParam(m_Func);
-    SPoint from{ 0, param.BottomNearZ }, to{ m_FarZ, param.BottomFarZ };
+    SPoint from{ 0, param.BottomNearZ }, to{ m_CameraFarZ, param.BottomFarZ };
     for (const SPoint& point : param.Points) {
         if (point.Dist > distance) {
             to = point;
@@ -272,7 +272,7 @@ float CSceneMobilClouds::GetHeight(float distance) const
 
 const CSceneMobilClouds::SFlash* CSceneMobilClouds::PlaceLightning(u32* seed, const GmColor& color, float radius)
 {
-    if (!m_ShowsLightning || m_Flashes.empty() || m_Flashes.size() != GetTree()->GetChilds().size()) return nullptr;
+    if (!m_CanShowLightning || m_Flashes.empty() || m_Flashes.size() != GetTree()->GetChilds().size()) return nullptr;
     constexpr u32 kMaxTries = 49;
     for (u32 i = 0; i < kMaxTries; ++i) {
         const u32 cloud = u32(GmRandIntSeeded(seed, 0, s32(m_Flashes.size()) - 1));

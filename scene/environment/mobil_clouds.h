@@ -60,14 +60,14 @@ private:
 
     CMwNodRef<CFuncClouds> m_Func;
     CMwNodRef<CPlugFxLightning> m_Lightning;
-    bool m_UsesLightOcclusion = false;
+    bool m_WeatherHasSun = false;
     u32 m_CountX = 4, m_CountZ = 4;
 
-    // What BuildInstances makes and finds out, except for `m_FarZ`, which FollowFarZ sets. PlaceLightning fills
+    // What BuildInstances makes and finds out, except for `m_CameraFarZ`, which FollowFarZ sets. PlaceLightning fills
     // `m_Flashes`.
-    bool m_IsBuilt = false, m_ShowsLightning = false;
+    bool m_IsBuilt = false, m_CanShowLightning = false;
     CMwNodRef<CPlugBitmap> m_Bitmap; // the picture of the clouds, which the lighting state of the zone gets
-    float m_FarZ = 0;
+    float m_CameraFarZ = 0;
     GmVec2 m_LayerSize{ 16000, 16000 };
     std::vector<GmVec3> m_Starts;    // where the clouds are at time 0
     float m_MinDistanceToOrigin = 0; // from the origin to the nearest cloud, not counting clouds at the origin itself

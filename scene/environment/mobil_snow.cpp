@@ -19,7 +19,7 @@ MW_CLASS_TABLE(CSceneMobilSnow) = {
         VALUE(float, Diam, GET(GetDiam), SET(SetDiam)),
         VALUE(float, XYRatio, GET(GetXYRatio), SET(SetXYRatio)),
         VALUE(bool, WindRotate, GET(GetWindRotate), SET(SetWindRotate)),
-        VALUE(float, Param1, GET(GetParam1), SET(SetParam1)),
+        VALUE(float, Param1, GET(GetRainSpeed), SET(SetRainSpeed)),
         FIELD(EditKind),
         NODE(EditBitmap, CPlugBitmap),
         FIELD(EditParticleCount),

@@ -53,8 +53,8 @@ private:
     void SetXYRatio(float ratio);
     bool GetWindRotate() const;
     void SetWindRotate(bool isOn);
-    float GetParam1() const { return s_RainSpeed; }
-    void SetParam1(float speed) { s_RainSpeed = speed; }
+    float GetRainSpeed() const { return s_RainSpeed; }
+    void SetRainSpeed(float speed) { s_RainSpeed = speed; }
 
     ESceneSnowKind Kind = ESceneSnowKind::None, EditKind = ESceneSnowKind::Stars;
     float Intensity = 1; // the share of the particles that is shown

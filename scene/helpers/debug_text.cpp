@@ -83,7 +83,7 @@ void CSceneDebugPanel::DrawBackground() { DrawRect(Y0, Y1, 0.5f, 0.3f); }
 void CSceneDebugPanel::DrawTitle(std::u16string_view name)
 {
     m_Set.DrawText(name, { X1 - 0.01f, Y1 + 0.01f, 0 },
-                   { .TextHeight = 0.025f, .VAlign = SSceneDebugTextStyle::Above, .IsEmbossed = true });
+                   { .TextHeight = 0.025f, .VAlign = SSceneDebugTextStyle::Above, .HasShadow = true });
     DrawRect(Y1, Y1 + 0.04f, 0.8f, 0.8f);
 }
 
@@ -115,10 +115,10 @@ void CSceneDebugPanel::DrawGraph(const SSceneDebugGraphSamples& samples, const S
     const auto& newest = samples.Samples[samples.Head];
     const float y = Y1 - 0.005f - float(++m_LabelCount) * 0.02f;
     m_Set.DrawText(WidenLatin1(Format("%f", double(newest.Value))), { X1 - 0.005f, y, 0 },
-                   { .TextHeight = 0.02f, .Color = newest.Color, .IsEmbossed = true });
+                   { .TextHeight = 0.02f, .Color = newest.Color, .HasShadow = true });
     if (graph.Name)
         m_Set.DrawText(WidenLatin1(graph.Name), { X1 - 0.005f, Y0 + 0.005f, 0 },
-                       { .TextHeight = 0.02f, .Color = { 0, 0, 0, 1 }, .IsEmbossed = true });
+                       { .TextHeight = 0.02f, .Color = { 0, 0, 0, 1 }, .HasShadow = true });
 }
 
 void CSceneDebugPanel::AddSampleAndDraw(SSceneDebugGraphSamples& samples, float value, const SPlace& place,

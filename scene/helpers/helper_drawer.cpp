@@ -21,7 +21,7 @@ float SSceneHelperDrawSet::DrawText(std::u16string_view text, const GmVec3& posi
     auto* const line = new CPlugTree;
     TextTree->AddChild(line);
     const float width = Font->BuildTextOnce(line, text, { .Size = { style.TextHeight }, .IsDynamic = true },
-                                            style.Color, style.IsEmbossed);
+                                            style.Color, style.HasShadow);
     GmIso4 place;
     place.Transl = position;
     place.Transl.x += width * 0.5f * float(style.HAlign);

@@ -12,7 +12,7 @@ struct SSceneDebugTextStyle {
     GmVec4 Color{ 1, 1, 1, 1 };
     EHAlign HAlign = Left;
     EVAlign VAlign = Below;
-    bool IsEmbossed = false;
+    bool HasShadow = false;
 };
 
 // What a helper can draw with. Lines0, Lines2, Triangles1 and Sprites0 show through what stands before them.

@@ -188,7 +188,7 @@ private:
 void DrawStatistics(const CHmsCollZone& zone, const SSceneHelperDrawSet& overlay)
 {
     constexpr float kRight = 1.59f, kColumns[] = { 0.6f, 0.8f, 1, 1.2f }; // the columns are distances from kRight
-    CSceneDebugTextCursor({ kRight, 0.9f }, overlay, { .IsEmbossed = true }).Print("$0f0MgrCollision");
+    CSceneDebugTextCursor({ kRight, 0.9f }, overlay, { .HasShadow = true }).Print("$0f0MgrCollision");
 
     CSceneDebugTextCursor cursor(
         { kRight, 0.8f }, overlay,

@@ -30,7 +30,7 @@ MW_CLASS_TABLE(CSceneMobil) = {
         VALUE(CSceneObject*, LinkedObject, .Access = kHidden, GET(GetNoObject)),
         NODE(Links, CSceneObjectLink, .Access = kRead | kRemove, SUB(RemoveLinkByHand)),
         NODE(MotionSolid, CMotion, .Access = kRead),
-        VALUE(u32, CastedShadows, GET(GetCastedShadows), SET(SetCastedShadows)),
+        VALUE(u32, CastedShadows, GET(GetShadowTextureCount), SET(SetShadowTextureCount)),
         VALUE(bool, SelfShadow, GET(GetSelfShadow), SET(SetSelfShadow)),
         ROW(SolidObjectsRefresh, EMwParam::Action, .Access = kWrite,
             .Call = ActionOf<&Self::RebuildSolidObjects>(&Self::RebuildSolidObjects)),
@@ -64,18 +64,19 @@ void CSceneMobil::ArchiveItem(CClassicArchive& archive)
     if (!archive.IsWriting && GetSolid()) SetSolid(GetSolid());
 }
 
-// Reads or writes the links that are to be saved. With `ofModel`, these are the links that a copy has from its model,
-// or all links of a mobil that is no copy. Otherwise they are the links that a copy got later.
-void CSceneMobil::ArchiveLinks(CClassicArchive& archive, bool ofModel)
+// Reads or writes the links that are to be saved. With `ofModelMobil`, these are the links that a copy has from its
+// model, or all links of a mobil that is no copy. Otherwise they are the links that a copy got later.
+void CSceneMobil::ArchiveLinks(CClassicArchive& archive, bool ofModelMobil)
 {
     CFastBuffer<CMwNodRef<CSceneObjectLink>> links;
     for (const CMwNodRef<CSceneObjectLink>& link : Links)
-        if (link->GetIsToSave() && (link->IsFromModel == ofModel || (ofModel && !Model))) links.push_back(link);
+        if (link->GetIsToSave() && (link->IsFromModel == ofModelMobil || (ofModelMobil && !Model)))
+            links.push_back(link);
     archive.DoUnversionedNodList(&links);
     if (archive.IsWriting) return;
     for (const CMwNodRef<CSceneObjectLink>& link : links) {
         if (!link || !link->Object || !AttachLinkedObject(*link->Object, link.Get())) continue;
-        link->IsFromModel = ofModel;
+        link->IsFromModel = ofModelMobil;
     }
 }
 
@@ -164,8 +165,8 @@ bool CSceneMobil::IsAnimated() const
     return (GetMotion() && GetMotion()->IsPlaying()) || (MotionSolid && MotionSolid->IsPlaying());
 }
 
-u32 CSceneMobil::GetCastedShadows() const { return Item->Flags.CountShadowTexCasted; }
-void CSceneMobil::SetCastedShadows(u32 count) { Item->SetShadowTexCast(count, Item->Flags.CanSelfShadow); }
+u32 CSceneMobil::GetShadowTextureCount() const { return Item->Flags.CountShadowTexCasted; }
+void CSceneMobil::SetShadowTextureCount(u32 count) { Item->SetShadowTexCast(count, Item->Flags.CanSelfShadow); }
 bool CSceneMobil::GetSelfShadow() const { return Item->Flags.CanSelfShadow; }
 void CSceneMobil::SetSelfShadow(bool isOn) { Item->SetShadowTexCast(Item->Flags.CountShadowTexCasted, isOn); }
 

@@ -66,7 +66,7 @@ class CSceneMobil : public CSceneObject {
     virtual float GetFrontSpeedKmh() const { return 0; }
     virtual GmVec3 GetVisVelocity() const { return {}; }
     // Where the mobil looks from; its own location if it has no eyes.
-    virtual GmIso4 GetViewLocation() const { return GetLocation(); }
+    virtual GmIso4 GetEyeLocation() const { return GetLocation(); }
     // The inputs of a vehicle. They are not clamped.
     virtual float GetInputSteer() const { return 0; }
     virtual void SetInputSteer(float) {}
@@ -129,8 +129,8 @@ private:
     void SetSolidModel(CMwNod* model);
     void RemoveLinkByHand(u32 index);
     void LinkForceUpdateAll();
-    u32 GetCastedShadows() const;
-    void SetCastedShadows(u32 count);
+    u32 GetShadowTextureCount() const;
+    void SetShadowTextureCount(u32 count);
     bool GetSelfShadow() const;
     void SetSelfShadow(bool isOn);
 
@@ -140,7 +140,7 @@ private:
     void BuildSolidMotions();
     void BuildSolidLights();
     CPlugSolid& GetOrCreateSolid();
-    void ArchiveLinks(CClassicArchive& archive, bool ofModel);
+    void ArchiveLinks(CClassicArchive& archive, bool ofModelMobil);
 
     CMwNodRef<CSceneMobil> Model; // the mobil from which this one was copied
     CMwNodRef<CMotion> MotionSolid;

@@ -118,13 +118,13 @@ constexpr SEventForm kCharacterEvents[] = {
     kPlain,        kOfKind,       kPlain,        kPlain,        kPlain, kPlain,        kPlain, kPlain, kPlain,
     kPlacedSwitch, kPlacedNumber, kPlacedNumber, kPlain,        kPlain, kPlain,        kPlain, kPlain, kPlain,
 };
-constexpr SEventForm kObjectEvents[] = { kPlain, kPlaced, kPlacedKind, kPlacedKind };
+constexpr SEventForm kShotEvents[] = { kPlain, kPlaced, kPlacedKind, kPlacedKind };
 } // namespace
 
 void SSceneTypedEventList::Archive(CClassicArchive& archive)
 {
     const std::span<const SEventForm> forms =
-        Owner == Characters ? std::span<const SEventForm>(kCharacterEvents) : kObjectEvents;
+        Owner == Characters ? std::span<const SEventForm>(kCharacterEvents) : kShotEvents;
     archive.DoCount(&Events, 3 * sizeof(u32));
     for (SSceneEvent& event : Events) {
         DoFields(archive, event.Type, event.Time, event.Id);

@@ -82,7 +82,7 @@ struct SSceneEvent {
 
 // The events of a frame or of a recorded sample: either those of characters, or those of shots.
 struct SSceneTypedEventList {
-    enum EOwner { Characters, Objects };
+    enum EOwner { Characters, Shots };
 
     explicit SSceneTypedEventList(EOwner owner) : Owner(owner) {}
     void Archive(CClassicArchive& archive);

@@ -161,7 +161,7 @@ TEST(RecordedStates, KeepEventsByTheirType)
     EXPECT_TRUE(read.Events[18].Switch);
     EXPECT_EQ(read.Events[20].Number, 2);
 
-    SSceneTypedEventList objects(SSceneTypedEventList::Objects);
+    SSceneTypedEventList objects(SSceneTypedEventList::Shots);
     for (const auto& [type, size] : { std::pair(0u, 16u), { 1u, 40u }, { 2u, 53u }, { 3u, 53u } }) {
         objects.Events = { { .Type = type } };
         EXPECT_EQ(Store(objects).size(), size);

@@ -23,10 +23,10 @@ static CMwNodRef<CMotionPlayer> CreatePlayer(CSceneMobil& mobil, const CFuncPlug
 {
     const CMwNodRef<CMotionPlayer> player = new CMotionPlayer;
     player->SetSceneObject(&mobil);
-    CMotionCmdBase& base = *player->GetBase();
-    base.SetPeriodSeconds(func.Period);
-    base.IsAbsolutePhase = true;
-    base.SetPhase(phase);
+    CMotionCmdBase& timeBase = *player->GetTimeBase();
+    timeBase.SetPeriodSeconds(func.Period);
+    timeBase.IsAbsolutePhase = true;
+    timeBase.SetPhase(phase);
     for (const CMwNodRef<CMotionTrack>& track : tracks) player->AddTrack(*track);
     return player;
 }

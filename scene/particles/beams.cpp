@@ -65,17 +65,17 @@ CVertices MakeCylinder(u32 sideCount, float radius, float length, const GmVec4& 
 } // namespace
 
 SSceneBeamGroup::SSceneBeamGroup(CPlugBeamEmitterModel& model, CPlugTree& parent)
-    : SSceneShapeGroup(model, parent), m_Mesh(kLimits), m_Helices(kLimits)
+    : SSceneShapeGroup(model, parent), m_Mesh(kLimits), m_DoubleSidedHelices(kLimits)
 {
-    MakeVisuals();
+    CreateEmptyVisuals();
 }
 
-void SSceneBeamGroup::MakeVisuals()
+void SSceneBeamGroup::CreateEmptyVisuals()
 {
     const CPlugBeamEmitterModel& model = *m_Model;
-    m_DisplayType = model.DisplayType;
+    m_DisplayTypeOfVisuals = model.DisplayType;
     m_Tree->DeleteChilds();
-    m_HelixTree = nullptr;
+    m_DoubleSidedHelixTree = nullptr;
     const auto show = [&model]<class T>(CPlugTree& tree, CMwNodRef<T> visual, CPlugShader* shader) {
         visual->SetIsGeometryStatic(false);
         visual->SetIsIndexationStatic(false);
@@ -93,14 +93,14 @@ void SSceneBeamGroup::MakeVisuals()
     const auto mesh = show(*m_Tree, CMwNodRef(new CPlugVisualIndexedTriangles), nullptr);
     if (model.DisplayType == EDisplay::Cylinder) mesh->AddTexCoordLayer();
     if (model.DisplayType != EDisplay::HelixWithCylinder) return;
-    m_HelixTree = new CPlugTree;
-    m_Tree->AddChild(m_HelixTree.Get());
+    m_DoubleSidedHelixTree = new CPlugTree;
+    m_Tree->AddChild(m_DoubleSidedHelixTree.Get());
     CMwNodRef<CPlugShader> doubleSided;
     if (shader) {
         doubleSided = CloneNodViaArchive(*shader);
         doubleSided->RenderFlags.IsDoubleSided = true;
     }
-    show(*m_HelixTree, CMwNodRef(new CPlugVisualIndexedTriangles), doubleSided.Get());
+    show(*m_DoubleSidedHelixTree, CMwNodRef(new CPlugVisualIndexedTriangles), doubleSided.Get());
 }
 
 void SSceneBeamGroup::DrawLines(std::span<const SDrawnBeam> beams)
@@ -208,10 +208,10 @@ void SSceneBeamGroup::DrawHelix(const SDrawnBeam& beam, float startAngle, bool i
         }
         if (!SSceneParticleMesh::CanIndexVertices(vertices.size())) return;
     }
-    (m_HelixTree ? m_Helices : m_Mesh).AddRows(vertices, 3, false, beam.Location);
+    (m_DoubleSidedHelixTree ? m_DoubleSidedHelices : m_Mesh).AddRows(vertices, 3, false, beam.Location);
 }
 
-void SSceneBeamGroup::DrawHelices(std::vector<SDrawnBeam>& beams)
+void SSceneBeamGroup::DrawHelixBeams(std::vector<SDrawnBeam>& beams)
 {
     constexpr float kFirstAngle = 0;
     const CPlugBeamEmitterModel& model = *m_Model;
@@ -230,7 +230,7 @@ void SSceneBeamGroup::DrawHelices(std::vector<SDrawnBeam>& beams)
 void SSceneBeamGroup::Update(u32 time, std::span<const SHmsCameraLodInfo> views)
 {
     DropReleased();
-    if (m_DisplayType != m_Model->DisplayType) MakeVisuals();
+    if (m_DisplayTypeOfVisuals != m_Model->DisplayType) CreateEmptyVisuals();
     std::vector<SDrawnBeam> beams;
     GmBoxAligned box;
     for (auto& beam : GetActive()) {
@@ -243,9 +243,9 @@ void SSceneBeamGroup::Update(u32 time, std::span<const SHmsCameraLodInfo> views)
     if (m_Model->DisplayType == EDisplay::LinesWide) return DrawLines(beams);
 
     m_Mesh.Clear();
-    m_Helices.Clear();
+    m_DoubleSidedHelices.Clear();
     if (HasHelix(m_Model->DisplayType))
-        DrawHelices(beams);
+        DrawHelixBeams(beams);
     else
         for (const SDrawnBeam& beam : beams)
             if (m_Model->DisplayType == EDisplay::Cylinder)
@@ -258,11 +258,11 @@ void SSceneBeamGroup::Update(u32 time, std::span<const SHmsCameraLodInfo> views)
         mesh.WriteTo(static_cast<CPlugVisualIndexedTriangles&>(*tree.Visual), tree.GetShader());
     };
     write(m_Mesh, *m_Tree);
-    if (!m_HelixTree) return;
-    write(m_Helices, *m_HelixTree);
-    m_HelixTree->Flags.IsVisible = m_Helices.GetVertexCount() > 0;
-    m_HelixTree->BBox = box;
-    m_HelixTree->Visual->SetBBox(box);
+    if (!m_DoubleSidedHelixTree) return;
+    write(m_DoubleSidedHelices, *m_DoubleSidedHelixTree);
+    m_DoubleSidedHelixTree->Flags.IsVisible = m_DoubleSidedHelices.GetVertexCount() > 0;
+    m_DoubleSidedHelixTree->BBox = box;
+    m_DoubleSidedHelixTree->Visual->SetBBox(box);
 }
 
 SSceneShieldGroup::SSceneShieldGroup(CPlugShieldEmitterModel& model, CPlugTree& parent)

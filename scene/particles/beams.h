@@ -60,7 +60,7 @@ public:
         return size_t(std::ranges::count_if(m_Shapes, [](const auto& each) { return !each.expired(); }));
     }
 
-    u32 UseCount = 0; // how many users have acquired the model
+    u32 AcquireCount = 0; // how many users have acquired the model
 
 protected:
     void DropReleased()
@@ -82,18 +82,18 @@ public:
 
 private:
     struct SDrawnBeam;
-    void MakeVisuals();
+    void CreateEmptyVisuals();
     void DrawLines(std::span<const SDrawnBeam> beams);
     void DrawTexturedCylinder(const SDrawnBeam& beam, u32 time);
     void DrawCylinder(const SDrawnBeam& beam);
     void DrawRings(const SDrawnBeam& beam);
     void DrawHelix(const SDrawnBeam& beam, float startAngle, bool isClockwise, float detail);
-    void DrawHelices(std::vector<SDrawnBeam>& beams);
+    void DrawHelixBeams(std::vector<SDrawnBeam>& beams);
 
-    CPlugBeamEmitterModel::EDisplayType m_DisplayType; // the type for which the visuals were made
-    // m_Helices: the helices of HelixWithCylinder, which are drawn from both sides
-    SSceneParticleMesh m_Mesh, m_Helices;
-    CMwNodRef<CPlugTree> m_HelixTree;
+    CPlugBeamEmitterModel::EDisplayType m_DisplayTypeOfVisuals; // the type for which the visuals were made
+    // m_DoubleSidedHelices: the helices of HelixWithCylinder, which are drawn from both sides
+    SSceneParticleMesh m_Mesh, m_DoubleSidedHelices;
+    CMwNodRef<CPlugTree> m_DoubleSidedHelixTree;
 };
 
 class SSceneShieldGroup : public SSceneShapeGroup<CPlugShieldEmitterModel, SSceneShield> {

@@ -24,7 +24,7 @@ u32 SSceneParticleSolids::WriteParticle(u32 slot, u32 time, const SSceneParticle
     return particle.Death;
 }
 
-void SSceneParticleSolids::JoinParticle(u32 slot, SSceneParticleLink& link)
+void SSceneParticleSolids::AttachParticle(u32 slot, SSceneParticleLink& link)
 {
     if (!m_Model->RelativeToEmitter) return;
     SSceneParticleSolid& particle = m_Particles[slot];

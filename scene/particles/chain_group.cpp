@@ -74,7 +74,7 @@ void SSceneParticleChains::Forget(const SSceneParticleLink& link)
         if (chain.Owner == &link) chain.Owner = nullptr;
 }
 
-void SSceneParticleChains::WriteTip(const SSceneParticleLink& link, u32 time)
+void SSceneParticleChains::WriteChainTip(const SSceneParticleLink& link, u32 time)
 {
     if (!IsOwner(link)) return;
     const SSceneParticleChain& chain = m_Chains[size_t(link.Chain)];

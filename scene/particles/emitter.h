@@ -23,8 +23,8 @@ struct SSceneParticleEmitterState : SMotionEmission {
 struct SSceneParticleProgress {
     GmVec3 LastPosition;
     u32 LastTime = kNoTime;
-    u32 LastBurstStart = kNoTime; // while the emitter's StartTime equals this, it emits no further single burst
-    s32 NewestParticle = -1;      // the newest particle of its strip
+    u32 LastBurstEmitterStart = kNoTime; // while the emitter's StartTime equals this, it emits no further single burst
+    s32 NewestParticle = -1;             // the newest particle of its strip
     s32 Chain = -1;
     // Only whole particles are emitted. This fraction of one was left over in the last frame, and counts in the next
     // one. Only SSceneParticleGpu uses it.
@@ -59,6 +59,6 @@ struct SSceneParticleEmitter : SSceneParticleEmitterState {
     u32 KeepUntil = kNoTime; // when the last particle that follows the emitter dies
     bool IsEnding = false;   // destroyed, but kept for the particles that follow it
     // True if the emitter gives off one burst for each event. If the clock is set back, it must not repeat the burst.
-    bool IsPulsed = false;
+    bool EmitsBurstPerEvent = false;
     std::vector<SSceneParticleLink*> Links;
 };

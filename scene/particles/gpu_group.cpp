@@ -24,7 +24,7 @@ float SSceneParticleGpu::GetEmittedShare(const GmVec3& position) const
 
 void SSceneParticleGpu::SpawnLink(SSceneParticleLink& link, u32 time, u32 previousTime)
 {
-    if (IsBurst()) return SSceneParticleGroup::SpawnLink(link, time, previousTime);
+    if (IsSingleBurst()) return SSceneParticleGroup::SpawnLink(link, time, previousTime);
     const SSceneParticleEmitter& emitter = link.Emitter;
     if (!GetNode() || m_Model->GpuSpawn->Params.Spawn != CPlugParticleGpuSpawn::Continuous) return;
     const float rate = m_Model->GpuSpawn->Params.cParticlePerSecond;

@@ -83,7 +83,7 @@ std::unique_ptr<SSceneParticleGroup> SSceneParticleGroup::Create(CSubModel& mode
         return nullptr;
     }
     auto group = count ? make(model, seed) : Make<SSceneParticleGroup>(model, seed);
-    group->m_ReservedCount = u32(count);
+    group->m_ParticleBudget = u32(count);
     return group;
 }
 
@@ -174,14 +174,14 @@ bool SSceneParticleGroup::Update(u32 time)
     if (m_Lights) m_Lights->Balls.clear();
     m_Min = { FLT_MAX, FLT_MAX, FLT_MAX };
     m_Max = -m_Min;
-    m_LiveCount = Evaluate(time);
+    m_ShownCount = Evaluate(time);
     if (m_Tree) {
-        const GmBoxAligned box = m_LiveCount ? GmBoxAligned().SetMinMax(m_Min, m_Max) : GmBoxAligned();
+        const GmBoxAligned box = m_ShownCount ? GmBoxAligned().SetMinMax(m_Min, m_Max) : GmBoxAligned();
         m_Visual->SetBBox(box);
         m_Tree->BBox = box;
-        m_Tree->Flags.IsVisible = m_LiveCount > 0;
+        m_Tree->Flags.IsVisible = m_ShownCount > 0;
     }
-    return m_LiveCount > 0;
+    return m_ShownCount > 0;
 }
 
 void SSceneParticleGroup::AddLight(const GmVec3& position, const GmVec4& color, float hue, float ratio)

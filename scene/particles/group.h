@@ -15,11 +15,11 @@ class CHmsZone;
 class SSceneParticleGroup {
 public:
     // How many particles all groups of a scene may hold together.
-    static constexpr u32 kMaxParticles = 0x100000;
+    static constexpr u32 kMaxParticlesPerScene = 0x100000;
     // Returns null for marks without a shader, and for a kind that needs more than `room` particles. The latter is
     // logged.
     static std::unique_ptr<SSceneParticleGroup> Create(CPlugParticleEmitterSubModel& model, u32 seed,
-                                                       u32 room = kMaxParticles);
+                                                       u32 room = kMaxParticlesPerScene);
 
     SSceneParticleGroup(CPlugParticleEmitterSubModel& model, u32 seed);
     virtual ~SSceneParticleGroup();
@@ -29,8 +29,11 @@ public:
     CPlugVisual* GetVisual() const { return m_Visual.Get(); }
     const CHmsLightArray* GetLights() const { return m_Lights.Get(); }
     u32 GetCapacity() const { return m_Capacity; }
-    u32 GetReservedCount() const { return m_ReservedCount; } // how many of the scene's kMaxParticles it may hold
-    u32 GetLiveCount() const { return m_LiveCount; }
+    u32 GetParticleBudget() const
+    {
+        return m_ParticleBudget;
+    } // how many of the scene's kMaxParticlesPerScene it may hold
+    u32 GetShownCount() const { return m_ShownCount; }
     u32 GetSeed() const { return m_Seed; }
     void SetZone(CHmsZone* zone); // sets the zone that gets the group's lights and solids
 
@@ -38,7 +41,7 @@ public:
     SSceneParticleLink& AddLink(SSceneParticleEmitter& emitter);
     void RemoveLink(SSceneParticleLink& link);
     void ResetLink(SSceneParticleLink& link);
-    bool IsUsed() const { return UseCount || !m_Links.empty(); }
+    bool IsUsed() const { return AcquireCount || !m_Links.empty(); }
 
     // Emits what is due up to `time`. The last frame ended at `previousTime`.
     void Spawn(u32 time, u32 previousTime);
@@ -58,7 +61,7 @@ public:
     // does nothing except in SSceneParticleTriangles
     virtual void Shatter(u32, const SMesh&, const SSceneParticleEmitterState&) {}
 
-    u32 UseCount = 0; // how many users have acquired the model
+    u32 AcquireCount = 0; // how many users have acquired the model
 
 protected:
     static constexpr s32 kNoSlot = -1;
@@ -68,9 +71,9 @@ protected:
     // Writes a new particle. Returns until when it may follow its emitter.
     virtual u32 WriteParticle(u32, u32, const SSceneParticleEmitterState&, u32*) { return 0; }
     // Lets a new particle move with its emitter if the model says so, or continues the texture of its strip.
-    virtual void JoinParticle(u32, SSceneParticleLink&) {}
+    virtual void AttachParticle(u32, SSceneParticleLink&) {}
     virtual void Forget(const SSceneParticleLink&) {}
-    virtual void WriteTip(const SSceneParticleLink&, u32) {} // writes the tip of a chain
+    virtual void WriteChainTip(const SSceneParticleLink&, u32) {} // writes the tip of a chain
     // Draws the particles as they are at that time. Returns how many are shown, or 1 if only the graphics processor
     // knows.
     virtual u32 Evaluate(u32) { return 0; }
@@ -79,7 +82,7 @@ protected:
     void AddLight(const GmVec3& position, const GmVec4& color, float hue, float ratio);
     void GrowBox(const GmVec3& point) { m_Min = Min(m_Min, point), m_Max = Max(m_Max, point); }
     bool IsOneParticle() const;
-    bool IsBurst() const;
+    bool IsSingleBurst() const;
     bool IsSpawning(const SSceneParticleEmitter& emitter, u32 time) const;
     SMotionEmission SampleBirth(const SMotionEmission& emitter, u32* seed) const;
 
@@ -96,15 +99,15 @@ protected:
 private:
     void CompleteModel();
     void EmitPeriodically(SSceneParticleLink& link, u32 time);
-    void EmitAlongWay(SSceneParticleLink& link, u32 time);
-    void EmitAfterWay(SSceneParticleLink& link, u32 time);
+    void EmitAtFixedDistances(SSceneParticleLink& link, u32 time);
+    void EmitOneAfterMinDistance(SSceneParticleLink& link, u32 time);
 
     CMwNodRef<CPlugTree> m_Tree;
     CMwNodRef<CPlugVisual> m_Visual;
     CMwNodRef<CHmsLightArray> m_Lights;
     GmVec3 m_Min, m_Max;
-    u32 m_LiveCount = 0;
-    u32 m_ReservedCount = 0;
+    u32 m_ShownCount = 0;
+    u32 m_ParticleBudget = 0;
 };
 
 // A group that, once it is full, puts each new particle in the place of the oldest.

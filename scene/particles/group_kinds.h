@@ -33,7 +33,7 @@ protected:
     virtual void Show(const SSceneParticle&, const SLook&) {}
 
     u32 WriteParticle(u32 slot, u32 time, const SSceneParticleEmitterState& state, u32* seed) override;
-    void JoinParticle(u32 slot, SSceneParticleLink& link) override;
+    void AttachParticle(u32 slot, SSceneParticleLink& link) override;
     u32 Evaluate(u32 time) override;
     std::span<const SSceneParticle> GetFrameParticles() const
     {
@@ -41,7 +41,7 @@ protected:
     }
 
 private:
-    GmColor GetRandomColor(const SSceneParticleEmitterState& state, u32* seed) const;
+    GmColor ChooseColorAtBirth(const SSceneParticleEmitterState& state, u32* seed) const;
     SLook GetLookAtBirth(const SSceneParticle& particle) const;
     SLook GetLook(const SSceneParticle& particle, u32 age, float ratio) const;
     void ShowAndLight(const SSceneParticle& particle, const SLook& look, float ratio);
@@ -86,7 +86,7 @@ public:
 
 private:
     u32 WriteParticle(u32 slot, u32 time, const SSceneParticleEmitterState& state, u32* seed) override;
-    void JoinParticle(u32 slot, SSceneParticleLink& link) override;
+    void AttachParticle(u32 slot, SSceneParticleLink& link) override;
     u32 Evaluate(u32 time) override;
 };
 
@@ -127,7 +127,7 @@ protected:
     SSceneParticleStrips(CPlugParticleEmitterSubModel& model, u32 seed, const SSceneParticleMesh::SLimits& limits);
 
     s32 AllocSlot(SSceneParticleLink* link) override;
-    void JoinParticle(u32 slot, SSceneParticleLink& link) override;
+    void AttachParticle(u32 slot, SSceneParticleLink& link) override;
     void Forget(const SSceneParticleLink& link) override;
     u32 Evaluate(u32 time) override;
 
@@ -135,7 +135,7 @@ protected:
     virtual bool IsAlive(const TParticle&, u32) const { return true; }
     // Draws a particle and connects it with `newer`, the one that was born after it. `newer` is null for the newest
     // particle of a strip. Returns false when there is no more room.
-    virtual bool Draw(const TParticle& particle, const TParticle* newer, u32 time, bool isHead) = 0;
+    virtual bool Draw(const TParticle& particle, const TParticle* newer, u32 time, bool isAtEmitter) = 0;
 
     SSceneParticleMesh m_Mesh;
     u32 m_DrawnCount = 0;
@@ -158,7 +158,7 @@ public:
 
 private:
     SSceneParticleMark NewParticle(u32 time, const SSceneParticleEmitterState& state, u32* seed) override;
-    bool Draw(const SSceneParticleMark& mark, const SSceneParticleMark* newer, u32 time, bool isHead) override;
+    bool Draw(const SSceneParticleMark& mark, const SSceneParticleMark* newer, u32 time, bool isAtEmitter) override;
 };
 
 struct SSceneParticleTrail : SSceneParticleStripPart {
@@ -178,7 +178,7 @@ protected:
         float Ratio, Size;
         GmVec4 Color;
     };
-    SLook GetLook(const SSceneParticleTrail& trail, u32 time, bool isHead) const;
+    SLook GetLook(const SSceneParticleTrail& trail, u32 time, bool isAtEmitter) const;
 };
 
 // Splashes behind an emitter: strips whose outer edges rise.
@@ -187,7 +187,7 @@ public:
     SSceneParticleWaterSplashes(CPlugParticleEmitterSubModel& model, u32 seed);
 
 private:
-    bool Draw(const SSceneParticleTrail& trail, const SSceneParticleTrail* newer, u32 time, bool isHead) override;
+    bool Draw(const SSceneParticleTrail& trail, const SSceneParticleTrail* newer, u32 time, bool isAtEmitter) override;
 };
 
 // Tubes around the way of their emitters.
@@ -196,7 +196,7 @@ public:
     SSceneParticleLightTrails(CPlugParticleEmitterSubModel& model, u32 seed);
 
 private:
-    bool Draw(const SSceneParticleTrail& trail, const SSceneParticleTrail* newer, u32 time, bool isHead) override;
+    bool Draw(const SSceneParticleTrail& trail, const SSceneParticleTrail* newer, u32 time, bool isAtEmitter) override;
 };
 
 struct SSceneParticleChainPart {
@@ -229,7 +229,7 @@ private:
     s32 AllocSlot(SSceneParticleLink* link) override;
     u32 WriteParticle(u32 slot, u32 time, const SSceneParticleEmitterState& state, u32* seed) override;
     void Forget(const SSceneParticleLink& link) override;
-    void WriteTip(const SSceneParticleLink& link, u32 time) override;
+    void WriteChainTip(const SSceneParticleLink& link, u32 time) override;
     u32 Evaluate(u32 time) override;
 
     // Returns whether the link still owns its chain. A chain whose tip has died is free.

@@ -28,7 +28,7 @@ void DrawEmitters(const CSceneMgrParticle& particles, u32 time, CPlugVisualIndex
 
 void ShowCounters(const CSceneMgrParticle& particles, const SSceneHelperDrawSet& set)
 {
-    s32 liveCount = 0, capacity = 0, arrayCount = 0, lightCount = 0, beamCount = 0;
+    s32 shownCount = 0, capacity = 0, arrayCount = 0, lightCount = 0, beamCount = 0;
     s32 triangleVertices = 0, triangleIndices = 0, spriteCount = 0, lineVertices = 0, lineIndices = 0;
     const auto countVisual = [&](const CPlugVisual* visual) {
         if (!visual) return;
@@ -44,7 +44,7 @@ void ShowCounters(const CSceneMgrParticle& particles, const SSceneHelperDrawSet&
         }
     };
     for (const auto& group : particles.GetGroups()) {
-        liveCount += s32(group->GetLiveCount());
+        shownCount += s32(group->GetShownCount());
         capacity += s32(group->GetCapacity());
         if (const CHmsLightArray* lights = group->GetLights()) {
             ++arrayCount;
@@ -66,7 +66,7 @@ void ShowCounters(const CSceneMgrParticle& particles, const SSceneHelperDrawSet&
     cursor.PrintInt("Beam Emitters", beamCount);
     cursor.PrintInt("Beam Groups", s32(particles.GetBeamGroups().size()));
     cursor.NewLine();
-    cursor.PrintInt("cActivePart", liveCount);
+    cursor.PrintInt("cActivePart", shownCount);
     cursor.PrintInt("cMaxPart", capacity);
     cursor.PrintInt("cLightArray", arrayCount);
     cursor.PrintInt("cLight", lightCount);

@@ -78,8 +78,8 @@ SSceneParticleGroup* CSceneMgrParticle::FindOrCreateGroup(CSubModel& subModel)
 {
     if (SSceneParticleGroup* group = FindGroup(subModel)) return group;
     if (!ItemParticles) return nullptr;
-    u32 room = SSceneParticleGroup::kMaxParticles;
-    for (const auto& group : m_Groups) room -= group->GetReservedCount();
+    u32 room = SSceneParticleGroup::kMaxParticlesPerScene;
+    for (const auto& group : m_Groups) room -= group->GetParticleBudget();
     std::unique_ptr<SSceneParticleGroup> group = SSceneParticleGroup::Create(subModel, m_Seed, room);
     if (!group) return nullptr;
     group->SetZone(m_Zone.Get());
@@ -102,14 +102,14 @@ void CSceneMgrParticle::DestroyUnusedGroup(SSceneParticleGroup& group)
 void CSceneMgrParticle::AcquireModelGroups(const CPlugParticleEmitterModel& model)
 {
     for (const CMwNodRef<CSubModel>& subModel : model.ParticleEmitterSubModels)
-        if (SSceneParticleGroup* group = subModel ? FindOrCreateGroup(*subModel) : nullptr) ++group->UseCount;
+        if (SSceneParticleGroup* group = subModel ? FindOrCreateGroup(*subModel) : nullptr) ++group->AcquireCount;
 }
 
 void CSceneMgrParticle::ReleaseModelGroups(const CPlugParticleEmitterModel& model)
 {
     for (const CMwNodRef<CSubModel>& subModel : model.ParticleEmitterSubModels)
         if (SSceneParticleGroup* group = subModel ? FindGroup(*subModel) : nullptr) {
-            if (group->UseCount) --group->UseCount;
+            if (group->AcquireCount) --group->AcquireCount;
             DestroyUnusedGroup(*group);
         }
 }
@@ -241,16 +241,16 @@ void CSceneMgrParticle::Update(u32 time)
     // in ms; vortices are not moved more often, because a blurred picture has many frames in a moment
     constexpr u32 kShortest = 5;
     if (!m_LastVortexTime || time - *m_LastVortexTime >= kShortest) {
-        MoveVortexGroups(m_Groups, time);
+        MoveVortexGroupsOneStep(m_Groups, time);
         m_LastVortexTime = time;
     }
-    u32 shownCount = 0;
-    for (const auto& group : m_Groups) shownCount += group->Update(time);
+    u32 shownGroupCount = 0;
+    for (const auto& group : m_Groups) shownGroupCount += group->Update(time);
     FreeEndingEmitters(time);
     for (const auto& group : m_Beams.Get()) group->Update(time, m_Views);
     for (const auto& group : m_Shields.Get()) group->Update(time);
     const bool hasShapes = !m_Beams.Get().empty() || !m_Shields.Get().empty();
-    ItemParticles->GetTree()->Flags.IsVisible = shownCount > 0 || hasShapes;
+    ItemParticles->GetTree()->Flags.IsVisible = shownGroupCount > 0 || hasShapes;
 }
 
 void CSceneMgrParticle::FreeEndingEmitters(u32 time)
@@ -270,8 +270,8 @@ void CSceneMgrParticle::OnTimeReset(u32 time)
     }
     for (const auto& group : m_Groups) group->Reset();
     for (const auto& [key, emitter] : m_Emitters)
-        if (emitter->IsPulsed)
-            for (SSceneParticleLink* link : emitter->Links) link->LastBurstStart = emitter->StartTime;
+        if (emitter->EmitsBurstPerEvent)
+            for (SSceneParticleLink* link : emitter->Links) link->LastBurstEmitterStart = emitter->StartTime;
     if (CHmsMgrVisDynaDecal2d* decals = m_Decals2d.Get()) decals->ResetCells();
     if (CHmsParticleNode* node = GetGpuSystem()) node->ClearPending();
     for (SSceneParticleEmitter* emitter : std::exchange(m_EndingEmitters, {})) m_Emitters.erase(emitter);
@@ -297,7 +297,7 @@ void CSceneMgrParticle::DetachGpuSystem()
 bool CSceneMgrParticle::UpdateGpuModels()
 {
     CHmsParticleNode* const node = GetGpuSystem();
-    if (!node || node->IsBusy()) return false;
+    if (!node || node->AreSlotsLocked()) return false;
     std::vector<SHmsParticleSlot> slots;
     bool isChanged = false;
     for (const auto& group : m_Groups) {

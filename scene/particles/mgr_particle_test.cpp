@@ -308,11 +308,11 @@ TEST_F(SceneParticles, WaitWhileTheClockStands)
     Sub.SpawnCond = CSubModel::ESpawnCond::Active;
     SSceneParticleEmitter& emitter = Start();
     for (u32 frame = 1; frame <= 5; ++frame) Move(emitter, { float(frame), 0, 0 }, frame * 10);
-    const u32 count = Group().GetLiveCount();
+    const u32 count = Group().GetShownCount();
     for (u32 frame = 0; frame < 50; ++frame) Particles->Update(50);
-    EXPECT_EQ(Group().GetLiveCount(), count);
+    EXPECT_EQ(Group().GetShownCount(), count);
     Move(emitter, {}, 60);
-    EXPECT_GT(Group().GetLiveCount(), count);
+    EXPECT_GT(Group().GetShownCount(), count);
 }
 
 TEST_F(SceneParticles, OfMotionsLastAsLongAsThose)
@@ -325,7 +325,7 @@ TEST_F(SceneParticles, OfMotionsLastAsLongAsThose)
     mobil->SetMotion(motion.Get());
     Scene->AddObject(*mobil);
     for (u32 time = 0; time <= 1000; time += 20) Scene->Update(time, 0.02f);
-    const u32 count = Particles->FindGroup(sub)->GetLiveCount();
+    const u32 count = Particles->FindGroup(sub)->GetShownCount();
     EXPECT_TRUE(count >= 19 && count <= 21) << count;
     Scene->RemoveObject(*mobil);
     EXPECT_EQ(Particles->FindGroup(sub), nullptr);
@@ -378,7 +378,7 @@ TEST_F(SceneParticles, OfTooManyAreRefused)
     Sub.MaxParticleCount = 0;
     Start();
     Particles->Update(0);
-    EXPECT_EQ(Group().GetLiveCount(), 0u);
+    EXPECT_EQ(Group().GetShownCount(), 0u);
 
     CMwNodRef<CPlugParticleEmitterModel> many = NewModel();
     for (int i = 0; i < 9; ++i) many->ParticleEmitterSubModels.emplace_back(new CSubModel);
@@ -403,10 +403,10 @@ TEST_F(SceneParticles, ShatterMeshes)
     const u16 triangles[] = { 0, 1, 2, 0, 1, 3, 0 };
     Particles->ShatterMesh(*Model, 0, { positions, triangles, {} }, {});
     Particles->Update(0);
-    EXPECT_EQ(Group().GetLiveCount(), 0u); // seven indices do not make whole triangles, so none is taken
+    EXPECT_EQ(Group().GetShownCount(), 0u); // seven indices do not make whole triangles, so none is taken
     Particles->ShatterMesh(*Model, 0, { positions, std::span(triangles).first(6), {} }, {});
     Particles->Update(0);
-    ASSERT_EQ(Group().GetLiveCount(), 1u); // the other triangle names a vertex that does not exist
+    ASSERT_EQ(Group().GetShownCount(), 1u); // the other triangle names a vertex that does not exist
     const auto& visual = static_cast<CPlugVisual3D&>(*Group().GetVisual());
     for (u32 i = 0; i < 3; ++i) EXPECT_LT(Length(visual.GetVertexArray()[i].Pos - corners[i]), 0.001f);
 }
@@ -427,7 +427,7 @@ TEST_F(SceneParticles, LeaveMarksForEachEmitter)
     // Each of the two strips has two vertices for the emitter and two for each of its four marks. The oldest mark is as
     // opaque as the others, because it is joined to a newer one.
     EXPECT_EQ(Mesh().GetVertexCount(), 20u);
-    EXPECT_EQ(Group().GetLiveCount(), 8u);
+    EXPECT_EQ(Group().GetShownCount(), 8u);
     for (size_t i = 0; i < Mesh().GetIndexArray().size(); i += 6) {
         const auto zOf = [&](size_t index) { return Mesh().GetVertexArray()[Mesh().GetIndexArray()[index]].Pos.z; };
         EXPECT_EQ(zOf(i), zOf(i + 5));
@@ -470,7 +470,7 @@ TEST_F(SceneParticles, ChainsAreClosedAndGivenInTurn)
     SSceneParticleEmitter& first = Start();
     first.Loc.SetFromDir({ 1, 0, 0 });
     for (u32 i = 0; i <= 10; ++i) Move(first, { float(i), 0, 0 }, i * 101);
-    EXPECT_EQ(Group().GetLiveCount(), 5u);
+    EXPECT_EQ(Group().GetShownCount(), 5u);
     EXPECT_EQ(Mesh().GetVertexCount(), 38u);
     const std::span<const u16> indices = Mesh().GetIndexArray();
     EXPECT_EQ(indices.size(), 3 * 72u);

@@ -10,7 +10,7 @@
 
 using CSubModel = CPlugParticleEmitterSubModel;
 
-GmColor SSceneParticlePoints::GetRandomColor(const SSceneParticleEmitterState& state, u32* seed) const
+GmColor SSceneParticlePoints::ChooseColorAtBirth(const SSceneParticleEmitterState& state, u32* seed) const
 {
     const CSubModel& model = *m_Model;
     if (model.ColorIsEmitterHue00) return ParticleGetHueCode(state.Hue);
@@ -48,7 +48,7 @@ u32 SSceneParticlePoints::WriteParticle(u32 slot, u32 time, const SSceneParticle
     particle.Motion.Friction = ParticleRandomFriction(model, state.Intensity, seed);
     particle.Hue = state.Hue;
     particle.GivenLighting = state.GivenLighting;
-    particle.Color = GetRandomColor(state, seed);
+    particle.Color = ChooseColorAtBirth(state, seed);
     particle.Opacity = ParticleVary(seed, model.TransparencyBirth, model.TransparencyBirthVariation);
     if (model.TransparencyBirthUseIntensity) particle.Opacity *= state.Intensity;
 
@@ -60,7 +60,7 @@ u32 SSceneParticlePoints::WriteParticle(u32 slot, u32 time, const SSceneParticle
     return particle.Death;
 }
 
-void SSceneParticlePoints::JoinParticle(u32 slot, SSceneParticleLink& link)
+void SSceneParticlePoints::AttachParticle(u32 slot, SSceneParticleLink& link)
 {
     if (!m_Model->RelativeToEmitter) return;
     SSceneParticle& particle = m_Particles[slot];

@@ -22,7 +22,7 @@ void Resynchronise(SSceneParticleLink& link, u32 time)
 
 } // namespace
 
-bool SSceneParticleGroup::IsBurst() const
+bool SSceneParticleGroup::IsSingleBurst() const
 {
     return m_Model->SpawnStartTime == m_Model->SpawnEndTime && m_Model->SpawnEndTime != kNoTime;
 }
@@ -49,11 +49,11 @@ void SSceneParticleGroup::SpawnLink(SSceneParticleLink& link, u32 time, u32 prev
 
     // An emitter can be activated between two frames, with the time of the last one. So a burst at exactly
     // `previousTime` is still due.
-    if (IsBurst()) {
-        if (emitter.StartTime == kNoTime || link.LastBurstStart == emitter.StartTime) return;
+    if (IsSingleBurst()) {
+        if (emitter.StartTime == kNoTime || link.LastBurstEmitterStart == emitter.StartTime) return;
         const u64 instant = u64(emitter.StartTime) + model.SpawnStartTime;
         if (time < instant) return;
-        link.LastBurstStart = emitter.StartTime;
+        link.LastBurstEmitterStart = emitter.StartTime;
         if (previousTime <= instant) EmitBurst(time, emitter, &link);
         return;
     }
@@ -72,10 +72,10 @@ void SSceneParticleGroup::SpawnLink(SSceneParticleLink& link, u32 time, u32 prev
             EmitPeriodically(link, time);
             break;
         case ActiveMinDist:
-            EmitAfterWay(link, time);
+            EmitOneAfterMinDistance(link, time);
             break;
         case ActiveFixedDist:
-            EmitAlongWay(link, time);
+            EmitAtFixedDistances(link, time);
             break;
         case Active: // emits in each frame, but not again while the clock stands still
             if (link.LastTime != time) EmitBurst(time, emitter, &link);
@@ -106,17 +106,17 @@ void SSceneParticleGroup::EmitPeriodically(SSceneParticleLink& link, u32 time)
     }
 }
 
-void SSceneParticleGroup::EmitAfterWay(SSceneParticleLink& link, u32 time)
+void SSceneParticleGroup::EmitOneAfterMinDistance(SSceneParticleLink& link, u32 time)
 {
     const GmVec3 way = link.LastPosition - link.Emitter.Loc.Transl;
     if (SquaredLength(way) > m_Model->SpawnMinDist * m_Model->SpawnMinDist) EmitOne(time, link.Emitter, &link);
 }
 
-void SSceneParticleGroup::EmitAlongWay(SSceneParticleLink& link, u32 time)
+void SSceneParticleGroup::EmitAtFixedDistances(SSceneParticleLink& link, u32 time)
 {
     if (link.IsRestart) return EmitOne(time, link.Emitter, &link);
     const float stepLength = m_Model->SpawnMinDist;
-    if (!(stepLength > kNoWay)) return EmitAfterWay(link, time);
+    if (!(stepLength > kNoWay)) return EmitOneAfterMinDistance(link, time);
     const GmVec3 from = link.LastPosition, way = link.Emitter.Loc.Transl - from;
     const float length = Length(way);
     if (!(length > kNoWay)) return;
@@ -151,11 +151,11 @@ void SSceneParticleGroup::EmitOne(u32 time, const SSceneParticleEmitterState& st
         keepUntil = keepUntil == kNoTime ? until : std::max(keepUntil, until);
     link->LastTime = time;
     link->LastPosition = state.Loc.Transl;
-    JoinParticle(u32(slot), *link);
+    AttachParticle(u32(slot), *link);
     link->IsRestart = false;
 }
 
 void SSceneParticleGroup::UpdateLinkChain(SSceneParticleLink& link, u32 time)
 {
-    if (link.Emitter.StartTime != kNoTime && time >= link.Emitter.StartTime) WriteTip(link, time);
+    if (link.Emitter.StartTime != kNoTime && time >= link.Emitter.StartTime) WriteChainTip(link, time);
 }

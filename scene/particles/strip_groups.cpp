@@ -50,7 +50,7 @@ u32 SSceneParticleStrips<T>::WriteParticle(u32 slot, u32 time, const SSceneParti
     return time;
 }
 
-template <class T> void SSceneParticleStrips<T>::JoinParticle(u32 slot, SSceneParticleLink& link)
+template <class T> void SSceneParticleStrips<T>::AttachParticle(u32 slot, SSceneParticleLink& link)
 {
     T& particle = this->m_Particles[slot];
     particle.StartsStrip = link.IsRestart;
@@ -126,10 +126,10 @@ SSceneParticleMark SSceneParticleMarks::NewParticle(u32, const SSceneParticleEmi
     return mark;
 }
 
-bool SSceneParticleMarks::Draw(const SSceneParticleMark& mark, const SSceneParticleMark* newer, u32, bool isHead)
+bool SSceneParticleMarks::Draw(const SSceneParticleMark& mark, const SSceneParticleMark* newer, u32, bool isAtEmitter)
 {
     if (!m_Mesh.HasRoom(2, newer ? 6 : 0)) return false;
-    const float alpha = isHead || (newer && !mark.StartsStrip) ? 1 : 0; // the mark fades where it ends
+    const float alpha = isAtEmitter || (newer && !mark.StartsStrip) ? 1 : 0; // the mark fades where it ends
     const GmVec4 color{ mark.Color.r, mark.Color.g, mark.Color.b, alpha };
     const GmVec3 side = mark.AxisX * m_Model->SizeBirth, up{ 0, 1, 0 };
     m_Mesh.AddVertex({ mark.Position + side, up, color }, { 0, mark.U }, mark.GivenLighting);
@@ -163,10 +163,11 @@ SSceneParticleTrail SSceneParticleTrails::NewParticle(u32 time, const SScenePart
     return trail;
 }
 
-SSceneParticleTrails::SLook SSceneParticleTrails::GetLook(const SSceneParticleTrail& trail, u32 time, bool isHead) const
+SSceneParticleTrails::SLook SSceneParticleTrails::GetLook(const SSceneParticleTrail& trail, u32 time,
+                                                          bool isAtEmitter) const
 {
     constexpr float kNoHue = -1;
-    const float ratio = isHead ? 0 : trail.Life.GetRatio(time);
+    const float ratio = isAtEmitter ? 0 : trail.Life.GetRatio(time);
     return { ratio, m_Model->SizeOverLife->Evaluate(ratio) * trail.Size,
              ParticleEvalColor(*m_Model, trail.Color, kNoHue, trail.Opacity, ratio) };
 }
@@ -178,11 +179,11 @@ SSceneParticleWaterSplashes::SSceneParticleWaterSplashes(CSubModel& model, u32 s
 }
 
 bool SSceneParticleWaterSplashes::Draw(const SSceneParticleTrail& trail, const SSceneParticleTrail* newer, u32 time,
-                                       bool isHead)
+                                       bool isAtEmitter)
 {
     if (!m_Mesh.HasRoom(4, newer ? 18 : 0)) return false;
     if (newer) m_Mesh.AddIndices({ 4, 0, 1, 4, 1, 5, 5, 1, 2, 5, 2, 6, 6, 2, 3, 6, 3, 7 }, m_Mesh.GetVertexCount() - 4);
-    const SLook look = GetLook(trail, time, isHead);
+    const SLook look = GetLook(trail, time, isAtEmitter);
     const GmVec3 rise{ 0, std::max(0.f, -look.Ratio * look.Ratio * trail.Motion.Acceleration.y / 2), 0 };
     constexpr float kAcross[] = { -1, -0.5f, 0.5f, 1 };
     for (u32 i = 0; i < 4; ++i) {
@@ -191,7 +192,7 @@ bool SSceneParticleWaterSplashes::Draw(const SSceneParticleTrail& trail, const S
         if (isOuter) GrowBox(position += rise);
         m_Mesh.AddVertex({ position, {}, look.Color }, { float(i) / 3, trail.U });
     }
-    m_DrawnCount += !isHead;
+    m_DrawnCount += !isAtEmitter;
     return true;
 }
 
@@ -203,13 +204,13 @@ SSceneParticleLightTrails::SSceneParticleLightTrails(CSubModel& model, u32 seed)
 }
 
 bool SSceneParticleLightTrails::Draw(const SSceneParticleTrail& trail, const SSceneParticleTrail* newer, u32 time,
-                                     bool isHead)
+                                     bool isAtEmitter)
 {
-    const SLook look = GetLook(trail, time, isHead);
+    const SLook look = GetLook(trail, time, isAtEmitter);
     const GmVec3 center = trail.Motion.At(float(time - trail.Life.Birth) / 1000).Position;
     const u32 before = m_Mesh.GetVertexCount();
     if (!m_Mesh.AddRing({ center, trail.AxisX, trail.AxisY, look.Size, look.Color, { 1, 0 } }, newer)) return false;
     for (const SPlugVisual3DVertex& vertex : m_Mesh.GetLast(m_Mesh.GetVertexCount() - before)) GrowBox(vertex.Pos);
-    m_DrawnCount += !isHead;
+    m_DrawnCount += !isAtEmitter;
     return true;
 }

@@ -21,8 +21,8 @@ void SSceneParticleMesh::Clear()
     m_Vertices.clear();
     m_Uvs.clear();
     m_SecondUvs.clear();
-    m_Tangents.clear();
-    m_SecondTangents.clear();
+    m_TangentsU.clear();
+    m_TangentsV.clear();
     m_Indices.clear();
 }
 
@@ -54,8 +54,8 @@ void SSceneParticleMesh::AddRows(std::span<const SPlugVisual3DVertex> vertices, 
         const auto& [position, normal, color] = vertices[i];
         const GmVec3 turned = GmVec3(normal).MultMat3(location);
         AddVertex({ GmVec3(position).MultIso4(location), turned, color }, i < uvs.size() ? uvs[i] : GmVec2());
-        m_Tangents.push_back(Cross(location.GetAxisZ(), turned));
-        m_SecondTangents.push_back(location.GetAxisZ());
+        m_TangentsU.push_back(Cross(location.GetAxisZ(), turned));
+        m_TangentsV.push_back(location.GetAxisZ());
     }
     for (u32 row = 0; row < stripCount; ++row)
         for (u32 i = 0; i + 1 < perRow; ++i) {
@@ -77,16 +77,16 @@ bool SSceneParticleMesh::AddRing(const STubeRing& ring, bool isConnected)
     for (GmVec2 side : m_Ring) {
         const GmVec3 out = ring.AxisX * side.x + ring.AxisY * side.y;
         AddVertex({ ring.Center + out * ring.Radius, out * ring.Normal.x + along * ring.Normal.y, ring.Color },
-                  GetUvAcross());
-        m_Tangents.push_back(along);
+                  GetNextVertexUv());
+        m_TangentsU.push_back(along);
     }
     return true;
 }
 
 void SSceneParticleMesh::AddTip(const GmVec3& position, const GmVec3& axis, const GmVec4& color)
 {
-    AddVertex({ position, axis, color }, GetUvAcross());
-    m_Tangents.push_back(axis);
+    AddVertex({ position, axis, color }, GetNextVertexUv());
+    m_TangentsU.push_back(axis);
 }
 
 void SSceneParticleMesh::AddFrontFan(u32 tip)
@@ -112,10 +112,10 @@ void SSceneParticleMesh::WriteTo(CPlugVisualIndexedTriangles& visual, const CPlu
     };
     write(EPlugVertexUsage::TexCoord0, m_Uvs);
     write(TexCoordUsage(1), m_SecondUvs);
-    if (!m_Tangents.empty() && shader) {
+    if (!m_TangentsU.empty() && shader) {
         visual.AddTexCoordLayersForShader(*shader); // also adds the tangents, which a visual loses when it is emptied
-        write(EPlugVertexUsage::TangentU, m_Tangents);
-        write(EPlugVertexUsage::TangentV, m_SecondTangents);
+        write(EPlugVertexUsage::TangentU, m_TangentsU);
+        write(EPlugVertexUsage::TangentV, m_TangentsV);
     }
     visual.GetIndices().assign(m_Indices.begin(), m_Indices.end());
     visual.MarkChanged();

@@ -43,14 +43,14 @@ public:
     void WriteTo(CPlugVisualIndexedTriangles& visual, const CPlugShader* shader) const;
 
 private:
-    GmVec2 GetUvAcross() const { return { float(m_Vertices.size() % 4) / 3, 0 }; }
+    GmVec2 GetNextVertexUv() const { return { float(m_Vertices.size() % 4) / 3, 0 }; }
 
     u32 m_MaxVertices, m_MaxIndices;
     std::vector<GmVec2> m_Ring; // the directions of a tube's sides
     std::vector<SPlugVisual3DVertex> m_Vertices;
     std::vector<GmVec2> m_Uvs, m_SecondUvs;
     // along tubes, but around the surfaces that AddRows adds
-    std::vector<GmVec3> m_Tangents;
-    std::vector<GmVec3> m_SecondTangents; // along the surfaces that AddRows adds
+    std::vector<GmVec3> m_TangentsU;
+    std::vector<GmVec3> m_TangentsV; // along the surfaces that AddRows adds
     std::vector<u16> m_Indices;
 };

@@ -59,7 +59,7 @@ u32 SSceneVortexParticles::WriteParticle(u32 slot, u32 time, const SSceneParticl
     return m_Particles[slot].Death;
 }
 
-void SSceneVortexParticles::Move(const SSceneVortexField& field, u32 time)
+void SSceneVortexParticles::MoveOneStep(const SSceneVortexField& field, u32 time)
 {
     for (SSceneVortexParticle& particle : m_Particles)
         if (particle.IsAlive(time)) particle.Position += StepFrom(particle.Position, field, *m_Model);
@@ -141,7 +141,7 @@ void SSceneVortexFilaments::AddTo(SSceneVortexField& field, u32 time)
     }
 }
 
-void SSceneVortexFilaments::Move(const SSceneVortexField& field, u32 time)
+void SSceneVortexFilaments::MoveOneStep(const SSceneVortexField& field, u32 time)
 {
     for (SSceneVortexFilament& filament : m_Particles)
         if (filament.IsAlive(time))
@@ -170,14 +170,14 @@ u32 SSceneVortexFilaments::Evaluate(u32 time)
     return count;
 }
 
-void MoveVortexGroups(std::span<const std::unique_ptr<SSceneParticleGroup>> groups, u32 time)
+void MoveVortexGroupsOneStep(std::span<const std::unique_ptr<SSceneParticleGroup>> groups, u32 time)
 {
     SSceneVortexField field;
     for (const auto& group : groups)
         if (auto* filaments = dynamic_cast<SSceneVortexFilaments*>(group.get())) filaments->AddTo(field, time);
     for (const auto& group : groups)
         if (auto* smoke = dynamic_cast<SSceneVortexParticles*>(group.get()))
-            smoke->Move(field, time);
+            smoke->MoveOneStep(field, time);
         else if (auto* filaments = dynamic_cast<SSceneVortexFilaments*>(group.get()))
-            filaments->Move(field, time);
+            filaments->MoveOneStep(field, time);
 }

@@ -30,7 +30,7 @@ struct SSceneVortexParticle : SSceneParticleLife {
 class SSceneVortexParticles : public SSceneParticleRing<SSceneVortexParticle> {
 public:
     SSceneVortexParticles(CPlugParticleEmitterSubModel& model, u32 seed);
-    void Move(const SSceneVortexField& field, u32 time);
+    void MoveOneStep(const SSceneVortexField& field, u32 time);
 
 private:
     u32 WriteParticle(u32 slot, u32 time, const SSceneParticleEmitterState& state, u32* seed) override;
@@ -54,7 +54,7 @@ class SSceneVortexFilaments : public SSceneParticleRing<SSceneVortexFilament> {
 public:
     SSceneVortexFilaments(CPlugParticleEmitterSubModel& model, u32 seed);
     void AddTo(SSceneVortexField& field, u32 time);
-    void Move(const SSceneVortexField& field, u32 time);
+    void MoveOneStep(const SSceneVortexField& field, u32 time);
 
 private:
     u32 WriteParticle(u32 slot, u32 time, const SSceneParticleEmitterState& state, u32* seed) override;
@@ -65,4 +65,4 @@ private:
 };
 
 // Moves smoke and filaments as far as they go in 25 ms, however long ago the last call was.
-void MoveVortexGroups(std::span<const std::unique_ptr<SSceneParticleGroup>> groups, u32 time);
+void MoveVortexGroupsOneStep(std::span<const std::unique_ptr<SSceneParticleGroup>> groups, u32 time);

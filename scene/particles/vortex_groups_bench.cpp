@@ -29,6 +29,6 @@ static void BM_VortexFrame(benchmark::State& state)
     for (u32 i = 0; i < 10000; ++i) emit(*groups[0], 0);
     for (s64 i = 0; i < 100; ++i) emit(*groups[1], i < state.range(0) ? 0 : 1000);
     u32 time = 0;
-    for (auto _ : state) MoveVortexGroups(groups, ++time);
+    for (auto _ : state) MoveVortexGroupsOneStep(groups, ++time);
 }
 BENCHMARK(BM_VortexFrame)->Arg(10)->Arg(100)->Unit(benchmark::kMicrosecond);

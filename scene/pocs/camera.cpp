@@ -67,10 +67,10 @@ void CSceneCamera::SetViewport(CHmsViewport* viewport)
     viewport->AddCamera(GetHmsCamera());
     for (CScene2d* scene : Overlays) viewport->AddOverlayZone(*scene->GetZone(), scene->GetZone()->SortOrder);
     ApplySceneSettings();
-    if (GetIsActive()) JoinEffects();
+    if (GetIsActive()) AddToSceneEffects();
 }
 
-void CSceneCamera::JoinEffects()
+void CSceneCamera::AddToSceneEffects()
 {
     if (CSceneFxMgr* const effects = Scene ? Scene->GetSceneFxMgr() : nullptr) effects->AddCamera(GetHmsCamera());
 }
@@ -119,7 +119,7 @@ void CSceneCamera::Activate()
 {
     CScenePoc::Activate();
     if (Listener) Listener->Activate();
-    JoinEffects();
+    AddToSceneEffects();
 }
 
 void CSceneCamera::Deactivate()

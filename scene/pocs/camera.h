@@ -33,7 +33,7 @@ class CSceneCamera : public CScenePoc {
     CMwNodRef<CSceneListener> Listener;
 
 private:
-    void JoinEffects(); // joins the effects of its scene
+    void AddToSceneEffects(); // joins the effects of its scene
     void OnOverlayEnds(CMwNod* released);
     void AppendOverlay(CScene2d* scene);
     void RemoveOverlayAt(u32 index);

@@ -12,11 +12,11 @@ constexpr float kSmall = 0.00001f;
 void CSceneListener::SetVelocity(const GmVec3& velocity)
 {
     if (SquaredLength(velocity) > kSmall) return CScenePoc::SetVelocity(velocity);
-    Sample();
-    CScenePoc::SetVelocity(GetEstimate());
+    SampleVelocity();
+    CScenePoc::SetVelocity(EstimateVelocity());
 }
 
-void CSceneListener::Sample()
+void CSceneListener::SampleVelocity()
 {
     // in ms; between closer samples, the listener's velocity would be too inexact, as in slow motion or in blurred
     // pictures
@@ -27,23 +27,23 @@ void CSceneListener::Sample()
     const s32 ms = s32(now - m_LastTime);
     const GmIso4& location = *GetLocationPtr(nullptr);
     if (IsSimulationPaused())
-        m_Samples.PushFront({});
+        m_VelocitySamples.PushFront({});
     else if (m_HadSector && std::abs(ms) < kLeastMs)
         return; // hardly any time has passed, for example while a film stands still: the former velocity stays
     else if (m_HadSector)
-        m_Samples.PushFront((location.Transl - m_LastLocation.Transl) * (1000 / float(ms)));
+        m_VelocitySamples.PushFront((location.Transl - m_LastLocation.Transl) * (1000 / float(ms)));
     m_LastTime = now;
     m_HadSector = scene;
     if (m_HadSector) m_LastLocation = location;
 }
 
 // Returns the mean of the measured velocities without the largest one, so that a jump of the camera is not heard.
-GmVec3 CSceneListener::GetEstimate() const
+GmVec3 CSceneListener::EstimateVelocity() const
 {
-    if (m_Samples.size() < 2) return m_Samples.empty() ? GmVec3() : m_Samples[0];
-    const GmVec3& largest = *std::ranges::max_element(m_Samples, {}, SquaredLength);
+    if (m_VelocitySamples.size() < 2) return m_VelocitySamples.empty() ? GmVec3() : m_VelocitySamples[0];
+    const GmVec3& largest = *std::ranges::max_element(m_VelocitySamples, {}, SquaredLength);
     GmVec3 sum;
-    for (const GmVec3& sample : m_Samples)
+    for (const GmVec3& sample : m_VelocitySamples)
         if (&sample != &largest) sum += sample;
-    return sum / float(m_Samples.size() - 1);
+    return sum / float(m_VelocitySamples.size() - 1);
 }

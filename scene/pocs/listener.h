@@ -14,10 +14,10 @@ class CSceneListener : public CScenePoc {
     void SetVelocity(const GmVec3& velocity) override; // 0: the velocity is estimated from the listener's way
 
 private:
-    void Sample();
-    GmVec3 GetEstimate() const;
+    void SampleVelocity();
+    GmVec3 EstimateVelocity() const;
 
-    CFastRingBuffer<GmVec3> m_Samples{ 5 };
+    CFastRingBuffer<GmVec3> m_VelocitySamples{ 5 };
     // when `m_LastLocation` was set, in the time of the scene, because films have a pace of their own
     u32 m_LastTime = 0;
     GmIso4 m_LastLocation;

@@ -37,7 +37,7 @@ static CSceneMobil* FindMobil(const CHmsPicker::SPick& pick)
     return corpus && corpus->Item && pick.Tree ? corpus->Item->SceneMobil : nullptr;
 }
 
-void CScenePickerManager::RepeatLeave()
+void CScenePickerManager::RepeatLeaveAfterMove()
 {
     const CMwNodRef<CSceneMobil> left = m_LeftWithoutMove.Get();
     const bool isBack = left && FindMobil(Picker->Result) == left.Get();
@@ -49,7 +49,7 @@ void CScenePickerManager::RepeatLeave()
 
 void CScenePickerManager::ProcessHover()
 {
-    RepeatLeave();
+    RepeatLeaveAfterMove();
     const CHmsPicker::SPick& pick = Picker->Result;
     const CHmsCorpus* const corpus = pick.Corpus.Get();
     const CMwNodRef<CSceneMobil> mobil = FindMobil(pick);

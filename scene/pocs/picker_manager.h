@@ -37,7 +37,7 @@ class CScenePickerManager : public CMwNod {
 
 private:
     void OnMobilEnds(CMwNod* released);
-    void RepeatLeave();
+    void RepeatLeaveAfterMove();
     void EndHover(CSceneMobil* mobil, bool hasMoved = false);
 
     CMwNodWatch<CSceneMobil> m_Mobil; // the mobil under the pointer, also after its trees were replaced

@@ -19,7 +19,7 @@ CMwNodRef<CSceneSoundSource> CSceneSoundManager::AddSource(CPlugSound* sound, EA
 }
 
 // Returns a silent source, or else a new one. Returns null while too many shots of this sound play already.
-CSceneSoundSource* CSceneSoundManager::FindOneShot(const SSceneSoundShot& shot)
+CSceneSoundSource* CSceneSoundManager::FindOrAddSilentSource(const SSceneSoundShot& shot)
 {
     constexpr u32 kMaxAtOnce = 40;
     auto& sources = m_OneShots[shot.Sound];
@@ -40,7 +40,7 @@ void CSceneSoundManager::PlaySound(const SSceneSoundShot& shot)
     constexpr float kSilent = 0.00001f;
     if (!GetScene() || !shot.Sound || !(shot.Volume > kSilent)) return;
     if (shot.Mobil && shot.Mobil->Scene != GetScene()) return;
-    CSceneSoundSource* const source = FindOneShot(shot);
+    CSceneSoundSource* const source = FindOrAddSilentSource(shot);
     if (!source) return;
 
     SetFollowed(*source, shot.IsAttached || shot.Anchor ? shot.Mobil : nullptr, shot.Anchor);
@@ -59,7 +59,7 @@ void CSceneSoundManager::PlaySound(const SSceneSoundShot& shot)
     hmsSource.Impact = shot.Variant & 0xFFFF;
     source->SetSound(shot.Sound, shot.Category, shot.Index);
     source->Play();
-    source->m_IsUnheard = false;
+    source->m_IsUnstarted = false;
 }
 
 CSceneSoundSource* CSceneSoundManager::CreateSoundSource(CPlugSound* sound, EAudioBalanceGroup category, u32 index,
@@ -93,12 +93,12 @@ void CSceneSoundManager::DestroySoundSource(CSceneSoundSource& source)
 void CSceneSoundManager::SetFollowed(CSceneSoundSource& source, CSceneMobil* mobil,
                                      const std::shared_ptr<const GmIso4>& anchor)
 {
-    m_Followers.erase({ source.m_Listed, &source });
-    source.m_Listed = mobil;
-    if (mobil) m_Followers.emplace(mobil, &source);
+    m_SourcesByMobil.erase({ source.m_ListedUnderMobil, &source });
+    source.m_ListedUnderMobil = mobil;
+    if (mobil) m_SourcesByMobil.emplace(mobil, &source);
     source.m_Mobil = mobil;
     source.m_Anchor = anchor;
-    SetListed(m_Attached, source, &CSceneSoundSource::m_PlaceInAttached, mobil || anchor);
+    SetListed(m_FollowingSources, source, &CSceneSoundSource::m_PlaceInFollowingSources, mobil || anchor);
 }
 
 // Moves a source to what it follows. Returns false if that is gone, if the source has left the scene, or if a single
@@ -120,21 +120,21 @@ bool CSceneSoundManager::Follow(CSceneSoundSource& source)
 
 // Without a listener no sound is played. This ends the shots that were missed, except for loops, so that a later
 // listener does not hear them.
-void CSceneSoundManager::EndUnheardShots()
+void CSceneSoundManager::CancelUnstartedShots()
 {
     for (const auto& [sound, sources] : m_OneShots)
         for (const CMwNodRef<CSceneSoundSource>& source : sources) {
             bool& play = source->GetHmsSource().Play;
-            if (source->m_IsUnheard && !source->GetSound()->IsLooping) play = false;
-            source->m_IsUnheard = play;
+            if (source->m_IsUnstarted && !source->GetSound()->IsLooping) play = false;
+            source->m_IsUnstarted = play;
         }
 }
 
 void CSceneSoundManager::UpdateVis()
 {
-    EndUnheardShots();
-    for (size_t i = 0; i < m_Attached.size();) {
-        const CMwNodRef<CSceneSoundSource> source = m_Attached[i];
+    CancelUnstartedShots();
+    for (size_t i = 0; i < m_FollowingSources.size();) {
+        const CMwNodRef<CSceneSoundSource> source = m_FollowingSources[i];
         if (Follow(*source)) {
             ++i;
             continue;
@@ -144,11 +144,11 @@ void CSceneSoundManager::UpdateVis()
     }
 }
 
-void CSceneSoundManager::OnObjectRemoved(CSceneMobil& mobil)
+void CSceneSoundManager::OnMobilRemoved(CSceneMobil& mobil)
 {
     for (;;) {
-        const auto first = m_Followers.lower_bound({ &mobil, nullptr });
-        if (first == m_Followers.end() || first->first != &mobil) return;
+        const auto first = m_SourcesByMobil.lower_bound({ &mobil, nullptr });
+        if (first == m_SourcesByMobil.end() || first->first != &mobil) return;
         const CMwNodRef<CSceneSoundSource> source = first->second;
         source->Deactivate();
         SetFollowed(*source, nullptr, nullptr);

@@ -39,18 +39,19 @@ class CSceneSoundManager : public CSceneManager {
     void DestroySoundSource(CSceneSoundSource& source);
 
     void UpdateVis() override; // moves the sounds that follow something
-    void OnObjectRemoved(CSceneMobil& mobil) override;
+    void OnMobilRemoved(CSceneMobil& mobil) override;
 
 private:
     CMwNodRef<CSceneSoundSource> AddSource(CPlugSound* sound, EAudioBalanceGroup category, u32 index,
                                            const GmIso4& location);
-    CSceneSoundSource* FindOneShot(const SSceneSoundShot& shot);
+    CSceneSoundSource* FindOrAddSilentSource(const SSceneSoundShot& shot);
     void SetFollowed(CSceneSoundSource& source, CSceneMobil* mobil, const std::shared_ptr<const GmIso4>& anchor);
     bool Follow(CSceneSoundSource& source);
-    void EndUnheardShots();
+    void CancelUnstartedShots();
 
-    std::vector<CMwNodRef<CSceneSoundSource>> m_Attached;
-    std::set<std::pair<const CSceneMobil*, CSceneSoundSource*>> m_Followers; // the attached sources that follow mobils
+    std::vector<CMwNodRef<CSceneSoundSource>> m_FollowingSources;
+    std::set<std::pair<const CSceneMobil*, CSceneSoundSource*>>
+        m_SourcesByMobil; // the attached sources that follow mobils
     // The sources of single shots, by sound, in the order in which they were added.
     std::unordered_map<const CPlugSound*, std::vector<CMwNodRef<CSceneSoundSource>>> m_OneShots;
 };

@@ -34,10 +34,10 @@ private:
 
     // Set by CSceneSoundManager: whether PlaySound has made this source, and what the source follows.
     bool m_IsOneShot = false;
-    bool m_IsUnheard = false; // the sound had still to begin when CSceneSoundManager::UpdateVis last ran
+    bool m_IsUnstarted = false; // the sound had still to begin when CSceneSoundManager::UpdateVis last ran
     CMwNodLink<CSceneMobil> m_Mobil;
-    const CSceneMobil* m_Listed = nullptr; // the mobil under which m_Followers lists this source
+    const CSceneMobil* m_ListedUnderMobil = nullptr; // the mobil under which m_SourcesByMobil lists this source
     std::weak_ptr<const GmIso4> m_Anchor;
     GmIso4 m_Relative;
-    u32 m_PlaceInAttached = kNoPlace;
+    u32 m_PlaceInFollowingSources = kNoPlace;
 };

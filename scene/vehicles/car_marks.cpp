@@ -42,7 +42,7 @@ MW_CLASS_TABLE(CSceneVehicleCarMarksModelSub) = {
         FIELD(FadeDist),
         FIELD(CondGroundContact),
         FIELD(CondSliding),
-        VALUE(EShownId, CondMaterialId, GET(GetShownId), SET(SetShownId)),
+        VALUE(EMaterialIdForTools, CondMaterialId, GET(GetMaterialIdForTools), SET(SetMaterialIdForTools)),
         FIELD(CondForceXGreaterThan),
         FIELD(CondForceZGreaterThan),
         NODE(Material, CPlugMaterial),

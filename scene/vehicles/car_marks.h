@@ -22,9 +22,9 @@ class CSceneVehicleCarMarksModelSub : public CMwNod {
     bool DebugDisplay = false;
 
 private:
-    enum class EShownId : u32 {}; // tools see CondMaterialId as an enumeration without names
-    EShownId GetShownId() const { return EShownId(CondMaterialId); }
-    void SetShownId(EShownId id) { CondMaterialId = u8(id); }
+    enum class EMaterialIdForTools : u32 {}; // tools see CondMaterialId as an enumeration without names
+    EMaterialIdForTools GetMaterialIdForTools() const { return EMaterialIdForTools(CondMaterialId); }
+    void SetMaterialIdForTools(EMaterialIdForTools id) { CondMaterialId = u8(id); }
     void ArchiveFields(CClassicArchive& archive, u32 chunk);
 };
 

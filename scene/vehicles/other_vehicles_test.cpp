@@ -16,7 +16,7 @@ int Call(CMwNod& nod, const char* method, std::vector<SMwArgValue> args)
 {
     SMwMemberPath path;
     EXPECT_EQ(path.SetFromText(nod, method), 0);
-    path.Args = std::move(args);
+    path.MethodArgs = std::move(args);
     return nod.ParamSetByPath(path, nullptr);
 }
 

@@ -114,7 +114,7 @@ void CSceneVehicleSpeedBoat::OnBodyStep()
     if (water.IsBelowHull())
         DragTurns(tuning->AngularAirFriction2, *tuning);
     else if (water.IsAboveHull())
-        Dive(water, *tuning);
+        ApplyUnderWaterForces(water, *tuning);
     else
         Float(water, *tuning);
     m_ContactStrength = 0;
@@ -132,7 +132,7 @@ void CSceneVehicleSpeedBoat::DragTurns(const GmVec3& linear, const CTuning& tuni
                            ClampAbs(linear.x * turn.z, 40) });
 }
 
-void CSceneVehicleSpeedBoat::Dive(const SWater& water, const CTuning& tuning)
+void CSceneVehicleSpeedBoat::ApplyUnderWaterForces(const SWater& water, const CTuning& tuning)
 {
     const GmVec3& normal = water.Normal;
     Body->AddForce({ 0, tuning.UnderWaterBuoyancy, 0 });

@@ -29,7 +29,7 @@ private:
     void OnBodyStep();
     void OnBodyContact(SHmsCollContactInfo& contact);
     void DragTurns(const GmVec3& linear, const CSceneVehicleSpeedBoatTuning& tuning, float pitchFactor = 1);
-    void Dive(const SWater& water, const CSceneVehicleSpeedBoatTuning& tuning);
+    void ApplyUnderWaterForces(const SWater& water, const CSceneVehicleSpeedBoatTuning& tuning);
     void Float(const SWater& water, const CSceneVehicleSpeedBoatTuning& tuning);
     void Drive(const SWater& water, const CSceneVehicleSpeedBoatTuning& tuning);
 

@@ -20,7 +20,7 @@ MW_CLASS_TABLE(CSceneVehicleCar) = {
         VALUE(float, WantsReverseGearSmoothed, .Access = kRead, GET(GetWantsReverse)),
         VALUE(bool, IsDeclutching, .Access = kRead, GET(GetIsDeclutching)),
         VALUE(float, CurRPM, .Access = kRead, GET(GetCurRPM)),
-        VALUE(float, FrontSpeed, .Access = kRead, GET(GetShownSpeed)),
+        VALUE(float, FrontSpeed, .Access = kRead, GET(GetFrontSpeedForTools)),
         VALUE(ECarBurnout, BurnoutMode, .Access = kRead, GET(GetBurnoutMode)),
         VALUE(bool, UseRawInputs, GET(GetUseRawInputs), SET(SetUseRawInputs)),
         VALUE(u32, TurboRoulettePeriodMs, GET(GetTurboRoulettePeriod), SET(SetTurboRoulettePeriod)),
@@ -113,7 +113,7 @@ float CSceneVehicleCar::GetFrontSpeedKmh() const
 }
 
 // Returns 0 below 2 km/h, and so also for a car that drives backwards.
-float CSceneVehicleCar::GetShownSpeed() const
+float CSceneVehicleCar::GetFrontSpeedForTools() const
 {
     const float speed = GetFrontSpeedKmh();
     return speed < 2 ? 0 : speed;

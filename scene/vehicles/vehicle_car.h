@@ -33,7 +33,7 @@ private:
     float GetWantsReverse() const { return GetCarPhy() ? m_CarPhy->WantsReverseGearSmoothed : 1; }
     bool GetIsDeclutching() const { return GetCarPhy() && m_CarPhy->DeclutchTimer > 0; }
     float GetCurRPM() const { return GetCarPhy() ? m_CarPhy->CurRPM : 1; }
-    float GetShownSpeed() const;
+    float GetFrontSpeedForTools() const;
     ECarBurnout GetBurnoutMode() const { return GetCarPhy() ? m_CarPhy->BurnoutMode : ECarBurnout::None; }
     bool GetUseRawInputs() const { return GetCarPhy() && m_CarPhy->UseRawInputs; }
     void SetUseRawInputs(bool isRaw);

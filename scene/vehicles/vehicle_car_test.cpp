@@ -140,7 +140,7 @@ TEST_F(VehicleCar, AllRaiseTheSameDust)
     ASSERT_TRUE(Look->VisModelShared);
     const CMwNodRef<CSceneVehicleCar> cars[] = { AddCar(), AddCar(), AddCar() };
     cars[2]->RemoveFromScene();
-    cars[2]->VisParams.UsesVideoParticles = true;
+    cars[2]->VisParams.UsesParticlesForVideos = true;
     Scene->AddObject(*cars[2]);
     Scene->Update(10, 0.01f);
     for (const auto& car : cars) {
@@ -170,7 +170,7 @@ TEST_F(VehicleCar, LeavesNoTrailToWhereItIsPutAnew)
         car->GetCarPhy()->Body->SetLocation({ {}, { 0, 0, z } });
         for (u32 step = 0; step < 2; ++step) car->GetVis()->FillFromPhysics(Time, 0.01f);
         Scene->Update(Time += 10, 0.01f);
-        return Scene->GetManager<CSceneMgrParticle>()->FindGroup(puffs)->GetLiveCount();
+        return Scene->GetManager<CSceneMgrParticle>()->FindGroup(puffs)->GetShownCount();
     };
     for (float z = 0; z <= 10; ++z) countAt(z);
     const u32 before = countAt(11);
@@ -188,7 +188,7 @@ TEST_F(VehicleCar, SmokesWhileItIsMadeToSkid)
     smoke->ParticleModels.fill(new CPlugParticleEmitterModel);
     smoke->Wheel = 2;
     smoke->NeedsSkid = true;
-    smoke->ForcedSkidRateFlag = 1;
+    smoke->AddsRateInForcedSkid = 1;
     Look->VisModelShared->EmitterModels = { CMwNodRef<CMwNod>(smoke.Get()) };
     Look->InstanceQuality.Solid = nullptr; // the car has no body, because smoke needs none
     const auto car = AddCar();
@@ -521,7 +521,7 @@ TEST_F(VehicleCar, SplashesWhereItHitsTheWater)
     Scene->Update(Time, 0.01f);
     EXPECT_NEAR(car->GetVis()->CurState.WaterProbe, 0.2f, 0.05f);
     const auto* const particles = Scene->GetManager<CSceneMgrParticle>();
-    EXPECT_GT(particles->FindGroup(*splash->ParticleEmitterSubModels[0])->GetLiveCount(), 0u);
+    EXPECT_GT(particles->FindGroup(*splash->ParticleEmitterSubModels[0])->GetShownCount(), 0u);
 }
 
 // A car is heard in the water, and so is its recording.

@@ -50,7 +50,7 @@ CScriptCompiler::SValue CScriptCompiler::ReadArray(const SNode* node, u32 into)
         return isFound(find(kNone));
     case Node::ArrayExistsKey:
         if (isScripts) {
-            if (!argument.Type->IsKeyOf(*array.Type)) AddError(written, "This array requires another kind of key");
+            if (!argument.Type->CanIndex(*array.Type)) AddError(written, "This array requires another kind of key");
             return Binary(EOp::HasKey, Type::Boolean, array, argument, into, Detail(argument.Type));
         }
         if (!isEngines)
@@ -138,7 +138,7 @@ CScriptCompiler::SValue CScriptCompiler::ChangeArray(const SNode* node, u32 into
         find = EOp::FindKeyInList;
         if (!array.IsWritable) AddError(written, "This array cannot be modified");
         if (isScripts) {
-            if (!argument.Type->IsKeyOf(*array.Type)) AddError(written, "This array requires another kind of key");
+            if (!argument.Type->CanIndex(*array.Type)) AddError(written, "This array requires another kind of key");
         } else if (!isEngines)
             AddError(receiver, "Can only remove an elem in an array");
         else {

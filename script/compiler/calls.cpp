@@ -23,15 +23,15 @@ const SMwMemberInfo* CScriptCompiler::FindMethod(const SNode* node, const SValue
 // `isKnown` becomes true if any of the searched texts has a function of this name.
 u32 CScriptCompiler::FindFunction(const SNode* node, const std::vector<SValue>& arguments, bool* isKnown)
 {
-    constexpr u32 kMaxLooks = 50'000'000;
+    constexpr u32 kMaxComparedFunctions = 50'000'000;
     const std::string_view name = (*node)[0]->Name, space = node->Integer ? (*node)[2]->Name : std::string_view();
     const auto fits = [](const SValue& value, const SScriptType* type) { return value.Type->IsAssignableTo(*type); };
     const auto search = [&](const SLibrary& library) -> u32 {
         const auto found = library.Functions.find(name);
         if (found == library.Functions.end()) return 0;
         *isKnown = true;
-        m_FunctionLooks = std::min(m_FunctionLooks + u32(found->second.size()), kMaxLooks);
-        if (m_FunctionLooks == kMaxLooks) {
+        m_ComparedFunctionCount = std::min(m_ComparedFunctionCount + u32(found->second.size()), kMaxComparedFunctions);
+        if (m_ComparedFunctionCount == kMaxComparedFunctions) {
             if (!std::exchange(m_IsExhausted, true)) AddError(node, "memory exhausted");
             return 0;
         }
@@ -91,7 +91,7 @@ CScriptCompiler::SValue CScriptCompiler::Call(const SNode* node, u32 into)
         const bool isNative = m_Script.Functions[index].Native;
         Emit(isNative ? EOp::CallLibrary : EOp::Call, result.Slot, index, m_Level);
         for (const SValue& value : values)
-            Emit(EOp::Argument, 0, value.Slot, 0, Fitting(value.Type, kWord, kVector, kPayload));
+            Emit(EOp::Argument, 0, value.Slot, 0, Fitting(value.Type, kCopyWord, kCopySlot, kCopyPayload));
         if (!isNative) m_Place = 0;
         return result;
     }

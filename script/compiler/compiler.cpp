@@ -16,16 +16,16 @@ void CScriptCompiler::BeginFunction(u32 index)
     CurrentFunction().FrameSize = 1; // every function has the slot 0, because None() refers to it
     m_FreePlain.clear();
     m_FreePayload.clear();
-    m_FreePairs.clear();
+    m_FreeLoopRanges.clear();
     m_Place = 0;
-    m_Weighed = Here();
-    m_HasReturn = false;
+    m_UncountedBegin = Here();
+    m_ReturnsValue = false;
 }
 
 void CScriptCompiler::Function(const SNode* node)
 {
     const CFastString name((*node)[1]->Name);
-    if (m_Required && m_Required->FindMember(name))
+    if (m_RequiredContext && m_RequiredContext->FindMember(name))
         AddWarning(node, "Overriding " + name + ", which is a system variable or function.");
     const SScriptType* const type = ReadType((*node)[0]);
     const u32 index = u32(m_Script.Functions.size());
@@ -45,11 +45,11 @@ void CScriptCompiler::Function(const SNode* node)
         m_Library->Functions[(*node)[1]->Name].push_back(index);
     CurrentFunction().FrameSize = u32(parameters.size()) + 1;
     Body((*node)[3], parameters);
-    if (type->Kind != EScriptType::Void && !m_HasReturn)
+    if (type->Kind != EScriptType::Void && !m_ReturnsValue)
         AddError(node, "The function " + name + " must return a value");
     const SValue value = NewTemporary(type);
     SetDefault(type, value.Slot);
-    Emit(EOp::Return, 0, value.Slot, 0, Fitting(type, kWord, kVector, kPayload));
+    Emit(EOp::Return, 0, value.Slot, 0, Fitting(type, kCopyWord, kCopySlot, kCopyPayload));
 }
 
 void CScriptCompiler::AddMessage(const SNode* node, CFastString text, bool isError)
@@ -152,7 +152,7 @@ void CScriptCompiler::Begin(const SNode* node)
     CurrentFunction().DeepestLevel = std::max(CurrentFunction().DeepestLevel, m_Level);
 }
 
-void CScriptCompiler::KeepPlace()
+void CScriptCompiler::EmitPlaceMark()
 {
     if (m_Place != 0 && m_Place != kNone) Emit(EOp::Mark, 0, m_Place);
     m_Place = 0;
@@ -193,13 +193,13 @@ void CScriptCompiler::MoveTo(const SScriptType* type, u32 slot, const SValue& va
 
 const CScriptCompiler::SVariable* CScriptCompiler::FindVariable(std::string_view name) const
 {
-    const auto found = m_Newest.find(name);
-    return found == m_Newest.end() || found->second == kNone ? nullptr : &m_Variables[found->second];
+    const auto found = m_NewestVariables.find(name);
+    return found == m_NewestVariables.end() || found->second == kNone ? nullptr : &m_Variables[found->second];
 }
 
 void CScriptCompiler::AddVariable(std::string_view name, SValue value, bool isReadOnly)
 {
-    u32& newest = m_Newest.try_emplace(name, kNone).first->second;
+    u32& newest = m_NewestVariables.try_emplace(name, kNone).first->second;
     m_Variables.push_back({ name, std::move(value), isReadOnly, newest });
     newest = u32(m_Variables.size() - 1);
 }
@@ -207,5 +207,5 @@ void CScriptCompiler::AddVariable(std::string_view name, SValue value, bool isRe
 void CScriptCompiler::CloseScope(size_t variableCount)
 {
     for (; m_Variables.size() > variableCount; m_Variables.pop_back())
-        m_Newest[m_Variables.back().Name] = m_Variables.back().Hidden;
+        m_NewestVariables[m_Variables.back().Name] = m_Variables.back().Hidden;
 }

@@ -51,10 +51,10 @@ private:
         bool IsWritable = false;
         // If this target is a part of another one, such as an item of a list: that one.
         std::unique_ptr<STarget> Whole = {};
-        SValue Base = {};     // the value or variable, or the engine's object or list that holds it
-        SValue Index = {};    // the index or the key of an item
-        u32 Number = 0;       // the number of a component, member, trait or global variable
-        SValue Borrowed = {}; // the value that was borrowed from Whole while an item of it changes
+        SValue Base = {};          // the value or variable, or the engine's object or list that holds it
+        SValue Index = {};         // the index or the key of an item
+        u32 Number = 0;            // the number of a component, member, trait or global variable
+        SValue BorrowedWhole = {}; // the value that was borrowed from Whole while an item of it changes
     };
 
     struct SLoop {
@@ -94,10 +94,10 @@ private:
     };
 
     // The following functions are in texts.cpp.
-    std::vector<SText> ReadTexts(std::unique_ptr<CScriptParseTree> tree);
+    std::vector<SText> ReadExtendedTexts(std::unique_ptr<CScriptParseTree> tree);
     SText Open(std::unique_ptr<CScriptParseTree> tree);
     void AddDependency(const CFastStringInt& name, const SScriptSource& source);
-    bool Extend(std::vector<SText>& texts);
+    bool AddExtendedText(std::vector<SText>& texts);
     std::unique_ptr<CScriptParseTree> Parse(std::string_view source, const CFastStringInt& name);
     void AddLabels(const SNode* labels, u32 file);
     void Chunks(const SText& text);
@@ -145,15 +145,15 @@ private:
     }
     u32 Detail(const SScriptType* type);
     u32 MemberIndex(const SMwMemberInfo& member);
-    void SetJump(u32 operation) { m_Script.Code[operation].To = m_JumpEnd = Here(); }
+    void SetJump(u32 operation) { m_Script.Code[operation].To = m_LastJumpDestination = Here(); }
     void SetJumps(const std::vector<u32>& operations);
     // Begins an element. If the script fails in the operations that follow, the error names the position of `node`.
     void Begin(const SNode* node);
     // Adds an operation that records which element ran last, because other paths of the program join here.
-    void KeepPlace();
+    void EmitPlaceMark();
 
     SValue NewSlot(const SScriptType* type, std::vector<u32>& free, u32 size = 1);
-    SValue NewPair() { return NewSlot(TypeOf(EScriptType::Integer), m_FreePairs, 2); }
+    SValue NewLoopRange() { return NewSlot(TypeOf(EScriptType::Integer), m_FreeLoopRanges, 2); }
     void FreeSlot(u32 slot, std::vector<u32>& free);
     SValue NewTemporary(const SScriptType* type, u32 into = kNone);
     void MoveTo(const SScriptType* type, u32 slot, const SValue& value);
@@ -186,7 +186,7 @@ private:
     void Meanwhile(const SNode* node);
     void Exec(const SNode* node);
     void Assert(const SNode* node);
-    template <class F, class G> void Count(u32 pair, F&& body, G&& next);
+    template <class F, class G> void Count(u32 range, F&& body, G&& next);
     void LeaveLoop(const SNode* node, bool isBreak);
     void EndLoop(u32 exit, u32 exitPlace);
     u32 JumpUnless(SValue condition);
@@ -233,16 +233,16 @@ private:
     SValue Item(const SNode* node, u32 into);
     const SScriptType* FindMember(const SNode* node, std::string_view name, const CMwClassInfo* info, u32* member);
     const SScriptType* FindPart(const SNode* node, const SScriptType* whole, u32* part);
-    const SScriptType* FindItem(const SNode* node, const SScriptType* array, const SScriptType* index);
+    const SScriptType* FindItemType(const SNode* node, const SScriptType* array, const SScriptType* index);
     SValue ReadMember(u32 object, u32 member, const SScriptType* type, u32 into);
     SValue ReadItem(const SValue& array, const SValue& index, const SScriptType* type, u32 into);
     // Returns the index of an item in the array of a slot: `index` itself, or what the operation `find` finds.
     SValue FindItemIndex(const SValue& index, const SScriptType* array, u32 slot, EOp find);
-    // `isSafe`: what is evaluated between an index of the target and the change has no effects, so the index need not
-    // be copied.
-    STarget Target(const SNode* node, bool isAssigned, bool isSafe);
-    STarget MemberTarget(const SNode* node, bool isSafe);
-    STarget ItemTarget(const SNode* node, bool isSafe);
+    // `isIndexStable`: what is evaluated between an index of the target and the change has no effects, so the index
+    // need not be copied.
+    STarget Target(const SNode* node, bool isAssigned, bool isIndexStable);
+    STarget MemberTarget(const SNode* node, bool isIndexStable);
+    STarget ItemTarget(const SNode* node, bool isIndexStable);
     SValue Load(const STarget& target);
     SValue Borrow(STarget& target); // gives access to the target's value until GiveBack()
     void GiveBack(STarget& target, SValue value);
@@ -265,33 +265,34 @@ private:
     u32 m_IncludeCount = 0;
     // If given, the compiler only lists the texts that the script needs.
     std::vector<SScriptDependency>* m_Dependencies = nullptr;
-    const CMwClassInfo* m_Required = nullptr; // the class that #RequireContext names
+    const CMwClassInfo* m_RequiredContext = nullptr; // the class that #RequireContext names
     std::map<std::pair<std::string_view, const SScriptType*>, u32> m_Globals;
     std::unordered_map<const SScriptType*, u32> m_Details;
     std::unordered_map<const SMwMemberInfo*, u32> m_MemberIndices;
     std::unordered_map<std::string_view, std::vector<SText>> m_Labels;
     std::unordered_map<std::string_view, u32> m_Settings;
-    std::deque<SLabel> m_OpenLabels;
+    std::deque<SLabel> m_InsertedLabels;
     const SLabel* m_Label = nullptr; // the label that the current statement comes from
     u32 m_InsertedStatements = 0;    // counts the texts that labels have inserted, and their statements
-    u32 m_FunctionLooks = 0;         // how many functions were compared with calls; too many are an error
+    u32 m_ComparedFunctionCount = 0; // how many functions were compared with calls; too many are an error
     u32 m_InsertedNodes = 0;
     bool m_IsExhausted = false;
     bool m_HasErrors = false;
 
-    u32 m_Function = 0;       // the function that is being compiled
-    bool m_HasReturn = false; // the function returns a value somewhere
+    u32 m_Function = 0;          // the function that is being compiled
+    bool m_ReturnsValue = false; // the function returns a value somewhere
 
     // the index of the newest variable of each name; kNone if none is left
-    std::unordered_map<std::string_view, u32> m_Newest;
+    std::unordered_map<std::string_view, u32> m_NewestVariables;
     size_t m_ScopeBegin = 0;
     std::vector<SLoop> m_Loops;
     u32 m_LoopDepth = 0; // "meanwhile" does not count: on its own, it allows no "break" or "continue"
 
-    std::vector<u32> m_FreePlain, m_FreePayload, m_FreePairs;
+    std::vector<u32> m_FreePlain, m_FreePayload, m_FreeLoopRanges;
     u32 m_Level = 0;
-    u32 m_JumpEnd = kNone; // the operation to which the jump leads that SetJump has set last
-    u32 m_Weighed = 0;     // Here() minus this: how many operations of this statement no EOp::CountWork has counted yet
+    u32 m_LastJumpDestination = kNone; // the operation to which the jump leads that SetJump has set last
+    u32 m_UncountedBegin =
+        0; // Here() minus this: how many operations of this statement no EOp::CountWork has counted yet
     // An index in CScript::Places: the element that has begun last when the next operation runs; 0 if only the run can
     // tell, kNone if no run gets there.
     u32 m_Place = 0;

@@ -17,9 +17,9 @@ CScriptCompiler::SValue CScriptCompiler::Expression(const SNode* node, u32 into)
     // When a script runs, a statement counts as one instruction, however long it is. So the operations of long ones
     // also count as work.
     constexpr u32 kUsual = 256;
-    if (const u32 length = Here() - m_Weighed; length > kUsual) {
+    if (const u32 length = Here() - m_UncountedBegin; length > kUsual) {
         Emit(EOp::CountWork, 0, length);
-        m_Weighed = Here();
+        m_UncountedBegin = Here();
     }
     return value;
 }
@@ -183,7 +183,8 @@ CScriptCompiler::SValue CScriptCompiler::Constant(const SScriptType* type, SScri
 bool CScriptCompiler::TakeNumber(SValue& value, u32* number)
 {
     const SScriptOperation& last = m_Script.Code.back();
-    if (last.Code != EOp::SetWord || !value.OwnsSlot() || last.To != value.Slot || m_JumpEnd == Here()) return false;
+    if (last.Code != EOp::SetWord || !value.OwnsSlot() || last.To != value.Slot || m_LastJumpDestination == Here())
+        return false;
     *number = last.A;
     m_Script.Code.pop_back();
     m_Script.CodePlaces.pop_back();
@@ -276,7 +277,7 @@ CScriptCompiler::SValue CScriptCompiler::Array(const SNode* node)
     }
     const SScriptType* const type = m_Script.Types.Array(items[0].Value, items[0].Key);
     // With variables, arrays can be put into one another more deeply than any text nests.
-    if (type->NestedArrayCount > CScriptParseTree::kMaxDepth) {
+    if (type->ArrayTypeCount > CScriptParseTree::kMaxDepth) {
         AddError(node, "memory exhausted");
         return None();
     }
@@ -386,10 +387,10 @@ CScriptCompiler::SValue CScriptCompiler::Logic(const SNode* node)
     const Type a = compute((*node)[0]);
     const u32 end = Emit(node->Kind == Node::And ? EOp::ShortAnd : EOp::ShortOr, 0, result.Slot, m_Place);
     // Operations before this place run even if the second operand is skipped, so they are not weighed together with it.
-    const u32 before = Here() - std::exchange(m_Weighed, Here());
+    const u32 before = Here() - std::exchange(m_UncountedBegin, Here());
     const Type b = compute((*node)[1]);
-    m_Weighed -= before;
-    KeepPlace();
+    m_UncountedBegin -= before;
+    EmitPlaceMark();
     SetJump(end);
     if (a != Type::Boolean) AddError((*node)[0], "Boolean operation requires a boolean.");
     if (b != Type::Boolean) AddError((*node)[1], "Boolean operation requires a boolean.");

@@ -66,8 +66,9 @@ bool CScriptCompiler::Flatten(const SNode& list, const SLabel* label, std::vecto
                 m_IsExhausted = true;
             }
             if (m_IsExhausted) return false;
-            m_Script.InsertedTextMemory.Take(bytes);
-            if (!Flatten(inserted, &m_OpenLabels.emplace_back(SLabel{ text, file, label }), statements)) return false;
+            m_Script.InsertedLabelTextMemory.Take(bytes);
+            if (!Flatten(inserted, &m_InsertedLabels.emplace_back(SLabel{ text, file, label }), statements))
+                return false;
         }
     }
     return true;
@@ -78,13 +79,13 @@ bool CScriptCompiler::Statement(const SNode* node)
 {
     // A Step right before a statement, such as that of a body, becomes an Enter, which counts both, unless a jump skips
     // the Step.
-    if (m_Script.Code.back().Code == EOp::Step && m_JumpEnd != Here())
+    if (m_Script.Code.back().Code == EOp::Step && m_LastJumpDestination != Here())
         m_Script.Code.back() = { EOp::Enter, 0, 0, m_Place == kNone ? 0 : m_Place };
     else
         Emit(EOp::Step);
     Begin(node);
     ++m_Level;
-    const u32 before = Here() - std::exchange(m_Weighed, Here());
+    const u32 before = Here() - std::exchange(m_UncountedBegin, Here());
     bool isKnown = true;
     switch (node->Kind) {
     case Node::List:
@@ -157,14 +158,14 @@ bool CScriptCompiler::Statement(const SNode* node)
         if (value.Type->Kind != EScriptType::Void) AddWarning(node, "This value will be discarded");
     }
     --m_Level;
-    m_Weighed = Here() - before;
+    m_UncountedBegin = Here() - before;
     return isKnown;
 }
 
 void CScriptCompiler::Declare(const SNode* node)
 {
     const SNode *name = (*node)[0], *alias = (*node)[3], *owner = (*node)[4];
-    if (m_Required && m_Required->FindMember(name->Name))
+    if (m_RequiredContext && m_RequiredContext->FindMember(name->Name))
         AddWarning(node, "Overriding " + CFastString(name->Name) + ", which is a system variable or function.");
     if (m_Library->Constants.contains(name->Name))
         AddWarning(node, "Overriding " + CFastString(name->Name) + ", which is a #Const.");
@@ -320,8 +321,8 @@ void CScriptCompiler::Return(const SNode* node)
     } else {
         const SValue value = Expression((*node)[0]);
         if (!value.Type->IsAssignableTo(*type)) AddError(node, "Return is not matching the function type");
-        m_HasReturn = true;
-        Emit(EOp::Return, 0, value.Slot, 0, Fitting(type, kWord, kVector, kPayload));
+        m_ReturnsValue = true;
+        Emit(EOp::Return, 0, value.Slot, 0, Fitting(type, kCopyWord, kCopySlot, kCopyPayload));
     }
     m_Place = kNone;
 }
@@ -345,7 +346,8 @@ u32 CScriptCompiler::JumpUnless(SValue condition)
     };
     SScriptOperation& last = m_Script.Code.back();
     const auto jump = std::ranges::find(kJumps, last.Code, &std::pair<EOp, EOp>::first);
-    if (jump != std::end(kJumps) && condition.OwnsSlot() && last.To == condition.Slot && m_JumpEnd != Here()) {
+    if (jump != std::end(kJumps) && condition.OwnsSlot() && last.To == condition.Slot &&
+        m_LastJumpDestination != Here()) {
         last.Code = jump->second;
         return Here() - 1;
     }
@@ -364,7 +366,7 @@ void CScriptCompiler::If(const SNode* node)
     m_Place = decided;
     Body((*node)[2]);
     if (!goesOn) return;
-    KeepPlace();
+    EmitPlaceMark();
     SetJump(end);
 }
 
@@ -383,7 +385,7 @@ void CScriptCompiler::EndLoop(u32 exit, u32 exitPlace)
     if (exit != kNone) SetJump(exit);
     m_Place = exit != kNone ? exitPlace : kNone;
     if (!m_Loops.back().Breaks.empty()) {
-        KeepPlace();
+        EmitPlaceMark();
         SetJumps(m_Loops.back().Breaks);
     }
     m_Loops.pop_back();
@@ -430,21 +432,21 @@ void CScriptCompiler::Meanwhile(const SNode* node)
 
 // Writes a loop that runs the body for each number from the one in the first slot of `pair` to the one in its second
 // slot, both included.
-template <class F, class G> void CScriptCompiler::Count(u32 pair, F&& body, G&& next)
+template <class F, class G> void CScriptCompiler::Count(u32 range, F&& body, G&& next)
 {
-    KeepPlace();
-    const u32 begin = Emit(EOp::ForBegin, 0, pair), head = Here();
+    EmitPlaceMark();
+    const u32 begin = Emit(EOp::ForBegin, 0, range), head = Here();
     m_Loops.emplace_back();
     ++m_LoopDepth;
     body();
     --m_LoopDepth;
     SLoop& loop = m_Loops.back();
     if (!loop.Continues.empty()) {
-        KeepPlace();
+        EmitPlaceMark();
         SetJumps(loop.Continues);
     }
     next();
-    Emit(m_Script.Code[head].Code == EOp::Enter ? EOp::ForNextEnter : EOp::ForNext, head, pair,
+    Emit(m_Script.Code[head].Code == EOp::Enter ? EOp::ForNextEnter : EOp::ForNext, head, range,
          m_Place == kNone ? 0 : m_Place);
     EndLoop(begin, 0);
 }
@@ -453,17 +455,17 @@ void CScriptCompiler::For(const SNode* node)
 {
     const SScriptType* const integer = TypeOf(EScriptType::Integer);
     const SNode *first = (*node)[1], *last = (*node)[2];
-    const SValue pair = NewPair();
+    const SValue range = NewLoopRange();
     const auto isInteger = [&](const SNode* written, u32 slot) {
         const SValue value = Expression(written, slot);
         MoveTo(integer, slot, value);
         return value.Type == integer;
     };
-    const bool canBegin = isInteger(first, pair.Slot), canEnd = isInteger(last, pair.Slot + 1);
+    const bool canBegin = isInteger(first, range.Slot), canEnd = isInteger(last, range.Slot + 1);
     if (!canBegin) AddError(first, "for loop begin has to be integer");
     if (!canEnd) AddError(last, "for loop end has to be integer");
-    const auto body = [&] { Body((*node)[3], { { (*node)[0], integer, pair.Slot } }); };
-    Count(pair.Slot, body, [] {});
+    const auto body = [&] { Body((*node)[3], { { (*node)[0], integer, range.Slot } }); };
+    Count(range.Slot, body, [] {});
 }
 
 void CScriptCompiler::ForEach(const SNode* node)
@@ -478,30 +480,32 @@ void CScriptCompiler::ForEach(const SNode* node)
     if (!type) return AddError(written, "Unable to loop on this kind of param array ");
     const bool isList = !isScripts || array.Type->IsList();
     const SScriptType* const keyType = isList ? integer : array.Type->Key;
-    const SValue pair = NewPair(), value = NewTemporary(type), count = isScripts ? SValue{} : NewTemporary(integer);
-    const SValue keyValue = key && !isList ? NewTemporary(keyType) : pair.WithoutOwner();
-    Emit(EOp::SetWord, pair.Slot, 0);
-    Emit(isScripts ? EOp::Count : EOp::CountList, pair.Slot + 1, array.Slot);
-    Emit(EOp::AddIntegerBy, pair.Slot + 1, pair.Slot + 1, u32(-1));
+    const SValue range = NewLoopRange(), value = NewTemporary(type),
+                 count = isScripts ? SValue{} : NewTemporary(integer);
+    const SValue keyValue = key && !isList ? NewTemporary(keyType) : range.WithoutOwner();
+    Emit(EOp::SetWord, range.Slot, 0);
+    Emit(isScripts ? EOp::Count : EOp::CountList, range.Slot + 1, array.Slot);
+    Emit(EOp::AddIntegerBy, range.Slot + 1, range.Slot + 1, u32(-1));
     const u32 begin = Here();
     const auto body = [&] {
         if (isScripts)
-            Emit(Fitting(type, EOp::GetItem, EOp::GetItemVector, EOp::GetItemHeld), value.Slot, array.Slot, pair.Slot);
+            Emit(Fitting(type, EOp::GetItem, EOp::GetItemVector, EOp::GetItemHeld), value.Slot, array.Slot, range.Slot);
         else {
             Emit(EOp::CountList, count.Slot, array.Slot);
             Emit(type->Kind == EScriptType::Class ? EOp::GetItemPath : EOp::GetListItem, value.Slot, array.Slot,
-                 pair.Slot, integer);
+                 range.Slot, integer);
         }
-        if (keyValue.OwnsSlot()) Emit(EOp::KeyAt, keyValue.Slot, array.Slot, pair.Slot);
+        if (keyValue.OwnsSlot()) Emit(EOp::KeyAt, keyValue.Slot, array.Slot, range.Slot);
         const SDeclared variable{ (*node)[0], type, value.Slot };
         if (key)
             Body((*node)[2], { variable, { key, keyType, keyValue.Slot } });
         else
             Body((*node)[2], { variable });
     };
-    Count(pair.Slot, body, [&] {
+    Count(range.Slot, body, [&] {
         if (!isScripts)
-            m_Script.ListLoops.push_back({ begin, Emit(EOp::CheckListCount, pair.Slot, array.Slot, count.Slot) });
+            m_Script.EngineListLoops.push_back(
+                { begin, Emit(EOp::CheckListCount, range.Slot, array.Slot, count.Slot) });
     });
 }
 
@@ -524,7 +528,7 @@ void CScriptCompiler::Switch(const SNode* node)
         m_Place = decided;
     }
     Body((*node)[2]);
-    if (!ends.empty()) KeepPlace();
+    if (!ends.empty()) EmitPlaceMark();
     SetJumps(ends);
 }
 
@@ -552,7 +556,7 @@ void CScriptCompiler::SwitchType(const SNode* node)
         m_Place = decided;
     }
     body((*node)[2], value.Type);
-    if (!ends.empty()) KeepPlace();
+    if (!ends.empty()) EmitPlaceMark();
     SetJumps(ends);
 }
 

@@ -120,7 +120,7 @@ CScriptCompiler::SValue CScriptCompiler::Member(const SNode* node, u32 into)
     return ReadMember(whole.Slot, part, type, into);
 }
 
-const SScriptType* CScriptCompiler::FindItem(const SNode* node, const SScriptType* array, const SScriptType* index)
+const SScriptType* CScriptCompiler::FindItemType(const SNode* node, const SScriptType* array, const SScriptType* index)
 {
     const auto addWrong = [&](const char* why) {
         AddError((*node)[1], CFastString("The index between square brackets '[]' is not valid") + why);
@@ -183,12 +183,12 @@ CScriptCompiler::SValue CScriptCompiler::ReadItem(const SValue& array, const SVa
 CScriptCompiler::SValue CScriptCompiler::Item(const SNode* node, u32 into)
 {
     const SValue array = Protected((*node)[0], (*node)[1]), index = Expression((*node)[1]);
-    const SScriptType* const type = FindItem(node, array.Type, index.Type);
+    const SScriptType* const type = FindItemType(node, array.Type, index.Type);
     if (!type) return None();
     return ReadItem(array, index, type, into);
 }
 
-CScriptCompiler::STarget CScriptCompiler::Target(const SNode* node, bool isAssigned, bool isSafe)
+CScriptCompiler::STarget CScriptCompiler::Target(const SNode* node, bool isAssigned, bool isIndexStable)
 {
     const bool hasPlace = node->Kind == Node::Identifier || node->Kind == Node::Member || node->Kind == Node::Index;
     STarget target;
@@ -222,12 +222,12 @@ CScriptCompiler::STarget CScriptCompiler::Target(const SNode* node, bool isAssig
         target.Base = Identifier(node, kNone);
         target.Type = target.Base.Type;
     } else
-        target = node->Kind == Node::Index ? ItemTarget(node, isSafe) : MemberTarget(node, isSafe);
+        target = node->Kind == Node::Index ? ItemTarget(node, isIndexStable) : MemberTarget(node, isIndexStable);
     if (!isAssigned) --m_Level;
     return target;
 }
 
-CScriptCompiler::STarget CScriptCompiler::MemberTarget(const SNode* node, bool isSafe)
+CScriptCompiler::STarget CScriptCompiler::MemberTarget(const SNode* node, bool isIndexStable)
 {
     STarget target{ .Type = TypeOf(Type::Void) };
     const SScriptType* type;
@@ -235,7 +235,7 @@ CScriptCompiler::STarget CScriptCompiler::MemberTarget(const SNode* node, bool i
         type = FindMember(node, node->Name, ContextClass(), &target.Number);
         target.Base.Slot = kThis;
     } else {
-        auto whole = std::make_unique<STarget>(Target((*node)[0], false, isSafe));
+        auto whole = std::make_unique<STarget>(Target((*node)[0], false, isIndexStable));
         type = FindPart(node, whole->Type, &target.Number);
         if (type && whole->Type->Kind != Type::Class) {
             target.Kind = STarget::Component;
@@ -256,15 +256,15 @@ CScriptCompiler::STarget CScriptCompiler::MemberTarget(const SNode* node, bool i
     return target;
 }
 
-CScriptCompiler::STarget CScriptCompiler::ItemTarget(const SNode* node, bool isSafe)
+CScriptCompiler::STarget CScriptCompiler::ItemTarget(const SNode* node, bool isIndexStable)
 {
     STarget target{ .Type = TypeOf(Type::Void) };
-    auto whole = std::make_unique<STarget>(Target((*node)[0], false, isSafe));
+    auto whole = std::make_unique<STarget>(Target((*node)[0], false, isIndexStable));
     const SScriptType* const array = whole->Type;
     if (array->Kind == Type::ParamArray) target.Base = Load(*whole);
     target.Index = Expression((*node)[1]);
-    if (!isSafe) target.Index = Own(std::move(target.Index));
-    const SScriptType* const type = FindItem(node, array, target.Index.Type);
+    if (!isIndexStable) target.Index = Own(std::move(target.Index));
+    const SScriptType* const type = FindItemType(node, array, target.Index.Type);
     if (!type) return target;
     target.Type = type;
     target.Kind = array->Kind == Type::Array        ? STarget::Item
@@ -306,15 +306,15 @@ CScriptCompiler::SValue CScriptCompiler::Borrow(STarget& target)
 {
     if (target.Kind != STarget::Global && target.Kind != STarget::Item) return Load(target);
     if (target.Kind == STarget::Item) {
-        target.Borrowed = Borrow(*target.Whole);
-        SValue at = FindItemIndex(target.Index, target.Whole->Type, target.Borrowed.Slot, EOp::FindKey);
+        target.BorrowedWhole = Borrow(*target.Whole);
+        SValue at = FindItemIndex(target.Index, target.Whole->Type, target.BorrowedWhole.Slot, EOp::FindKey);
         if (at.OwnsSlot()) target.Index = std::move(at);
     }
     SValue value = NewTemporary(target.Type);
     if (target.Kind == STarget::Global)
         Emit(EOp::TakeGlobal, value.Slot, target.Number);
     else
-        Emit(EOp::TakeItem, value.Slot, target.Borrowed.Slot, target.Index.Slot);
+        Emit(EOp::TakeItem, value.Slot, target.BorrowedWhole.Slot, target.Index.Slot);
     return value;
 }
 
@@ -323,9 +323,9 @@ void CScriptCompiler::GiveBack(STarget& target, SValue value)
     // The caller has changed the variable itself, so there is nothing to store.
     if (target.Kind == STarget::Variable) return;
     if (target.Kind != STarget::Item) return Store(target, value);
-    Emit(Fitting(target.Type, EOp::SetItem, EOp::SetItemVector, EOp::SetItemHeld), target.Borrowed.Slot, value.Slot,
-         target.Index.Slot);
-    GiveBack(*target.Whole, std::move(target.Borrowed));
+    Emit(Fitting(target.Type, EOp::SetItem, EOp::SetItemVector, EOp::SetItemHeld), target.BorrowedWhole.Slot,
+         value.Slot, target.Index.Slot);
+    GiveBack(*target.Whole, std::move(target.BorrowedWhole));
 }
 
 void CScriptCompiler::Store(STarget& target, const SValue& value)

@@ -54,8 +54,8 @@ void CScriptCompiler::Compile(std::unique_ptr<CScriptParseTree> tree)
     m_Script.CodePlaces.reserve(enough);
     m_Script.Places.reserve(enough);
     m_Root = tree->Root;
-    const std::vector<SText> texts = ReadTexts(std::move(tree));
-    if (m_Script.Params.RequireContextRequired && !m_Required) {
+    const std::vector<SText> texts = ReadExtendedTexts(std::move(tree));
+    if (m_Script.Params.RequireContextRequired && !m_RequiredContext) {
         m_File = 0;
         return AddError(m_Root, "You must add a \"#RequireContext \" directive at the begining of your script.");
     }
@@ -80,17 +80,17 @@ void CScriptCompiler::Compile(std::unique_ptr<CScriptParseTree> tree)
 void CScriptCompiler::List(std::unique_ptr<CScriptParseTree> tree, std::vector<SScriptDependency>& dependencies)
 {
     m_Dependencies = &dependencies;
-    ReadTexts(std::move(tree));
+    ReadExtendedTexts(std::move(tree));
 }
 
 // Handles the directives of the text and of all that it extends, and returns these texts. The one that extends nothing
 // comes first.
-std::vector<CScriptCompiler::SText> CScriptCompiler::ReadTexts(std::unique_ptr<CScriptParseTree> tree)
+std::vector<CScriptCompiler::SText> CScriptCompiler::ReadExtendedTexts(std::unique_ptr<CScriptParseTree> tree)
 {
     m_Script.Functions.push_back({ {}, TypeOf(EScriptType::Void) });
     m_Library = &m_Libraries.emplace_back();
     std::vector<SText> texts = { Open(std::move(tree)) };
-    while (Extend(texts)) {
+    while (AddExtendedText(texts)) {
     }
     std::ranges::reverse(texts);
     for (const SText& text : texts) {
@@ -113,7 +113,7 @@ void CScriptCompiler::AddDependency(const CFastStringInt& name, const SScriptSou
 }
 
 // If the last text has an #Extends directive, adds the text that this names. Returns false if nothing was added.
-bool CScriptCompiler::Extend(std::vector<SText>& texts)
+bool CScriptCompiler::AddExtendedText(std::vector<SText>& texts)
 {
     const SNode *extends = nullptr, *former = nullptr;
     m_File = texts.back().File;
@@ -183,10 +183,10 @@ void CScriptCompiler::Directive(const SNode* node)
     switch (node->Kind) {
     case Node::RequireContext: {
         const CMwClassInfo &written = *(*node)[0]->Class, *const context = ContextClass();
-        if (m_Required) return AddError(node, "Multiple execution contexts required. You can only require one.");
+        if (m_RequiredContext) return AddError(node, "Multiple execution contexts required. You can only require one.");
         if (!context || !context->IsKindOf(written.ClassId))
             return AddError(node, CFastString("This script requires an execution context of type ") + written.Name);
-        m_Required = &written;
+        m_RequiredContext = &written;
         if ((*node)[1] && (*node)[1]->Integer != 0)
             AddError(node, Format("The version number %d is no supported. Check your game for upgrades, or adapt the "
                                   "scrpit.",

@@ -149,7 +149,7 @@ CMwNod* CScriptExecutionContext::Resolve(const SScriptSlot& object)
     return isThere ? static_cast<CMwNod*>(const_cast<void*>(room.Ptr)) : nullptr;
 }
 
-CScriptExecutionContext::SIdentity CScriptExecutionContext::Identify(const SScriptSlot& object)
+CScriptExecutionContext::SObjectIdentity CScriptExecutionContext::Identify(const SScriptSlot& object)
 {
     if (const CMwNod* const nod = Resolve(object)) return { nod };
     const bool isElement = object.Payload && !PathOf(object).Entries.empty() &&
@@ -373,7 +373,7 @@ try {
         const bool isNewest = i + 1 == m_Calls.size();
         const u32 next = isNewest ? m_NextOperation : u32(m_Calls[i + 1].Operation - m_Script.Code.data());
         SScriptSlot* const frame = &m_Slots[m_Calls[i].Frame];
-        for (const CScript::SListLoop& loop : m_Script.ListLoops)
+        for (const CScript::SEngineListLoop& loop : m_Script.EngineListLoops)
             if (loop.Begin <= next && next <= loop.End) {
                 const SScriptOperation& check = m_Script.Code[loop.End];
                 frame[check.B].Word = CountOf(frame[check.A]);
@@ -396,7 +396,7 @@ SScriptPath* CScriptExecutionContext::FindPath(CMwNod* nod, const SMwMemberPath&
         CMwNod* holder = nullptr;
         if (path.Entries.empty())
             holder = m_This.Nod();
-        else if (path.GetTarget().Type == EMwParam::Class && m_This &&
+        else if (path.GetTargetInfo().Type == EMwParam::Class && m_This &&
                  m_This->ParamGetByPath(path, &room) == kParamDone)
             holder = static_cast<CMwNod*>(const_cast<void*>(room.Ptr));
         SMwMemberPath rest;
@@ -451,7 +451,7 @@ void CScriptExecutionContext::CallMethod(const SScriptOperation& op)
         if (isResult && TypeOf((&op)[1]).HasPayload()) Release(value.Payload);
     }
     SMwMemberPath path = MemberPath(op.A, op.B);
-    path.Args = std::move(values);
+    path.MethodArgs = std::move(values);
     ChargePath(path);
     const int result = m_This ? m_This->ParamSetByPath(path, nullptr) : int(kParamNoPath);
     if (result != kParamDone && !(op.A == kThis ? m_This.Nod() : Resolve(m_Frame[op.A]))) {
@@ -461,8 +461,8 @@ void CScriptExecutionContext::CallMethod(const SScriptOperation& op)
     if (result != kParamDone)
         FailScript(CFastString("The procedure ") + method.Name + " failed to complete : \n\t" +
                    (result == kParamFailed ? MwMethodErrorText : ""));
-    const std::vector<SMwArgValue> given = std::move(path.Args);
-    path.Args.clear();
+    const std::vector<SMwArgValue> given = std::move(path.MethodArgs);
+    path.MethodArgs.clear();
     path.Entries.pop_back(); // removes the method from the path, which then leads to the object
     for (size_t i = 0; i < types.size(); ++i)
         if (types[i].IsOut)

@@ -150,7 +150,7 @@ enum class EScriptOperation : u16 {
 
 // How a value is copied to another slot: one word, the whole slot, or a reference that is counted. This is the Detail
 // of Return, and of the arguments of Call and CallLibrary.
-constexpr u32 kWord = 0, kVector = 1, kPayload = 2;
+constexpr u32 kCopyWord = 0, kCopySlot = 1, kCopyPayload = 2;
 
 constexpr u32 kThis = 0xFFFFFFFF; // in place of a slot: the object that the script runs for; in Assert: no text
 

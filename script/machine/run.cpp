@@ -60,7 +60,7 @@ void CScriptExecutionContext::ReleaseAll()
 
 // Returns true if elements of the current function can lie deeper than the script may nest. Only then is the level of
 // each element checked.
-bool CScriptExecutionContext::NeedsLevels() const
+bool CScriptExecutionContext::CanNestTooDeeply() const
 {
     const SCall& call = m_Calls.back();
     return call.Level + call.Function->DeepestLevel > m_Script.MaxLevel();
@@ -81,11 +81,11 @@ void CScriptExecutionContext::Enter(u32 index, u32 level, const SScriptOperation
     for (const u32 slot : function.PayloadSlots) m_Frame[slot].Payload = nullptr;
     for (size_t i = 0; call && i < function.Parameters.size(); ++i) {
         const SScriptSlot& value = caller[call[1 + i].A];
-        if (call[1 + i].Detail == kWord)
+        if (call[1 + i].Detail == kCopyWord)
             m_Frame[i].Word = value.Word;
         else
             m_Frame[i] = value;
-        if (call[1 + i].Detail == kPayload) Retain(value.Payload);
+        if (call[1 + i].Detail == kCopyPayload) Retain(value.Payload);
     }
     m_Calls.push_back({ &function, call, frame, level });
 }
@@ -97,9 +97,9 @@ const SScriptOperation& CScriptExecutionContext::Leave(const SScriptOperation& o
     m_Calls.pop_back();
     SScriptSlot* const frame = std::exchange(m_Frame, &m_Slots[m_Calls.back().Frame]);
     SScriptSlot& to = m_Frame[call.Operation->To];
-    if (op.Detail == kWord)
+    if (op.Detail == kCopyWord)
         to.Word = frame[op.A].Word;
-    else if (op.Detail == kVector)
+    else if (op.Detail == kCopySlot)
         to = frame[op.A];
     else
         SetPayload(to, frame[op.A].Payload);
@@ -167,20 +167,20 @@ void CountScriptWork(u64 amount)
 }
 
 // One run of a context, whose processor time is measured.
-class CScriptExecutionContext::CTimed {
+class CScriptExecutionContext::CTimedRun {
 public:
-    explicit CTimed(CScriptExecutionContext& context)
+    explicit CTimedRun(CScriptExecutionContext& context)
         : m_Context(context), m_Outer(std::exchange(s_Running, &context)), m_Start(GetThreadProcessorNs())
     {
-        context.m_TimeLeft = std::min(context.m_TimeLeft + s_TimePerRun, s_MaxTime);
-        context.m_NextTimeCheck = GetRoughClockNs() + u64(context.m_TimeLeft);
-        context.m_Timed = this;
+        context.m_TimeLeft = std::min(context.m_TimeLeft + s_TimeAddedPerRun, s_MaxTime);
+        context.m_NextTimeCheckNs = GetRoughClockNs() + u64(context.m_TimeLeft);
+        context.m_TimedRun = this;
     }
-    CTimed(const CTimed&) = delete;
-    ~CTimed()
+    CTimedRun(const CTimedRun&) = delete;
+    ~CTimedRun()
     {
         s_Running = m_Outer;
-        m_Context.m_Timed = nullptr;
+        m_Context.m_TimedRun = nullptr;
         m_Context.m_TimeLeft = std::max<s64>(GetTimeLeft(), 0);
     }
     s64 GetTimeLeft() const { return m_Context.m_TimeLeft - s64(GetThreadProcessorNs() - m_Start); }
@@ -200,23 +200,23 @@ void CScriptExecutionContext::ChargePath(const SMwMemberPath& path)
 void CScriptExecutionContext::CheckTime()
 {
     const u64 now = GetRoughClockNs();
-    // The time cannot be over by more than s_TimePerRun yet, because GetTimeLeft counts processor time, which never
-    // passes faster than this clock.
-    if (now < m_NextTimeCheck) return;
-    const s64 left = m_Timed->GetTimeLeft();
+    // The time cannot be over by more than s_TimeAddedPerRun yet, because GetTimeLeft counts processor time, which
+    // never passes faster than this clock.
+    if (now < m_NextTimeCheckNs) return;
+    const s64 left = m_TimedRun->GetTimeLeft();
     if (left <= 0 && m_Script.Params.MaxInstructions != -1) FailForResources();
-    m_NextTimeCheck = now + u64(std::max(left, s_TimePerRun));
+    m_NextTimeCheckNs = now + u64(std::max(left, s_TimeAddedPerRun));
 }
 
 void CScriptExecutionContext::Execute(u32 nowMs)
 {
     if (IsOver()) return;
-    const CTimed timed(*this);
+    const CTimedRun timedRun(*this);
     m_Now = nowMs;
     m_State = EScriptExecState::Running;
     try {
         m_Calls.empty() ? Begin() : CountListsAgain();
-        while (NeedsLevels() ? Run<true>() : Run<false>()) {
+        while (CanNestTooDeeply() ? Run<true>() : Run<false>()) {
         }
     } catch (const SScriptFailure& failure) { // Begin() found no memory for its first values
         Fail(failure);
@@ -270,10 +270,10 @@ CFastString CScriptExecutionContext::GetCalledName(const SScriptOperation& op) c
     }
 }
 
-void CScriptExecutionContext::KeepPlace(u32 operation, u32 place)
+void CScriptExecutionContext::SetPlaceFrom(u32 operation, u32 fallback)
 {
     const u32 known = m_Script.CodePlaces[operation];
-    m_Place = known ? known : place;
+    m_Place = known ? known : fallback;
 }
 
 void CScriptExecutionContext::Fail(const SScriptFailure& failure)
@@ -534,7 +534,7 @@ template <bool ChecksLevels> bool CScriptExecutionContext::Run()
     }
     L_OtherFrame:
         r = m_Frame;
-        if (NeedsLevels() == ChecksLevels) GO;
+        if (CanNestTooDeeply() == ChecksLevels) GO;
         m_NextOperation = u32(op - code);
         m_Place = place;
         m_StepsLeft = stepsLeft;
@@ -543,13 +543,13 @@ template <bool ChecksLevels> bool CScriptExecutionContext::Run()
         NEXT;
     L_Pause:
         m_NextOperation = op->To;
-        KeepPlace(u32(op - code), place);
+        SetPlaceFrom(u32(op - code), place);
         m_StepsLeft = GetStepsPerRun();
         m_Work = 0;
         m_State = EScriptExecState::Suspended;
         return false;
     L_End:
-        KeepPlace(u32(op - code), place);
+        SetPlaceFrom(u32(op - code), place);
         m_State = EScriptExecState::Ended;
         return false;
 #define X(name)                                                                                                        \
@@ -558,12 +558,12 @@ template <bool ChecksLevels> bool CScriptExecutionContext::Run()
         SCRIPT_LONG_OPERATIONS(X)
 #undef X
     } catch (const SScriptFailure& failure) {
-        KeepPlace(u32(op - code), place);
+        SetPlaceFrom(u32(op - code), place);
         if (failure.Place) m_Place = failure.Place;
         Fail(failure);
         return false;
     } catch (...) { // engine code that the script has called has thrown an exception
-        KeepPlace(u32(op - code), place);
+        SetPlaceFrom(u32(op - code), place);
         Fail({ "The procedure " + GetCalledName(*op) + " failed to complete : \n\t" });
         return false;
     }

@@ -48,7 +48,7 @@ SScriptText::SScriptText(CFastStringInt text) : SScriptPayload(Text)
 {
     const u64 bytes = sizeof *this + 2 * text.capacity();
     SScriptMemoryCounter::Take(bytes);
-    m_Taken = bytes;
+    m_CountedBytes = bytes;
     m_Text = std::move(text);
 }
 
@@ -59,7 +59,7 @@ void SScriptText::Append(std::u16string_view more)
         const size_t capacity = std::max(size, 2 * m_Text.capacity());
         const u64 bytes = 2 * (capacity - m_Text.capacity());
         SScriptMemoryCounter::Take(bytes);
-        m_Taken += bytes;
+        m_CountedBytes += bytes;
         m_Text.reserve(capacity);
     }
     m_Text += more;
@@ -99,14 +99,14 @@ SScriptArray::~SScriptArray()
         for (const SScriptSlot& value : Values) Release(value.Payload);
     if (Type.Key->HasPayload())
         for (const SScriptSlot& key : Keys) Release(key.Payload);
-    SScriptMemoryCounter::Free(sizeof *this + m_Taken);
+    SScriptMemoryCounter::Free(sizeof *this + m_CountedBytes);
 }
 
 void SScriptArray::Reserve(size_t count)
 {
     const u64 bytes = (count - Values.capacity()) * sizeof(SScriptSlot) * (Type.IsList() ? 1 : 2);
     SScriptMemoryCounter::Take(bytes);
-    m_Taken += bytes;
+    m_CountedBytes += bytes;
     Values.reserve(count);
     if (!Type.IsList()) Keys.reserve(count);
 }
@@ -204,7 +204,7 @@ u32& SScriptArray::BucketOf(const SScriptSlot& key, u64* work) const
 {
     const u32 mask = u32(m_Buckets.size() - 1);
     u32 at = HashOf(*Type.Key, key) >> 1 & mask;
-    for (; m_Buckets[at] != kNotFound && !AreScriptValuesEqual(*Type.Key, Keys[m_Buckets[at]], key); ++*work)
+    for (; m_Buckets[at] != kNotFound && !AreSimpleScriptValuesEqual(*Type.Key, Keys[m_Buckets[at]], key); ++*work)
         at = (at + 1) & mask;
     return m_Buckets[at];
 }
@@ -223,7 +223,7 @@ u32 SScriptArray::FindKey(const SScriptSlot& key, u64* work) const
     constexpr u32 kFewKeys = 16;
     if (Count() <= kFewKeys || !CanHash(Type.Key->Kind)) {
         for (u32 i = 0; i < Count(); ++i, ++*work)
-            if (AreScriptValuesEqual(*Type.Key, Keys[i], key)) return i;
+            if (AreSimpleScriptValuesEqual(*Type.Key, Keys[i], key)) return i;
         return kNotFound;
     }
     if (m_Buckets.size() < 2 * size_t(Count())) {
@@ -231,7 +231,7 @@ u32 SScriptArray::FindKey(const SScriptSlot& key, u64* work) const
         if (size > m_Buckets.capacity()) {
             const u64 bytes = (size - m_Buckets.capacity()) * sizeof m_Buckets[0];
             SScriptMemoryCounter::Take(bytes);
-            m_Taken += bytes;
+            m_CountedBytes += bytes;
         }
         m_Buckets.assign(size, kNotFound);
         Index(0, work);
@@ -245,7 +245,7 @@ bool AreScriptRealsNear(const float* a, const float* b, u32 count)
     return std::equal(a, a + count, b, [](float x, float y) { return RealsAreNearlyEqual(x, y); });
 }
 
-bool AreScriptValuesEqual(const SScriptType& type, const SScriptSlot& a, const SScriptSlot& b)
+bool AreSimpleScriptValuesEqual(const SScriptType& type, const SScriptSlot& a, const SScriptSlot& b)
 {
     switch (type.Kind) {
     case EScriptType::Void:

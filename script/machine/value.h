@@ -111,7 +111,7 @@ private:
 
 struct SScriptText : SScriptPayload {
     explicit SScriptText(CFastStringInt text);
-    ~SScriptText() { SScriptMemoryCounter::Free(m_Taken); }
+    ~SScriptText() { SScriptMemoryCounter::Free(m_CountedBytes); }
 
     void Append(std::u16string_view more);
     u32 Hash() const;
@@ -119,7 +119,7 @@ struct SScriptText : SScriptPayload {
 
 private:
     CFastStringInt m_Text;
-    u64 m_Taken = 0;
+    u64 m_CountedBytes = 0;
     mutable u32 m_Hash = 0; // 0: not computed
 };
 inline const CFastStringInt& TextOf(const SScriptSlot& slot)
@@ -164,7 +164,7 @@ private:
     u32& BucketOf(const SScriptSlot& key, u64* work) const;
     void Index(u32 first, u64* work) const;
 
-    mutable u64 m_Taken = 0;
+    mutable u64 m_CountedBytes = 0;
     mutable std::vector<u32> m_Buckets; // a hash table with the indices of the keys; empty until it is needed
     mutable u32 m_Indexed = 0;
 };
@@ -183,4 +183,4 @@ CFastString ScriptRealText(float real);
 
 bool AreScriptRealsNear(const float* a, const float* b, u32 count);
 // Returns false for arrays and Iso4, and for objects, which only the context can compare.
-bool AreScriptValuesEqual(const SScriptType& type, const SScriptSlot& a, const SScriptSlot& b);
+bool AreSimpleScriptValuesEqual(const SScriptType& type, const SScriptSlot& a, const SScriptSlot& b);

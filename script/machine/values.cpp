@@ -223,7 +223,7 @@ bool CScriptExecutionContext::AreEqual(const SScriptType& type, const SScriptSlo
 {
     if (type.Kind == EScriptType::Class || type.Kind == EScriptType::ParamArray) return Resolve(a) == Resolve(b);
     if (type.Kind == EScriptType::Text) ChargeWork(std::min(TextOf(a).size(), TextOf(b).size()));
-    return AreScriptValuesEqual(type, a, b);
+    return AreSimpleScriptValuesEqual(type, a, b);
 }
 
 void CScriptExecutionContext::Equal(const SScriptOperation& op)
@@ -412,7 +412,7 @@ u32 CScriptExecutionContext::FindValueIn(const SScriptArray& array, const SScrip
 {
     ChargeWork(array.Count());
     const bool isObject = array.Type.Value->Kind == EScriptType::Class;
-    const SIdentity wanted = isObject ? Identify(value) : SIdentity();
+    const SObjectIdentity wanted = isObject ? Identify(value) : SObjectIdentity();
     const auto isIt = [&](const SScriptSlot& other) {
         return isObject ? Identify(other) == wanted : AreEqual(*array.Type.Value, other, value);
     };

@@ -27,7 +27,7 @@ void CScriptScan::Advance(std::string_view matched)
 
 void CScriptScan::AddMessage(std::string_view message, bool isError)
 {
-    if (m_IsOver) return;
+    if (m_IsTooDeep) return;
     m_Log.Messages.push_back({ m_Tree.FileName, m_Line, m_Column, CFastString(message), isError });
 }
 
@@ -90,7 +90,7 @@ SScriptNode* CScriptScan::TakeText()
     return node;
 }
 
-void CScriptScan::EndSectionName()
+void CScriptScan::KeepSectionName()
 {
     m_SectionName = m_Bytes.substr(0, kMaxSectionName);
     m_Bytes.clear();
@@ -138,11 +138,11 @@ void CScriptScan::Hold(SScriptNode& node, const SScriptNode* part)
     node.HasEffects |= part->HasEffects;
     node.Size += part->Size;
     node.Depth = std::max(node.Depth, u16(part->Depth + 1));
-    if (node.Depth <= CScriptParseTree::kMaxDepth || m_IsOver) return;
+    if (node.Depth <= CScriptParseTree::kMaxDepth || m_IsTooDeep) return;
     m_Line = part->Line;
     m_Column = part->Column;
     AddMessage("memory exhausted");
-    m_IsOver = true;
+    m_IsTooDeep = true;
 }
 
 SScriptNode* CScriptScan::Append(SScriptNode* list, SScriptNode* item)
@@ -170,7 +170,7 @@ SScriptNode* CScriptScan::Place(SScriptNode* node) const
     return node;
 }
 
-SScriptNode* CScriptScan::Negated(SScriptNode* number) const
+SScriptNode* CScriptScan::NegateNumber(SScriptNode* number) const
 {
     if (number->Kind == EScriptNode::Real)
         number->Real = -number->Real;

@@ -13,14 +13,14 @@ public:
     // The scanner calls these functions: see scanner.l.
     void Advance(std::string_view matched);
     int Fail(std::string_view message); // returns the token for errors
-    bool IsOver() const { return m_IsOver; }
+    bool IsTooDeep() const { return m_IsTooDeep; }
     SScriptNode* Word(std::string_view word, int* token);
     SScriptNode* Natural(std::string_view digits);
     SScriptNode* Float(std::string_view digits);
     SScriptNode* TakeText();
     SScriptNode* TakeSection();
     bool Append(std::string_view bytes); // returns false, and adds nothing, if the text would get too long
-    void EndSectionName();
+    void KeepSectionName();
 
     void* Scanner = nullptr;
     u32 SectionDepth = 0;
@@ -32,7 +32,7 @@ public:
     SScriptNode* Append(SScriptNode* list, SScriptNode* item); // makes a new list if `list` is null
     SScriptNode* Pair(SScriptNode* list, SScriptNode* key, SScriptNode* value);
     SScriptNode* Place(SScriptNode* node) const;
-    SScriptNode* Negated(SScriptNode* number) const;
+    SScriptNode* NegateNumber(SScriptNode* number) const;
     void AddMessage(std::string_view message, bool isError = true);
     void SetRoot(const SScriptNode* root) { m_Tree.Root = root; }
 
@@ -44,6 +44,6 @@ private:
     SScriptCompilationLog& m_Log;
     s32 m_Line = 1, m_Column = 1;
     char m_LineBreak = 0; // the first half of what may be a line break of two characters
-    bool m_IsOver = false;
+    bool m_IsTooDeep = false;
     CFastString m_Bytes, m_SectionName; // what has been read of a text or section; the section's name
 };

@@ -13,7 +13,7 @@
 TEST(Config, StartsWithDefaultsAndKeepsChanges)
 {
     CInstallation files;
-    g_TextFormClasses = { CSystemConfig::ClassInfo.ClassId };
+    g_ClassesLoadableFromXml = { CSystemConfig::ClassInfo.ClassId };
     {
         const CMwNodRef<CSystemConfig> config(new CSystemConfig);
         EXPECT_EQ(config->NetworkSpeed, 3u);

@@ -38,7 +38,7 @@ MW_CLASS_TABLE(CSystemMemoryMonitor) = {
         FIELD(LogSizeToAnalyse),
         FIELD(CountToAnalyse),
         VIEWER_ACTION(LogNoDbgInfo),
-        VALUE(bool, FragmentedTest, GET(IsFragmented), SET(SetFragmented)),
+        VALUE(bool, FragmentedTest, GET(IsFragmentationTestOn), SET(SetFragmentationTestOn)),
         FIELD(FragmentedBufferSizeMb),
         ACTION(LockBigMem),
     },
@@ -64,12 +64,12 @@ void CSystemMemoryMonitor::Update()
     const u64 now = GetPerfTicks();
     if (!WantCheckpoint || TicksToSeconds(now - m_LastCheckpoint) <= CheckpointPeriod) return;
     m_LastCheckpoint = now;
-    const s64 before = std::exchange(m_Allocated, s64(GetHostAllocatedBytes()));
-    m_HighWater = std::max(m_HighWater, m_Allocated);
+    const s64 before = std::exchange(m_TotalBytesAllocated, s64(GetHostAllocatedBytes()));
+    m_HighWater = std::max(m_HighWater, m_TotalBytesAllocated);
     const auto textOf = [](s64 bytes) { return (bytes < 0 ? "-" : "") + Grouped(u64(std::abs(bytes))); };
-    TotalBytesAllocatedStr = textOf(m_Allocated);
+    TotalBytesAllocatedStr = textOf(m_TotalBytesAllocated);
     HighWaterCountStr = textOf(m_HighWater);
-    NewBytesBetweenCheckpointStr = textOf(m_Allocated - before);
+    NewBytesBetweenCheckpointStr = textOf(m_TotalBytesAllocated - before);
 }
 
 void CSystemMemoryMonitor::LockBigMem() { m_BigBlock = m_BigBlock ? SHostBlock() : TryAllocate(384 * kMiB); }
@@ -90,10 +90,10 @@ void CSystemMemoryMonitor::SetAddress(const CFastString& text)
 CMwNod* CSystemMemoryMonitor::GetNodFromAddress() const { return FindNodByHandle(m_NodHandle); }
 
 // Leaves holes in the memory, as a test: takes blocks of it, and gives every second one back. False gives back all.
-void CSystemMemoryMonitor::SetFragmented(bool isFragmented)
+void CSystemMemoryMonitor::SetFragmentationTestOn(bool isOn)
 {
     m_Fragments.clear();
-    if (!isFragmented) return;
+    if (!isOn) return;
     constexpr u32 kLimitMiB = 4608;
     const u32 sizeMiB = std::max(FragmentedBufferSizeMb, 1u);
     std::vector<SHostBlock> blocks;

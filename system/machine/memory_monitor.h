@@ -30,12 +30,12 @@ private:
     CFastString GetAddress() const;
     void SetAddress(const CFastString& text);
     CMwNod* GetNodFromAddress() const;
-    bool IsFragmented() const { return !m_Fragments.empty(); }
-    void SetFragmented(bool isFragmented);
+    bool IsFragmentationTestOn() const { return !m_Fragments.empty(); }
+    void SetFragmentationTestOn(bool isOn);
 
     CMwNodRef<CMwCmdFastCall> m_Cmd;
     u64 m_LastCheckpoint = 0;
-    s64 m_Allocated = 0, m_HighWater = 0;
+    s64 m_TotalBytesAllocated = 0, m_HighWater = 0;
     u32 m_NodHandle = 0; // the handle of the object that NodFromAddress gives: see system/nod_handles.h
     std::vector<SHostBlock> m_Fragments;
     SHostBlock m_BigBlock;

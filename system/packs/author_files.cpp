@@ -22,18 +22,18 @@ static CSystemPackDesc* FindAmong(const CAuthorFiles::FContents& contents, const
 
 static bool AreTogether(CSystemFid& a, CSystemFid& b)
 {
-    if (!a.IsInContainer() || !b.IsInContainer()) return a.IsInContainer() == b.IsInContainer();
+    if (!a.HasBytesElsewhere() || !b.HasBytesElsewhere()) return a.HasBytesElsewhere() == b.HasBytesElsewhere();
     return &a.GetFidOnDisk() == &b.GetFidOnDisk();
 }
 
 static CSystemPackDesc* FindHere(const SSystemStdFolders& folders, std::u16string_view name, CSystemFid* user,
                                  CAuthorFiles::ESearchStep step)
 {
-    CSystemFid* const file = folders.IsOpenToOthers(name) ? folders.FindFid(folders.kRoots, name) : nullptr;
+    CSystemFid* const file = folders.CanBeNamedByOthers(name) ? folders.FindFid(folders.kRoots, name) : nullptr;
     if (!file || !file->Exists() || GetSharingIgnoringLinks(*file) != ESharing::ByName) return nullptr;
     // A map on the disk may use a file of a title. A newer version of the title may have changed that file, so that the
     // checksum in the map does not lead to it any more.
-    const bool mayBeElsewhere = !user || (step == CAuthorFiles::AfterChecksums && !user->IsInContainer());
+    const bool mayBeElsewhere = !user || (step == CAuthorFiles::AfterChecksums && !user->HasBytesElsewhere());
     if (!mayBeElsewhere && !AreTogether(*user, *file)) return nullptr;
     CSystemPackDesc& content = CSystemPackManager::s_Instance->GetPackDescForFid(*file);
     return content.Url.empty() ? &content : nullptr; // the reference has no address, so it means no file with one
@@ -46,7 +46,7 @@ static CSystemFid* GetSharedFileBeingRead(const SSystemStdFolders& folders)
     const auto files = CSystemArchiveNod::GetLoadingFiles();
     CFastStringInt name;
     const bool isShared = !files.empty() && folders.GetFidRelativePath(*files.back(), folders.kRoots, &name) &&
-                          folders.IsOpenToOthers(name);
+                          folders.CanBeNamedByOthers(name);
     return isShared ? files.back() : nullptr;
 }
 
@@ -60,7 +60,7 @@ CSystemPackDesc* CAuthorFiles::Find(const SSystemStdFolders& folders, const SSha
     }
     CSystemPackDesc* const known = FindAmong(files->m_Contents, checksum, name);
     if (files->m_AreFromHost) return step == BeforeChecksums ? known : nullptr;
-    if (step == BeforeChecksums && files->m_IsByOwner)
+    if (step == BeforeChecksums && files->m_IsFileByOwner)
         return known && known->GetOrComputeChecksum() == checksum ? known
                                                                   : FindHere(folders, name, files->m_File.Get(), step);
     if (step == BeforeChecksums) {
@@ -71,7 +71,7 @@ CSystemPackDesc* CAuthorFiles::Find(const SSystemStdFolders& folders, const SSha
     return known ? known : FindHere(folders, name, files->m_File.Get(), step);
 }
 
-CAuthorFiles::FContents CAuthorFiles::GetUsedFiles()
+CAuthorFiles::FContents CAuthorFiles::GetFilesUsedByFileBeingRead()
 {
     if (s_Current) return s_Current->m_Contents;
     CSystemPackManager* const packs = CSystemPackManager::s_Instance;

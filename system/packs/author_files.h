@@ -13,10 +13,10 @@ public:
     using FContents = std::vector<CMwNodRef<CSystemPackDesc>>;
     enum ESearchStep { BeforeChecksums, AfterChecksums };
 
-    // `isByOwner`: the author of `file` is the player or, in a pack, the author of the pack. The files around it then
-    // count as they are now. `contents`: what `file` was made with.
-    CAuthorFiles(CSystemFid* file, bool isByOwner, FContents contents = {})
-        : m_IsByOwner(isByOwner), m_File(file), m_Contents(std::move(contents))
+    // `isFileByOwner`: the author of `file` is the player or, in a pack, the author of the pack. The files around it
+    // then count as they are now. `contents`: what `file` was made with.
+    CAuthorFiles(CSystemFid* file, bool isFileByOwner, FContents contents = {})
+        : m_IsFileByOwner(isFileByOwner), m_File(file), m_Contents(std::move(contents))
     {
     }
     // For players in the game of a host: the shared files that the host has named.
@@ -26,10 +26,10 @@ public:
 
     static CSystemPackDesc* Find(const SSystemStdFolders& folders, const SSha256& checksum, std::u16string_view name,
                                  ESearchStep step);
-    static FContents GetUsedFiles(); // the shared files with which the file that is being read was made
+    static FContents GetFilesUsedByFileBeingRead(); // the shared files with which the file that is being read was made
 
 private:
-    const bool m_IsByOwner = false, m_AreFromHost = false;
+    const bool m_IsFileByOwner = false, m_AreFromHost = false;
     const CMwNodRef<CSystemFid> m_File;
     const FContents m_Contents;
     static inline const CAuthorFiles* s_Current = nullptr;

@@ -2,7 +2,7 @@
 
 #include "core/archive_fields.h"
 
-bool CCopiedContents::Write(CClassicArchive& archive, CSystemPackDesc* content)
+bool CMemoryCopyContents::Write(CClassicArchive& archive, CSystemPackDesc* content)
 {
     FContents* const contents = s_Current ? s_Current->m_Contents : nullptr;
     if (!contents || !content) return false;
@@ -11,7 +11,7 @@ bool CCopiedContents::Write(CClassicArchive& archive, CSystemPackDesc* content)
     return true;
 }
 
-bool CCopiedContents::Read(CClassicArchive& archive, CMwNodRef<CSystemPackDesc>* content)
+bool CMemoryCopyContents::Read(CClassicArchive& archive, CMwNodRef<CSystemPackDesc>* content)
 {
     const FContents* const contents = s_Current ? s_Current->m_Contents : nullptr;
     if (!contents) return false;

@@ -9,15 +9,15 @@ class CClassicArchive;
 // Code that writes or reads a copy in memory, or a step of undo, has an object of this class meanwhile. The references
 // in the copy then lead to the same CSystemPackDesc objects as those of the original. A checksum would not do: a sign
 // that was drawn anew meanwhile has another one.
-class CCopiedContents {
+class CMemoryCopyContents {
 public:
     using FContents = std::vector<CMwNodRef<CSystemPackDesc>>;
 
     // With null for `contents`, references are written as in any file. SaveNodToBuffer needs this when it is called
     // while a copy is written.
-    explicit CCopiedContents(FContents* contents) : m_Contents(contents) {}
-    CCopiedContents(const CCopiedContents&) = delete;
-    ~CCopiedContents() { s_Current = m_Former; }
+    explicit CMemoryCopyContents(FContents* contents) : m_Contents(contents) {}
+    CMemoryCopyContents(const CMemoryCopyContents&) = delete;
+    ~CMemoryCopyContents() { s_Current = m_Former; }
 
     // The first byte of a reference in a copy. In files, the version of the reference stands there.
     static constexpr u8 kMark = 0xFF;
@@ -27,6 +27,6 @@ public:
 
 private:
     FContents* const m_Contents;
-    static inline const CCopiedContents* s_Current = nullptr;
-    const CCopiedContents* const m_Former = std::exchange(s_Current, this);
+    static inline const CMemoryCopyContents* s_Current = nullptr;
+    const CMemoryCopyContents* const m_Former = std::exchange(s_Current, this);
 };

@@ -115,7 +115,7 @@ u32 CSystemPackManager::GetMaxFileSize() const
 static u64 SumSizes(const auto& fids)
 {
     u64 sum = 0;
-    for (const CSystemFid* fid : fids) sum += fid->IsInContainer() ? 0 : fid->GetSize();
+    for (const CSystemFid* fid : fids) sum += fid->HasBytesElsewhere() ? 0 : fid->GetSize();
     return sum;
 }
 
@@ -143,7 +143,7 @@ u64 CSystemPackManager::GetFreeBytesOfCacheDisk() const
     return m_CacheFolder ? GetFreeBytes(m_CacheFolder->GetFullDirName()) : 0;
 }
 
-void CSystemPackManager::NoteCacheFile(const CSystemFid& file)
+void CSystemPackManager::AddToCacheSize(const CSystemFid& file)
 {
     if (m_CacheSize && file.Folder && m_CacheFolder->IsAncestorOrSelfOf(*file.Folder)) *m_CacheSize += file.GetSize();
 }
@@ -161,7 +161,7 @@ void CSystemPackManager::LoadCache()
     m_CacheFolder->Browse(true);
 }
 
-CSystemPackManager::ERead CSystemPackManager::ReadCacheIndex(bool isNewsOnly)
+CSystemPackManager::ERead CSystemPackManager::ReadCacheIndex(bool skipKnownFiles)
 {
     const CSystemFid* const index = CSystemEngine::s_Instance->FindConfigFile(CacheFileName);
     const std::unique_ptr<CClassicBuffer> file = index ? index->OpenForReading() : nullptr;
@@ -176,11 +176,11 @@ CSystemPackManager::ERead CSystemPackManager::ReadCacheIndex(bool isNewsOnly)
     GetFileLastWriteTime(index->GetFullFileName(), &indexTime);
     m_IndexTime = indexTime;
     for (auto* entry = cache.FirstChildElement("packdesc"); entry; entry = entry->NextSiblingElement("packdesc"))
-        ReadCacheEntry(*entry, indexTime, isNewsOnly);
+        ReadCacheEntry(*entry, indexTime, skipKnownFiles);
     return Done;
 }
 
-void CSystemPackManager::ReadCacheEntry(const TiXmlElement& entry, u64 indexTime, bool isNewsOnly)
+void CSystemPackManager::ReadCacheEntry(const TiXmlElement& entry, u64 indexTime, bool skipKnownFiles)
 {
     // The index file must be written again, unless this entry is taken into the list exactly as the file has it.
     const bool wasChanged = std::exchange(IsChanged, true);
@@ -189,7 +189,7 @@ void CSystemPackManager::ReadCacheEntry(const TiXmlElement& entry, u64 indexTime
     CFastString url = ChildText(entry, "url");
     const CFastString root = ChildText(entry, "root"), date = ChildText(entry, "lastuse");
     CSystemFid* const fid = path.empty() ? nullptr : ResolveRootRelativePath(path, root);
-    if (name.empty() || checksum == SSha256() || !fid || (isNewsOnly && FindByFid(fid))) return;
+    if (name.empty() || checksum == SSha256() || !fid || (skipKnownFiles && FindByFid(fid))) return;
 
     bool isSame = true;
     u32 size = 0;
@@ -217,7 +217,7 @@ void CSystemPackManager::ReadCacheEntry(const TiXmlElement& entry, u64 indexTime
     desc.LocatorFid = locator;
     if (!url.empty() && url != desc.Url) {
         desc.SetUrl(url);
-        desc.MayUrlBePrivate = isOfNeighbour;
+        desc.MayUrlBeInPrivateNetwork = isOfNeighbour;
         desc.IsValid = !desc.NeedsValidation;
         desc.AutoUpdate = !IsInCacheFolder(desc);
     }
@@ -254,7 +254,7 @@ void CSystemPackManager::SaveCache()
             text += "\t\t<url>";
             XmlAppendEncoded(text, desc->Url);
             text += "</url>\n";
-            if (desc->MayUrlBePrivate && !IsInCacheFolder(*desc)) text += "\t\t<neighbour/>\n";
+            if (desc->MayUrlBeInPrivateNetwork && !IsInCacheFolder(*desc)) text += "\t\t<neighbour/>\n";
         }
         constexpr u64 kFirstDate = 0x01C3000100000000; // in 2003; an earlier date means that the file was never used
         if (u64 time = 0; PackedTimeToFileTime(desc->LastUse, &time) && time >= kFirstDate)
@@ -369,5 +369,5 @@ void CSystemPackManager::RescanCache()
     RemovePackDescsWithoutFile();
     if (!m_CacheFolder) return;
     ScanFolder(*m_CacheFolder, false);
-    DeleteUselessNotes();
+    DeleteNotesWithoutCachedFiles();
 }

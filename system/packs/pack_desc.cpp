@@ -40,7 +40,7 @@ CSystemPackDesc::CSystemPackDesc(const SSha256& checksum, std::u16string_view na
 void CSystemPackDesc::SetFid(CSystemFid* fid)
 {
     if (fid == GetFid()) return;
-    m_Container = nullptr;
+    m_LoadedArchive = nullptr;
     m_Fid.SetNod(fid);
     if (m_Manager) m_Manager->Index(*this);
     Folder = m_Fid ? m_Fid->Folder : nullptr;
@@ -49,7 +49,7 @@ void CSystemPackDesc::SetFid(CSystemFid* fid)
 
 void CSystemPackDesc::OnFidEnds(CMwNod*)
 {
-    m_Container = nullptr;
+    m_LoadedArchive = nullptr;
     if (m_Manager) m_Manager->Index(*this);
 }
 
@@ -84,11 +84,11 @@ const SSha256& CSystemPackDesc::GetOrComputeChecksum()
     return Checksum;
 }
 
-bool CSystemPackDesc::WasReplaced() const
+bool CSystemPackDesc::HasFileChanged() const
 {
     if (!m_Fid || Checksum == kAdImage || Checksum == kInContainer || IsLightMapName(m_Fid->FileName)) return false;
     // The file may come from another archive by now.
-    if (m_Fid->IsInContainer()) return ComputeFidChecksum(*m_Fid) != Checksum;
+    if (m_Fid->HasBytesElsewhere()) return ComputeFidChecksum(*m_Fid) != Checksum;
     const u64 time = GetFileChangeTime(m_Fid->GetFullFileName());
     return time != ~0ull && time != m_FileTime;
 }
@@ -109,8 +109,9 @@ void CSystemPackDesc::RecomputeChecksum()
     if (checksum == SSha256()) return; // the file cannot be read, perhaps only for now
     m_FileTime = GetFileChangeTime(m_Fid->GetFullFileName());
     const bool isNew = Checksum != kInContainer && Checksum != checksum;
-    if (isNew && (m_Container || IsMedium(*m_Fid))) { // the objects that were loaded from the file have its old content
-        m_Container = nullptr;
+    if (isNew &&
+        (m_LoadedArchive || IsMedium(*m_Fid))) { // the objects that were loaded from the file have its old content
+        m_LoadedArchive = nullptr;
         m_Fid->UnlinkNod();
     }
     SetChecksum(checksum);
@@ -127,7 +128,7 @@ bool CSystemPackDesc::SetUrl(CFastString url)
 {
     if (!CanTakeUrl()) return false;
     NormalizeUrlString(url);
-    MayUrlBePrivate &= url == Url;
+    MayUrlBeInPrivateNetwork &= url == Url;
     IsUrlForChecksum = false;
     Url = std::move(url);
     return true;
@@ -161,9 +162,9 @@ void CSystemPackDesc::ClearLocator()
     NoteChange();
 }
 
-CSystemFidContainer* CSystemPackDesc::GetContainer() const
+CSystemFidContainer* CSystemPackDesc::GetLoadedArchive() const
 {
-    return dynamic_cast<CSystemFidContainer*>(m_Container.Get());
+    return dynamic_cast<CSystemFidContainer*>(m_LoadedArchive.Get());
 }
 
 // Renames the folder that holds the files of a former version. Objects that were made of them still hold these files.
@@ -179,13 +180,13 @@ static void SetFormerContentAside(CSystemFids& place, std::u16string_view name)
 CSystemPackDesc::SContent CSystemPackDesc::GetContainerFolder()
 {
     if (!m_Fid) return {};
-    if (!m_Container) {
+    if (!m_LoadedArchive) {
         const u32 classId = m_Fid->GetContentClassId();
         if (classId == 0xFFFFFFFF || !IsClassIdKindOf(classId, ClassIdOf<CPlugFileFidContainer>))
-            return { .PlainFid = GetFid() };
-        m_Container = CSystemArchiveNod::LoadNodFromFid(*m_Fid);
+            return { .SingleFid = GetFid() };
+        m_LoadedArchive = CSystemArchiveNod::LoadNodFromFid(*m_Fid);
     }
-    CSystemFidContainer* const container = GetContainer();
+    CSystemFidContainer* const container = GetLoadedArchive();
     if (!container) {
         Option1 = false;
         return {};
@@ -203,7 +204,7 @@ bool CSystemPackDesc::IsInUse()
 {
     if (IsLocked) return true;
     if (!m_Fid) return m_Manager && m_Manager->HasPendingRequest(*this);
-    const CSystemFidContainer* const container = GetContainer();
+    const CSystemFidContainer* const container = GetLoadedArchive();
     const bool isLoaded = container ? container->IsContentInUse() : m_Fid->HasLoadedNod() || m_Fid->IsHeld();
     if (isLoaded) MarkUsed();
     return isLoaded;

@@ -21,7 +21,7 @@ class CSystemPackDesc : public CMwNod {
     void SetChecksum(const SSha256& checksum);
     // Returns `Checksum`. For a file in an archive, it is computed when it is first asked for.
     const SSha256& GetOrComputeChecksum();
-    bool WasReplaced() const; // whether the file may have changed since the checksum was taken; false for light maps
+    bool HasFileChanged() const; // whether the file may have changed since the checksum was taken; false for light maps
     void RecomputeChecksum();
     bool CanTakeUrl() const; // false for the game's own files, and for the user's unless they have a locator
     bool SetUrl(CFastString url);
@@ -35,7 +35,7 @@ class CSystemPackDesc : public CMwNod {
     // for any other file, the file itself. Both fields are null if there is no usable file.
     struct SContent {
         CSystemFids* Folder = nullptr;
-        CSystemFid* PlainFid = nullptr;
+        CSystemFid* SingleFid = nullptr;
     };
     SContent GetContainerFolder();
 
@@ -44,7 +44,7 @@ class CSystemPackDesc : public CMwNod {
     static constexpr SSha256 kAdImage = { 1 }, kInContainer = { 2 };
     bool IsKnownByPlace() const // returns true for files in archives, and images that advertisements may replace
     {
-        return Checksum == kAdImage || Checksum == kInContainer || (m_Fid && m_Fid->IsInContainer());
+        return Checksum == kAdImage || Checksum == kInContainer || (m_Fid && m_Fid->HasBytesElsewhere());
     }
     static CFastString ChecksumToText(const SSha256& checksum); // with "0x"
 
@@ -54,7 +54,7 @@ class CSystemPackDesc : public CMwNod {
     CFastStringInt Name;
     CFastString Url;
     // The address comes from the user, or from the user's own network, so it may lead into that network.
-    bool MayUrlBePrivate = false;
+    bool MayUrlBeInPrivateNetwork = false;
     bool IsUrlForChecksum = false; // `Url` came together with the checksum; the index does not save such an address
     SSha256 Checksum = {};         // all zeros if not known
     // The checksum was named by a file or a message that was read, so its author had exactly these bytes.
@@ -73,7 +73,7 @@ class CSystemPackDesc : public CMwNod {
 private:
     friend CSystemPackManager;
 
-    CSystemFidContainer* GetContainer() const;
+    CSystemFidContainer* GetLoadedArchive() const;
     void NoteChange();
     CFastString GetChecksumText() const { return ChecksumToText(Checksum); }
     CFastStringInt GetFileName() const { return m_Fid ? m_Fid->GetFullFileName() : CFastStringInt(); }
@@ -86,7 +86,7 @@ private:
     u32 m_Number = 0;                        // its number among all descriptions that the manager has ever listed
     u64 m_FileTime = 0;                      // the file's change time when SetFid or RecomputeChecksum last saw it
     CMwNodWatch<CSystemFid> m_Fid{ MwBind<&CSystemPackDesc::OnFidEnds, CMwNod*>(*this) };
-    CMwNodRef<CMwNod> m_Container;
+    CMwNodRef<CMwNod> m_LoadedArchive;
 };
 
 SSha256 ChecksumFromText(std::string_view text);   // returns zeros if `text` is no checksum

@@ -31,18 +31,18 @@ CSystemPackDesc& CSystemPackManager::GetPackDescForLocator(CSystemFid& locator)
     return desc;
 }
 
-bool CSystemPackManager::ReadLocatorList(CClassicBuffer& file, u64 timeLimit)
+bool CSystemPackManager::ReadLocatorList(CClassicBuffer& file, u64 listTime)
 {
     CXmlTree document;
     if (!document.LoadFromBuffer(file) || !document.RootElement()) return false;
     if (document.RootElement()->ValueStr() != "locatorlist") return true;
     for (auto* locator = document.RootElement()->FirstChildElement("locator"); locator;
          locator = locator->NextSiblingElement("locator"))
-        ReadLocator(*locator, timeLimit);
+        UpdateLocatorFromList(*locator, listTime);
     return true;
 }
 
-void CSystemPackManager::ReadLocator(const TiXmlElement& locator, u64 timeLimit)
+void CSystemPackManager::UpdateLocatorFromList(const TiXmlElement& locator, u64 listTime)
 {
     CFastStringInt name = XmlReadElementTextInt(locator.FirstChildElement("name"));
     std::ranges::replace(name, u'/', u'\\');
@@ -50,11 +50,11 @@ void CSystemPackManager::ReadLocator(const TiXmlElement& locator, u64 timeLimit)
     NormalizeUrlString(url);
     SPackedDateTime date;
     u64 time = 0;
-    if (!m_StdFolders->IsOpenToOthers(name) || url.empty() ||
+    if (!m_StdFolders->CanBeNamedByOthers(name) || url.empty() ||
         !ParsePackedTimeDmyHm(date, XmlReadElementText(locator.FirstChildElement("lastupdate"))) ||
         !PackedTimeToFileTime(date, &time))
         return;
-    if (timeLimit != 0) time = std::min(time, timeLimit);
+    if (listTime != 0) time = std::min(time, listTime);
 
     CSystemFid* const fid = m_StdFolders->FindFid(SSystemStdFolders::kRoots, name + u".loc", true);
     u64 ownTime = 0;

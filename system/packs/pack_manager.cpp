@@ -22,7 +22,7 @@ constexpr u32 kMaxSameName = 100;
 
 static SSha256 ComputeDescChecksum(const CSystemFid* fid)
 {
-    if (fid && fid->IsInContainer()) return CSystemPackDesc::kInContainer;
+    if (fid && fid->HasBytesElsewhere()) return CSystemPackDesc::kInContainer;
     return fid && !IsLightMapName(fid->FileName) ? ComputeFidChecksum(*fid) : SSha256();
 }
 
@@ -40,10 +40,10 @@ CSystemPackManager::~CSystemPackManager()
     if (s_Instance == this) s_Instance = nullptr;
 }
 
-void CSystemPackManager::SetStdFolders(const SSystemStdFolders& folders, s32 kind)
+void CSystemPackManager::SetStdFolders(const SSystemStdFolders& folders, s32 fileUrlFolderKind)
 {
     m_StdFolders = &folders;
-    m_StdFolderKind = kind;
+    m_FileUrlFolderKind = fileUrlFolderKind;
 }
 
 CSystemPackDesc* CSystemPackManager::FindPackDescByChecksum(const SSha256& checksum, std::u16string_view name) const
@@ -90,9 +90,9 @@ CSystemFid* CSystemPackManager::FileUrlToFid(std::string_view url) const
 {
     if (!EqualsNoCase(url.substr(0, kFileScheme.size()), kFileScheme)) return nullptr;
     const CFastStringInt path = PathSanitize(FromUtf8(url.substr(kFileScheme.size())), kPathSeparators);
-    const std::u16string_view base = m_StdFolders->GetPath(m_StdFolderKind);
+    const std::u16string_view base = m_StdFolders->GetPath(m_FileUrlFolderKind);
     if (!EqualsNoCase(path.substr(0, base.size()), base)) return nullptr;
-    return m_StdFolders->FindFid(m_StdFolderKind, path.substr(base.size()));
+    return m_StdFolders->FindFid(m_FileUrlFolderKind, path.substr(base.size()));
 }
 
 // Looks among the files with this name. Returns one that is known by its place, else the preferred one. Otherwise
@@ -204,7 +204,7 @@ CSystemPackDesc& CSystemPackManager::GetPackDescForFid(CSystemFid& fid)
 {
     if (StringIntEndsWithNoCase(fid.FileName, ".loc")) return GetPackDescForLocator(fid);
     if (CSystemPackDesc* found = FindByFid(&fid)) {
-        if (found->WasReplaced()) found->RecomputeChecksum();
+        if (found->HasFileChanged()) found->RecomputeChecksum();
         return *found;
     }
     CFastStringInt name;
@@ -219,7 +219,7 @@ CSystemPackDesc& CSystemPackManager::GetPackDescForNameAndUrl(std::u16string_vie
     if (!desc) {
         CSystemFid* const fid = name.starts_with(u':') ? CSystemEngine::s_Instance->GetFidByPath(name)
                                 : folder               ? folder->GetFidByPath(name)
-                                : searchStdFolders && m_StdFolders->IsOpenToOthers(name)
+                                : searchStdFolders && m_StdFolders->CanBeNamedByOthers(name)
                                     ? m_StdFolders->FindFid(SSystemStdFolders::kRoots, name)
                                     : nullptr;
         desc = &FindOrCreatePackDesc(ComputeDescChecksum(fid), name, fid);
@@ -264,12 +264,12 @@ CSystemPackDesc* CSystemPackManager::GetPackDescForFileUrl(std::string_view url,
 
 bool CSystemPackManager::RemovePackDesc(CSystemPackDesc& desc)
 {
-    if (!ForgetIfUnused(desc)) return false;
+    if (!RemoveFromIndexIfUnused(desc)) return false;
     std::erase_if(PackDescs, [&](const auto& each) { return each.Get() == &desc; });
     return true;
 }
 
-bool CSystemPackManager::ForgetIfUnused(CSystemPackDesc& desc)
+bool CSystemPackManager::RemoveFromIndexIfUnused(CSystemPackDesc& desc)
 {
     const u32 ownRefs = IsPackDescFetched && IsPackDescFetched(desc) ? 2 : 1;
     if (desc.IsInUse() || desc.GetRefCount() > ownRefs) return false;
@@ -296,7 +296,7 @@ void CSystemPackManager::RemovePackDescsWithoutFile(u32 after)
 {
     std::erase_if(PackDescs, [&](const auto& desc) {
         const CSystemFid* const fid = desc->GetFid();
-        return desc->m_Number > after && !(fid && fid->Exists()) && ForgetIfUnused(*desc);
+        return desc->m_Number > after && !(fid && fid->Exists()) && RemoveFromIndexIfUnused(*desc);
     });
 }
 
@@ -318,7 +318,7 @@ static CSystemPackDesc* FindSame(const CSystemPackManager& packs, const SSha256&
 {
     CSystemPackDesc* const known = packs.FindPackDescByChecksum(checksum, name);
     const bool isGone = known && known->GetFid() && !known->GetFid()->Exists();
-    if (!known || (!isGone && !known->WasReplaced())) return known;
+    if (!known || (!isGone && !known->HasFileChanged())) return known;
     isGone ? known->SetFid(nullptr) : known->RecomputeChecksum();
     return packs.FindPackDescByChecksum(checksum, name);
 }
@@ -343,11 +343,11 @@ static CSystemPackDesc* FindReferred(const CSystemPackManager& packs, const SSha
 static CSystemPackDesc* FindAtSamePlace(CSystemPackManager& packs, const SSystemStdFolders& folders,
                                         const SSha256& checksum, std::u16string_view name)
 {
-    if (checksum == SSha256() || !folders.IsOpenToOthers(name)) return nullptr;
+    if (checksum == SSha256() || !folders.CanBeNamedByOthers(name)) return nullptr;
     CSystemFid* const file = folders.FindFid(SSystemStdFolders::kRoots, name);
     if (!file || !file->Exists()) return nullptr;
     CSystemPackDesc& content = packs.GetPackDescForFid(*file);
-    const bool isAnyVersion = checksum == CSystemPackDesc::kInContainer && file->IsInContainer();
+    const bool isAnyVersion = checksum == CSystemPackDesc::kInContainer && file->HasBytesElsewhere();
     return isAnyVersion || content.GetOrComputeChecksum() == checksum ? &content : nullptr;
 }
 
@@ -366,8 +366,8 @@ CSystemPackDesc* CSystemPackManager::FindByContent(const SSha256& checksum, std:
 //   in files of others                 what they were made with, as CUsedFilesRecorder noted it when they were
 //                                      written; then the file of that name with the checksum, wherever it lies
 //   where nobody has these any more    the file of that name that lies here, beside the one that names it
-// Copies in memory, and undo, have the very contents of their original (CCopiedContents). Blocks and items, which maps
-// name without checksums, follow the same rows in CMapItems.
+// Copies in memory, and undo, have the very contents of their original (CMemoryCopyContents). Blocks and items, which
+// maps name without checksums, follow the same rows in CInstalledMapItems.
 CSystemPackDesc* CSystemPackManager::ResolvePackDescRef(const SSha256& checksum, std::u16string_view name,
                                                         const CFastString& url)
 {
@@ -402,7 +402,7 @@ void CSystemPackManager::ArchivePackDescRef(CClassicArchive& archive, CMwNodRef<
     SSha256 checksum = {};
     CFastStringInt name;
     CFastString url;
-    if (archive.IsWriting && CCopiedContents::Write(archive, desc->Get())) return;
+    if (archive.IsWriting && CMemoryCopyContents::Write(archive, desc->Get())) return;
     if (archive.IsWriting && *desc) {
         checksum = (*desc)->GetOrComputeChecksum();
         name = (*desc)->Name;
@@ -411,7 +411,7 @@ void CSystemPackManager::ArchivePackDescRef(CClassicArchive& archive, CMwNodRef<
         if (s_Instance && s_Instance->IsInCacheFolder(**desc)) CUsedFilesRecorder::Add(**desc);
     }
     archive.DoNat8(&version);
-    if (!archive.IsWriting && version == CCopiedContents::kMark && CCopiedContents::Read(archive, desc)) return;
+    if (!archive.IsWriting && version == CMemoryCopyContents::kMark && CMemoryCopyContents::Read(archive, desc)) return;
     if (version >= 3) archive.DoData(checksum.data(), u32(checksum.size()));
     archive.DoStringInt(&name);
     if (version >= 3 || (version >= 1 && !name.empty())) archive.DoString(&url);
@@ -420,7 +420,7 @@ void CSystemPackManager::ArchivePackDescRef(CClassicArchive& archive, CMwNodRef<
     CSystemPackManager* const packs = s_Instance;
     *desc = nullptr;
     if (!packs) return;
-    if (version < 2 && !name.empty()) name.insert(0, packs->m_StdFolders->GetPath(packs->m_StdFolderKind));
+    if (version < 2 && !name.empty()) name.insert(0, packs->m_StdFolders->GetPath(packs->m_FileUrlFolderKind));
     name = PathSanitize(name, kNameFlags);
     NormalizeUrlString(url);
     if (createFromName)

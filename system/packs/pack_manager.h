@@ -23,8 +23,9 @@ class CSystemPackManager : public CMwNod {
     CSystemPackManager();
     ~CSystemPackManager() override;
 
-    // `kind` is the standard folder in which FileUrlToFid looks. The names of old references are paths below it.
-    void SetStdFolders(const SSystemStdFolders& folders, s32 kind = SSystemStdFolders::kRoots);
+    // `fileUrlFolderKind` is the standard folder in which FileUrlToFid looks. The names of old references are paths
+    // below it.
+    void SetStdFolders(const SSystemStdFolders& folders, s32 fileUrlFolderKind = SSystemStdFolders::kRoots);
 
     // With `name`, only finds a file of that name. Prefers a file that is here, and among these one outside the cache.
     CSystemPackDesc* FindPackDescByChecksum(const SSha256& checksum, std::u16string_view name = {}) const;
@@ -91,7 +92,7 @@ class CSystemPackManager : public CMwNod {
     // Returns the size of the cached files that no other file here needs. Only these count for the limit of the cache.
     u64 MeasureSpareFiles();
     u64 GetFreeBytesOfCacheDisk() const;
-    void NoteCacheFile(const CSystemFid& file); // counts the size of a new file, if it lies in the cache
+    void AddToCacheSize(const CSystemFid& file); // counts the size of a new file, if it lies in the cache
     void LoadCache();
     void SaveCache();
     // If the cache is over its limit, deletes the files that were not used for longest. Files that are in use, or that
@@ -113,7 +114,7 @@ class CSystemPackManager : public CMwNod {
     // Locators are small files that lie where a shared file belongs, and tell its address. A locator list creates many
     // of them.
     CSystemPackDesc& GetPackDescForLocator(CSystemFid& locator);
-    bool ReadLocatorList(CClassicBuffer& file, u64 timeLimit = 0);
+    bool ReadLocatorList(CClassicBuffer& file, u64 listTime = 0);
     bool LoadLocatorList();
 
     std::vector<CMwNodRef<CSystemPackDesc>> PackDescs;
@@ -136,7 +137,7 @@ private:
                                     const SPackedDateTime* lastUse);
     CSystemPackDesc* FindAlike(const SSha256& checksum, std::u16string_view name, const CSystemFid* fid) const;
     CSystemPackDesc* FindWithoutChecksum(std::u16string_view name) const;
-    bool ForgetIfUnused(CSystemPackDesc& desc);
+    bool RemoveFromIndexIfUnused(CSystemPackDesc& desc);
     // Among files of the same name or checksum, those that are here come first, because strangers name any number of
     // files that nobody has.
     struct SIndexKey {
@@ -190,25 +191,25 @@ private:
     void OnListenerEnds(CMwNod*);
     void RemoveRequestsOf(const CSystemPackDesc& desc);
     void ReportMissing(CSystemPackDesc& desc);
-    bool IsRestricted(const CSystemPackDesc& desc) const;
+    bool IsWithheldFromRequests(const CSystemPackDesc& desc) const;
     CSystemPackDesc* GetPackDescForFileUrl(std::string_view url, std::u16string_view name);
     CSystemPackDesc* FindByContent(const SSha256& checksum, std::u16string_view name, const CFastString& url);
 
     enum ERead { Done, Unreadable, OtherVersion };
-    ERead ReadCacheIndex(bool isNewsOnly = false); // `isNewsOnly` skips files that are known here already
+    ERead ReadCacheIndex(bool skipKnownFiles = false); // `skipKnownFiles` skips files that are known here already
     void JoinCacheIndex();
-    void ReadCacheEntry(const TiXmlElement& entry, u64 indexTime, bool isNewsOnly);
+    void ReadCacheEntry(const TiXmlElement& entry, u64 indexTime, bool skipKnownFiles);
     bool MayTrim(CSystemFid& fid) const;
     CSystemFid* FindCacheFile(const SSha256& checksum, std::u16string_view name);
     CSystemPackDesc* FindInCache(const SSha256& checksum, std::u16string_view name);
     void WriteInCache(const CFastStringInt& path, std::span<const u8> bytes);
     CSystemPackDesc* FindOwn(std::u16string_view name); // the user's own file of that name
     std::unordered_set<const CSystemFid*> CollectNeededByFiles();
-    void DeleteUselessNotes();
-    void ReadLocator(const TiXmlElement& locator, u64 timeLimit);
+    void DeleteNotesWithoutCachedFiles();
+    void UpdateLocatorFromList(const TiXmlElement& locator, u64 listTime);
 
     const SSystemStdFolders* m_StdFolders;
-    s32 m_StdFolderKind = SSystemStdFolders::kNone;
+    s32 m_FileUrlFolderKind = SSystemStdFolders::kNone;
     std::vector<SPackRequest> m_Requests;
     CMwNodRef<CSystemFids> m_CacheFolder;
     u64 m_CacheMaxBytes = 0;

@@ -18,7 +18,7 @@ static void FinishDownload(benchmark::State& state)
         const double all = MeasureProcessorTime([&] { packs->TrimCache(); });
         const double one = MeasureProcessorTime([&] {
                                for (u32 i = 0; i < kCount; ++i) {
-                                   packs->NoteCacheFile(*cache->Leaves[i]);
+                                   packs->AddToCacheSize(*cache->Leaves[i]);
                                    packs->TrimCache();
                                }
                            }) /

@@ -125,7 +125,7 @@ TEST_F(PackManager, WhatTheUserHasMadeIsNotReplaced)
     EXPECT_TRUE(Manager->LoadLocatorList());
     EXPECT_FALSE(std::filesystem::exists(Files.Disk.Host / "user/Maps/own.tga.loc"));
     const CSystemPackDesc& painted =
-        GetPackDescWithoutUrl(*Manager, *Files->GetFidByPath(u":user:\\Maps\\painted.tga"));
+        GetPackDescAndRemoveUrl(*Manager, *Files->GetFidByPath(u":user:\\Maps\\painted.tga"));
     EXPECT_FALSE(painted.AutoUpdate || painted.LocatorFid);
     EXPECT_FALSE(std::filesystem::exists(Files.Disk.Host / "user/Maps/painted.tga.loc"));
 }
@@ -195,11 +195,11 @@ TEST_F(PackManager, LocatorsLeadIntoNobodysNetwork)
     Files.Disk.Write("user/Skins/a.tga.loc", url);
     const CSystemPackDesc& strange = Describe(u":user:\\Skins\\a.tga.loc");
     EXPECT_EQ(strange.Url, url);
-    EXPECT_FALSE(strange.MayUrlBePrivate);
+    EXPECT_FALSE(strange.MayUrlBeInPrivateNetwork);
 
     CSystemPackDesc& typed = Describe(u":user:\\Skins\\b.tga");
     EXPECT_TRUE(typed.WriteLocator(url) && typed.SetUrl(url));
-    typed.MayUrlBePrivate = true;
+    typed.MayUrlBeInPrivateNetwork = true;
     for (const char* const told : { url, "http://192.168.1.1/reboot" }) {
         Manager->SaveCache();
         if (told != url) AgeFile("user/Config/checksum.txt", std::chrono::hours(1));
@@ -209,7 +209,7 @@ TEST_F(PackManager, LocatorsLeadIntoNobodysNetwork)
         const CSystemPackDesc* const read = Manager->FindPackDescByChecksum(ComputeSha256("user/Skins/b.tga"));
         ASSERT_TRUE(read);
         EXPECT_EQ(read->Url, told);
-        EXPECT_EQ(read->MayUrlBePrivate, told == url);
+        EXPECT_EQ(read->MayUrlBeInPrivateNetwork, told == url);
     }
 }
 
@@ -323,10 +323,10 @@ TEST_F(PackManager, ASignThatIsDrawnAnewStaysOnWhatHasIt)
     Files.Disk.Write("user/Skins/Sign.tga", "old");
     CMwNodRef<CSystemPackDesc> sign = &Describe(u":user:\\Skins\\Sign.tga"), copy;
     const SSha256 old = sign->Checksum;
-    CCopiedContents::FContents contents;
+    CMemoryCopyContents::FContents contents;
     CClassicBufferMemory bytes;
     CClassicArchive writer(bytes, CClassicArchive::Writes), reader(bytes, CClassicArchive::Reads);
-    const CCopiedContents ofOriginal(&contents);
+    const CMemoryCopyContents ofOriginal(&contents);
     CSystemPackManager::ArchivePackDescRef(writer, &sign, false);
     bytes.Close();
     Files.Disk.Write("user/Skins/Sign.tga", "drawn anew");
@@ -395,7 +395,7 @@ TEST_F(PackManager, TrimsTheCacheOnceTooMuchHasCome)
         CSystemFid& file = *cache->GetOrCreateFidByPath(name);
         EXPECT_TRUE(file.WriteContent("12345"));
         Manager->GetPackDescForFid(file).LastUse.Year = yearOfUse & 0xFFFF;
-        Manager->NoteCacheFile(file);
+        Manager->AddToCacheSize(file);
         Manager->TrimCache();
     };
     const auto isThere = [&] { return std::filesystem::exists(Files.Disk.Host / "user/Cache/old.tga"); };

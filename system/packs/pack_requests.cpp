@@ -38,15 +38,15 @@ CSystemPackManager::SResolved CSystemPackManager::ResolveFidFromNames(CSystemPac
     if (!desc) return answer(FindInTree(wanted));
     if (RequireValidation && checkValid && !desc->IsValid) return {};
 
-    const auto [folder, plainFid] = desc->GetContainerFolder();
+    const auto [folder, singleFid] = desc->GetContainerFolder();
     if (folder) return answer(wanted.FindIn(*folder));
-    if (plainFid) return answer(wanted.AcceptsSingleFile(plainFid->GetContentClassId()) ? plainFid : nullptr);
+    if (singleFid) return answer(wanted.AcceptsSingleFile(singleFid->GetContentClassId()) ? singleFid : nullptr);
 
     // The name of a file that is not here yet may already tell that its class is the wrong one.
     constexpr u32 kAnyClass = SSystemWantedFile::kAnyClass;
     const u32 coming = ClassIdFromFileName(desc->Name);
-    const bool isPlainFile = coming != kAnyClass && !IsClassIdKindOf(coming, ClassIdOf<CPlugFileFidContainer>);
-    return { nullptr, !desc->Option1 || (isPlainFile && classId != kAnyClass && !wanted.AcceptsSingleFile(coming)) };
+    const bool isSingleFile = coming != kAnyClass && !IsClassIdKindOf(coming, ClassIdOf<CPlugFileFidContainer>);
+    return { nullptr, !desc->Option1 || (isSingleFile && classId != kAnyClass && !wanted.AcceptsSingleFile(coming)) };
 }
 
 void CSystemPackManager::ReportMissing(CSystemPackDesc& desc)
@@ -54,7 +54,7 @@ void CSystemPackManager::ReportMissing(CSystemPackDesc& desc)
     if (OnContentMissing && desc.Option2 && desc.Checksum != CSystemPackDesc::kAdImage) OnContentMissing(desc);
 }
 
-bool CSystemPackManager::IsRestricted(const CSystemPackDesc& desc) const
+bool CSystemPackManager::IsWithheldFromRequests(const CSystemPackDesc& desc) const
 {
     return RestrictRemoteOnly && desc.IsRemoteOnly && desc.Checksum != CSystemPackDesc::kAdImage;
 }
@@ -66,7 +66,7 @@ CSystemFid* CSystemPackManager::RequestFid(CSystemPackDesc* desc, std::string_vi
     if (!desc) return fid ? fid : fallback;
     if (!fid && !isMissing) ReportMissing(*desc);
     if (ContentHook && desc->Checksum == CSystemPackDesc::kAdImage) fid = ContentHook(*desc, listener, fid);
-    if (IsRestricted(*desc)) return fallback;
+    if (IsWithheldFromRequests(*desc)) return fallback;
     if (fid || !fallback) return fid;
 
     const SResolved unchecked = ResolveFidFromNames(desc, names, classId, false);
@@ -99,8 +99,8 @@ void CSystemPackManager::UpdateRequests(bool releaseUnused)
     }
     if (!releaseUnused) return;
     for (const auto& desc : std::vector(PackDescs)) {
-        if (!desc->m_Container || desc->IsInUse()) continue;
-        desc->m_Container = nullptr;
+        if (!desc->m_LoadedArchive || desc->IsInUse()) continue;
+        desc->m_LoadedArchive = nullptr;
         if (OnPackDescUnused) OnPackDescUnused(*desc);
     }
 }
@@ -111,11 +111,11 @@ CSystemFids* CSystemPackManager::ResolveFolderInPack(CSystemPackDesc* desc, std:
     if (!desc || desc->Checksum == CSystemPackDesc::kAdImage || path.starts_with('*') || path == "." ||
         path.find(';') != path.npos || path.ends_with('\\'))
         return defaultFolder;
-    const auto [root, plainFid] = desc->GetContainerFolder();
-    if ((RequireValidation && !desc->IsValid) || (!root && !plainFid)) ReportMissing(*desc);
+    const auto [root, singleFid] = desc->GetContainerFolder();
+    if ((RequireValidation && !desc->IsValid) || (!root && !singleFid)) ReportMissing(*desc);
     CSystemFids* const folder = root ? root->GetFolderByPath(Widen(path)) : nullptr;
     if (folder) desc->MarkUsed();
-    return folder && !IsRestricted(*desc) ? folder : defaultFolder;
+    return folder && !IsWithheldFromRequests(*desc) ? folder : defaultFolder;
 }
 
 bool CSystemPackManager::HasPendingRequest(const CSystemPackDesc& desc) const

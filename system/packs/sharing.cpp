@@ -37,7 +37,7 @@ static ESharing GetSharingOfPlace(const CSystemFid& file, const CFastStringInt& 
     if (std::ranges::any_of(kPrivateFolders, isPrivate)) return Never;
     const CFastStringInt name = file.GetFullFileName();
     const auto leadsTo = [&](std::u16string_view each) { return IsInFolder(name, root + CFastStringInt(each)); };
-    if (ignoresLinks || file.IsInContainer()) return ByName;
+    if (ignoresLinks || file.HasBytesElsewhere()) return ByName;
     if (IsAmongSettings(name)) return Never;
     if (leadsTo(folder)) return ByName;
     const bool isItselfLink = !IsInFolder(name, file.Folder->GetFullDirName());
@@ -68,9 +68,9 @@ static ESharing FindSharing(CSystemFid& file, bool ignoresLinks)
     if (!master.GetRelativePath(*root, &path)) return Never;
     const std::u16string_view folder = std::u16string_view(path).substr(0, path.find(u'\\') + 1);
     const auto isIn = [&](std::u16string_view each) { return EqualsNoCase(each, folder); };
-    const ESharing ofFolder = isIn(u"Skins\\") || isIn(u"Media\\")                                   ? ByName
-                              : isIn(u"Blocks\\") || isIn(u"WorkBlocks\\") || master.IsInContainer() ? WithItems
-                                                                                                     : IfChosen;
+    const ESharing ofFolder = isIn(u"Skins\\") || isIn(u"Media\\")                                       ? ByName
+                              : isIn(u"Blocks\\") || isIn(u"WorkBlocks\\") || master.HasBytesElsewhere() ? WithItems
+                                                                                                         : IfChosen;
     return std::min({ ofFolder, GetSharingOfPlace(master, root->GetFullDirName(), folder, ignoresLinks),
                       GetSharingOfKind(master.GetContentClassId()) });
 }
@@ -91,7 +91,7 @@ bool IsPrivate(CSystemFid& file)
 static CFastStringInt FindLinkTo(CSystemFid& file)
 {
     const CSystemFid& master = file.GetMaster();
-    if (master.IsInContainer()) return {};
+    if (master.HasBytesElsewhere()) return {};
     CFastStringInt path = master.GetFullFileName();
     for (const CSystemFids* folder = master.Folder; folder && folder->Parent; folder = folder->Parent) {
         CFastStringInt outer = folder->GetFullDirName();
@@ -109,7 +109,7 @@ bool IsSharedWithItem(CSystemFid& part, CSystemFid& item)
     return !link.empty() && link == FindLinkTo(item) && GetSharingIgnoringLinks(part) >= ESharing::WithItems;
 }
 
-CFastString ExplainLinkTo(CSystemFid& file)
+CFastString ExplainLinkThatBlocksSharing(CSystemFid& file)
 {
     const CFastStringInt link = FindLinkTo(file);
     if (link.empty() || GetSharing(file) >= GetSharingIgnoringLinks(file)) return {};
@@ -120,6 +120,6 @@ void LogUnsharedFile(CSystemFid& file, const CFastString& namedBy)
 {
     static std::unordered_set<CFastString> s_Told;
     const CFastString line = "Not shared with other players, although " + namedBy + " uses it: \"" +
-                             HostPath(file.GetFullFileName()) + '"' + ExplainLinkTo(file);
+                             HostPath(file.GetFullFileName()) + '"' + ExplainLinkThatBlocksSharing(file);
     if (s_Told.insert(line).second) Log(line);
 }

@@ -7,7 +7,7 @@ CSystemFid* FindShownFid(CSystemPackManager& packs, CSystemPackDesc& content, st
     return isRefused ? nullptr : packs.ResolveFidFromNames(&content, names, classId, false).Fid;
 }
 
-CSystemPackDesc& GetPackDescWithoutUrl(CSystemPackManager& packs, CSystemFid& file)
+CSystemPackDesc& GetPackDescAndRemoveUrl(CSystemPackManager& packs, CSystemFid& file)
 {
     CSystemPackDesc& desc = packs.GetPackDescForFid(file);
     if (!desc.LocatorFid && file.Folder) desc.LocatorFid = file.Folder->GetFidByPath(file.FileName + u".loc");

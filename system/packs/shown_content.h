@@ -9,4 +9,4 @@ CSystemFid* FindShownFid(CSystemPackManager& packs, CSystemPackDesc& content, st
 
 // Returns the description of a file that the user has just saved. Removes its address, so that no download replaces the
 // file.
-CSystemPackDesc& GetPackDescWithoutUrl(CSystemPackManager& packs, CSystemFid& file);
+CSystemPackDesc& GetPackDescAndRemoveUrl(CSystemPackManager& packs, CSystemFid& file);

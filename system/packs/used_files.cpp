@@ -93,14 +93,14 @@ static void AddIfHere(CSystemPackManager::FContents& contents, CSystemPackDesc* 
 void CSystemPackManager::WriteInCache(const CFastStringInt& path, std::span<const u8> bytes)
 {
     CSystemFid* const file = m_CacheFolder->GetOrCreateFidByPath(path);
-    if (file && file->WriteContent(bytes)) NoteCacheFile(*file);
+    if (file && file->WriteContent(bytes)) AddToCacheSize(*file);
 }
 
 CSystemPackDesc* CSystemPackManager::FindOwn(std::u16string_view name)
 {
     CSystemFid* const own =
-        m_StdFolders->IsOpenToOthers(name) ? m_StdFolders->FindFid(SSystemStdFolders::kRoots, name) : nullptr;
-    return own && !own->IsInContainer() && own->Exists() ? &GetPackDescForFid(*own) : nullptr;
+        m_StdFolders->CanBeNamedByOthers(name) ? m_StdFolders->FindFid(SSystemStdFolders::kRoots, name) : nullptr;
+    return own && !own->HasBytesElsewhere() && own->Exists() ? &GetPackDescForFid(*own) : nullptr;
 }
 
 void CSystemPackManager::NoteFilesUsedBy(const CSystemFid& file, const FContents& contents)
@@ -133,7 +133,7 @@ CSystemPackManager::FContents CSystemPackManager::FindFilesUsedBy(const CSystemF
 {
     FContents contents;
     CSystemFids* const notes = m_CacheFolder ? m_CacheFolder->GetFolderByPath(kFolderOfNotes) : nullptr;
-    if (!notes || file.IsInContainer()) return contents;
+    if (!notes || file.HasBytesElsewhere()) return contents;
     CSystemFid* const stored = m_CacheFolder->GetFidByPath(GetPathOfNote(ComputeFidChecksum(file)));
     SNote note = Read(stored);
     for (const SNoted& noted : note.Contents) {
@@ -164,7 +164,7 @@ std::unordered_set<const CSystemFid*> CSystemPackManager::CollectNeededByFiles()
 }
 
 // Deletes a note if none of the files that it names is in the cache. Files that lie elsewhere are found without a note.
-void CSystemPackManager::DeleteUselessNotes()
+void CSystemPackManager::DeleteNotesWithoutCachedFiles()
 {
     CSystemFids* const notes = m_CacheFolder->GetFolderByPath(kFolderOfNotes);
     if (!notes) return;
@@ -185,7 +185,7 @@ void CUsedFilesRecorder::Add(CSystemPackDesc& content)
 void CUsedFilesRecorder::Archive(const CClassicArchive& archive, FContents& contents)
 {
     if (!archive.IsWriting)
-        contents = CAuthorFiles::GetUsedFiles();
+        contents = CAuthorFiles::GetFilesUsedByFileBeingRead();
     else
         for (const auto& content : contents) Add(*content);
 }

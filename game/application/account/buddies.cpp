@@ -40,7 +40,7 @@ CMwRoutineOf<SBuddyResult> BuddyDo(CGameCtnApp& app, CFastString login, EBuddyAc
     }
 
     const CMwNodRef<CGameMasterServerRequest> request = action == EBuddyAction::Add      ? server->AddBuddy(login)
-                                                        : action == EBuddyAction::Invite ? server->InviteBuddy(login)
+                                                        : action == EBuddyAction::Invite ? server->InviteAsBuddy(login)
                                                                                          : server->RemoveBuddy(login);
     constexpr const char16_t* kWaits[] = { u"Adding buddy\n", u"Inviting buddy\n", u"Removing buddy\n" };
     const CMwNodLink<CGamePlayerProfile> profile = GetSignedInOrCurrentProfile();

@@ -156,11 +156,11 @@ static bool HaveModelFilesChanged()
     return haveChanged;
 }
 
-void ReleaseModelsIfChanged(const CGameCtnApp& app, const CGameCtnChallenge& next)
+void ReleaseModelsIfFilesChanged(const CGameCtnApp& app, const CGameCtnChallenge& nextMap)
 {
     if (!HaveModelFilesChanged()) return;
-    if (!next.Grid) // a map without a grid is not open, but may still hold the models from its last start
-        for (const auto& item : next.AnchoredObjects) item->ObjectInfo = nullptr;
+    if (!nextMap.Grid) // a map without a grid is not open, but may still hold the models from its last start
+        for (const auto& item : nextMap.AnchoredObjects) item->ObjectInfo = nullptr;
     for (const auto& chapter : app.GlobalCatalog->Chapters)
         for (const auto& article : chapter->GetArticles())
             if (article->CollectorFid && CSystemEngine::s_Instance->IsInUserFolders(*article->CollectorFid)) {

@@ -17,9 +17,9 @@ void AddCollectors(CGameCtnApp& app, std::span<CSystemFid* const> files); // add
 // Sets the page of the inventory on which the article stands. For items and macroblocks in the user's folder of their
 // collection, it is named after the folders below that one.
 void SetPageByFolder(CGameCtnArticle& article);
-// Releases all models of the user if one of their files has changed, so that they are read again for the `next` map.
+// Releases all models of the user if one of their files has changed, so that they are read again for the `nextMap` map.
 // Players can export their models anew while the game is running.
-void ReleaseModelsIfChanged(const CGameCtnApp& app, const CGameCtnChallenge& next);
+void ReleaseModelsIfFilesChanged(const CGameCtnApp& app, const CGameCtnChallenge& nextMap);
 // Adds the chapter of a collection that a title brings, or fills it again. Returns null if `collection` is no
 // collection.
 CGameCtnChapter* AddOrRefreshCollectionChapter(CGameCtnApp& app, CSystemFid* collection);

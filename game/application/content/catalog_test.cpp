@@ -268,7 +268,7 @@ TEST_F(CatalogFiles, ItemsOfAMapStandInForThoseOfTheUser)
     EXPECT_FALSE(find("Tree"));
     map->CustomContents.assign(packs.begin(), packs.end());
     {
-        const CMapItems items(*App, *map);
+        const CInstalledMapItems items(*App, *map);
         ASSERT_TRUE(find("Lamp") && find("Tree"));
         EXPECT_EQ(&find("Lamp")->CollectorFid->GetFidOnDisk(), files[0].second);
         EXPECT_TRUE(find("Tree")->GetCollector());

@@ -31,7 +31,7 @@
 namespace {
 
 struct Content : testing::Test {
-    Content() { Program.Equip(*App); }
+    Content() { Program.SetDevicesAndConfig(*App); }
     void WriteData(const std::string& path, const std::string& content)
     {
         Program.Disk.Write("app/GameData/" + path, content);
@@ -218,7 +218,7 @@ TEST_F(Content, PlayersMayHaveALargerCache)
         ELargerCache Wish = ELargerCache::No;
     };
     const CMwNodRef<CAskedApp> app = new CAskedApp;
-    Program.Equip(*app);
+    Program.SetDevicesAndConfig(*app);
     CSystemPackManager& packs = *CSystemPackManager::s_Instance;
     packs.SetCacheFolder(app->CacheFolder.Get(), 1000);
     const auto check = [&](CGameCtnApp::ELargerCache wish) {

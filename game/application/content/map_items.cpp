@@ -23,7 +23,7 @@ public:
     explicit CFileElsewhere(CSystemFid& file) : m_File(&file) {}
     u64 GetSize() const override { return m_File->GetSize(); }
     std::unique_ptr<CClassicBuffer> Open() const override { return m_File->OpenForReading(); }
-    CSystemFid* GetContainerFid() const override { return m_File.Get(); }
+    CSystemFid* GetFidWithBytes() const override { return m_File.Get(); }
 
 private:
     const CMwNodRef<CSystemFid> m_File;
@@ -38,7 +38,7 @@ void Remove(CGameCtnCatalog& catalog, const CGameCtnArticle& article)
 
 } // namespace
 
-bool CMapItems::IsOfBlockOrItem(const CSystemPackDesc& file)
+bool CInstalledMapItems::IsOfBlockOrItem(const CSystemPackDesc& file)
 {
     // Blocks and items may need files from "WorkBlocks\", where artists keep what they make them from.
     constexpr std::u16string_view kWork = u"Work";
@@ -51,38 +51,39 @@ bool CMapItems::IsOfBlockOrItem(const CSystemPackDesc& file)
     return startsWith(name, folder);
 }
 
-CMapItems::CMapItems(const CGameCtnApp& app, const CGameCtnChallenge& map) : m_Catalog(app.GlobalCatalog.Get())
+CInstalledMapItems::CInstalledMapItems(const CGameCtnApp& app, const CGameCtnChallenge& map)
+    : m_Catalog(app.GlobalCatalog.Get())
 {
-    const auto* const told = app.OnlineGame ? app.OnlineGame->GetFilesOfMap() : nullptr;
-    m_Contents = told ? *told : map.CustomContents;
-    if (std::ranges::none_of(m_Contents, [](const auto& file) { return IsOfBlockOrItem(*file); })) return;
-    for (const auto& content : m_Contents) Place(content, false);
+    const auto* const told = app.NetworkServices ? app.NetworkServices->GetFilesOfMap() : nullptr;
+    m_CustomContents = told ? *told : map.CustomContents;
+    if (std::ranges::none_of(m_CustomContents, [](const auto& file) { return IsOfBlockOrItem(*file); })) return;
+    for (const auto& content : m_CustomContents) Place(content, false);
     for (const SFile& file : m_Files) Offer(file);
 }
 
-void CMapItems::Place(const CMwNodRef<CSystemPackDesc>& content, bool isFromMacroblock)
+void CInstalledMapItems::Place(const CMwNodRef<CSystemPackDesc>& content, bool isFromMacroblock)
 {
     CSystemFids* const folder = CSystemEngine::s_Instance->CreateFolderByPath(kFolderOfMapItems);
     CSystemFid* const source = content->GetFid();
     CSystemFid* const place = source && folder ? folder->GetOrCreateFidByPath(content->Name) : nullptr;
     if (!place) return;
-    const bool isFree = !place->IsInContainer();
+    const bool isFree = !place->HasBytesElsewhere();
     if (!isFree && (FindContent(*place) || &place->GetFidOnDisk() != &source->GetFidOnDisk())) return;
     if (isFree) place->SetLoader(std::make_unique<CFileElsewhere>(*source));
     const CSystemFid* const own = UserFolders().FindFid(SSystemStdFolders::kRoots, content->Name);
     m_Files.push_back({ place, content, own && &own->GetMaster() == &source->GetMaster(), isFromMacroblock, isFree });
 }
 
-bool CMapItems::Add(const std::vector<CMwNodRef<CSystemPackDesc>>& contents)
+bool CInstalledMapItems::Add(const std::vector<CMwNodRef<CSystemPackDesc>>& contents)
 {
-    const size_t fileCount = m_Files.size(), contentCount = m_Contents.size();
+    const size_t fileCount = m_Files.size(), contentCount = m_CustomContents.size();
     for (const auto& content : contents) Place(content, true);
     for (size_t i = fileCount; i < m_Files.size(); ++i)
-        if (Offer(m_Files[i])) m_Contents.push_back(m_Files[i].Content);
-    return m_Contents.size() > contentCount;
+        if (Offer(m_Files[i])) m_CustomContents.push_back(m_Files[i].Content);
+    return m_CustomContents.size() > contentCount;
 }
 
-CSystemPackDesc* CMapItems::FindContent(const CSystemFid& file) const
+CSystemPackDesc* CInstalledMapItems::FindContent(const CSystemFid& file) const
 {
     const auto found =
         std::ranges::find_if(m_Files, [&](const SFile& each) { return each.Place.Get() == &file.GetMaster(); });
@@ -91,7 +92,7 @@ CSystemPackDesc* CMapItems::FindContent(const CSystemFid& file) const
 
 // Returns true if the article `own` already shows `file`, with the same versions of the files that it needs, such as
 // its mesh.
-bool CMapItems::IsSame(const SFile& file, const CGameCtnArticle& own) const
+bool CInstalledMapItems::IsSame(const SFile& file, const CGameCtnArticle& own) const
 {
     if (!own.CollectorFid) return false;
     const CSystemFid* const other = &own.CollectorFid->GetMaster();
@@ -99,7 +100,7 @@ bool CMapItems::IsSame(const SFile& file, const CGameCtnArticle& own) const
     if (other != &file.Content->GetFid()->GetMaster()) return false;
     std::unordered_set<const CSystemFid*> others;
     for (const SFile& each : m_Files)
-        if (!each.IsOfUser) others.insert(each.Place.Get());
+        if (!each.UserHasSameFile) others.insert(each.Place.Get());
     if (others.empty()) return true;
     std::vector<CFastStringInt> missing;
     return std::ranges::none_of(CollectFilesOfModel(*file.Place, &missing),
@@ -113,7 +114,7 @@ static bool IsOfGame(const CGameCtnArticle& article)
     return file && !IsMadeByPlayers(*file);
 }
 
-bool CMapItems::Offer(const SFile& file)
+bool CInstalledMapItems::Offer(const SFile& file)
 {
     if (!IsClassIdKindOf(file.Place->GetContentClassId(), ClassIdOf<CGameCtnCollector>))
         return IsOfBlockOrItem(*file.Content);
@@ -129,7 +130,7 @@ bool CMapItems::Offer(const SFile& file)
     return true;
 }
 
-CMapItems::~CMapItems()
+CInstalledMapItems::~CInstalledMapItems()
 {
     if (m_Catalog)
         for (const auto& [incoming, own] : std::views::reverse(m_Exchanges)) {
@@ -138,7 +139,7 @@ CMapItems::~CMapItems()
         }
     m_Exchanges.clear();
     for (const SFile& file : m_Files) {
-        if (!file.IsPlacedHere) continue;
+        if (!file.IsAddedByThisObject) continue;
         file.Place->SetLoader(nullptr);
         if (file.Place->Folder) file.Place->Folder->RemoveFid(*file.Place);
     }

@@ -16,11 +16,11 @@ class CSystemPackDesc;
 // As long as this object lives, these blocks and items replace those that the user has under the same names. All their
 // files lie in kFolderOfMapItems, under the paths that they had where they were made, so that an item finds its mesh
 // there.
-class CMapItems {
+class CInstalledMapItems {
 public:
-    CMapItems(const CGameCtnApp& app, const CGameCtnChallenge& map);
-    CMapItems(const CMapItems&) = delete;
-    ~CMapItems();
+    CInstalledMapItems(const CGameCtnApp& app, const CGameCtnChallenge& map);
+    CInstalledMapItems(const CInstalledMapItems&) = delete;
+    ~CInstalledMapItems();
 
     // Adds blocks and items that a macroblock was made with, where the catalogue has none of the same name. Returns
     // false if nothing new was added.
@@ -32,7 +32,7 @@ public:
         const CSystemPackDesc& file); // Returns whether the file, by its path, is a block or an item, or a part of one.
     // The files that the map was made with. When the map is saved, the cache keeps a note of them:
     // system/packs/used_files.h
-    const std::vector<CMwNodRef<CSystemPackDesc>>& GetContents() const { return m_Contents; }
+    const std::vector<CMwNodRef<CSystemPackDesc>>& GetCustomContents() const { return m_CustomContents; }
 
 private:
     struct SExchange {
@@ -43,16 +43,16 @@ private:
     struct SFile {
         CMwNodRef<CSystemFid> Place;
         CMwNodRef<CSystemPackDesc> Content;
-        bool IsOfUser;         // the user has this very file under the same path
-        bool IsFromMacroblock; // ignored if the catalogue has a block or item of this name
-        bool IsPlacedHere;     // false: another CMapItems has placed the file there
+        bool UserHasSameFile;     // the user has this very file under the same path
+        bool IsFromMacroblock;    // ignored if the catalogue has a block or item of this name
+        bool IsAddedByThisObject; // false: another CInstalledMapItems has placed the file there
     };
     void Place(const CMwNodRef<CSystemPackDesc>& content, bool isFromMacroblock);
     bool IsSame(const SFile& file, const CGameCtnArticle& own) const;
     bool Offer(const SFile& file); // puts a block or item into the catalogue; false: the map does not use this file
 
     const CMwNodLink<CGameCtnCatalog> m_Catalog;
-    std::vector<CMwNodRef<CSystemPackDesc>> m_Contents;
+    std::vector<CMwNodRef<CSystemPackDesc>> m_CustomContents;
     std::vector<SFile> m_Files;
     std::vector<SExchange> m_Exchanges;
 };

@@ -53,7 +53,7 @@ CSystemPackDesc* GetMediaPackDesc(CSystemFid& file, CSystemPackDesc* known)
 {
     if (!CSystemPackManager::s_Instance || IsLocatorOfPresentFile(file)) return nullptr;
     CSystemPackDesc& desc = known ? *known : CSystemPackManager::s_Instance->GetPackDescForFid(file);
-    if (desc.LocatorFid || file.IsInContainer() || !file.Folder) return &desc;
+    if (desc.LocatorFid || file.HasBytesElsewhere() || !file.Folder) return &desc;
     CSystemFid* const locator = file.Folder->GetFidByPath(file.FileName + u".loc", false);
     if (!locator || !desc.SetLocator(*locator, ReadLocatorFile(*locator))) return &desc;
     desc.AutoUpdate = true;

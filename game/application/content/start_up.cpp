@@ -80,7 +80,7 @@ static void ScanCampaigns(CGameCtnApp& app)
 static void OfferFoundCampaigns(CGameCtnApp& app)
 {
     ScanCampaigns(app);
-    UpdateOfficialCampaigns(app, nullptr);
+    SelectOfficialCampaigns(app, nullptr);
 }
 
 static void ScanReplays(CGameCtnApp&) { ReplayRecordInfos().RefreshReplayInfos(); }

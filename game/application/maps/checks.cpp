@@ -64,8 +64,9 @@ CFastStringInt CheckChallengeContent(const CGameCtnApp& app, const CGameCtnChall
                                   { GetCollectionTitle(map.Identifier.Collection) });
     CFastStringInt text;
     std::vector<SGameCtnIdentifier> missing = map.CollectMissingModels();
-    if (!missing.empty()) { // blocks and items that come with the map are not missing: CMapItems makes them available
-        const CMapItems items(app, map);
+    if (!missing.empty()) { // blocks and items that come with the map are not missing: CInstalledMapItems makes them
+                            // available
+        const CInstalledMapItems items(app, map);
         missing = map.CollectMissingModels();
     }
     if (!missing.empty()) (text += u'\n') += Translated(u"You need these Blocks:\n");

@@ -83,8 +83,8 @@ CMwRoutine Compute(CGameCtnApp& app, CMwNodRef<CHmsLightMap> lightMap, CMwNodRef
                                                .HasProgress = quality > EHmsLightMapQuality::VeryFast,
                                                .Abort = u"Cancel" }));
         const CWhileComputing guard(*dialogs, scene.Get());
-        lightMap->KeepsBounces = request.KeepsBounces;
-        CMwRoutine driver = lightMap->ComputeLighting_CancelByDisablingShadows(out, nullptr, request.ChecksSolids,
+        lightMap->SavesEachBounce = request.SavesEachBounce;
+        CMwRoutine driver = lightMap->ComputeLighting_CancelByDisablingShadows(out, nullptr, request.ChecksSolidTimes,
                                                                                quality, request.AcceptsSmallCache);
         while (driver.Resume()) {
             if (dialog.IsCancelled()) quality = EHmsLightMapQuality::VeryFast;
@@ -93,7 +93,7 @@ CMwRoutine Compute(CGameCtnApp& app, CMwNodRef<CHmsLightMap> lightMap, CMwNodRef
             dialog.SetMessage(DescribeProgress(out, *lightMap, wanted, quality, elapsedMs));
             co_await NextFrame();
         }
-        lightMap->KeepsBounces = false;
+        lightMap->SavesEachBounce = false;
         if (CHmsLightMapRenderer* const renderer = CHmsLightMapRenderer::Get(); renderer && out.ShadowsReduced)
             renderer->EnableShadows(true);
     }
@@ -157,7 +157,7 @@ CMwRoutine HmsLightMapCompute(CGameCtnApp& app, CMwNodRef<CGameScene> scene, CMw
     EHmsLightMapQuality quality = request.Quality.value_or(CHmsLightMap::QualityFromConfig());
     if (!lightMap->CanComputeOnDevice(nullptr)) quality = EHmsLightMapQuality::VeryFast;
     const CMwNodRef<CSceneDecalsManager> decals = scene3d ? scene3d->GetManager<CSceneDecalsManager>() : nullptr;
-    if (!lightMap->ComputeLightingFromCache(request.ChecksSolids, quality, request.AcceptsSmallCache,
+    if (!lightMap->ComputeLightingFromCache(request.ChecksSolidTimes, quality, request.AcceptsSmallCache,
                                             request.MayCompute)) {
         if (!request.MayCompute) co_return;
         if (decals) decals->SetLightmapInvalid();

@@ -22,9 +22,9 @@ CMwNodRef<CHmsLightMap> PrepareChallengeLightMap(const CGameCtnApp& app, CGameCt
 struct SLightMapRequest {
     std::optional<EHmsLightMapQuality> Quality = {}; // none: the quality that the player has chosen
     bool AcceptsSmallCache = true;                   // also accepts the small light map that the map's file holds
-    bool ChecksSolids = false;                       // ignores stored light that is older than the newest of the solids
+    bool ChecksSolidTimes = false;                   // ignores stored light that is older than the newest of the solids
     bool MayCompute = true;                          // false: only stored results are shown
-    bool KeepsBounces = false;                       // also stores the light after each bounce, to be looked at
+    bool SavesEachBounce = false;                    // also stores the light after each bounce, to be looked at
 };
 // Lights the scene of the map. The player sees the progress and may cancel. The map then gets an earlier result, or
 // else light of the lowest quality.

@@ -17,7 +17,7 @@
 
 namespace {
 
-CFastStringInt GetFamilyName(u32 family)
+CFastStringInt GetMapVersionName(u32 family)
 {
     constexpr u32 kFirstOther = 10000;
     if (family == 0 || family == kFirstOther - 1) return u"Unknown";
@@ -26,13 +26,13 @@ CFastStringInt GetFamilyName(u32 family)
 
 // Returns an error if this program does not understand the map's version, else an empty text. Files without a version
 // are accepted.
-CFastStringInt CheckFamily(CSystemFid& file)
+CFastStringInt CheckMapVersion(CSystemFid& file)
 {
-    u32 family = kMapFamily;
+    u32 family = kMapFileVersion;
     ReadHeaderChunk(file, ClassIdOf<CGameCtnChallenge> | 0x004, family);
-    if (family >= 1 && family <= kMapFamily) return {};
+    if (family >= 1 && family <= kMapFileVersion) return {};
     return FormatArgs(Translated(u"Map version %1\nis not compatible with the current\ngame version %2."),
-                      { GetFamilyName(family), GetFamilyName(kMapFamily) });
+                      { GetMapVersionName(family), GetMapVersionName(kMapFileVersion) });
 }
 
 // Loads the map from its file, even if an older state of it is still in use.
@@ -73,7 +73,7 @@ SLoadedChallenge LoadChallengeQuietly(CGameCtnApp& app, CSystemFid* file)
     if (!file || !file->Exists()) return { nullptr, kFailed };
     const bool isDamaged = file->GetContentClassId() == 0xFFFFFFFF;
     if (!IsMapFile(*file)) return { nullptr, isDamaged ? kFailed : Translated(u"This file is not a map!") };
-    if (const CFastStringInt error = CheckFamily(*file); !error.empty()) return { nullptr, error };
+    if (const CFastStringInt error = CheckMapVersion(*file); !error.empty()) return { nullptr, error };
     const CMwNodRef<CGameCtnChallenge> map = LoadAnew(*file);
     if (!map) return { nullptr, kFailed };
     map->FileDigest = ComputeFileDigest(*file);
@@ -145,12 +145,12 @@ bool IsOwnLogin(const CGameCtnApp& app, std::string_view login) { return IsOwnLo
 CAuthorFiles UseFilesOfMapAuthor(CSystemFid& map)
 {
     const CFastString author = ReadVersionedHeaderChunk<SGameCtnAuthorInfo>(map, 0x03043008, 1).Login;
-    const auto pack = map.IsInContainer() ? LoadNodRefFromFid<CPlugFilePack>(map.GetFidOnDisk()) : nullptr;
+    const auto pack = map.HasBytesElsewhere() ? LoadNodRefFromFid<CPlugFilePack>(map.GetFidOnDisk()) : nullptr;
     const bool isByOwner = pack ? author == pack->Header.AuthorLogin : IsOwnLogin(CurrentGame(), author);
     CSystemPackManager* const packs = CSystemPackManager::s_Instance;
     // A map in a pack uses the present versions of its files, not those that it was made with.
-    const bool isAlone = packs && !map.IsInContainer();
-    return { &map, !author.empty() && isByOwner && (pack || !map.IsInContainer()),
+    const bool isAlone = packs && !map.HasBytesElsewhere();
+    return { &map, !author.empty() && isByOwner && (pack || !map.HasBytesElsewhere()),
              isAlone ? packs->FindFilesUsedBy(map, isByOwner) : CAuthorFiles::FContents() };
 }
 

@@ -139,7 +139,7 @@ TEST_F(LoadChallengeTest, ForgetsTheGhostsOfTheMapBefore)
         for (const char16_t* name : { u"", u"Oasis" })
             Files.Disk.Write(folder + ToUtf8(GetDefaultGhostFileName(name, true)));
         Files.Disk.Write(folder + kept);
-        App->MapEditor = isCancelled ? CGameCtnApp::EMapEditor::None : CGameCtnApp::EMapEditor::Simple;
+        App->ChosenMapEditor = isCancelled ? CGameCtnApp::EMapEditor::None : CGameCtnApp::EMapEditor::Simple;
         EXPECT_EQ(Run(ChooseEditorForChallenge(*App)), !isCancelled);
         EXPECT_TRUE(App->IsEditorSimple);
         const auto files = std::filesystem::directory_iterator(Files.Disk.Host / folder);

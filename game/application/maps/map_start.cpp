@@ -100,7 +100,7 @@ CMwRoutine StartMap(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> map, EUse use
 {
     if (!map) co_return;
     if (app.GetChallenge()) app.UnloadChallenge();
-    ReleaseModelsIfChanged(app, *map);
+    ReleaseModelsIfFilesChanged(app, *map);
     const bool hasScreen = tips && app.Viewport && !app.Game.IsDedicatedServer;
     if (hasScreen) co_await AnnounceStart(app);
     CMapStart start(app);

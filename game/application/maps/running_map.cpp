@@ -26,12 +26,12 @@
 
 SGameCtnMapOverrides GetMapOverrides(const CGameCtnApp& app)
 {
-    const SGameCtnMapOverrides* const ofServer = app.OnlineGame ? app.OnlineGame->GetMapOverrides() : nullptr;
+    const SGameCtnMapOverrides* const ofServer = app.NetworkServices ? app.NetworkServices->GetMapOverrides() : nullptr;
     SGameCtnMapOverrides overrides = ofServer ? *ofServer : SGameCtnMapOverrides();
     const auto* const platform = dynamic_cast<const CGameDrovaSphere*>(&app);
     if (!overrides.Mods.empty() || !platform || !platform->TitleMapOverrides) return overrides;
     overrides.Mods = platform->TitleMapOverrides->Mods;
-    overrides.AreModsForced = platform->TitleMapOverrides->AreModsForced;
+    overrides.AreMapModsReplaced = platform->TitleMapOverrides->AreMapModsReplaced;
     return overrides;
 }
 
@@ -43,13 +43,13 @@ static void ForEachShownContent(const CGameCtnChallenge& map, const SGameCtnMapO
 }
 
 CRunningMap::CRunningMap(CGameCtnApp& app, CGameCtnChallenge& map, bool isEdited)
-    : Map(&map), m_App(app), m_Items(std::make_unique<CMapItems>(app, map))
+    : Map(&map), m_App(app), m_CustomItems(std::make_unique<CInstalledMapItems>(app, map))
 {
-    map.CustomContents = m_Items->GetContents();
+    map.CustomContents = m_CustomItems->GetCustomContents();
     if (isEdited || !map.Grid) map.InitChallenge(GetMapOverrides(app), !isEdited);
     BindVariables();
     app.Game.Map = &map;
-    ForEachShownContent(map, GetMapOverrides(app), [this](CSystemPackDesc* content) { HasChanged(content); });
+    ForEachShownContent(map, GetMapOverrides(app), [this](CSystemPackDesc* content) { NoteChecksum(content); });
 }
 
 // Destroys the scene and the grid of the map, so that it can be started again.
@@ -63,14 +63,14 @@ CRunningMap::~CRunningMap()
     Map->ClearBlocks(false);
 }
 
-void CRunningMap::AddContents(const std::vector<CMwNodRef<CSystemPackDesc>>& contents)
+void CRunningMap::AddCustomBlocksAndItems(const std::vector<CMwNodRef<CSystemPackDesc>>& contents)
 {
-    if (!m_Items->Add(contents)) return;
-    Map->CustomContents = m_Items->GetContents();
+    if (!m_CustomItems->Add(contents)) return;
+    Map->CustomContents = m_CustomItems->GetCustomContents();
     if (Map->Collection) Map->Collection->BuildArticleLists();
 }
 
-bool CRunningMap::HasChanged(CSystemPackDesc* content)
+bool CRunningMap::NoteChecksum(CSystemPackDesc* content)
 {
     if (!content) return false;
     const SSha256 now = content->GetFid() ? content->Checksum : SSha256();
@@ -93,7 +93,7 @@ void CRunningMap::ShowNewContent()
     std::unordered_set<const CSystemPackDesc*> changed;
     const SGameCtnMapOverrides overrides = GetMapOverrides(m_App);
     ForEachShownContent(*Map, overrides, [&](CSystemPackDesc* content) {
-        if (HasChanged(content)) changed.insert(content);
+        if (NoteChecksum(content)) changed.insert(content);
     });
     if (changed.empty()) return;
     // The blocks show a new mod at once, but the decoration itself only when the map is started again.
@@ -128,8 +128,8 @@ void CRunningMap::BindVariables()
 {
     ReleaseVariables(); // the variables of the former player stay with that player
     m_PlayerVariables = GetPlayerVariables(CurrentGame().Profile.Get());
-    m_Id = Map->Identifier.Id.GetText();
-    if (m_PlayerVariables) Map->GetScriptTraits()->Persistent = &m_PlayerVariables->GetContainer(m_Id);
+    m_VariablesId = Map->Identifier.Id.GetText();
+    if (m_PlayerVariables) Map->GetScriptTraits()->Persistent = &m_PlayerVariables->GetContainer(m_VariablesId);
 }
 
 // Takes the player's variables from the map. If the map was saved as another one, it gets a copy of them. If it has
@@ -140,7 +140,7 @@ void CRunningMap::ReleaseVariables()
     CScriptTraitStorage* const variables = std::exchange(Map->GetScriptTraits()->Persistent, nullptr);
     if (!variables || !m_PlayerVariables) return;
     const CFastString id = Map->Identifier.Id.GetText();
-    if (Map->Identifier.Id.IsAssigned() && id == m_Id) return;
+    if (Map->Identifier.Id.IsAssigned() && id == m_VariablesId) return;
     if (Map->Identifier.Id.IsAssigned()) m_PlayerVariables->GetContainer(id).CopyFrom(*variables);
-    if (!MapInfoCache().FindByUidText(m_Id)) variables->Clear();
+    if (!MapInfoCache().FindByUidText(m_VariablesId)) variables->Clear();
 }

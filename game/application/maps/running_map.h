@@ -10,7 +10,7 @@
 #include <vector>
 
 class CGameCtnApp;
-class CMapItems;
+class CInstalledMapItems;
 class CSystemPackDesc;
 struct SGameCtnMapOverrides;
 
@@ -31,7 +31,7 @@ public:
 
     // Adds the blocks and items of players that a macroblock was made with, where the catalogue has none of the same
     // name.
-    void AddContents(const std::vector<CMwNodRef<CSystemPackDesc>>& contents);
+    void AddCustomBlocksAndItems(const std::vector<CMwNodRef<CSystemPackDesc>>& contents);
 
     // Rebuilds the blocks whose signs or mod have arrived or been exchanged while the map is shown.
     void ShowNewContent();
@@ -42,13 +42,14 @@ public:
 
 private:
     void ReleaseVariables();
-    bool HasChanged(CSystemPackDesc* content);
+    bool NoteChecksum(CSystemPackDesc* content);
 
     CGameCtnApp& m_App;
-    const std::unique_ptr<CMapItems> m_Items; // the blocks and items that came with the map or with a macroblock
+    const std::unique_ptr<CInstalledMapItems>
+        m_CustomItems; // the blocks and items that came with the map or with a macroblock
     CMwNodRef<CScriptTraitsPersistent> m_PlayerVariables;
     // The id under which the player's variables for the map are kept. The map itself may have got another id since.
-    CFastString m_Id;
+    CFastString m_VariablesId;
     struct SShown {
         CMwNodLink<CSystemPackDesc> Content; // a link, because another content may later get the same address in memory
         SSha256 Checksum = {};               // the checksum that was seen last; zeros: there was no file yet

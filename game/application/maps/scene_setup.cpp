@@ -84,13 +84,13 @@ static void SetUpMovingDecals(CScene3d& scene, const CGameCtnChallenge& map, CMa
 {
     auto* const particles = scene.GetManager<CSceneMgrParticle>();
     if (!particles) return;
-    stage.MovingDecals = new CHmsMgrVisDynaDecal2d;
-    stage.MovingDecals->Configure(GetDynamicDecalGrid(map.Size, map.Grid->GetCellGeometry()));
+    stage.CarAndShotMarks = new CHmsMgrVisDynaDecal2d;
+    stage.CarAndShotMarks->Configure(GetDynamicDecalGrid(map.Size, map.Grid->GetCellGeometry()));
     for (const CMwNodRef<CSceneMobil>& mobil : scene.Mobils)
         if (mobil->Item->Flags.IsVisionStatic && mobil->GetTree() && !mobil->GetTree()->BBox.IsEmpty())
-            stage.MovingDecals->EnsureRings(mobil->GetTree()->BBox, mobil->CSceneObject::GetLocation());
-    particles->SetDecals2d(stage.MovingDecals.Get());
-    scene.GetDefaultZone()->GetMgrVisDyna().Decals2d = stage.MovingDecals.Get();
+            stage.CarAndShotMarks->EnsureRings(mobil->GetTree()->BBox, mobil->CSceneObject::GetLocation());
+    particles->SetDecals2d(stage.CarAndShotMarks.Get());
+    scene.GetDefaultZone()->GetMgrVisDyna().Decals2d = stage.CarAndShotMarks.Get();
     particles->DustColor = map.Collection->ParticleSrgb_Dirt;
 }
 
@@ -108,7 +108,7 @@ bool CGameCtnApp::ApplyStereoscopySettings(bool isForcedOff)
     CSceneFxNod* const node = root ? root->FindNodOfClass(ClassIdOf<CSceneFxStereoscopy>) : nullptr;
     if (!node || !Viewport) return false;
     Viewport->Stereo.SetStereoStrength(Stereoscopy.Strength);
-    Viewport->Stereo.SetScreenDistance(Stereoscopy.ScreenDistance);
+    Viewport->Stereo.SetDefaultConvergence(Stereoscopy.ScreenDistance);
     const bool isLow = Viewport->GetSize().y <= kLowScreen;
     const s32 mode = isLow && (Stereoscopy.Mode == 3 || Stereoscopy.Mode == 4) ? 0 : Stereoscopy.Mode;
     const struct {
@@ -148,7 +148,7 @@ void CGameCtnApp::CreateChallengeScene()
     SetAdvertisingContext(*this, map);
     RegisterAdvertisingOfScene(*this, *scene);
     SetUpPhysics(*scene, *map);
-    SetUpZone(*scene, *map, lightMap);
+    SetUpLightAndEffects(*scene, *map, lightMap);
     if (Viewport) SetUpView(*Viewport, *scene, *map, lightMap, GetMapSceneValue2());
 
     GameCamera = AddCamera(*scene, *map, Viewport.Get(), AudioPort.Get());

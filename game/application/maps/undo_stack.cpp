@@ -69,9 +69,9 @@ bool SGameCtnChallengeUndoStack::PushState(FMapExtrasChanges changes)
     m_States.resize(m_Position - m_DroppedCount);
     CClassicBufferMemory state;
     CSystemArchiveNod writer(state, CClassicArchive::Writes);
-    CCopiedContents::FContents contents;
+    CMemoryCopyContents::FContents contents;
     {
-        const CCopiedContents ofMap(&contents);
+        const CMemoryCopyContents ofMap(&contents);
         ArchiveState(*TakeState(*m_Map), writer);
     }
     if (writer.HasWriteFailed) return false;
@@ -103,8 +103,8 @@ try {
     CFileBudget unlimited = CFileBudget::Unlimited();
     reader.Budget = &unlimited;
     const CMwNodRef<CGameCtnChallenge> state = new CGameCtnChallenge;
-    CCopiedContents::FContents contents = m_States[index].Contents;
-    const CCopiedContents ofMap(&contents);
+    CMemoryCopyContents::FContents contents = m_States[index].Contents;
+    const CMemoryCopyContents ofMap(&contents);
     ArchiveState(*state, reader);
     return state;
 } catch (const CClassicBufferException&) {

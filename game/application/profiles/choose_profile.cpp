@@ -50,7 +50,7 @@ CMwRoutineOf<SChosenProfile> ChooseOrCreateProfileDialog(CGameCtnApp& app, CGame
 
 CMwRoutineOf<CMwNodRef<CGamePlayerProfile>> CreateProfileDialog(CGameCtnApp& app)
 {
-    SAnswer answer = { .Kind = SAnswer::Create, .NickName = GetWishedNickName(app) };
+    SAnswer answer = { .Kind = SAnswer::Create, .NickName = GetCommandLineNickName(app) };
     if (answer.NickName.empty() && app.Game.IsDedicatedServer) co_return {};
     if (answer.NickName.empty())
         answer = co_await app.DialogCreateProfile(GetHostLoginName());

@@ -90,7 +90,7 @@ CGameCtnCampaign* FindCampaign(const CGameCtnApp& app, CMwId campaign, bool ofUs
     return official || !ofUserToo ? official : findIn(app.DynamicCampaigns);
 }
 
-void UpdateOfficialCampaigns(CGameCtnApp& app, CGameCtnCampaign* ofTitle)
+void SelectOfficialCampaigns(CGameCtnApp& app, CGameCtnCampaign* ofTitle)
 {
     auto& official = app.OfficialCampaigns;
     const auto offer = [&](const CMwNodRef<CGameCtnCampaign>& campaign) {

@@ -318,7 +318,7 @@ static void ShowAsLocalPlayer(const CGameCtnApp& app, CGamePlayerInfo& player, C
     const CFastString login = isSignedIn ? server->GetLogin() : profile.EnsureAccountSettings().GetLogin();
     if (player.GetLogin() != login) {
         player.SetLogin(login);
-        player.ForgetOnlineInfos();
+        player.ForgetRanksAndAwards();
         if (server) server->RequestLiveUpdate({ .IsForced = true, .IsImmediate = true });
     }
     if (server && !server->IsConnected) server->SetLogin(login);
@@ -353,7 +353,7 @@ void SetAndRememberProfile(CGameCtnApp& app, CGamePlayerProfile& profile)
     if (app.Config) app.Config->Change(&CSystemConfig::ProfileName, profile.ProfileName);
 }
 
-CFastStringInt GetWishedNickName(const CGameCtnApp& app)
+CFastStringInt GetCommandLineNickName(const CGameCtnApp& app)
 {
     const CFastStringInt profile = app.CommandLine.GetOptionText("/profile");
     return profile.empty() ? app.CommandLine.GetOptionText("/login") : profile;
@@ -363,7 +363,7 @@ CFastStringInt GetWishedNickName(const CGameCtnApp& app)
 // its name.
 void CreateDefaultCurrentProfile(CGameCtnApp& app)
 {
-    const CFastStringInt wished = GetWishedNickName(app);
+    const CFastStringInt wished = GetCommandLineNickName(app);
     CGamePlayerProfile* const known = wished.empty() ? nullptr : FindProfileOfNickName(app, wished);
     if (known) return SetAndRememberProfile(app, *known);
     const CFastStringInt user = GetHostLoginName(); // the name of the computer's user; may be empty
@@ -383,10 +383,10 @@ void RemoveAccountFromProfile(CGamePlayerProfile& profile)
     account.OnlineLogin.clear();
     account.SetPassword({});
     account.SetValidationCode({});
-    account.SetSessionId({});
+    account.SetLastSessionId({});
     account.LoginValidated = false;
-    account.LastProfileUpdate = account.Logins->AccountDate =
-        account.Logins->SentDate = {}; // these dates belong to the former account
+    account.LastProfileChange = account.Logins->AccountChangeDate =
+        account.Logins->SentChangeDate = {}; // these dates belong to the former account
     account.Logins->Unsent = {};
     account.AskForAccountConversion = true;
 }

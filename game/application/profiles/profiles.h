@@ -32,7 +32,7 @@ void SetAndRememberProfile(CGameCtnApp& app,
                            CGamePlayerProfile& profile); // also for the next start
 // Makes the profile current that the command line names. If there is none, creates one with `NoSave`.
 void CreateDefaultCurrentProfile(CGameCtnApp& app);
-CFastStringInt GetWishedNickName(const CGameCtnApp& app); // from the command line; empty: none
+CFastStringInt GetCommandLineNickName(const CGameCtnApp& app); // from the command line; empty: none
 
 // Makes the profile forget its account, so that the player can sign in with another one. The account itself is not
 // deleted.

@@ -54,7 +54,7 @@ public:
 };
 
 struct Profiles : testing::Test {
-    Profiles() { Program.Equip(*App); }
+    Profiles() { Program.SetDevicesAndConfig(*App); }
 
     CMwNodRef<CGamePlayerProfile> Create(const char16_t* nickName)
     {

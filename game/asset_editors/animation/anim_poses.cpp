@@ -25,7 +25,7 @@ static void PasteJoints(SPlugAnimPose& pose, const SPlugAnimPose& copied, std::s
         pose.Iks[joint] = copied.Iks[joint];
     }
     for (const u32 joint : joints)
-        if (const u16 end = skel.GetChainEnd(joint); end != kNoJoint) pose.Iks[end] = { true, false };
+        if (const u16 end = skel.GetIkChainEnd(joint); end != kNoJoint) pose.Iks[end] = { true, false };
     pose.UpdateGlobalsWithIk(skel);
 }
 

@@ -21,8 +21,8 @@ void CGameEditorAnim::SelectPhase(u32 phase)
 {
     m_Phase = phase;
     if (IsSpotSelected()) ClipIndex = AnimFile->FindPhasedClipPhase(m_Spot, phase);
-    ShowSelectedClip();
-    ConvertClip();
+    SelectClipInList();
+    MakeClipEditable();
 }
 
 void CGameEditorAnim::SelectSpot(u32 spot)
@@ -46,7 +46,7 @@ void CGameEditorAnim::ChangeSpot(void (*change)(CPlugAnimFile& file, u32 spot))
 void CGameEditorAnim::AddSpot()
 {
     CloseClipEditor();
-    const CFastString name = CMwId(ToUtf8(m_ItemName)).GetText(); // "Unassigned" while m_ItemName is empty
+    const CFastString name = CMwId(ToUtf8(m_FileName)).GetText(); // "Unassigned" while m_FileName is empty
     const u32 spot = AnimFile->AddPhasedClip(AnimFile->MakeUniquePhasedClipName(name));
     if (spot == kNoAnimIndex) return;
     SelectSpot(spot);
@@ -62,15 +62,15 @@ void CGameEditorAnim::RemoveSelectedSpot()
 
 void CGameEditorAnim::SwitchSpotType()
 {
-    if (!IsSingleClip(AnimFile->PhasedClips[m_Spot])) return PostTask(SAnimTasks::SwitchSpotType);
+    if (!IsSingleClip(AnimFile->PhasedClips[m_Spot])) return PostTask(SAnimTasks::MakeSpotSingleClip);
     ChangeSpot([](CPlugAnimFile& file, u32 spot) { SetSingleClip(file, spot, false); });
 }
 
-void CGameEditorAnim::CopyPosesToSelectedPhase()
+void CGameEditorAnim::CopyAdjoiningPosesToPhase()
 {
     ClipEditor->TakeUndoState();
     CopyAdjoiningPoses(*AnimFile, m_Spot, m_Phase, m_Character.Animations.Get());
-    ClipEditor->MarkPosesChanged();
+    ClipEditor->MarkTracksAsOld();
 }
 
 // The preview of a spot plays one phase after the other.
@@ -106,9 +106,9 @@ void CGameEditorAnim::ImportItem(const CMwNodRef<CGameCtnObjectInfo>& item, CSys
     m_ShownItem = nullptr;
     m_Item = item;
     m_ItemFile = &file;
-    m_ItemTime = GetTimeOfFile(file);
-    m_ItemName = PathStripExtensions(file.FileName, ".ObjectInfo.Kvz");
-    PrepareAnimatedItem(*item, ToUtf8(m_ItemName), *skel);
+    m_ItemFileTime = GetTimeOfFile(file);
+    m_FileName = PathStripExtensions(file.FileName, ".ObjectInfo.Kvz");
+    PrepareAnimatedItem(*item, ToUtf8(m_FileName), *skel);
     AnimFile = GetItemModel()->AnimFile;
     m_HasOwnFile = true;
     if (CGameCtnChallenge* const map = App->GetChallenge(); map && GameScene)
@@ -156,5 +156,5 @@ void CGameEditorAnim::UpdateTriggers(const SEditorHelperDrawContext& context)
     m_Triggers->Draw(context);
     if (CPlugMapObjectPhyModel* const model = GetItemModel())
         SetTriggersOf(*model, GetSpotName(), m_Triggers->GetTriggers());
-    if (m_ShownItem && ClipEditor) ClipEditor->SetLocation(m_Triggers->GetCurrentLocation());
+    if (m_ShownItem && ClipEditor) ClipEditor->SetLocation(m_Triggers->GetLastSelectedLocation());
 }

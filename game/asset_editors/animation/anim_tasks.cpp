@@ -170,7 +170,7 @@ FEnd SAnimTasks::SaveAnimationsAs(FEditor editor)
     const CMwNodRef<CGameDialogs> dialogs = editor->App->BasicDialogs;
     const auto answer = dialogs->DoDialogSave({ .Kind = kMediaFolder, .ClassId = ClassIdOf<CPlugAnimFile> },
                                               { .Message = Translated(u"Save animation file as..."),
-                                                .Name = editor->m_ItemName.empty() ? u"Anim" : editor->m_ItemName });
+                                                .Name = editor->m_FileName.empty() ? u"Anim" : editor->m_FileName });
     if (co_await WaitForAnswer(dialogs, answer) != EDialogAnswer::Yes) co_return EEditorStatus::Running;
     const CFastStringInt name =
         PathStripExtensions(PathSanitize(dialogs->GetChosenName(), 0), ".Anim.Kvz") + u".Anim.Kvz";
@@ -178,14 +178,14 @@ FEnd SAnimTasks::SaveAnimationsAs(FEditor editor)
         UserFolders().FindFid(kMediaFolder, PathCanonical(dialogs->GetPath(), true) + name, true);
     if (!file || !editor->AnimFile) co_return EEditorStatus::Running;
     if (!IsWriteProtected(*file) && !co_await ConfirmOverwrite(dialogs, file, name)) co_return EEditorStatus::Running;
-    if (editor->ClipEditor) editor->ClipEditor->MakeMissingTracks();
+    if (editor->ClipEditor) editor->ClipEditor->RemakeOldTracks();
     if (!co_await Save(editor, file, editor->AnimFile.Get()) || editor->m_Item) co_return EEditorStatus::Running;
-    editor->m_ItemName = PathStripExtensions(name, ".Anim.Kvz");
+    editor->m_FileName = PathStripExtensions(name, ".Anim.Kvz");
     editor->MarkAsSaved();
     co_return EEditorStatus::Running;
 }
 
-FEnd SAnimTasks::ImportClip(FEditor editor)
+FEnd SAnimTasks::ImportMotionIntoClip(FEditor editor)
 {
     const auto file = co_await ChooseFile(editor, kSkinsFolder, 0xFFFFFFFF, u"Import AnimClip...", u"Anim");
     if (!file || !editor->ClipEditor) co_return EEditorStatus::Running;
@@ -220,13 +220,13 @@ FEnd SAnimTasks::SaveItem(FEditor editor)
     const CMwNodRef<CGameCtnObjectInfo> item = editor->m_Item;
     const CMwNodRef<CSystemFid> file = editor->m_ItemFile;
     if (!item || !editor->AnimFile) co_return EEditorStatus::Running;
-    if (GetTimeOfFile(*file) != editor->m_ItemTime &&
+    if (GetTimeOfFile(*file) != editor->m_ItemFileTime &&
         !co_await ConfirmOverwriteNewer(editor->App->BasicDialogs, file->FileName))
         co_return EEditorStatus::Running;
-    if (editor->ClipEditor) editor->ClipEditor->MakeMissingTracks();
+    if (editor->ClipEditor) editor->ClipEditor->RemakeOldTracks();
     SetAnimations(*item, *editor->AnimFile);
     if (!co_await Save(editor, file, item.Get())) co_return EEditorStatus::Running;
-    editor->m_ItemTime = GetTimeOfFile(*file);
+    editor->m_ItemFileTime = GetTimeOfFile(*file);
     editor->MarkAsSaved();
     co_return EEditorStatus::Running;
 }
@@ -247,7 +247,7 @@ FEnd SAnimTasks::RemoveSpot(FEditor editor)
 
 constexpr const char16_t* kLosesPhases = u"This will delete your \"Idle\" and \"Turn\" animations. Are you sure?";
 
-FEnd SAnimTasks::SwitchSpotType(FEditor editor)
+FEnd SAnimTasks::MakeSpotSingleClip(FEditor editor)
 {
     if (co_await MayDelete(*editor, kLosesPhases))
         editor->ChangeSpot([](CPlugAnimFile& file, u32 spot) { SetSingleClip(file, spot, true); });

@@ -15,9 +15,9 @@ struct SAnimTasks {
     static FEnd OpenModel(FEditor editor);
     static FEnd OpenAnimations(FEditor editor);
     static FEnd SaveAnimationsAs(FEditor editor);
-    static FEnd ImportClip(FEditor editor);
+    static FEnd ImportMotionIntoClip(FEditor editor);
     static FEnd RemoveSpot(FEditor editor);
-    static FEnd SwitchSpotType(FEditor editor);
+    static FEnd MakeSpotSingleClip(FEditor editor);
     static FEnd ConcatClips(FEditor editor);
     static FEnd OpenItem(FEditor editor);
     static FEnd SaveItem(FEditor editor);

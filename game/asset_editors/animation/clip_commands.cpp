@@ -17,7 +17,7 @@
 void CGameEditorAnimClip::OnKeysChanged(ELayer layer)
 {
     if (layer <= ELayer::EffectorLayer)
-        MarkPosesChanged();
+        MarkTracksAsOld();
     else if (layer == ELayer::RootMotionLayer)
         m_IsRootMotionOld = GetClip()->GetKeyTimes(layer).empty();
     else if (layer == ELayer::CameraLayer)
@@ -152,7 +152,7 @@ CHmsCollZone* CGameEditorAnimClip::GetCollZone() const
     return m_Host.GameScene ? m_Host.GameScene->GetMgrCollision() : nullptr;
 }
 
-void CGameEditorAnimClip::FillRootMotion()
+void CGameEditorAnimClip::RemakeRootMotionTrack()
 {
     SPlugAnimEditionClip* const clip = GetClip();
     CHmsCollZone* const zone = GetCollZone();
@@ -162,13 +162,13 @@ void CGameEditorAnimClip::FillRootMotion()
     MakeRootMotionKeys(*clip, *GetSkel(), [&](const GmVec3& hips) {
         const GmVec3 from = GmVec3(hips).MultIso4(m_Character.Location);
         const SHmsCollHit hit = zone->FindFirstSurfaceContact({ .Categories = SHmsCollFilter::kStatic },
-                                                              { { m_Capsule.get(), { {}, from } }, drop });
+                                                              { { m_BodyCapsule.get(), { {}, from } }, drop });
         return (from + drop * (hit ? hit.Time : 1)).InverseTransform(m_Character.Location);
     });
     m_IsRootMotionOld = false;
 }
 
-void CGameEditorAnimClip::FillCamera()
+void CGameEditorAnimClip::RemakeCameraTrack()
 {
     if (!GetClip() || !GetSkel()) return;
     MakeCameraKeys(*GetClip(), *GetSkel());
@@ -179,22 +179,22 @@ void CGameEditorAnimClip::RootMotionAutoCreate()
 {
     if (!GetClip() || !GetCollZone()) return;
     TakeUndoState();
-    FillRootMotion();
+    RemakeRootMotionTrack();
 }
 
 void CGameEditorAnimClip::FirstPersonCameraAutoCreate()
 {
     if (!GetClip()) return;
     TakeUndoState();
-    FillCamera();
+    RemakeCameraTrack();
 }
 
-void CGameEditorAnimClip::MakeMissingTracks()
+void CGameEditorAnimClip::RemakeOldTracks()
 {
     const SPlugAnimEditionClip* const clip = GetClip();
     if (!clip) return;
-    if (m_IsRootMotionOld || clip->GetKeyTimes(clip->RootMotionLayer).empty()) FillRootMotion();
-    if (m_IsCameraOld || clip->GetKeyTimes(clip->CameraLayer).empty()) FillCamera();
+    if (m_IsRootMotionOld || clip->GetKeyTimes(clip->RootMotionLayer).empty()) RemakeRootMotionTrack();
+    if (m_IsCameraOld || clip->GetKeyTimes(clip->CameraLayer).empty()) RemakeCameraTrack();
 }
 
 // Replaces the edited clip by an imported one, fitted to this skeleton. For undo, this is a single step.
@@ -222,10 +222,10 @@ bool CGameEditorAnimClip::RetargetImportedClip(const SPlugAnimBakedClip& source,
         imported.AddPoseKeys(*skel, imported.JointLayer, getTime(frame), pose);
     }
     *clip = std::move(imported);
-    MarkPosesChanged();
+    MarkTracksAsOld();
     SetLayer(ELayer::JointLayer);
     SetTime(0);
-    m_IsFirstFrame = true; // so that the new time and layer make no undo step of their own
+    m_SkipsNextUndoState = true; // so that the new time and layer make no undo step of their own
     UpdateKeyTimes();
     if (m_Screen.TimeLine) m_Screen.TimeLine->FitTimeRange();
     return true;

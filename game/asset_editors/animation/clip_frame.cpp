@@ -22,21 +22,21 @@ void CGameEditorAnimClip::Update(u32 timeMs, float period)
     }
     for (const u32 action : std::exchange(m_ActionQueue, {})) RunAction(action);
 
-    const ELayer layer = State.Options.GetLayer(), layerBefore = m_Before.Options.GetLayer();
+    const ELayer layer = State.Options.GetLayer(), layerBefore = m_LastFrameState.Options.GetLayer();
     if (layer != layerBefore && m_Gizmos && std::max(layer, layerBefore) > ELayer::EffectorLayer)
         m_Gizmos->Selection.ClearSelection();
     UpdateUndo();
     if (layer != layerBefore) CreateTimeLineIo();
     Advance(period);
     UpdateKeyTimes();
-    TakeSample();
+    UpdateEditedFromClip();
     UpdateBody();
     UpdateSelectables();
     UpdateGizmoLocation();
     UpdateJointList();
-    ShowTimeLine();
+    UpdateTimeLine();
     UpdateCamera(timeMs, period);
-    m_Before = State;
+    m_LastFrameState = State;
     if (!m_IsPosing && State.Options.JointLimits) State.Edited.Pose.ApplyJointLimits(*GetSkel(), kLimitsInAFrame);
 }
 
@@ -49,8 +49,9 @@ void CGameEditorAnimClip::UpdateUndo()
         if (!drag->HasMovedKey && State.Time == drag->StartTime) DropUndoState();
         return;
     }
-    const bool hasNewTime = State.Time != m_Before.Time && State.PlayRate == 0;
-    if (!std::exchange(m_IsFirstFrame, false) && (hasNewTime || !(State.Options == m_Before.Options))) TakeUndoState();
+    const bool hasNewTime = State.Time != m_LastFrameState.Time && State.PlayRate == 0;
+    if (!std::exchange(m_SkipsNextUndoState, false) && (hasNewTime || !(State.Options == m_LastFrameState.Options)))
+        TakeUndoState();
 }
 
 // The time in the clip, and playing.
@@ -61,17 +62,17 @@ void CGameEditorAnimClip::SetTime(float time)
     State.PlayRate = 0;
 }
 
-void CGameEditorAnimClip::PlayFromStart(bool isPreview)
+void CGameEditorAnimClip::PlayFromStart(bool isSpotPreview)
 {
     State.Time = 0;
     State.PlayRate = 1;
-    m_IsOver = false;
-    SetWithoutUndo(&SGameEditorAnimClipOptions::IsPreviewed, isPreview);
+    m_HasClipEnded = false;
+    SetWithoutUndo(&SGameEditorAnimClipOptions::IsInSpotPreview, isSpotPreview);
 }
 
 // Clips that have no length, are gone or were stopped by the user count as played through, because they have nothing
 // more to show.
-bool CGameEditorAnimClip::HasEndedOrStopped() const { return m_IsOver || !(State.PlayRate > 0) || !GetClip(); }
+bool CGameEditorAnimClip::HasEndedOrStopped() const { return m_HasClipEnded || !(State.PlayRate > 0) || !GetClip(); }
 
 static float WrapClipTime(float time, float duration)
 {
@@ -84,14 +85,14 @@ void CGameEditorAnimClip::Advance(float period)
 {
     const float duration = GetClipDuration();
     State.Time += period * State.PlayRate;
-    const bool isOver = State.PlayRate > 0 && State.Time >= duration;
-    m_IsOver |= isOver;
-    if (HasEndedOrStopped()) SetWithoutUndo(&SGameEditorAnimClipOptions::IsPreviewed, false);
+    const bool hasEnded = State.PlayRate > 0 && State.Time >= duration;
+    m_HasClipEnded |= hasEnded;
+    if (HasEndedOrStopped()) SetWithoutUndo(&SGameEditorAnimClipOptions::IsInSpotPreview, false);
     if (State.Options.RemoveRootMotion) {
         State.Time = WrapClipTime(State.Time, duration);
-    } else if (isOver && State.Options.PreviewLoop) {
+    } else if (hasEnded && State.Options.PreviewLoop) {
         State.Time = 0;
-    } else if (isOver) {
+    } else if (hasEnded) {
         SetTime(duration);
     } else if (State.PlayRate == 0) {
         SetWithoutUndo(&SGameEditorAnimClipOptions::PreviewLoop, false);
@@ -113,7 +114,7 @@ SAnimClipMoment CGameEditorAnimClip::Sample() const
 
 // Takes over what the clip has at the present time. What the user has made of a pose or a key stays until the clip has
 // another value there.
-void CGameEditorAnimClip::TakeSample()
+void CGameEditorAnimClip::UpdateEditedFromClip()
 {
     if (!GetClip() || !GetSkel()) return;
     SAnimClipMoment now = Sample();
@@ -177,7 +178,7 @@ void CGameEditorAnimClip::UpdateCamera(u32 timeMs, float period)
 
 void CGameEditorAnimClip::UpdateJointList()
 {
-    if (!m_JointList || State.SelectedJoints == m_Before.SelectedJoints) return;
+    if (!m_JointList || State.SelectedJoints == m_LastFrameState.SelectedJoints) return;
     m_JointList->DeselectAllCards();
     for (const u32 joint : State.SelectedJoints) m_JointList->SelectCard(joint);
 }

@@ -49,11 +49,11 @@ bool CGameEditorAnimClip::OnInput(const SInputValue& event)
 {
     if (!GetClip() || !OrbitalCamera) return false;
     const auto held = Hold(this);
-    if (!IsBusy()) m_IsCameraHeld = IsHeld("_LMenu");
+    if (!IsBusy()) m_IsMouseForCamera = IsHeld("_LMenu");
     const bool isButton = event.Input == Input("_MouseButLeft") || event.Input == Input("_MouseButRight");
-    if (isButton && event.Value && !m_IsCameraHeld) m_IsListChoice = false;
+    if (isButton && event.Value && !m_IsMouseForCamera) m_IsListChoice = false;
     if (State.Options.FirstPersonCameraPreview) LookAside(event);
-    if (m_IsCameraHeld ? OrbitalCamera->OnInputEvent(event) : m_Gizmos && m_Gizmos->OnInput(event)) return true;
+    if (m_IsMouseForCamera ? OrbitalCamera->OnInputEvent(event) : m_Gizmos && m_Gizmos->OnInput(event)) return true;
     if (IsBusy() || !event.Value) return false;
     if (event.Input == Input("_MouseZ")) {
         constexpr float kZoomStep = 0.1f, kLeastMotion = 0.01f;
@@ -85,9 +85,9 @@ void CGameEditorAnimClip::LookAside(const SInputValue& event)
     if (event.Input == Input("_MouseY")) m_LookAside.y = std::clamp(m_LookAside.y - way.y, -ranges.y, ranges.y);
 }
 
-void CGameEditorAnimClip::ReleaseInputs()
+void CGameEditorAnimClip::ReleaseHeldInputs()
 {
-    m_IsCameraHeld = false;
+    m_IsMouseForCamera = false;
     if (m_Gizmos) m_Gizmos->SetEnabled(false); // also ends a drag
     if (!OrbitalCamera) return;
     for (const SInputName button : { SInputName("_MouseButLeft"), SInputName("_MouseButRight") })
@@ -106,13 +106,13 @@ void CGameEditorAnimClip::UpdateSelectables()
     switch (State.Options.GetLayer()) {
     case ELayer::RootMotionLayer: {
         const GmIso4 place = GmIso4().SetFromTransQuat(edited.RootMotion).MultLeft(m_Character.Location);
-        items.push_back({ { m_Capsule.get(), place } });
+        items.push_back({ { m_BodyCapsule.get(), place } });
         break;
     }
     case ELayer::AuxLayer: {
         const GmVec3 hips = edited.Pose.Globals.empty() ? GmVec3{ 0, 1, 0 } : edited.Pose.Globals[0].Trans;
         items.push_back(
-            { { m_Capsule.get(), { {}, GmVec3{ -hips.x, hips.y, -hips.z } + m_Character.Location.Transl } } });
+            { { m_BodyCapsule.get(), { {}, GmVec3{ -hips.x, hips.y, -hips.z } + m_Character.Location.Transl } } });
         break;
     }
     case ELayer::CameraLayer:
@@ -165,7 +165,7 @@ void CGameEditorAnimClip::OnSelectionChanged()
 void CGameEditorAnimClip::UpdateGizmoLocation()
 {
     if (!m_Gizmos) return;
-    m_Gizmos->SetEnabled(IsPausedForEditing() && !State.Options.FirstPersonCameraPreview);
+    m_Gizmos->SetEnabled(CanEditNow() && !State.Options.FirstPersonCameraPreview);
     const bool isClassic = State.Options.PickModeClassic;
     m_Gizmos->Move.Kind = isClassic ? CGameControlMove::EKind::OneSided : CGameControlMove::EKind::FacingCamera;
     m_Gizmos->Rotate.IsInCorner = !isClassic;
@@ -205,7 +205,7 @@ void CGameEditorAnimClip::CenterCameraOnSelection()
 void CGameEditorAnimClip::PinJoint()
 {
     const u32 joint = m_Gizmos && State.Options.EditsPoses() ? m_Gizmos->Selection.PickObject() : kNothingPicked;
-    if (joint == kNothingPicked || GetSkel()->GetChainEnd(joint) != joint) return;
+    if (joint == kNothingPicked || GetSkel()->GetIkChainEnd(joint) != joint) return;
     SPlugAnimJointIk& pin = State.Edited.Pose.Iks[joint];
     pin = !pin.IkOn ? SPlugAnimJointIk{ true, true } : SPlugAnimJointIk{ pin.IkRotate, false };
 }
@@ -224,7 +224,7 @@ void CGameEditorAnimClip::OnJointListSelect(u32 joint)
 
 // Dragging. A drag is one step for undo, or none if it is cancelled.
 
-bool CGameEditorAnimClip::TrackDrag(EGameControlDragPhase phase)
+bool CGameEditorAnimClip::TrackDragForUndo(EGameControlDragPhase phase)
 {
     switch (phase) {
     case EGameControlDragPhase::Begin:
@@ -257,7 +257,7 @@ void CGameEditorAnimClip::OnMoveDrag(EGameControlDragPhase phase, const GmVec3& 
 {
     if (!GetSkel()) return;
     const GmVec3 way = GmVec3(change).MultMat3Transposed(m_Character.Location);
-    const bool isFollowing = TrackDrag(phase);
+    const bool isFollowing = TrackDragForUndo(phase);
     if (phase == EGameControlDragPhase::Cancel && m_Host.UndoStack) m_Host.UndoStack->RemoveUndoState();
     if (!State.Options.EditsPoses()) {
         if (isFollowing) MoveTrackHandle(way);
@@ -296,7 +296,7 @@ void CGameEditorAnimClip::MoveTrackHandle(const GmVec3& way)
 void CGameEditorAnimClip::OnRotateDrag(EGameControlDragPhase phase, const GmVec3& drag)
 {
     if (!GetSkel() || State.Options.GetLayer() == ELayer::RootMotionLayer) return;
-    const bool isFollowing = TrackDrag(phase);
+    const bool isFollowing = TrackDragForUndo(phase);
     if (phase == EGameControlDragPhase::Cancel) DropUndoState();
     if (!State.Options.EditsPoses()) {
         if (isFollowing) TurnTrackHandle(drag);

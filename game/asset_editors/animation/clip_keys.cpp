@@ -11,7 +11,7 @@ float MoveKeys(std::span<CFastBufferKeyBase* const> curves, float from, float to
     float min = 0, max = std::numeric_limits<float>::max();
     for (CFastBufferKeyBase* curve : curves) {
         const SFastKeyTimes times = curve->GetKeyTimes();
-        const s32 key = FindKeyNearTime(times, from, kAnimKeyTolerance);
+        const s32 key = FindKeyNearTime(times, from, kAnimKeyTimeTolerance);
         if (key < 0) continue;
         moved.emplace_back(curve, u32(key));
         if (key > 0) min = std::max(min, times[u32(key) - 1] + kKeyGap);

@@ -43,8 +43,8 @@ void CGameEditorAnimClip::Draw(const SEditorHelperDrawContext& context) const
 {
     if (!GetClip() || !GetSkel()) return;
     if (context.Scene) DrawScene(*context.Scene);
-    if (m_Gizmos) m_Gizmos->Draw(context.View, {});
-    DrawTexts(context.Picture);
+    if (m_Gizmos) m_Gizmos->Draw(context.NormalizedOverlay, {});
+    DrawTexts(context.Overlay16By9);
 }
 
 void CGameEditorAnimClip::DrawScene(const SSceneHelperDrawSet& set) const
@@ -118,7 +118,7 @@ void CGameEditorAnimClip::DrawSkin(const SSceneHelperDrawSet& set) const
                        : joint == u32(State.Options.DbgJoint) ? kMarked
                                                               : kNone;
         const float grey = (color.x + color.y + color.z) / 3;
-        return IsPausedForEditing() ? GmVec4{ grey, grey, grey, color.w } : color;
+        return CanEditNow() ? GmVec4{ grey, grey, grey, color.w } : color;
     };
     std::vector<SPlugVisual3DVertex> corners;
     std::vector<u16> indices;
@@ -173,7 +173,7 @@ void CGameEditorAnimClip::DrawTexts(const SSceneHelperDrawSet& set) const
         CSceneDebugTextCursor page({ 1.6f, -0.8f + 0.03f * kActionCount }, set);
         for (const SAction& action : s_Actions) page.Print(FormatPair(action.Name, action.Condition));
     }
-    if (options.DrawBoneInfos) DrawBonePage(set);
+    if (options.DrawBoneInfos) DrawJointNames(set);
     if (options.DrawOptions) {
         constexpr const char* kModes[] = { "Auto", "MoveGlobal", "Rotate" };
         CSceneDebugTextCursor page({ -0.53f, -1 + 0.03f * 7 }, set);
@@ -188,7 +188,7 @@ void CGameEditorAnimClip::DrawTexts(const SSceneHelperDrawSet& set) const
     CSceneDebugTextCursor({ 1.6f, -0.89f }, set).Print(GetHelpLine());
 }
 
-void CGameEditorAnimClip::DrawBonePage(const SSceneHelperDrawSet& set) const
+void CGameEditorAnimClip::DrawJointNames(const SSceneHelperDrawSet& set) const
 {
     constexpr const char* kRoles[] = { "Normal", "Root", "IK2End", "IK2Member", "IK2LimbEnd", "IK2LimbMember" };
     const CPlugSkel& skel = *GetSkel();
@@ -242,7 +242,7 @@ CFastString CGameEditorAnimClip::GetHelpLine() const
     }
     const u32 hovered = GetHoveredJoint();
     if (IsHeld("_Capital"))
-        return hovered != kNothingPicked && GetSkel()->GetChainEnd(hovered) == hovered
+        return hovered != kNothingPicked && GetSkel()->GetIkChainEnd(hovered) == hovered
                    ? "Lock joint with $ff0Left mouse button$fff (only on IKEnds)."
                    : "Move mouse over Lockable joints. ";
     if (isShift) return "Add joints to selection with $ff0Left mouse button$fff. ";

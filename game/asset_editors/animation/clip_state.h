@@ -25,7 +25,7 @@ struct SGameEditorAnimClipOptions {
     // Collisions: limbs stop at walls while joints are turned. A drag that moves joints switches this option on or off.
     // JointLimits: joints go back into their limits, except during a drag.
     bool Collisions = true, JointLimits = true;
-    bool IsPreviewed = false; // the preview of a spot plays this clip
+    bool IsInSpotPreview = false; // the preview of a spot plays this clip
     bool IsRootMotionEdited = false, FirstPersonCameraPreview = false;
     // With GlobalMode, the gizmos have the axes of the hips, and joints turn about the axes of the world. Otherwise,
     // both use the axes of the joint.

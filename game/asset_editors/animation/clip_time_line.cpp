@@ -74,18 +74,18 @@ static s32 FindKeyAt(std::span<const float> times, float time)
 {
     const SFastKeyTimes keys =
         times.empty() ? SFastKeyTimes() : SFastKeyTimes(&times[0], sizeof times[0], u32(times.size()));
-    return FindKeyNearTime(keys, time, kAnimKeyTolerance);
+    return FindKeyNearTime(keys, time, kAnimKeyTimeTolerance);
 }
 
-bool CGameEditorAnimClip::IsPausedForEditing() const { return State.PlayRate == 0 && !State.Options.RemoveRootMotion; }
+bool CGameEditorAnimClip::CanEditNow() const { return State.PlayRate == 0 && !State.Options.RemoveRootMotion; }
 
 // If several effectors have a key at this time, the control marks only one of them.
-void CGameEditorAnimClip::ShowTimeLine() const
+void CGameEditorAnimClip::UpdateTimeLine() const
 {
     CControlTimeLine2* const timeLine = m_Screen.TimeLine.Get();
     if (!timeLine) return;
     CControlTimeLine2::SElement marked;
-    for (u32 track = 0; IsPausedForEditing() && track < m_KeyTimes.size() && marked.Key < 0; ++track)
+    for (u32 track = 0; CanEditNow() && track < m_KeyTimes.size() && marked.Key < 0; ++track)
         if (const s32 key = FindKeyAt(m_KeyTimes[track], State.Time); key >= 0) marked = { s32(track), 0, key };
     timeLine->SetSelection(marked);
     timeLine->SetContentEnd(GetClipDuration());
@@ -96,7 +96,7 @@ void CGameEditorAnimClip::ShowTimeLine() const
 void CGameEditorAnimClip::BeginTimeLineDrag()
 {
     if (m_TimeLineDrag) return;
-    m_TimeLineDrag = STimeLineDrag{ m_Before.Time };
+    m_TimeLineDrag = STimeLineDrag{ m_LastFrameState.Time };
     TakeUndoState();
 }
 
@@ -113,7 +113,7 @@ void CGameEditorAnimClip::MoveKey(u32 track, float from, float to)
     }
     const bool isChannel = layer == ELayer::EffectorLayer;
     SetTime(MoveKeys(isChannel ? clip->GetChannelCurves(layer, track) : clip->GetCurves(layer), from, to));
-    m_Before.Time = State.Time; // undo treats the new time as a part of the same step
+    m_LastFrameState.Time = State.Time; // undo treats the new time as a part of the same step
     OnKeysChanged(layer);
     UpdateKeyTimes();
 }

@@ -129,7 +129,7 @@ GmIso4 CGameEditorAnim::GetStartLocation() const
 
 void CGameEditorAnim::WearSkin(CSystemFid* skin)
 {
-    SAnimCharacter character = LoadAnimCharacter(*App, skin);
+    SAnimCharacter character = LoadDefaultCharacter(*App, skin);
     if (!character.Model) return;
     CloseClipEditor();
     m_Body = nullptr;
@@ -139,7 +139,7 @@ void CGameEditorAnim::WearSkin(CSystemFid* skin)
         // Edits a copy, so that players keep their animations.
         AnimFile = m_Character.Animations ? CloneNodViaArchive(*m_Character.Animations) : nullptr;
         ClipIndex = AnimFile ? 0 : kNoAnimIndex;
-        ConvertClip();
+        MakeClipEditable();
         MarkAsSaved();
     }
     m_Body = std::make_unique<CShownBody>(GameScene.Get(), m_Character.Model, m_Location);
@@ -170,8 +170,8 @@ void CGameEditorAnim::SelectClip(u32 clip)
             }
     if (IsSpotSelected()) SelectSpot(kNoAnimIndex);
     ClipIndex = clip;
-    ShowSelectedClip();
-    ConvertClip();
+    SelectClipInList();
+    MakeClipEditable();
 }
 
 // Returns whether the list of clips shows the phases of a spot. It shows all clips if no spot is selected, or if the
@@ -182,7 +182,7 @@ bool CGameEditorAnim::ListsPhases() const
            AnimFile->Clips.size() <= AnimFile->PhasedClips.size() * SPlugAnimPhasedClip::kPhaseCount;
 }
 
-void CGameEditorAnim::ShowSelectedClip()
+void CGameEditorAnim::SelectClipInList()
 {
     if (m_Screen && m_Screen->Clips) m_Screen->Clips->SelectCard(ListsPhases() ? m_Phase : ClipIndex);
 }
@@ -194,7 +194,7 @@ void CGameEditorAnim::OpenAnimations(const CMwNodRef<CPlugAnimFile>& file, CFast
     CloseClipEditor();
     AnimFile = file;
     m_HasOwnFile = true;
-    m_ItemName = std::move(name);
+    m_FileName = std::move(name);
     SelectFirst();
     MarkAsSaved();
 }
@@ -207,7 +207,7 @@ u64 CGameEditorAnim::ComputeDigest() const
     return ComputeCrc64({ reinterpret_cast<const char*>(content.Bytes.data()), content.Bytes.size() });
 }
 
-void CGameEditorAnim::ConvertClip()
+void CGameEditorAnim::MakeClipEditable()
 {
     if (!AnimFile || AnimFile == m_Start.AnimFile || ClipIndex >= AnimFile->Clips.size()) return;
     const SPlugAnimClip& clip = AnimFile->Clips[ClipIndex];
@@ -314,8 +314,8 @@ void CGameEditorAnim::FillLists()
     FillNames(m_Screen->Poses.Get(), m_PoseItems, poses, m_StoredPose, { *this, &CGameEditorAnim::OnPoseRow });
 }
 
-void CGameEditorAnim::ReleaseInputs()
+void CGameEditorAnim::ReleaseHeldInputs()
 {
-    if (ClipEditor) ClipEditor->ReleaseInputs();
-    if (m_Triggers) m_Triggers->ReleaseInputs();
+    if (ClipEditor) ClipEditor->ReleaseHeldInputs();
+    if (m_Triggers) m_Triggers->ReleaseHeldInputs();
 }

@@ -38,7 +38,7 @@ class CGameEditorAnim : public CGameCtnEditor {
     static constexpr EEditorStatus kBackToMap{ 15 };
     CMwRoutineOf<EEditorStatus> RunEditor() override; // defined in anim_tasks.cpp
     bool OnInputEvent(const SInputValue& event) override;
-    void ReleaseInputs() override;
+    void ReleaseHeldInputs() override;
     void DrawHelpers(const SEditorHelperDrawContext& context) override;
 
     // Commands are known by their places in the table of anim_commands.cpp. They are also members, from 0x03157003 on.
@@ -89,12 +89,12 @@ private:
     void FillLists();
     bool ListsPhases() const; // true: the list shows the phases of the spot, not all clips
     void OnClipRow(u32 row) { ListsPhases() ? SelectPhase(row) : SelectClip(row); }
-    void ShowSelectedClip();
+    void SelectClipInList();
     void SelectFirst();
 
     // The character and its clip.
     GmIso4 GetStartLocation() const;
-    void ConvertClip(); // makes the selected clip editable, but leaves the file of m_Start as it is
+    void MakeClipEditable(); // makes the selected clip editable, but leaves the file of m_Start as it is
     void CloseClipEditor();
     void OpenSelectedClip();
     void ArchiveState(CClassicArchive& archive);
@@ -105,7 +105,7 @@ private:
     void RemoveSelectedSpot();
     void ChangeSpot(void (*change)(CPlugAnimFile& file, u32 spot)); // calls `change` for the selected spot
     void SwitchSpotType();
-    void CopyPosesToSelectedPhase();
+    void CopyAdjoiningPosesToPhase();
     void StartSpotPreview();
     void UpdateSpotPreview();
     void ToggleTriggerEditing();
@@ -153,8 +153,8 @@ private:
     CMwNodRef<CGameCtnObjectInfo> m_Item;
     CMwNodRef<CSystemFid> m_ItemFile;
     u64 m_SavedDigest = 0;
-    u64 m_ItemTime = 0;        // when m_ItemFile was written, as known at the last import or save
-    CFastStringInt m_ItemName; // the name of the item, or of the animation file
+    u64 m_ItemFileTime = 0;    // when m_ItemFile was written, as known at the last import or save
+    CFastStringInt m_FileName; // the name of the item, or of the animation file
     std::unique_ptr<CShownItem> m_ShownItem;
     CMwNodRef<CGameEditorTrigger> m_Triggers; // null unless triggers are edited, in place of poses
     std::optional<u32> m_PreviewedPhase;

@@ -91,7 +91,7 @@ void CGameEditorAnimClip::SetClipDuration(float duration)
     TakeUndoState();
     GetClip()->Duration = duration;
     GetClip()->IsBakingUpToDate = false;
-    MarkPosesChanged();
+    MarkTracksAsOld();
     if (m_Screen.TimeLine) m_Screen.TimeLine->FitTimeRange();
 }
 
@@ -127,10 +127,10 @@ void CGameEditorAnimClip::Setup(const SHost& host, const SScreen& screen, const 
     }
 
     const CPlugCharPhyModel* const physics = character.Physics.Get();
-    m_Capsule = std::make_shared<GmSurfCapsule>();
-    m_Capsule->Radius = physics ? physics->MoveShapeRadius : 0.4f;
-    m_Capsule->Start.y = m_Capsule->Radius;
-    m_Capsule->Length = std::max(0.f, (physics ? physics->EyesHeight : 1.8f) - m_Capsule->Radius);
+    m_BodyCapsule = std::make_shared<GmSurfCapsule>();
+    m_BodyCapsule->Radius = physics ? physics->MoveShapeRadius : 0.4f;
+    m_BodyCapsule->Start.y = m_BodyCapsule->Radius;
+    m_BodyCapsule->Length = std::max(0.f, (physics ? physics->EyesHeight : 1.8f) - m_BodyCapsule->Radius);
     m_CameraHandle = std::make_shared<GmSurfCapsule>();
     m_CameraHandle->Radius = 0.2f;
     m_CameraHandle->Length = 0.6f;
@@ -142,12 +142,12 @@ void CGameEditorAnimClip::Setup(const SHost& host, const SScreen& screen, const 
     limits.TargetMinZ = place.z - margin, limits.TargetMaxZ = place.z + margin;
     OrbitalCamera = new CGameControlCameraEditorOrbital;
     OrbitalCamera->SetLimits(limits);
-    TakeSample();
+    UpdateEditedFromClip();
     CenterCameraOnSelection();
     SetUpGizmos();
     SetUpScreen();
-    m_IsFirstFrame = true;
-    m_Before = State;
+    m_SkipsNextUndoState = true;
+    m_LastFrameState = State;
 }
 
 void CGameEditorAnimClip::SetUpGizmos()
@@ -203,8 +203,8 @@ void CGameEditorAnimClip::SetUpScreen()
 void CGameEditorAnimClip::Release()
 {
     m_Gizmos = nullptr; // first, because this ends a drag that may be going on
-    if (m_IsRootMotionOld) FillRootMotion();
-    if (m_IsCameraOld) FillCamera();
+    if (m_IsRootMotionOld) RemakeRootMotionTrack();
+    if (m_IsCameraOld) RemakeCameraTrack();
     if (m_JointList) FillStr1Rows(*m_JointList, {}, {});
     m_JointItems.clear();
     m_TimeLineIo = nullptr;
@@ -214,9 +214,9 @@ void CGameEditorAnimClip::Release()
     OrbitalCamera = nullptr;
     m_ActionQueue.clear();
     m_TimeLineDrag = {};
-    m_IsRootMotionOld = m_IsCameraOld = m_IsPosing = m_IsCameraHeld = m_IsListChoice = m_IsOver = false;
+    m_IsRootMotionOld = m_IsCameraOld = m_IsPosing = m_IsMouseForCamera = m_IsListChoice = m_HasClipEnded = false;
     m_LookAside = {};
-    State.Options.IsPreviewed = false;
+    State.Options.IsInSpotPreview = false;
     m_SkinPose.clear();
     m_Posing = {};
     m_Host = {};
@@ -239,7 +239,7 @@ void CGameEditorAnimClip::ToggleRootMotionLayer() { Toggle<&SGameEditorAnimClipO
 
 void CGameEditorAnimClip::SetWithoutUndo(bool SGameEditorAnimClipOptions::*option, bool value)
 {
-    State.Options.*option = m_Before.Options.*option = value;
+    State.Options.*option = m_LastFrameState.Options.*option = value;
 }
 
 void CGameEditorAnimClip::RunAction(u32 action)
@@ -250,7 +250,7 @@ void CGameEditorAnimClip::RunAction(u32 action)
 bool CGameEditorAnimClip::IsBusy() const
 {
     return (OrbitalCamera && OrbitalCamera->IsDragging()) || (m_Gizmos && m_Gizmos->IsBusy()) ||
-           State.Options.IsPreviewed;
+           State.Options.IsInSpotPreview;
 }
 
 // Undo.
@@ -277,13 +277,14 @@ void CGameEditorAnimClip::DropUndoState()
 }
 
 // Changes of selection, options and time are only noticed afterwards, so a state contains them as they were before the
-// change: `m_Before`. The clip comes last, because the stack can then keep it once for all steps that do not change it.
+// change: `m_LastFrameState`. The clip comes last, because the stack can then keep it once for all steps that do not
+// change it.
 void CGameEditorAnimClip::ArchiveState(CClassicArchive& archive)
 {
     constexpr u32 kClipVersion = 8, kParamsVersion = 5;
     SPlugAnimEditionClip* const clip = GetClip();
     if (!clip) return;
-    SGameEditorAnimClipState& user = archive.IsWriting ? m_Before : State;
+    SGameEditorAnimClipState& user = archive.IsWriting ? m_LastFrameState : State;
     archive.DoArray(&user.SelectedJoints);
     archive.DoBool(&user.IsHandleSelected);
     archive.DoData(&user.Options, sizeof user.Options);
@@ -303,9 +304,9 @@ void CGameEditorAnimClip::ArchiveState(CClassicArchive& archive)
     if (name != GetClipName()) RenameClip(*m_File, m_Clip, name);
     clip->IsBakingUpToDate = false;
     State.PlayRate = 0;
-    // from here on, TakeSample notices only new changes, and keeps the edited pose that was just read
+    // from here on, UpdateEditedFromClip notices only new changes, and keeps the edited pose that was just read
     m_Sample = Sample();
-    m_Before = State;
+    m_LastFrameState = State;
     CreateTimeLineIo();
     if (!m_Gizmos) return;
     CFastBuffer<u32>& selected = m_Gizmos->Selection.Selected;

@@ -51,7 +51,7 @@ class CGameEditorAnimClip : public CMwNod {
     void Update(u32 timeMs, float period);
     void Draw(const SEditorHelperDrawContext& context) const;
     bool OnInput(const SInputValue& event); // true: the event was meant for the clip
-    void ReleaseInputs();                   // ends drags; called when the inputs pass to other code, or back
+    void ReleaseHeldInputs();               // ends drags; called when the inputs pass to other code, or back
     bool IsBusy() const;                    // the user drags something in the view, or the preview of a spot runs
 
     static constexpr u32 kActionCount = 21;
@@ -65,8 +65,9 @@ class CGameEditorAnimClip : public CMwNod {
     void SetLocation(const GmIso4& location) { m_Character.Location = location; }
 
     // Time.
-    void SetTime(float time);                   // also stops playing
-    void PlayFromStart(bool isPreview = false); // with `isPreview`, keys and buttons do nothing until the clip ends
+    void SetTime(float time); // also stops playing
+    void
+    PlayFromStart(bool isSpotPreview = false); // with `isSpotPreview`, keys and buttons do nothing until the clip ends
     // whether the clip has come to its end since PlayFromStart, or does not play
     bool HasEndedOrStopped() const;
     void CreateTimeLineIo(); // call it after the snapping has changed
@@ -88,10 +89,10 @@ class CGameEditorAnimClip : public CMwNod {
     bool RetargetImportedClip(const SPlugAnimBakedClip& source, const CPlugSkel& skel);
 
     // Once the poses have changed, Release makes root motion and camera anew from them. It keeps a track that the user
-    // has changed since, unless no keys are left in it. Code that changes the poses calls MarkPosesChanged. Before a
-    // file is saved, MakeMissingTracks makes the tracks that are missing or older than the poses.
-    void MarkPosesChanged() { m_IsRootMotionOld = m_IsCameraOld = true; }
-    void MakeMissingTracks();
+    // has changed since, unless no keys are left in it. Code that changes the poses calls MarkTracksAsOld. Before a
+    // file is saved, RemakeOldTracks makes the tracks that are missing or older than the poses.
+    void MarkTracksAsOld() { m_IsRootMotionOld = m_IsCameraOld = true; }
+    void RemakeOldTracks();
 
     // Undo.
     void TakeUndoState(); // stores the present state for undo; call it before a change
@@ -129,7 +130,7 @@ private:
     // Defined in clip_frame.cpp.
     void UpdateUndo();
     void Advance(float period);
-    void TakeSample();
+    void UpdateEditedFromClip();
     SAnimClipMoment Sample() const;
     void UpdateBody();
     void UpdateCamera(u32 timeMs, float period);
@@ -137,9 +138,9 @@ private:
     void UpdateJointList();
 
     // The time line. Its functions are defined in clip_time_line.cpp.
-    bool IsPausedForEditing() const; // returns false while the clip plays, or RemoveRootMotion is set
+    bool CanEditNow() const; // returns false while the clip plays, or RemoveRootMotion is set
     void UpdateKeyTimes();
-    void ShowTimeLine() const;
+    void UpdateTimeLine() const;
     void MoveKey(u32 track, float from, float to);
     void BeginTimeLineDrag();
 
@@ -147,8 +148,8 @@ private:
     void OnKeysChanged(ELayer layer);
     void CopyKey(float from, float to);
     CHmsCollZone* GetCollZone() const;
-    void FillRootMotion();
-    void FillCamera();
+    void RemakeRootMotionTrack();
+    void RemakeCameraTrack();
     u16 GetStdJoint(u32 stdJoint) const;
     void ResetJointRotLocal();
     void ResetAllJointsRotLocal();
@@ -169,8 +170,8 @@ private:
     void OnRotateDrag(EGameControlDragPhase phase, const GmVec3& drag);
     // Takes an undo state when a drag begins. If the drag is cancelled, the caller drops this state. Returns true if
     // `phase` is Update.
-    bool TrackDrag(EGameControlDragPhase phase);
-    void MoveTrackHandle(const GmVec3& change);
+    bool TrackDragForUndo(EGameControlDragPhase phase);
+    void MoveTrackHandle(const GmVec3& way);
     void TurnTrackHandle(const GmVec3& drag);
     void TurnJoints(const GmVec3& drag);
     CAnimPosing::FFindContact GetFindContact() const;
@@ -181,7 +182,7 @@ private:
     void DrawSkin(const SSceneHelperDrawSet& set) const;
     void DrawJointCurves(CPlugVisualIndexedLines& lines) const;
     void DrawTexts(const SSceneHelperDrawSet& set) const;
-    void DrawBonePage(const SSceneHelperDrawSet& set) const;
+    void DrawJointNames(const SSceneHelperDrawSet& set) const;
     u32 GetHoveredJoint() const;
     bool IsJointKindSelected(std::initializer_list<EPlugSkelJointRole> roles) const;
     CFastString GetHelpLine() const;
@@ -191,10 +192,10 @@ private:
     SCharacter m_Character;
     CMwNodRef<CPlugAnimFile> m_File;
     u32 m_Clip = kNoAnimIndex;
-    SGameEditorAnimClipState m_Before; // `State` after the last frame
-    SAnimClipMoment m_Sample;          // the present moment as the clip has it, unlike State.Edited
-    bool m_IsFirstFrame = true;        // the next UpdateUndo takes no state for new options or a new time
-    bool m_IsOver = false;             // the clip has come to its end since PlayFromStart
+    SGameEditorAnimClipState m_LastFrameState; // `State` after the last frame
+    SAnimClipMoment m_Sample;                  // the present moment as the clip has it, unlike State.Edited
+    bool m_SkipsNextUndoState = true;          // the next UpdateUndo takes no state for new options or a new time
+    bool m_HasClipEnded = false;               // the clip has come to its end since PlayFromStart
     bool m_IsRootMotionOld = false, m_IsCameraOld = false; // Release makes this track anew
 
     std::shared_ptr<CTimeLineIo> m_TimeLineIo;
@@ -207,7 +208,7 @@ private:
 
     std::vector<u32> m_ActionQueue;
     CMwNodRef<CGameControlEdit> m_Gizmos;
-    bool m_IsCameraHeld = false;
+    bool m_IsMouseForCamera = false;
     bool m_IsListChoice = false; // the joints were selected in the list: they stay selected until the next click
     GmVec2 m_LookAside;          // in radians: how far the user looks left, and down, in the first-person preview
     CAnimPosing m_Posing;
@@ -216,7 +217,7 @@ private:
     SAnimClipMoment m_DragStart;
     SPosedSkin m_Skin;
     std::vector<GmTransQuat> m_SkinPose; // the pose that m_Skin was built for
-    std::shared_ptr<GmSurfCapsule> m_Capsule, m_CameraHandle;
+    std::shared_ptr<GmSurfCapsule> m_BodyCapsule, m_CameraHandle;
     CMwNodLink<CControlListCard> m_JointList;
     CFastBuffer<CMwNodRef<CControlListItem>> m_JointItems;
 };

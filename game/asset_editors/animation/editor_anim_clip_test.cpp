@@ -132,7 +132,7 @@ TEST(ClipEditor, LookingAtClipsChangesNothing)
     stage.Editor->State.Time = 0.25f;
     stage.Frame();
     stage.Editor->KeySet();
-    stage.Editor->MakeMissingTracks();
+    stage.Editor->RemakeOldTracks();
     stage.Open(0, host);
     EXPECT_EQ(stage.Clip(1).GetKeyTimes(Layer::RootMotionLayer), (std::vector{ 0.25f, 0.5f }));
     stage.Open(1, host);
@@ -522,10 +522,10 @@ TEST(ClipEditor, WithoutClipNothingHappens)
         editor->RootMotionAutoCreate();
         editor->FirstPersonCameraAutoCreate();
         editor->MirrorClip();
-        editor->MakeMissingTracks();
+        editor->RemakeOldTracks();
         editor->CreateTimeLineIo();
         editor->OnInput({ Input("_X"), 1 });
-        editor->ReleaseInputs();
+        editor->ReleaseHeldInputs();
     };
     useAll();
     SEditedClip edited;

@@ -37,7 +37,7 @@ struct AnimEditor : testing::Test, SGameProgram {
     AnimEditor()
     {
         CreateUserFolders();
-        Equip(*Game);
+        SetDevicesAndConfig(*Game);
         Game->LoadProgress->Overlay = NewScene<CScene2d>();
         Characters.AddCharacter(*Game, "Runner");
         Game->GlobalCatalog->Chapters.push_back(Environment.Chapter);

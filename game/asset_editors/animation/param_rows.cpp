@@ -7,7 +7,7 @@ static const char* GetValueControl(CMwNod& owner, std::string_view member)
 {
     SMwMemberPath path;
     if (path.SetFromText(owner, member) != 0) return nullptr;
-    const auto [info, type] = path.GetTarget();
+    const auto [info, type] = path.GetTargetInfo();
     if (type == EMwParam::Bool || type == EMwParam::Enum) return "EnumParamValue";
     return type == EMwParam::Real && info->Min < info->Max ? "SliderParamValue" : "EntryParamValue";
 }

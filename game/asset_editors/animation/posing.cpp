@@ -86,7 +86,7 @@ void CAnimPosing::MoveJoints(SPlugAnimPose& pose, const GmVec3& way, bool& keeps
     for (const u32 joint : m_Joints) {
         const bool hasInfo = m_Skel->Setup && joint < m_Skel->Setup->JointInfos.size();
         const SPlugSkelJointInfo info = hasInfo ? m_Skel->Setup->JointInfos[joint] : SPlugSkelJointInfo();
-        const u16 end = m_Skel->GetChainEnd(joint);
+        const u16 end = m_Skel->GetIkChainEnd(joint);
         const bool isLocked = end != kNoJoint && m_Start.Iks[end].IkRotate;
         if (end != kNoJoint) pose.Iks[end] = { true, isLocked || keepsEndRotations };
 
@@ -162,7 +162,7 @@ template <class Make> void CAnimPosing::TryTurn(const GmQuat& turn, const Make& 
     if (!m_Skel) return;
     Try(turn, m_AcceptedTurn, [&](const GmQuat& tried, SPlugAnimPose& pose) {
         for (const u32 joint : m_Joints) {
-            if (const u16 end = m_Skel->GetChainEnd(joint); end != kNoJoint) pose.Iks[end] = {};
+            if (const u16 end = m_Skel->GetIkChainEnd(joint); end != kNoJoint) pose.Iks[end] = {};
             pose.Locals[joint].Rot = getLocal(joint, tried).Normalize();
         }
         return false;

@@ -240,14 +240,14 @@ bool CClipRetargeting::Init(CPlugSkel& skel, const SPlugAnimBakedClip& source, c
     m_Skel = &skel;
     m_Source = &source;
     m_SourceSkel = &sourceSkel;
-    m_Map = *map;
-    m_Scale = GetLimbLengths(skel, joints) / GetLimbLengths(sourceSkel, m_Map);
+    m_SourceJoints = *map;
+    m_Scale = GetLimbLengths(skel, joints) / GetLimbLengths(sourceSkel, m_SourceJoints);
     if (!std::isfinite(m_Scale)) return false;
 
-    m_BodyTurn = GetBodyTurn(sourceSkel, m_Map);
-    const u16 toe = m_Map[kStdRightFoot + 1], lowest = toe != kNoJoint ? toe : m_Map[kStdRightFoot];
+    m_BodyTurn = GetBodyTurn(sourceSkel, m_SourceJoints);
+    const u16 toe = m_SourceJoints[kStdRightFoot + 1], lowest = toe != kNoJoint ? toe : m_SourceJoints[kStdRightFoot];
     const float height = sourceSkel.RefGlobalJoints[0].Transl.y - sourceSkel.RefGlobalJoints[lowest].Transl.y;
-    m_SourceOffset = GmVec3{ 0, height, 0 } - source.GetPoses(0)[0].Trans;
+    m_SourceShift = GmVec3{ 0, height, 0 } - source.GetPoses(0)[0].Trans;
     m_RootLift = -skel.RefGlobalJoints[joints[kStdRightFoot + 1]].Transl.y;
     return true;
 }
@@ -257,7 +257,7 @@ SPlugAnimPose CClipRetargeting::GetPose(u32 frame) const
     constexpr float kHandDistance = 0.3f, kFootDistance = 0.2f;
     const std::span<const GmTransQuat> frames = m_Source->GetPoses(frame);
     std::vector<GmTransQuat> locals(frames.begin(), frames.end()), source(locals.size());
-    locals[0].Trans += m_SourceOffset;
+    locals[0].Trans += m_SourceShift;
     m_SourceSkel->LocalsToGlobals(locals, source);
 
     SPlugAnimPose pose;
@@ -267,7 +267,7 @@ SPlugAnimPose CClipRetargeting::GetPose(u32 frame) const
     pose.UpdateGlobals(*m_Skel);
     for (const u32 joint : { kStdSpine, kStdSpine1 }) AlignSpine(pose, source, joint);
     for (const u32 joint : { kStdLeftFoot, kStdRightFoot, kStdLeftHand, kStdRightHand, kStdLeftCalf, kStdRightCalf }) {
-        const GmVec3 fromHips = source[m_Map[joint]].Trans - source[0].Trans;
+        const GmVec3 fromHips = source[m_SourceJoints[joint]].Trans - source[0].Trans;
         MoveJoint(pose, joint, GetPlace(pose, kStdHips) + fromHips * m_Scale - GetPlace(pose, joint));
     }
     KeepApart(pose, kStdLeftHand, kStdRightHand, kHandDistance);
@@ -283,7 +283,7 @@ SPlugAnimPose CClipRetargeting::GetPose(u32 frame) const
 // Turns the joint's parent, so that the bone from the parent to the joint points the same way as in the source.
 void CClipRetargeting::AlignSpine(SPlugAnimPose& pose, std::span<const GmTransQuat> source, u32 stdJoint) const
 {
-    const u16 joint = GetJoint(stdJoint), sourceJoint = m_Map[stdJoint];
+    const u16 joint = GetJoint(stdJoint), sourceJoint = m_SourceJoints[stdJoint];
     const u32 parent = m_Skel->JointParentIndexs[joint], sourceParent = m_SourceSkel->JointParentIndexs[sourceJoint];
     if (parent == kNoJoint || sourceParent == kNoJoint) return;
     GmVec3 from = m_Skel->LocalJoints[joint].Trans;

@@ -32,9 +32,9 @@ private:
     CMwNodRef<CPlugSkel> m_Skel;
     const SPlugAnimBakedClip* m_Source = nullptr;
     const CPlugSkel* m_SourceSkel = nullptr;
-    CStdJointMap m_Map = {};
+    CStdJointMap m_SourceJoints = {};
     GmQuat m_BodyTurn; // how the character's hips are turned, compared to those of the source
     float m_Scale = 1;
-    GmVec3 m_SourceOffset; // moves the source's clip so that it begins above the origin
+    GmVec3 m_SourceShift; // moves the source's clip so that it begins above the origin
     float m_RootLift = 0;
 };

@@ -30,7 +30,7 @@ static SGameCtnIdentifier FindCharacter(const CGameCtnApp& app)
     return {};
 }
 
-SAnimCharacter LoadAnimCharacter(const CGameCtnApp& app, CSystemFid* skin)
+SAnimCharacter LoadDefaultCharacter(const CGameCtnApp& app, CSystemFid* skin)
 {
     SGameMobilSkinDesc desc{ .Identifier = FindCharacter(app), .Usage = kMobilInEditor };
     if (CSystemPackManager* const packs = CSystemPackManager::s_Instance; skin && packs)

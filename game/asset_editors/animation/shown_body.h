@@ -14,7 +14,7 @@ struct SAnimCharacter {
 };
 // Loads the character that players use on the map, or else the first one in the catalogue, with `skin` if it is not
 // null. Returns an empty one if the game has no characters.
-SAnimCharacter LoadAnimCharacter(const CGameCtnApp& app, CSystemFid* skin);
+SAnimCharacter LoadDefaultCharacter(const CGameCtnApp& app, CSystemFid* skin);
 
 // A body that stands in a scene as long as this object lives.
 class CShownBody {

@@ -209,7 +209,7 @@ void CModellerDisplay::Update(CGameEditorModel& model)
     }
     if (model.IsShowEdge) DrawEdges(frame);
     if (model.IsShowFace) DrawFaces(frame);
-    DrawMarks(frame);
+    DrawOtherHelpers(frame);
     m_Axes->AddAxes({}, 1);
 
     for (const auto& tree : m_Root->GetChilds()) {
@@ -300,7 +300,7 @@ void CModellerDisplay::DrawFaces(const SFrame& frame)
     }
 }
 
-void CModellerDisplay::DrawMarks(const SFrame& frame)
+void CModellerDisplay::DrawOtherHelpers(const SFrame& frame)
 {
     const Model& model = frame.Edited;
     const float width = 0.5f * model.Look.EdgeWidth.Focused * frame.GetGrowth(Model::kEdges);
@@ -312,7 +312,7 @@ void CModellerDisplay::DrawMarks(const SFrame& frame)
             GetLines().AddCircle({ 0, 0, 1, 1 }, face->GetCentre(), frame.CameraDirection, 0.02f, 8, width);
 
     constexpr GmVec4 kPivotColour{ 1, 0, 1, 1 };
-    const GmVec3 axis = model.EditPos3D->GetActiveAxis();
+    const GmVec3 axis = model.EditPos3D->GetGridNormal();
     if (model.IsShowPivot) GetLines().AddLine(model.GetPivot(), model.GetPivot() + axis, kPivotColour);
     GetLines().AddLine(model.AlignTarget, model.AlignTarget + axis, kPivotColour);
     if (model.ShowVertexNormals)

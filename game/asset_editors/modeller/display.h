@@ -30,7 +30,7 @@ private:
     void DrawVertices(const SFrame& frame);
     void DrawEdges(const SFrame& frame);
     void DrawFaces(const SFrame& frame);
-    void DrawMarks(const SFrame& frame);
+    void DrawOtherHelpers(const SFrame& frame);
     void ShowMesh(CGameEditorModel& model);
 
     CMwNodLink<CScene> m_Scene;

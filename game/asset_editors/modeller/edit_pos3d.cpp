@@ -93,7 +93,7 @@ CGameEditPos3D::~CGameEditPos3D()
 void CGameEditPos3D::Start(const SHost& host)
 {
     m_Host = host;
-    if (host.Camera) m_CameraTarget = host.Camera->GetOrbitKey().Target;
+    if (host.Camera) m_LastCameraTarget = host.Camera->GetOrbitKey().Target;
     VisualCursorAxes = new CPlugVisualLines;
     VisualCursorAxes->SetUseVertexColor(true);
     VisualCursorGrid = m_GridPlane = new CPlugTreeVisualPlane;
@@ -148,33 +148,33 @@ void CGameEditPos3D::PlaceOnPoint(const GmVec3& point)
     SetPosition(point, true);
 }
 
-void CGameEditPos3D::GlideTo(const GmVec3& point)
+void CGameEditPos3D::PlaceAndGlideCamera(const GmVec3& point)
 {
     SetGridOrigin(point);
     Pos3D = KeepOnEdge(point);
     if (m_Host.Camera) m_Host.Camera->StartAutoPan(GmVec3(Pos3D).MultIso4(m_Host.Placement));
 }
 
-void CGameEditPos3D::AimCamera(bool atItsHeightAlone)
+void CGameEditPos3D::AimCamera(bool onlyHeight)
 {
     CGameControlCameraEditorOrbital* const camera = m_Host.Camera.Get();
     if (!camera) return;
     const GmVec3 target = GmVec3(Pos3D).MultIso4(m_Host.Placement);
-    if (atItsHeightAlone)
+    if (onlyHeight)
         camera->SetTargetHeight(target.y);
     else if (camera->IsAutoPanning())
         camera->StartAutoPan(target);
     else
         camera->SetTargetedPosition(target);
-    m_CameraTarget = camera->GetOrbitKey().Target;
+    m_LastCameraTarget = camera->GetOrbitKey().Target;
 }
 
 void CGameEditPos3D::FollowCamera()
 {
     if (!m_Host.Camera || m_Host.Camera->IsDragging()) return;
     const GmVec3 target = m_Host.Camera->GetOrbitKey().Target;
-    if (m_Host.Camera->IsAutoPanning() || PointsAreNearlyEqual(target, m_CameraTarget))
-        m_CameraTarget = target;
+    if (m_Host.Camera->IsAutoPanning() || PointsAreNearlyEqual(target, m_LastCameraTarget))
+        m_LastCameraTarget = target;
     else
         SetPosition(GmVec3(target).InverseTransform(m_Host.Placement), true);
 }
@@ -190,7 +190,7 @@ GmVec3 CGameEditPos3D::GetPosition() const
 void CGameEditPos3D::BindToEdge(const GmVec3& from, const GmVec3& to)
 {
     m_Edge = { from, to };
-    GlideTo(from);
+    PlaceAndGlideCamera(from);
 }
 
 GmVec3 CGameEditPos3D::KeepOnEdge(const GmVec3& point) const
@@ -309,7 +309,7 @@ void CGameEditPos3D::Update()
     }
 }
 
-GmVec3 CGameEditPos3D::GetActiveAxis() const
+GmVec3 CGameEditPos3D::GetGridNormal() const
 {
     GmVec3 axis;
     axis[ActiveAxis % 3] = 1;
@@ -373,7 +373,7 @@ void CGameEditPos3D::Rebuild()
     m_GroundPlane->SetQuadShaderColor(ColorGroundPlane);
     m_GroundPlane->SetLineColor(ColorGroundLines);
     m_GroundPlane->SetPlane({ .Plane = CPlugTreeVisualPlane::XZ,
-                              .IsFlipped = false,
+                              .FacesAgainstNormal = false,
                               .Size = { blockSize, blockSize },
                               .Step = { CursorStepSize.x, CursorStepSize.z } });
     VisualGround->UpdateBBox();
@@ -417,7 +417,7 @@ void CGameEditPos3D::BuildGridPlane(float lift)
     m_GridPlane->SetQuadShaderColor(ColorGridPlane);
     m_GridPlane->SetLineColor(ColorGridLines);
     m_GridPlane->SetPlane({ .Plane = CPlugTreeVisualPlane::EPlane(ActiveAxis % 3),
-                            .IsFlipped = m_IsSeenFromBelow,
+                            .FacesAgainstNormal = m_IsSeenFromBelow,
                             .Size = size,
                             .Step = GridDisplayType == EGridDisplay::Classic ? step : size,
                             .QuadOffset = 0 });

@@ -29,10 +29,10 @@ class CGameEditPos3D : public CMwNod {
     GmVec3 Snap(const GmVec3& point, bool useGridOrigin = true) const;
     void SetPosition(const GmVec3& point, bool moveCameraTarget); // does nothing while the user drags the camera
     void PlaceOnPoint(const GmVec3& point);
-    void GlideTo(const GmVec3& point);     // moves the cursor at once; the camera comes after it
-    void AimCamera(bool atItsHeightAlone); // aims the camera at the cursor, or only at its height
-    void FollowCamera();                   // moves the cursor if the user has moved the camera's target
-    GmVec3 GetPosition() const;            // the cursor's place, or in a camera drag, that of the camera's target
+    void PlaceAndGlideCamera(const GmVec3& point); // moves the cursor at once; the camera comes after it
+    void AimCamera(bool onlyHeight);               // aims the camera at the cursor, or only at its height
+    void FollowCamera();                           // moves the cursor if the user has moved the camera's target
+    GmVec3 GetPosition() const; // the cursor's place, or in a camera drag, that of the camera's target
     void BindToEdge(const GmVec3& from, const GmVec3& to);
     void LeaveEdge() { m_Edge.reset(); }
 
@@ -44,7 +44,7 @@ class CGameEditPos3D : public CMwNod {
     void Hide();
     void SetCursorVisible(bool isVisible);
     void SetStateColour(const GmVec4& colour);
-    GmVec3 GetActiveAxis() const;
+    GmVec3 GetGridNormal() const;
 
     GmVec3 Pos3D;
     bool CursorAutoSnap = true;
@@ -72,8 +72,8 @@ private:
 
     SHost m_Host;
     GmVec3 m_SnapOffset;
-    GmVec3 m_CameraTarget; // the camera's target when the cursor was last matched with it
-    u32 m_Level = 5;       // index into kCursorLevels: the size of the cursor's steps
+    GmVec3 m_LastCameraTarget; // the camera's target when the cursor was last matched with it
+    u32 m_Level = 5;           // index into kCursorLevels: the size of the cursor's steps
     std::optional<std::array<GmVec3, 2>> m_Edge;
     u32 m_HeldKeys = 0, m_PressTime = 0;
 

@@ -150,7 +150,7 @@ TEST_F(EditPos3D, StaysOnAnEdgeThatItIsBoundTo)
 // A drag of the camera moves the 3D cursor, but not while the camera still glides to the cursor.
 TEST_F(EditPos3D, StaysWhileTheCameraGlidesToIt)
 {
-    Cursor->GlideTo({ 1, 2, 3 });
+    Cursor->PlaceAndGlideCamera({ 1, 2, 3 });
     ASSERT_TRUE(Camera->IsAutoPanning());
     Camera->OnInputEvent({ Input("_MouseButLeft"), 1 });
     ASSERT_TRUE(Camera->IsDragging());

@@ -116,9 +116,9 @@ bool CGameCtnEditorBlockSolid::OnInputEvent(const SInputValue& event)
     return isTaken;
 }
 
-void CGameCtnEditorBlockSolid::ReleaseInputs()
+void CGameCtnEditorBlockSolid::ReleaseHeldInputs()
 {
-    if (EditorModel) EditorModel->ReleaseInputs();
+    if (EditorModel) EditorModel->ReleaseHeldInputs();
 }
 
 void CGameCtnEditorBlockSolid::DrawHelpers(const SEditorHelperDrawContext& context)
@@ -188,7 +188,7 @@ bool CGameCtnEditorBlockSolid::SaveSolid()
                    { m_File->FileName }),
         u"OK");
     Parameters->Solid = BlockSolid;
-    Parameters->IsSaved = true;
+    Parameters->HasSavedSolid = true;
     return true;
 }
 
@@ -217,7 +217,7 @@ void CGameCtnEditorBlockSolid::SaveAndQuit_OnDiscard()
 {
     if (!EditorModel) return;
     SaveAndQuit_OnCancel();
-    Parameters->IsSaved = false;
+    Parameters->HasSavedSolid = false;
     Leave();
 }
 

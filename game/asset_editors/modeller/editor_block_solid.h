@@ -17,7 +17,7 @@ class CGameCtnEditorBlockSolid : public CGameCtnEditor {
     void Resume() override;
     CMwRoutineOf<EEditorStatus> RunEditor() override; // ends at once if there is nothing to edit
     bool OnInputEvent(const SInputValue& event) override;
-    void ReleaseInputs() override;
+    void ReleaseHeldInputs() override;
     void DrawHelpers(const SEditorHelperDrawContext& context) override;
 
     const CMwNodRef<CGameCtnEditorBlockSolidParameters> Parameters;

@@ -154,15 +154,15 @@ TEST_F(BlockSolidEditor, ItIsLeftOnceItsSolidIsSavedOrGivenUp)
         EXPECT_TRUE(answer("ButtonSaveAndQuit")) << "nobody has the solid";
         EXPECT_EQ(GetShown(Game->BasicDialogs->Dialogs), "FrameMessage");
         EXPECT_EQ(GetText(Find(Game->BasicDialogs->Dialogs, "LabelMessage")), u"Could not save file.");
-        EXPECT_TRUE(!Parameters->IsSaved && Parameters->Solid == former);
+        EXPECT_TRUE(!Parameters->HasSavedSolid && Parameters->Solid == former);
         Game->BasicDialogs->HideDialogs();
     }
     EXPECT_FALSE(answer("ButtonSaveAndQuit"));
     EXPECT_EQ(Status, EEditorStatus::LeaveSolid);
-    EXPECT_TRUE(Parameters->IsSaved && Parameters->Solid != former && !Parameters->Solid->Fid);
+    EXPECT_TRUE(Parameters->HasSavedSolid && Parameters->Solid != former && !Parameters->Solid->Fid);
     EXPECT_EQ(Parameters->Camera.Distance, view.Distance);
     EXPECT_FALSE(answer("ButtonDiscardAndQuit"));
-    EXPECT_FALSE(Parameters->IsSaved);
+    EXPECT_FALSE(Parameters->HasSavedSolid);
 
     Parameters->Solid = {};
     Open();

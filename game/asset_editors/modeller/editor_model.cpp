@@ -47,12 +47,12 @@ void CGameEditorModel::Init(const SHost& host)
     ControlCameraOrbital->SetLimits(limits);
 }
 
-void CGameEditorModel::InitFromSolid(CPlugSolid& solid, const SPlace& place, const SCameraOrbitalKey* view)
+void CGameEditorModel::InitFromSolid(CPlugSolid& solid, const SSolidPlace& solidPlace, const SCameraOrbitalKey* view)
 {
     m_Solid = &solid;
-    m_Place = place;
-    m_LimitBox.SetMinMax({}, place.BlockSize);
-    m_ObjectPivot = { place.BlockSize.x, 0, 0 };
+    m_SolidPlace = solidPlace;
+    m_LimitBox.SetMinMax({}, solidPlace.BlockSize);
+    m_SelectionPivot = { solidPlace.BlockSize.x, 0, 0 };
     Crystal = new CPlugCrystal;
     if (solid.GetTree()) Crystal->AddTree(*solid.GetTree(), {});
     if (!Crystal->GetCrystal()) Crystal->SetCrystal(std::make_unique<CCrystal>());
@@ -61,8 +61,8 @@ void CGameEditorModel::InitFromSolid(CPlugSolid& solid, const SPlace& place, con
 
     if (view) {
         const float margin = 3 * g_CellGeometry.SquareSize;
-        const GmVec3 a = GmVec3{ -margin, 0, -margin }.MultIso4(place.Location);
-        const GmVec3 b = (place.BlockSize + GmVec3{ margin, 0, margin }).MultIso4(place.Location);
+        const GmVec3 a = GmVec3{ -margin, 0, -margin }.MultIso4(solidPlace.Location);
+        const GmVec3 b = (solidPlace.BlockSize + GmVec3{ margin, 0, margin }).MultIso4(solidPlace.Location);
         auto limits = ControlCameraOrbital->GetLimits();
         std::tie(limits.TargetMinX, limits.TargetMaxX) = std::minmax(a.x, b.x);
         std::tie(limits.TargetMinZ, limits.TargetMaxZ) = std::minmax(a.z, b.z);
@@ -70,10 +70,10 @@ void CGameEditorModel::InitFromSolid(CPlugSolid& solid, const SPlace& place, con
         ControlCameraOrbital->SetFromOrbitKey(*view);
     }
     EditPos3D = new CGameEditPos3D;
-    EditPos3D->Start(
-        { Scene, ControlCameraOrbital.Get(), place.Location, place.BlockSize, place.GridStep, place.MaxStep });
-    EditPos3D->Pos3D = m_ObjectPivot;
-    m_VertexReach = GetGridStep() / (2 * place.MaxStep);
+    EditPos3D->Start({ Scene, ControlCameraOrbital.Get(), solidPlace.Location, solidPlace.BlockSize, solidPlace.MinStep,
+                       solidPlace.MaxStep });
+    EditPos3D->Pos3D = m_SelectionPivot;
+    m_VertexReach = GetGridStep() / (2 * solidPlace.MaxStep);
     if (!view) EditPos3D->AimCamera(false);
     SetOperation(EOperation::None);
 }
@@ -117,7 +117,8 @@ void CGameEditorModel::UpdatePivot()
 {
     const std::vector<CCrystalVertex*> vertices = GetSelectedVertices();
     if (vertices.empty()) return;
-    m_ObjectPivot = GmBoxAligned().SetAroundPoints(vertices | std::views::transform(&CCrystalVertex::Position)).Center;
+    m_SelectionPivot =
+        GmBoxAligned().SetAroundPoints(vertices | std::views::transform(&CCrystalVertex::Position)).Center;
 }
 
 void CGameEditorModel::SaveToSolid() { m_Solid->SetTree(Crystal->BuildTreeInPlaceOf(m_Solid->GetTree()).Get()); }
@@ -128,18 +129,18 @@ void CGameEditorModel::UpdateEditedCrystal()
 }
 
 // Tells the camera that the mouse buttons are released, because it may miss that while it gets no input.
-void CGameEditorModel::ReleaseCamera()
+void CGameEditorModel::ReleaseCameraButtons()
 {
     for (const SInputName button : { SInputName("_MouseButLeft"), SInputName("_MouseButRight") })
         ControlCameraOrbital->OnInputEvent({ Input(button), 0 });
     ControlCameraOrbital->ResetScroll();
 }
 
-void CGameEditorModel::ReleaseInputs()
+void CGameEditorModel::ReleaseHeldInputs()
 {
     if (!EditPos3D) return;
     EditPos3D->ReleaseKeys();
-    ReleaseCamera();
+    ReleaseCameraButtons();
     NavigationMode = ENavigation::Edit3d;
 }
 

@@ -40,18 +40,18 @@ class CGameEditorModel : public CMwNod {
         CMwNodLink<CInputPort> InputPort;
         CMwNodLink<CSystemFid> PointBitmapFid = {}, FaceMaterialFid = {};
     };
-    struct SPlace {
+    struct SSolidPlace {
         GmIso4 Location; // the place of the solid in the scene
         GmVec3 BlockSize{ 32, 32, 32 };
-        float GridStep = 0.05f, MaxStep = 8; // the smallest and the largest step of the cursor
+        float MinStep = 0.05f, MaxStep = 8; // the smallest and the largest step of the cursor
     };
     CGameEditorModel();
     ~CGameEditorModel() override;
     void Init(const SHost& host);
-    void InitFromSolid(CPlugSolid& solid, const SPlace& place, const SCameraOrbitalKey* view = nullptr);
+    void InitFromSolid(CPlugSolid& solid, const SSolidPlace& solidPlace, const SCameraOrbitalKey* view = nullptr);
     void Update(); // once a frame
     bool OnInputEvent(const SInputValue& event);
-    void ReleaseInputs(); // lets go of held keys and buttons; called when the inputs pass to other code, and back
+    void ReleaseHeldInputs(); // lets go of held keys and buttons; called when the inputs pass to other code, and back
     void SaveToSolid();
     void Stop(); // ends the editing, and removes from the scene all that the modeller has put there
     bool TakeExitRequest() { return std::exchange(m_IsExitRequested, false); }
@@ -64,8 +64,8 @@ class CGameEditorModel : public CMwNod {
 
     void SetComponentMode(EComponentMode mode);
     CCrystal& GetMesh() const;
-    const GmIso4& GetLocation() const { return m_Place.Location; }
-    const GmVec3& GetPivot() const { return PivotMode == EPivot::UserDefine ? m_UserPivot : m_ObjectPivot; }
+    const GmIso4& GetLocation() const { return m_SolidPlace.Location; }
+    const GmVec3& GetPivot() const { return PivotMode == EPivot::UserDefine ? m_UserPivot : m_SelectionPivot; }
     // Returns the vertices of what is selected. `ComponentMode` says whether selected vertices, edges or faces count.
     std::vector<CCrystalVertex*> GetSelectedVertices() const;
     bool IsPickable(const CCrystalVertex& vertex) const;
@@ -126,7 +126,7 @@ private:
     void FinishTool();
     void CancelTool();
     bool QueueCommandsOf(const SInputValue& event, u32 modifiers);
-    void ReleaseCamera();
+    void ReleaseCameraButtons();
 
     // Selecting: selecting.cpp
     void SimpleSelect();
@@ -139,21 +139,21 @@ private:
     std::vector<CCrystalEdge*> GetSelectedEdges() const { return GetMesh().Edges.GetGroup(kSelection); }
     void SelectGroup(u32 number);
     void SetCursorToPickedVertex();
-    void SnapCursor();
+    void SnapCursorToGrid();
 
     // Defined in tools.cpp.
     CCrystalVertex* FindVertexAtCursor() const;
     void StartCreateEdge();
-    void DrawEdgeToCursor();
+    void AddEdgeToCursor();
     void EndCreateEdge();
     void CancelCreateEdge();
-    void StartFromVertex(EOperation operation);
-    void DrawEdgeToVertex();
-    void MergeWithVertex();
-    void StartSplitEdge2();
+    void StartFromSelectedVertex(EOperation operation);
+    void AddEdgeToPickedVertex();
+    void MergeWithPickedVertex();
+    void StartSplitAtCursor();
     void SplitEdge();
-    void SplitEdge2();
-    void EndSplitEdge2();
+    void SplitEdgeAtCursor();
+    void EndSplitAtCursor();
     bool GoToSelection(); // moves the cursor to the selection; returns false if nothing is selected
     void StartMove();
     void UpdateMove();
@@ -189,7 +189,7 @@ private:
     void StopEditTexCoords();
     void ShowTexCoords();
     void OnTexCoordsDrag(EGameControlDragPhase phase);
-    void CopyMaterialAndUvs();
+    void CopyMaterialAndUvsToPickedFace();
     void RotateUvs(s32 places);
     void StepMaterial(s32 way);
 
@@ -198,9 +198,9 @@ private:
     u32 GetEdgeCount() const;
     u32 GetFaceCount() const;
     GmVec3 GetCursor() const; // in the mesh's space
-    float GetCursorX() const;
-    float GetCursorY() const { return GetCursor().y; }
-    float GetCursorZ() const { return GetCursor().z; }
+    float GetShownCursorX() const;
+    float GetShownCursorY() const { return GetCursor().y; }
+    float GetShownCursorZ() const { return GetCursor().z; }
     float GetGridStep() const;
     void SetUpperLimit();
     void SetLowerLimit();
@@ -238,7 +238,7 @@ private:
     bool AllPickable = true;
     float PickMinScreenDist = 0.02f;
 
-    SPlace m_Place;
+    SSolidPlace m_SolidPlace;
     CMwNodLink<CInputPort> m_InputPort;
     CMwNodRef<CPlugSolid> m_Solid;
     CMwNodRef<CPlugBitmap> m_PointBitmap;
@@ -249,8 +249,8 @@ private:
 
     CMeshUndo m_Undo, m_UvUndo;
     std::unique_ptr<CCrystalState> m_MeshBeforeTool, m_MeshBeforeUvDrag;
-    GmVec3 m_ObjectPivot, m_UserPivot, m_ToolCentre;
-    GmVec3 m_MoveReference;           // where the cursor was at the last step of a move
+    GmVec3 m_SelectionPivot, m_UserPivot, m_ToolCentre;
+    GmVec3 m_CursorAtLastMove;        // where the cursor was at the last step of a move
     std::array<s32, 3> m_Angles = {}; // how far the rotation has come about x, y and z, in degrees
     GmVec3 m_Factors;
     bool m_IsToolVertexNew = false;

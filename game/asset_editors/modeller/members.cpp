@@ -99,9 +99,9 @@ MW_CLASS_TABLE(CGameEditorModel) = {
         VALUE(float, DbgSmooth, .Min = 0, .Max = 1, GET(GetSmoothFactor), SET(SetSmoothFactor)),
         FIELD(LodLevel),
         NODE(Crystal, CPlugCrystal, .Access = kRead),
-        VALUE(float, CursorCoordsX, .Access = kRead, GET(GetCursorX)),
-        VALUE(float, CursorCoordsY, .Access = kRead, GET(GetCursorY)),
-        VALUE(float, CursorCoordsZ, .Access = kRead, GET(GetCursorZ)),
+        VALUE(float, CursorCoordsX, .Access = kRead, GET(GetShownCursorX)),
+        VALUE(float, CursorCoordsY, .Access = kRead, GET(GetShownCursorY)),
+        VALUE(float, CursorCoordsZ, .Access = kRead, GET(GetShownCursorZ)),
         VALUE(float, GridStep, .Access = kRead, GET(GetGridStep)),
         VALUE(u32, VertexCount, .Access = kRead, GET(GetVertexCount)),
         VALUE(u32, EdgeCount, .Access = kRead, GET(GetEdgeCount)),
@@ -116,7 +116,7 @@ u32 CGameEditorModel::GetFaceCount() const { return GetMesh().Faces.GetCount(); 
 
 GmVec3 CGameEditorModel::GetCursor() const { return EditPos3D ? EditPos3D->GetPosition() : GmVec3(); }
 // Returns the x that the user sees. It is counted from the end of the block, and not from its beginning.
-float CGameEditorModel::GetCursorX() const { return EditPos3D ? m_Place.BlockSize.x - GetCursor().x : 0; }
+float CGameEditorModel::GetShownCursorX() const { return EditPos3D ? m_SolidPlace.BlockSize.x - GetCursor().x : 0; }
 float CGameEditorModel::GetGridStep() const { return EditPos3D ? EditPos3D->CursorStepSize.x : 0; }
 void CGameEditorModel::SetUpperLimit() { m_LimitBox.SetMinMax(m_LimitBox.Min(), GetCursor()); }
 void CGameEditorModel::SetLowerLimit() { m_LimitBox.SetMinMax(GetCursor(), m_LimitBox.Max()); }

@@ -123,7 +123,7 @@ std::vector<CCrystalEdge*> GrowEdges(const CCrystal& mesh, CCrystalEdge& edge, E
     return CCrystal::GetEdgesAt(vertices);
 }
 
-CMeshLoop FindFreeLoop(CCrystalEdges edges)
+CMeshLoop FindLoopForNewFace(CCrystalEdges edges)
 {
     if (edges.size() < 3 || edges.size() > 4) return {};
     CMeshLoop loop = { edges[0]->Vertex0, edges[0]->Vertex1 };
@@ -150,7 +150,7 @@ CMeshLoop FindFreeLoop(CCrystalEdges edges)
     return loop;
 }
 
-std::vector<std::vector<CCrystalEdge*>> FindFlatLoops(CCrystalEdge& edge)
+std::vector<std::vector<CCrystalEdge*>> FindEmptyFlatLoops(CCrystalEdge& edge)
 {
     SFlatLoopSearch search{ { edge.Vertex0, edge.Vertex1 }, { &edge }, {} };
     search.GoOn();

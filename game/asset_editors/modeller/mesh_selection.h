@@ -15,6 +15,6 @@ std::vector<CCrystalEdge*> GrowEdges(const CCrystal& mesh, CCrystalEdge& edge, E
 // Vertices in their order around a triangle or a quad.
 using CMeshLoop = std::vector<CCrystalVertex*>;
 // Returns the loop that the edges form. Returns an empty one if they form none, or if there is no room for a face.
-CMeshLoop FindFreeLoop(CCrystalEdges edges);
+CMeshLoop FindLoopForNewFace(CCrystalEdges edges);
 // Returns the flat loops of three or four edges through `edge` that hold neither a face nor a diagonal.
-std::vector<std::vector<CCrystalEdge*>> FindFlatLoops(CCrystalEdge& edge);
+std::vector<std::vector<CCrystalEdge*>> FindEmptyFlatLoops(CCrystalEdge& edge);

@@ -97,19 +97,19 @@ TEST(MeshSelection, FindsPlacesForFlatFaces)
         const std::array corners = { mesh.AddVertex(origin), mesh.AddVertex(origin + u), mesh.AddVertex(origin + u + v),
                                      mesh.AddVertex(origin + v) };
         for (u32 k = 0; k < 4; ++k) mesh.AddEdge(corners[k], corners[(k + 1) % 4]);
-        ASSERT_EQ(FindFlatLoops(*mesh.Edges.GetById(i % 4)).size(), 1u) << i;
+        ASSERT_EQ(FindEmptyFlatLoops(*mesh.Edges.GetById(i % 4)).size(), 1u) << i;
     }
 
     CCrystal mesh;
     BuildGrid(mesh, 2, 2); // 2 x 2 faces: both sides of each inner edge are taken
     CCrystalEdge& middle = *EdgeBetween(mesh, 1, 4);
-    EXPECT_TRUE(FindFlatLoops(middle).empty());
+    EXPECT_TRUE(FindEmptyFlatLoops(middle).empty());
     for (SCrystalFace* face : mesh.Faces) mesh.DeleteFace(face);
-    EXPECT_EQ(FindFlatLoops(middle).size(), 2u);
+    EXPECT_EQ(FindEmptyFlatLoops(middle).size(), 2u);
     mesh.AddEdge(mesh.Vertices.GetById(0), mesh.Vertices.GetById(4));
-    EXPECT_EQ(FindFlatLoops(middle).size(), 2u) << "the triangle in place of the quad";
+    EXPECT_EQ(FindEmptyFlatLoops(middle).size(), 2u) << "the triangle in place of the quad";
     mesh.Vertices.GetById(5)->Position.z = 0.5f;
-    EXPECT_EQ(FindFlatLoops(middle).size(), 1u) << "the other one is not flat any more";
+    EXPECT_EQ(FindEmptyFlatLoops(middle).size(), 1u) << "the other one is not flat any more";
 }
 
 TEST(MeshSelection, TwoPairsOfDoubleEdgesAreNoLoop)
@@ -117,5 +117,5 @@ TEST(MeshSelection, TwoPairsOfDoubleEdgesAreNoLoop)
     CCrystal mesh;
     for (int i = 0; i < 4; ++i) mesh.AddVertex({ float(i), 0, 0 });
     for (u32 i = 0; i < 4; ++i) mesh.AddEdge(mesh.Vertices.GetById(i / 2 * 2), mesh.Vertices.GetById(i / 2 * 2 + 1));
-    EXPECT_TRUE(FindFreeLoop(mesh.Edges.GetAll()).empty());
+    EXPECT_TRUE(FindLoopForNewFace(mesh.Edges.GetAll()).empty());
 }

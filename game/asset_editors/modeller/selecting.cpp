@@ -65,7 +65,7 @@ CCrystalVertex* CGameEditorModel::PickVertex() const
     CPickSearch<CCrystalVertex> search(*Camera, view, view.ScreenToNormalized(Picker->Result.InputPos),
                                        PickMinScreenDist);
     for (CCrystalVertex* vertex : GetMesh().Vertices) {
-        const GmVec3 place = GmVec3(vertex->Position).MultIso4(m_Place.Location);
+        const GmVec3 place = GmVec3(vertex->Position).MultIso4(m_SolidPlace.Location);
         if (IsPickable(*vertex)) search.Offer(vertex, place, GmLineProjectParam(search.GetRay(), place));
     }
     return search.Found;
@@ -80,8 +80,8 @@ CCrystalEdge* CGameEditorModel::PickEdge(GmVec3* point) const
     GmVec3 picked;
     for (CCrystalEdge* edge : GetMesh().Edges) {
         if (!IsPickable(*edge)) continue;
-        const GmVec3 a = GmVec3(edge->Vertex0->Position).MultIso4(m_Place.Location);
-        const GmVec3 b = GmVec3(edge->Vertex1->Position).MultIso4(m_Place.Location);
+        const GmVec3 a = GmVec3(edge->Vertex0->Position).MultIso4(m_SolidPlace.Location);
+        const GmVec3 b = GmVec3(edge->Vertex1->Position).MultIso4(m_SolidPlace.Location);
         GmSegment segment{ (a + b) * 0.5f, b - a };
         if (SquaredLength(segment.Dir) > 1e-10f && segment.Dir.Normalize())
             segment.HalfLength = Length(b - a) / 2;
@@ -91,7 +91,7 @@ CCrystalEdge* CGameEditorModel::PickEdge(GmVec3* point) const
         const float place = GmRaySegmentClosest(search.GetRay(), segment, &closest);
         if (search.Offer(edge, closest, place)) picked = closest;
     }
-    if (search.Found && point) *point = picked.InverseTransform(m_Place.Location);
+    if (search.Found && point) *point = picked.InverseTransform(m_SolidPlace.Location);
     return search.Found;
 }
 
@@ -100,8 +100,8 @@ SCrystalFace* CGameEditorModel::PickFace() const
     if (!Picker->Result.IsEnable) return nullptr;
     const SGameEditViewContext view{ .Camera = Camera };
     auto [origin, direction] = view.GetPickRay(view.ScreenToNormalized(Picker->Result.InputPos));
-    origin.InverseTransform(m_Place.Location);
-    direction.MultMat3Transposed(m_Place.Location);
+    origin.InverseTransform(m_SolidPlace.Location);
+    direction.MultMat3Transposed(m_SolidPlace.Location);
     const float nearest = Camera->GetHmsCamera().Projection.ZNear;
     float best = std::numeric_limits<float>::max();
     SCrystalFace* picked = nullptr;
@@ -206,7 +206,7 @@ void CGameEditorModel::FindFacesFromEdge()
     CCrystalEdge* const edge = ComponentMode == kEdges || ComponentMode == kVerticesAndEdges ? PickEdge() : nullptr;
     if (!edge) return;
     if (edge != m_Loops.Edge)
-        m_Loops = { edge, FindFlatLoops(*edge) };
+        m_Loops = { edge, FindEmptyFlatLoops(*edge) };
     else if (m_Loops.Loops.size() > 1)
         m_Loops.Shown = (m_Loops.Shown + 1) % m_Loops.Loops.size();
     else
@@ -235,10 +235,10 @@ void CGameEditorModel::SelectGroup(u32 number)
 
 void CGameEditorModel::SetCursorToPickedVertex()
 {
-    if (const CCrystalVertex* const vertex = PickVertex()) EditPos3D->GlideTo(vertex->Position);
+    if (const CCrystalVertex* const vertex = PickVertex()) EditPos3D->PlaceAndGlideCamera(vertex->Position);
 }
 
-void CGameEditorModel::SnapCursor()
+void CGameEditorModel::SnapCursorToGrid()
 {
     EditPos3D->SetGridOrigin({});
     EditPos3D->SetPosition(EditPos3D->Snap(EditPos3D->Pos3D), true);

@@ -18,7 +18,7 @@ void CGameEditorModel::SelectNewFaces(CCrystalFaces faces)
 
 GmVec3 CGameEditorModel::GetViewDirection() const
 {
-    return Camera->GetLocation().GetAxisZ().MultMat3Transposed(m_Place.Location);
+    return Camera->GetLocation().GetAxisZ().MultMat3Transposed(m_SolidPlace.Location);
 }
 
 // Creates a face between the selected edges, which looks at the camera. Does nothing unless `minCount` to `maxCount`
@@ -27,7 +27,7 @@ void CGameEditorModel::CreateFaceFromEdges(u32 minCount, u32 maxCount)
 {
     const auto edges = GetSelectedEdges();
     if (edges.size() < minCount || edges.size() > maxCount) return;
-    CMeshLoop loop = FindFreeLoop(edges);
+    CMeshLoop loop = FindLoopForNewFace(edges);
     if (loop.empty()) return;
     const GmVec3 &origin = loop[0]->Position, normal = Cross(loop[1]->Position - origin, loop[2]->Position - origin);
     if (Dot(normal, GetViewDirection()) >= 0) std::ranges::reverse(loop);
@@ -91,7 +91,7 @@ void CGameEditorModel::Mirror()
     CCrystal& mesh = GetMesh();
     const auto faces = GetSelectedFaces();
     if (!faces.empty())
-        SelectNewFaces(mesh.MirrorFaces(EditPos3D->GetActiveAxis(), GetCursor(), mesh.CopyFaces(faces)));
+        SelectNewFaces(mesh.MirrorFaces(EditPos3D->GetGridNormal(), GetCursor(), mesh.CopyFaces(faces)));
 }
 
 void CGameEditorModel::SnapToCursorGrid()
@@ -146,7 +146,7 @@ void CGameEditorModel::CurveObject()
 {
     Edit(m_Undo, [&] {
         if (!GetSelectedFaces().empty())
-            GetMesh().BendVertices(GetSelectedVertices(), Angle, GetPivot(), EditPos3D->GetActiveAxis());
+            GetMesh().BendVertices(GetSelectedVertices(), Angle, GetPivot(), EditPos3D->GetGridNormal());
     });
 }
 

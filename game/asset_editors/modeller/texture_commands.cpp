@@ -72,7 +72,7 @@ void CGameEditorModel::OnTexCoordsDrag(EGameControlDragPhase phase)
 
 // Copies the material of the selected face to the clicked one, and the texture coordinates if both have as many
 // corners.
-void CGameEditorModel::CopyMaterialAndUvs()
+void CGameEditorModel::CopyMaterialAndUvsToPickedFace()
 {
     const auto faces = GetSelectedFaces();
     SCrystalFace* const target = faces.size() == 1 ? PickFace() : nullptr;

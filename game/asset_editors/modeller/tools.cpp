@@ -27,7 +27,7 @@ void CGameEditorModel::StartCreateEdge()
     if (m_IsToolVertexNew) ToolVertex = GetMesh().AddVertex(GetCursor());
 }
 
-void CGameEditorModel::DrawEdgeToCursor()
+void CGameEditorModel::AddEdgeToCursor()
 {
     CCrystal& mesh = GetMesh();
     CCrystalVertex* const found = FindVertexAtCursor();
@@ -56,7 +56,7 @@ void CGameEditorModel::CancelCreateEdge()
 
 // Tools that begin at the selected vertex and end at one that the user clicks.
 
-void CGameEditorModel::StartFromVertex(EOperation operation)
+void CGameEditorModel::StartFromSelectedVertex(EOperation operation)
 {
     const auto vertices = GetMesh().Vertices.GetGroup(kSelection);
     if (vertices.size() != 1) return;
@@ -64,7 +64,7 @@ void CGameEditorModel::StartFromVertex(EOperation operation)
     SetOperation(operation);
 }
 
-void CGameEditorModel::DrawEdgeToVertex()
+void CGameEditorModel::AddEdgeToPickedVertex()
 {
     CCrystalVertex* const vertex = PickVertex();
     if (!vertex || vertex == ToolVertex || CCrystal::FindEdge(ToolVertex, vertex)) return;
@@ -75,7 +75,7 @@ void CGameEditorModel::DrawEdgeToVertex()
     SetOperation(EOperation::None);
 }
 
-void CGameEditorModel::MergeWithVertex()
+void CGameEditorModel::MergeWithPickedVertex()
 {
     CCrystalVertex* const vertex = PickVertex();
     if (!vertex || vertex == ToolVertex) return;
@@ -94,7 +94,7 @@ void CGameEditorModel::SplitEdge()
     SetOperation(EOperation::None);
 }
 
-void CGameEditorModel::StartSplitEdge2()
+void CGameEditorModel::StartSplitAtCursor()
 {
     const auto edges = GetSelectedEdges();
     if (edges.size() != 1) return;
@@ -103,7 +103,7 @@ void CGameEditorModel::StartSplitEdge2()
     SetOperation(EOperation::SplitEdge2);
 }
 
-void CGameEditorModel::SplitEdge2()
+void CGameEditorModel::SplitEdgeAtCursor()
 {
     const GmVec3 cursor = GetCursor();
     for (const CCrystalVertex* end : { m_ToolEdge->Vertex0, m_ToolEdge->Vertex1 })
@@ -111,10 +111,10 @@ void CGameEditorModel::SplitEdge2()
     CCrystal::CNewFaces faces;
     GetMesh().SplitEdge(m_ToolEdge, cursor, &faces);
     SelectNewFaces(faces);
-    EndSplitEdge2();
+    EndSplitAtCursor();
 }
 
-void CGameEditorModel::EndSplitEdge2()
+void CGameEditorModel::EndSplitAtCursor()
 {
     m_ToolEdge = nullptr;
     EditPos3D->LeaveEdge();
@@ -131,20 +131,20 @@ bool CGameEditorModel::GoToSelection()
     if (vertices.empty()) return false;
     GmVec3 sum;
     for (const CCrystalVertex* vertex : vertices) sum += vertex->Position;
-    EditPos3D->GlideTo(vertices.size() == 1 ? sum : EditPos3D->Snap(sum / float(vertices.size())));
+    EditPos3D->PlaceAndGlideCamera(vertices.size() == 1 ? sum : EditPos3D->Snap(sum / float(vertices.size())));
     return true;
 }
 
 void CGameEditorModel::StartMove()
 {
     if (!GoToSelection()) return;
-    m_MoveReference = GetCursor();
+    m_CursorAtLastMove = GetCursor();
     BeginTool(EOperation::Move);
 }
 
 void CGameEditorModel::UpdateMove()
 {
-    const GmVec3 cursor = GetCursor(), step = cursor - std::exchange(m_MoveReference, cursor);
+    const GmVec3 cursor = GetCursor(), step = cursor - std::exchange(m_CursorAtLastMove, cursor);
     if (SquaredLength(step) > 1e-10f) Translate(GetSelectedVertices(), step);
 }
 
@@ -153,7 +153,7 @@ void CGameEditorModel::StartTransform(EOperation operation)
     if (!GoToSelection()) return;
     UpdatePivot();
     if (PivotMode == EPivot::Local) m_UserPivot = EditPos3D->Pos3D;
-    m_ToolCentre = PivotMode == EPivot::Local && operation == EOperation::Scale ? m_ObjectPivot : m_UserPivot;
+    m_ToolCentre = PivotMode == EPivot::Local && operation == EOperation::Scale ? m_SelectionPivot : m_UserPivot;
     m_Angles = {};
     m_Factors = { 1, 1, 1 };
     BeginTool(operation);
@@ -209,7 +209,7 @@ bool CGameEditorModel::IsOutsideLimit(CCrystalVertices vertices) const
 // Moves the vertices onto the finest grid, in each coordinate in which they are nearly on it.
 void CGameEditorModel::SnapNearGrid(CCrystalVertices vertices) const
 {
-    const float step = m_Place.GridStep;
+    const float step = m_SolidPlace.MinStep;
     for (CCrystalVertex* vertex : vertices)
         for (u32 axis = 0; axis < 3; ++axis) {
             float& place = vertex->Position[axis];

@@ -20,7 +20,7 @@
 
 #include <algorithm>
 
-struct CGameEditorPacks::SPlace {
+struct CGameEditorPacks::SDestination {
     CMwNodRef<CSystemFid> File;
     CFastString UsageSubDir;
     bool IsForOneFolder = false; // the pack holds one skin or media file, and lies in the folder of that file
@@ -115,7 +115,7 @@ CFastString MakeImpostor(const CPackFiles& files, CPlugFilePack::SHeader header,
     const CTemporaryFile file(u"Impostor.Title.Pack.Kvz");
     const CMwNodRef<CPlugFilePack> pack = new CPlugFilePack;
     pack->Header = std::move(header);
-    pack->Header.Flags |= CPlugFilePack::kTitleStub;
+    pack->Header.Flags |= CPlugFilePack::kIsTitleStub;
     if (!files.Write(*pack, *file.File, [=](const CSystemFid& each) { return IsForImpostor(each, folder); })) return {};
     const std::unique_ptr<CClassicBuffer> written = file.File->OpenForReading();
     if (!written || written->GetSize() > kMaxSize) return {};
@@ -140,11 +140,11 @@ const char16_t* CGameEditorPacks::FindFault()
     if (!IsLongEnough(desc.Name, 2) || GetFileName(desc.Name).empty()) return u"You need to chose a name for the pack.";
     if (!GetIsTitlePack()) return nullptr;
     if (!UpdateTitleDescription()) return u"Error: couldn't update title description.";
-    const bool hasMaps = m_Contents.Campaign && m_Contents.Campaign->GetMapCount() != 0;
+    const bool hasMaps = m_Contents.GeneratedCampaign && m_Contents.GeneratedCampaign->GetMapCount() != 0;
     return desc.SoloCampaignFolder.empty() || hasMaps ? nullptr : u"Error: invalid campaign.";
 }
 
-CGameEditorPacks::SPlace CGameEditorPacks::FindPlace() const
+CGameEditorPacks::SDestination CGameEditorPacks::FindDestination() const
 {
     const SSystemStdFolders& folders = UserFolders();
     const CFastStringInt name = GetFileName(m_Contents.Desc.Name);
@@ -167,7 +167,7 @@ CGameEditorPacks::SPlace CGameEditorPacks::FindPlace() const
     return { packs.GetOrCreateFidByPath(name + u".Pack.Kvz"), "" };
 }
 
-bool CGameEditorPacks::CollectFiles(const SPlace& place, CPackFiles* files) const
+bool CGameEditorPacks::CollectFiles(const SDestination& destination, CPackFiles* files) const
 {
     for (const CPackContents* const contents : { &m_Contents.OfTitle, &m_Contents.Extra, &m_Needed })
         for (const CPackContents::SEntry& entry : contents->Get()) {
@@ -175,18 +175,19 @@ bool CGameEditorPacks::CollectFiles(const SPlace& place, CPackFiles* files) cons
             // Missing files are left out; the list of contents on the card names them.
             if (!entry.File->Exists()) continue;
             CFastStringInt name = entry.File->FileName;
-            if (!place.IsForOneFolder) entry.File->GetRelativePath(*entry.Folder, &name);
-            if (!files->Add(*entry.File, name, place.IsForOneFolder)) return false;
+            if (!destination.IsForOneFolder) entry.File->GetRelativePath(*entry.Folder, &name);
+            if (!files->Add(*entry.File, name, destination.IsForOneFolder)) return false;
         }
-    if (!m_Contents.Campaign) return true;
+    if (!m_Contents.GeneratedCampaign) return true;
     CClassicBufferMemory campaign;
-    return CSystemArchiveNod::SaveNodToBuffer(campaign, *m_Contents.Campaign) &&
-           files->AddContent(campaign.Bytes, m_Contents.CampaignFile->FileName);
+    return CSystemArchiveNod::SaveNodToBuffer(campaign, *m_Contents.GeneratedCampaign) &&
+           files->AddContent(campaign.Bytes, m_Contents.GeneratedCampaignFile->FileName);
 }
 
 // Returns nothing if the pack cannot be written. `publishedId` is the id of the pack that is replaced, or empty.
-std::optional<SPackRegistration> CGameEditorPacks::WritePack(const CFastString& publishedId, const SPlace& place,
-                                                             const CPackFiles& files, CSystemFid& target) const
+std::optional<SPackRegistration> CGameEditorPacks::WritePack(const CFastString& publishedId,
+                                                             const SDestination& destination, const CPackFiles& files,
+                                                             CSystemFid& target) const
 {
     const SDrovaTitleDesc& desc = m_Contents.Desc;
     const SGameCtnAuthorInfo author = GetAuthorIdentity(*m_App);
@@ -197,19 +198,19 @@ std::optional<SPackRegistration> CGameEditorPacks::WritePack(const CFastString& 
                      .AuthorZone = author.ZonePath,
                      .Comment = desc.Desc,
                      .Url = desc.Url,
-                     .UsageSubDir = place.UsageSubDir,
+                     .UsageSubDir = destination.UsageSubDir,
                      .TitleId = desc.Id.GetText(true) };
     pack->IncludedPacks = m_IncludedPacks;
     if (!files.Write(*pack, target)) return {};
     return SPackRegistration{
         .Pack = { publishedId, pack->Header.TitleId, desc.Name, desc.Desc, desc.Url },
         .BaseTitleId = desc.BaseId.GetText(true),
-        .FileName = place.File->FileName,
+        .FileName = destination.File->FileName,
         .FileDigest = ComputeFileDigest(target),
-        .Checksum = pack->Checksum,
-        .Impostor = GetIsTitlePack() ? MakeImpostor(files, pack->Header, m_TitleFile->Folder) : CFastString(),
+        .PackChecksum = pack->Checksum,
+        .Impostor = GetIsTitlePack() ? MakeImpostor(files, pack->Header, m_DescriptorFile->Folder) : CFastString(),
         .IncludedPacks = pack->IncludedPacks,
-        .CampaignMedals = m_Contents.Campaign ? std::optional(desc.Medals) : std::nullopt,
+        .CampaignMedals = m_Contents.GeneratedCampaign ? std::optional(desc.Medals) : std::nullopt,
     };
 }
 
@@ -223,22 +224,23 @@ CMwRoutine CGameEditorPacks::DoCreatePack()
     // have got there all the same.
     if (!m_AreExistingKnown && !co_await AskForExistingPacks()) co_return;
     const SExistingPack published = FindPublished();
-    const SPlace place = FindPlace();
+    const SDestination destination = FindDestination();
     std::optional<CCreationDialog> dialog(std::in_place, *m_Dialogs);
     dialog->Say(u"Please wait, creating pack...", 0.1f);
     co_await NextFrame();
     CPackFiles files;
-    const bool areRead = CollectFiles(place, &files) && !files.IsEmpty();
+    const bool areRead = CollectFiles(destination, &files) && !files.IsEmpty();
     if (areRead && !published.Id.empty() &&
         !co_await RunUntilCancelled(&*dialog, ConfirmReplacePack(published, files), false))
         co_return;
-    if (!ReadVersion(published, *place.File) && !co_await ConfirmOverwrite(m_Dialogs, place.File, place.File->FileName))
+    if (!ReadIfVersionOf(published, *destination.File) &&
+        !co_await ConfirmOverwrite(m_Dialogs, destination.File, destination.File->FileName))
         co_return;
     co_await NextFrame(); // after a question, the next frame shows the wait message again
     if (dialog->IsCancelled()) co_return;
     const CTemporaryFile written(u"Pack.Kvz");
     std::optional<SPackRegistration> pack;
-    if (areRead) pack = WritePack(published.Id, place, files, *written.File);
+    if (areRead) pack = WritePack(published.Id, destination, files, *written.File);
     SRegistered registered;
     if (pack) {
         m_AreExistingKnown = false;
@@ -247,13 +249,13 @@ CMwRoutine CGameEditorPacks::DoCreatePack()
 
     // The old pack is only set aside now, because the new one may take files from it.
     std::optional<CPackAside> former;
-    if (registered.End) former.emplace(*m_App, *place.File);
+    if (registered.End) former.emplace(*m_App, *destination.File);
     const bool isMade =
-        registered.End && MoveFileEnsuringFolder(written.File->GetFullFileName(), place.File->GetFullFileName());
+        registered.End && MoveFileEnsuringFolder(written.File->GetFullFileName(), destination.File->GetFullFileName());
     const bool isCancelled = dialog->IsCancelled();
     dialog.reset();
-    if (isMade && place.IsForOneFolder)
-        InstallSkinFile(*m_App, *place.File);
+    if (isMade && destination.IsForOneFolder)
+        InstallSkinFile(*m_App, *destination.File);
     else if (isMade)
         former->IsInstalled = true;
     former.reset();

@@ -32,7 +32,7 @@ void CGameEditorPacks::Contents_OnClear()
 {
     UpdateTitleDescription();
     ClearContents();
-    if (GetIsTitlePack() && WriteTitleDescXml(*m_TitleFile, m_Contents.Desc, std::span<const STitlePackItem>()))
+    if (GetIsTitlePack() && WriteTitleDescXml(*m_DescriptorFile, m_Contents.Desc, std::span<const STitlePackItem>()))
         m_Stored.Files.Clear();
     m_Action = EAction::ListContents;
 }
@@ -72,9 +72,9 @@ CMwRoutine CGameEditorPacks::ListContents()
     PreferFilesOnDisk();
     CSystemFids& user = *CSystemEngine::s_Instance->GetUserFolder();
     const auto toSet = [](const std::vector<CFastStringInt>& paths) { return std::set(paths.begin(), paths.end()); };
-    // kept here, because GatherTitleContents forgets them
+    // kept here, because UpdateAndReloadDescription forgets them
     std::set<CFastStringInt> refused = toSet(m_Contents.Extra.GetRefused());
-    GatherTitleContents();
+    UpdateAndReloadDescription();
     std::set<CFastStringInt> missing = toSet(m_Contents.Missing);
     std::vector<CMwNodRef<CSystemFid>> files;
     CFastStringInt hidden;
@@ -90,7 +90,7 @@ CMwRoutine CGameEditorPacks::ListContents()
             files.push_back(entry.File);
             if (!entry.IsVisible)
                 hidden += u"$<" + path + u"$>\n";
-            else if (entry.File != m_TitleFile)
+            else if (entry.File != m_DescriptorFile)
                 shown += u"$<" + path + u"$>\n";
         }
         refused.merge(toSet(contents.GetRefused()));

@@ -21,9 +21,9 @@
 
 void CGameEditorPacks::LoadTitleDescription(CSystemFid& file)
 {
-    m_TitleFile = &file;
+    m_DescriptorFile = &file;
     // If the descriptor lies in a pack, uninstalls this pack, so that the descriptor on the disk is read instead.
-    if (file.IsInContainer()) {
+    if (file.HasBytesElsewhere()) {
         m_PacksAside.emplace_back(&file.GetFidOnDisk());
         m_App->Packs.Uninstall(*m_PacksAside.back());
     }
@@ -44,18 +44,19 @@ void CGameEditorPacks::LoadTitleDescription(CSystemFid& file)
     ShowBaseTitle();
 }
 
-constexpr const char16_t* kTitleFile = u"\\DrovaSphereTitle.xml"; // in the folder that is named after the title's id
+constexpr const char16_t* kDescriptorFile =
+    u"\\DrovaSphereTitle.xml"; // in the folder that is named after the title's id
 
-CSystemFid* CGameEditorPacks::GetTitleFile(CMwId id)
+CSystemFid* CGameEditorPacks::GetDescriptorFile(CMwId id)
 {
     const CFastStringInt folder = PathSanitize(FromUtf8(id.GetText()), 0);
     CSystemFids* const packs = UserFolders().GetFolder(SSystemStdFolders::kOfUser, kPacksFolder);
-    return folder.empty() || !packs ? nullptr : packs->GetOrCreateFidByPath(folder + kTitleFile);
+    return folder.empty() || !packs ? nullptr : packs->GetOrCreateFidByPath(folder + kDescriptorFile);
 }
 
 void CGameEditorPacks::SetTitleById(CMwId id)
 {
-    CSystemFid* const file = GetTitleFile(id);
+    CSystemFid* const file = GetDescriptorFile(id);
     if (!file) return;
     LoadTitleDescription(*file);
     m_Contents.Desc.Id = id;
@@ -83,35 +84,35 @@ bool CGameEditorPacks::UpdateTitleDescription()
     SDrovaTitleDesc inFile;
     STitlePackItems items;
     CFastString error;
-    const bool isRead = ReadTitleDescXml(*m_TitleFile, &inFile, &error, &items);
+    const bool isRead = ReadTitleDescXml(*m_DescriptorFile, &inFile, &error, &items);
     if (isRead) MergeChanges(&m_Contents.Desc, m_Stored.Desc, inFile);
     for (const CPackContents::SEntry& entry : m_Contents.Extra.Get())
         if (CFastStringInt path; !(isRead && m_Stored.Files.Holds(*entry.File)) &&
                                  entry.File->GetRelativePath(*CSystemEngine::s_Instance->GetUserFolder(), &path) &&
                                  std::ranges::find(items.Files, path, &STitlePackItem::Path) == items.Files.end())
             items.Files.push_back({ path, entry.IsPublic, !entry.IsVisible });
-    if (!WriteTitleDescXml(*m_TitleFile, m_Contents.Desc, items.Files)) return false;
+    if (!WriteTitleDescXml(*m_DescriptorFile, m_Contents.Desc, items.Files)) return false;
     m_Stored = { m_Contents.Desc, m_Contents.Extra };
     return true;
 }
 
 // Updates the descriptor and reads it again, because it may name other files by now, and because files that it names
 // may have been created since.
-void CGameEditorPacks::GatherTitleContents()
+void CGameEditorPacks::UpdateAndReloadDescription()
 {
     if (!UpdateTitleDescription()) return;
     m_Contents.Extra.Clear();
-    LoadTitleDescription(*CMwNodRef<CSystemFid>(m_TitleFile));
+    LoadTitleDescription(*CMwNodRef<CSystemFid>(m_DescriptorFile));
 }
 
 constexpr size_t kLongestTitleName = 40; // the dialog for the name accepts no more characters
 
-// Returns the name for a title's id: the first 40 characters of `text`, made fit for a file name, with "_" for "@" and
-// for those that are not ASCII, because all computers have ASCII, whatever language the player writes in.
-static CFastString MakeTitleName(std::u16string_view text)
+// Returns the name for a title's id: the first 40 characters of `typedName`, made fit for a file name, with "_" for "@"
+// and for those that are not ASCII, because all computers have ASCII, whatever language the player writes in.
+static CFastString MakeTitleName(std::u16string_view typedName)
 {
     CFastString name;
-    for (const char16_t c : PathSanitize(text, 0)) name += c > 127 || c == u'@' ? '_' : char(c);
+    for (const char16_t c : PathSanitize(typedName, 0)) name += c > 127 || c == u'@' ? '_' : char(c);
     return name.substr(0, kLongestTitleName);
 }
 
@@ -127,16 +128,16 @@ static std::vector<CFastString> ListTitleIds(const CGameCtnApp& app, const CFast
 
 static bool IsTitleBegun(const CFastString& id)
 {
-    const CSystemFid* const file = UserFolders().FindFid(kPacksFolder, PathSanitize(FromUtf8(id), 0) + kTitleFile);
+    const CSystemFid* const file = UserFolders().FindFid(kPacksFolder, PathSanitize(FromUtf8(id), 0) + kDescriptorFile);
     return file && file->Exists();
 }
 
 // Returns a name for a new title. Adds a number if another title has the wanted name.
-CFastString CGameEditorPacks::FindFreeTitleName(std::u16string_view text) const
+CFastString CGameEditorPacks::FindFreeTitleName(std::u16string_view typedName) const
 {
-    const CFastString wanted = MakeTitleName(text);
+    const CFastString wanted = MakeTitleName(typedName);
     CFastString name = wanted;
-    for (u32 number = 2; !IsTitleNameFree(name, text); ++number) {
+    for (u32 number = 2; !IsTitleNameFree(name, typedName); ++number) {
         const CFastString end = std::to_string(number);
         name = wanted.substr(0, kLongestTitleName - end.size()) + end;
     }
@@ -144,14 +145,14 @@ CFastString CGameEditorPacks::FindFreeTitleName(std::u16string_view text) const
 }
 
 // Returns whether a title can get the name `name`. Returns false if the user has published a title of this name, or has
-// begun one whose displayed name is neither `text` nor the name of this pack.
-bool CGameEditorPacks::IsTitleNameFree(const CFastString& name, std::u16string_view text) const
+// begun one whose displayed name is neither `typedName` nor the name of this pack.
+bool CGameEditorPacks::IsTitleNameFree(const CFastString& name, std::u16string_view typedName) const
 {
-    const CFastStringInt names[] = { StripStyleCodes(m_Contents.Desc.Name), CFastStringInt(text) };
+    const CFastStringInt names[] = { StripStyleCodes(m_Contents.Desc.Name), CFastStringInt(typedName) };
     return std::ranges::none_of(ListTitleIds(*m_App, name), [&](const CFastString& id) {
         SDrovaTitleDesc begun;
         CFastString error;
-        const bool isOther = IsTitleBegun(id) && ReadTitleDescXml(*GetTitleFile(CMwId(id)), &begun, &error) &&
+        const bool isOther = IsTitleBegun(id) && ReadTitleDescXml(*GetDescriptorFile(CMwId(id)), &begun, &error) &&
                              std::ranges::find(names, StripStyleCodes(begun.Name)) == std::end(names);
         return isOther || std::ranges::find(m_Existing, id, &SExistingPack::TitleId) != m_Existing.end();
     });
@@ -167,7 +168,7 @@ void CGameEditorPacks::PackInfo_EditTitle()
                                                     .OnOk = { *this, &CGameEditorPacks::PackInfo_EditTitle_OnOk } }));
         return;
     }
-    GatherTitleContents();
+    UpdateAndReloadDescription();
     ShowFrames({ "FramePackInfo", "FrameDrovaSphereTitle" });
 }
 
@@ -213,16 +214,17 @@ void CGameEditorPacks::ShowBaseTitle()
 
 void CGameEditorPacks::Title_OnOpenInExplorer()
 {
-    if (!GetIsTitlePack() || !m_TitleFile->Folder) return;
+    if (!GetIsTitlePack() || !m_DescriptorFile->Folder) return;
     CGameSystemOverlay* const overlay = m_App->SystemOverlay.Get();
     if (overlay && overlay->IsFullScreen()) overlay->GoWindowed();
-    ShellShowInExplorer(m_TitleFile->Folder->GetFullDirName());
+    ShellShowInExplorer(m_DescriptorFile->Folder->GetFullDirName());
 }
 
 CGameEditorPacks::FTitle CGameEditorPacks::MakeTitle() const
 {
     const FTitle title = new CGameDrovaTitle;
-    title->SetupFromDesc(m_Contents.Desc, {}, m_TitleFile ? m_TitleFile->Folder : nullptr, m_App->DrovaTitles);
+    title->SetupFromDesc(m_Contents.Desc, {}, m_DescriptorFile ? m_DescriptorFile->Folder : nullptr,
+                         m_App->DrovaTitles);
     return title;
 }
 
@@ -252,10 +254,10 @@ CMwRoutine CGameEditorPacks::Preview()
 
 // Choosing the files and folders that the descriptor names.
 
-void CGameEditorPacks::AskForPath(FPath field, s32 kind, u32 classId)
+void CGameEditorPacks::AskForPath(FPath field, s32 folderKind, u32 classId)
 {
     m_PathField = field;
-    const CGameDialogs::SFiles files{ .Kind = kind, .ClassId = classId };
+    const CGameDialogs::SFiles files{ .Kind = folderKind, .ClassId = classId };
     if (field == &SDrovaTitleDesc::MusicFolder || field == &SDrovaTitleDesc::SoloCampaignFolder)
         m_Question.emplace(*m_Dialogs, m_Dialogs->DoDialogChooseFolder(
                                            files, { .Message = Translated(u"Select folder"),

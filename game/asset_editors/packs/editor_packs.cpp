@@ -152,7 +152,7 @@ CGameEditorPacks::~CGameEditorPacks()
     for (const char* name : { "CardBack", "CardOk", "CardCreateNew" })
         if (CControlBase* const control = FindControl(name); control && control->GetCommandTarget())
             control->GetCommandTarget()->ClearCommand(kCommandAction);
-    if (auto* const grid = FindNamed<CGameControlGridCard>(m_Card.Get(), kGrid))
+    if (auto* const grid = FindNamed<CGameControlGridCard>(m_Card.Get(), kExistingPacksGrid))
         grid->PopNodsToDisplay(CGameControlGrid::kUnknown, true);
 }
 
@@ -190,7 +190,7 @@ CMwRoutineOf<bool> CGameEditorPacks::AskForExistingPacks()
 
 void CGameEditorPacks::ShowExistingPacks()
 {
-    auto* const grid = FindNamed<CGameControlGridCard>(m_Card.Get(), kGrid);
+    auto* const grid = FindNamed<CGameControlGridCard>(m_Card.Get(), kExistingPacksGrid);
     if (!grid) return;
     std::vector<CMwNodRef<CControlListItem>> items;
     for (const SExistingPack& pack : m_Existing) {
@@ -220,7 +220,7 @@ void CGameEditorPacks::StartNewPack()
 
 // Writes the descriptor of a title, until this succeeds or the player gives up. For any other pack, asks the player
 // whether unsaved changes may be lost. Returns false if the player wants to stay.
-CMwRoutineOf<bool> CGameEditorPacks::ConfirmLeavePack()
+CMwRoutineOf<bool> CGameEditorPacks::SaveTitleOrConfirmLeave()
 {
     if (GetIsTitlePack()) {
         while (!UpdateTitleDescription())
@@ -240,7 +240,7 @@ void CGameEditorPacks::ResetPackInfo()
     ExistingPackId.clear();
     m_Contents = {};
     m_Stored = {};
-    m_TitleFile = nullptr;
+    m_DescriptorFile = nullptr;
     ClearContents();
     ShowBaseTitle();
 }
@@ -257,15 +257,15 @@ CMwRoutineOf<CGameEditorPacks::FTitle> CGameEditorPacks::MenuCreatePack(CMwNodRe
         case EAction::None:
             break;
         case EAction::Leave:
-            if (co_await ConfirmLeavePack()) co_return nullptr;
+            if (co_await SaveTitleOrConfirmLeave()) co_return nullptr;
             break;
         case EAction::CreateNew:
-            if (co_await ConfirmLeavePack()) StartNewPack();
+            if (co_await SaveTitleOrConfirmLeave()) StartNewPack();
             break;
         case EAction::EditExisting: {
-            const auto* const grid = FindNamed<CGameControlGridCard>(m_Card.Get(), kGrid);
+            const auto* const grid = FindNamed<CGameControlGridCard>(m_Card.Get(), kExistingPacksGrid);
             const u32 index = grid ? grid->GetFocusedItemIndex() : kNoPlace;
-            if (index < m_Existing.size() && co_await ConfirmLeavePack()) EditExistingPack(m_Existing[index]);
+            if (index < m_Existing.size() && co_await SaveTitleOrConfirmLeave()) EditExistingPack(m_Existing[index]);
             break;
         }
         case EAction::AddFile:

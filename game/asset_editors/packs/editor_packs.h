@@ -17,7 +17,7 @@ class CGameEditorPacks : public CMwNod {
     using FTitle = CMwNodRef<CGameDrovaTitle>;
     // The names of the editor's card, and of the grid in it that lists published packs. GetCardStyle chooses the grid's
     // cards.
-    static constexpr const char *kCard = "FrameCreatePack", *kGrid = "GridCreditedPackagesGroups";
+    static constexpr const char *kCard = "FrameCreatePack", *kExistingPacksGrid = "GridCreditedPackagesGroups";
     static CFastString GetCardStyle(CMwNod* nod) { return nod ? "CreditedPackagesGroups" : ""; }
     // Runs the editor on `card`. Returns the title that the player wants to test. Returns null if the player leaves, or
     // if the master server does not tell which packs exist.
@@ -41,17 +41,17 @@ private:
     void ShowExistingPacks();
     // Saves the description of a title. For any other pack, asks whether changes may be lost; returns false if the
     // player stays.
-    CMwRoutineOf<bool> ConfirmLeavePack();
+    CMwRoutineOf<bool> SaveTitleOrConfirmLeave();
 
     // The edited title. These functions are defined in edit_title.cpp.
-    bool GetIsTitlePack() const { return m_TitleFile && m_Contents.Desc.Id.IsAssigned(); }
+    bool GetIsTitlePack() const { return m_DescriptorFile && m_Contents.Desc.Id.IsAssigned(); }
     void LoadTitleDescription(CSystemFid& file);
     void SetTitleById(CMwId id);
-    static CSystemFid* GetTitleFile(CMwId id); // null if `id` gives no name for a folder
-    bool IsTitleNameFree(const CFastString& name, std::u16string_view text) const;
-    CFastString FindFreeTitleName(std::u16string_view text) const;
+    static CSystemFid* GetDescriptorFile(CMwId id); // null if `id` gives no name for a folder
+    bool IsTitleNameFree(const CFastString& name, std::u16string_view typedName) const;
+    CFastString FindFreeTitleName(std::u16string_view typedName) const;
     bool UpdateTitleDescription();
-    void GatherTitleContents();
+    void UpdateAndReloadDescription();
     void PackInfo_EditTitle();
     void PackInfo_EditTitle_OnOk();
     void Title_ChooseBaseTitle();
@@ -61,9 +61,9 @@ private:
     CMwRoutine Preview();
 
     using FPath = CFastStringInt SDrovaTitleDesc::*;
-    template <FPath Path, s32 Kind, u32 ClassId> void Choose() { AskForPath(Path, Kind, ClassId); }
+    template <FPath Path, s32 FolderKind, u32 ClassId> void Choose() { AskForPath(Path, FolderKind, ClassId); }
     template <auto Path> void ClearPath() { (m_Contents.Desc.*Path).clear(); }
-    void AskForPath(FPath field, s32 kind, u32 classId);
+    void AskForPath(FPath field, s32 folderKind, u32 classId);
     void OpenDialogChooseName_Yes();
     void OpenDialogChooseFolder_Yes();
     void TitleMenu_ChooseDrovalinkName() {} // does nothing, because the player types the address
@@ -78,18 +78,18 @@ private:
     // A pack that was published before: existing_pack.cpp
     void EditExistingPack(const SExistingPack& pack);
     SExistingPack FindPublished() const;
-    CGamePacks::FPack ReadVersion(const SExistingPack& published, CSystemFid& file) const;
+    CGamePacks::FPack ReadIfVersionOf(const SExistingPack& published, CSystemFid& file) const;
     CMwNodRef<CSystemFid> FindPackFile(const SExistingPack& published) const;
     void PreferFilesOnDisk();
     CMwRoutineOf<bool> ConfirmReplacePack(const SExistingPack& published, const class CPackFiles& files);
 
     // Making the pack: defined in create_pack.cpp.
-    struct SPlace;
+    struct SDestination;
     static CFastStringInt GetFileName(const CFastStringInt& packName);
     const char16_t* FindFault();
-    SPlace FindPlace() const;
-    bool CollectFiles(const SPlace& place, CPackFiles* files) const;
-    std::optional<SPackRegistration> WritePack(const CFastString& publishedId, const SPlace& place,
+    SDestination FindDestination() const;
+    bool CollectFiles(const SDestination& destination, CPackFiles* files) const;
+    std::optional<SPackRegistration> WritePack(const CFastString& publishedId, const SDestination& destination,
                                                const CPackFiles& files, CSystemFid& target) const;
     CMwRoutine DoCreatePack();
 
@@ -109,7 +109,7 @@ private:
     CFastStringInt Contents_Contents, Contents_IncludedContents, Title_BaseTitle;
     static constexpr std::u16string_view kIncomplete = u"$i$C40(Warning: Could not obtain all dependencies.)$z";
     GmColor TitleMenu_Color;
-    CMwNodRef<CSystemFid> m_TitleFile;
+    CMwNodRef<CSystemFid> m_DescriptorFile;
     std::vector<CMwNodRef<CSystemFid>> m_PacksAside; // uninstalled by the editor, which installs them again at its end
     STitleContents m_Contents;                       // members of the class table show its `Desc`
     struct {

@@ -29,7 +29,7 @@ SExistingPack CGameEditorPacks::FindPublished() const
 }
 
 // Reads `file` if it is a version of the published pack. Returns null otherwise.
-CGamePacks::FPack CGameEditorPacks::ReadVersion(const SExistingPack& published, CSystemFid& file) const
+CGamePacks::FPack CGameEditorPacks::ReadIfVersionOf(const SExistingPack& published, CSystemFid& file) const
 {
     const bool isNamed = !published.TitleId.empty() || // the packs of titles may have any file name
                          std::ranges::any_of(std::array{ u".Pack.Kvz", u".Skin.Pack.Kvz", u".Media.Pack.Kvz" },
@@ -38,7 +38,7 @@ CGamePacks::FPack CGameEditorPacks::ReadVersion(const SExistingPack& published, 
                                              });
     const CGamePacks::FPack pack = isNamed ? CGamePacks::Read(file) : nullptr;
     const bool isVersion = pack && pack->Header.TitleId == published.TitleId &&
-                           (pack->Header.Flags & CPlugFilePack::kTitleStub) == 0 &&
+                           (pack->Header.Flags & CPlugFilePack::kIsTitleStub) == 0 &&
                            IsOwnLogin(*m_App, pack->Header.AuthorLogin);
     return isVersion ? pack : nullptr;
 }
@@ -50,7 +50,7 @@ CMwNodRef<CSystemFid> CGameEditorPacks::FindPackFile(const SExistingPack& publis
     if (!published.TitleId.empty()) {
         const FTitle title = m_App->FindTitle(CMwId(published.TitleId));
         CSystemFid* const file = title ? title->Pack.Fid.Get() : nullptr;
-        return file && ReadVersion(published, *file) ? file : nullptr;
+        return file && ReadIfVersionOf(published, *file) ? file : nullptr;
     }
     std::vector<CSystemFid*> files;
     for (const s32 kind : { kSkinsFolder, kMediaFolder })
@@ -60,7 +60,7 @@ CMwNodRef<CSystemFid> CGameEditorPacks::FindPackFile(const SExistingPack& publis
     CMwNodRef<CSystemFid> newest;
     u64 date = 0;
     for (CSystemFid* const file : files) {
-        const CGamePacks::FPack pack = ReadVersion(published, *file);
+        const CGamePacks::FPack pack = ReadIfVersionOf(published, *file);
         if (!pack || pack->Header.CreationDate < date) continue;
         newest = file;
         date = pack->Header.CreationDate;
@@ -75,7 +75,7 @@ void CGameEditorPacks::PreferFilesOnDisk()
     for (const auto& pack : m_App->Packs.Get()) {
         if (IsTitlePack(*pack)) continue; // the files of title packs lie in a folder of their own
         for (CSystemFid* const file : pack->ListFids())
-            if (file->IsInContainer() && FileExists(file->GetFullFileName())) file->SetLoader(nullptr);
+            if (file->HasBytesElsewhere() && FileExists(file->GetFullFileName())) file->SetLoader(nullptr);
     }
 }
 

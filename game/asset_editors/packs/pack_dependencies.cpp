@@ -117,7 +117,7 @@ static FFiles CollectNeedsOfMap(const CGameCtnApp& app, CSystemFid& file, bool* 
     const auto* const map = replay ? replay->GetChallenge() : dynamic_cast<const CGameCtnChallenge*>(content.Get());
     CGameCtnChallenge::SDependencies needs;
     if (map) {
-        const CMapItems items(app, *map);
+        const CInstalledMapItems items(app, *map);
         needs = map->CollectDependencies();
         const auto isOfOthers = [&](const auto& each) { return items.FindContent(*each); };
         if (std::ranges::any_of(needs.Files, isOfOthers) || !map->CollectMissingModels().empty()) *areAllThere = false;

@@ -39,9 +39,9 @@ CTemporaryFile::CTemporaryFile(std::u16string_view name)
 {
 }
 
-void CPackFiles::AddFile(CSystemFid& file, const CFastStringInt& name, u64 date)
+void CPackFiles::AddFile(CSystemFid& file, const CFastStringInt& name, u64 lastWritten)
 {
-    if (m_Places.emplace(FoldCase(name), m_Files.size()).second) m_Files.push_back({ &file, name, date });
+    if (m_Places.emplace(FoldCase(name), m_Files.size()).second) m_Files.push_back({ &file, name, lastWritten });
 }
 
 bool CPackFiles::AddContent(std::span<const u8> content, const CFastStringInt& name)
@@ -52,7 +52,7 @@ bool CPackFiles::AddContent(std::span<const u8> content, const CFastStringInt& n
     return true;
 }
 
-bool CPackFiles::AddFilesOf(CSystemFid& archive, u32 depth, u64 date)
+bool CPackFiles::AddFilesOf(CSystemFid& archive, u32 depth, u64 lastWritten)
 {
     const CMwNodRef<CMwNod> nod(CreateNodByClassId(archive.GetContentClassId()));
     const CMwNodRef<CPlugFileFidContainer> container = static_cast<CPlugFileFidContainer*>(nod.Get());
@@ -63,8 +63,8 @@ bool CPackFiles::AddFilesOf(CSystemFid& archive, u32 depth, u64 date)
         CFastStringInt name;
         if (Is(*file, ClassIdOf<CGamePlayerProfile>) || !file->GetRelativePath(*folder, &name)) continue;
         if (depth == 0 || !Is(*file, ClassIdOf<CPlugFileFidContainer>))
-            AddFile(*file, name, date);
-        else if (!AddFilesOf(*file, depth - 1, date))
+            AddFile(*file, name, lastWritten);
+        else if (!AddFilesOf(*file, depth - 1, lastWritten))
             return false;
     }
     return true;
@@ -73,17 +73,17 @@ bool CPackFiles::AddFilesOf(CSystemFid& archive, u32 depth, u64 date)
 bool CPackFiles::Add(CSystemFid& file, const CFastStringInt& name, bool opensArchives)
 {
     if (!file.Exists()) return false;
-    const u64 date = GetFileStatus(file.GetFullFileName()).LastWriteTime;
-    if (opensArchives && Is(file, ClassIdOf<CPlugFileFidContainer>)) return AddFilesOf(file, 1, date);
+    const u64 lastWritten = GetFileStatus(file.GetFullFileName()).LastWriteTime;
+    if (opensArchives && Is(file, ClassIdOf<CPlugFileFidContainer>)) return AddFilesOf(file, 1, lastWritten);
     if (!Is(file, ClassIdOf<CPlugFileZip>)) {
-        AddFile(file, name, date);
+        AddFile(file, name, lastWritten);
         return true;
     }
     CPackFiles files;
     const CMwNodRef<CPlugFileZip> zip = new CPlugFileZip;
     CSystemFid& target = *m_Made.emplace_back(std::make_unique<CTemporaryFile>(u"archive.zip"))->File;
     if (!files.AddFilesOf(file, 0) || !files.Write(*zip, target)) return false;
-    AddFile(target, name, date);
+    AddFile(target, name, lastWritten);
     return true;
 }
 
@@ -108,7 +108,7 @@ std::vector<CFastStringInt> CPackFiles::ListLosses(CSystemFid& former) const
     for (const auto& [name, packed] : InstallAndListFiles(*pack)) {
         const auto place = m_Places.find(FoldCase(name));
         const SFile* const here = place == m_Places.end() ? nullptr : &m_Files[place->second];
-        if (!here || (here->Date < date && !HaveSameContent(*packed, *here->Source))) losses.push_back(name);
+        if (!here || (here->LastWritten < date && !HaveSameContent(*packed, *here->Source))) losses.push_back(name);
     }
     return losses;
 }

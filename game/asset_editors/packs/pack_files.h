@@ -40,14 +40,14 @@ public:
 
 private:
     static constexpr u64 kLatestDate = ~u64(0);
-    void AddFile(CSystemFid& file, const CFastStringInt& name, u64 date = kLatestDate);
-    bool AddFilesOf(CSystemFid& archive, u32 depth, u64 date = kLatestDate);
+    void AddFile(CSystemFid& file, const CFastStringInt& name, u64 lastWritten = kLatestDate);
+    bool AddFilesOf(CSystemFid& archive, u32 depth, u64 lastWritten = kLatestDate);
 
     struct SFile {
         CMwNodRef<CSystemFid> Source;
         CFastStringInt Name;
-        u64 Date; // when the file given to `Add` was last written, or 0 if it lies in a pack; kLatestDate for
-                  // AddContent
+        u64 LastWritten; // when the file given to `Add` was last written, or 0 if it lies in a pack; kLatestDate for
+                         // AddContent
     };
     std::vector<SFile> m_Files;
     std::unordered_map<std::u16string, size_t> m_Places;      // indices in `m_Files`, by the FoldCase of the name

@@ -7,7 +7,7 @@ CGameMasterServer::FRequestFor<FExistingPacks> GetCreditedPackages()
     return new CGameMasterServerRequestFor<
         FExistingPacks>("GetCreditedPackages", {}, [](const CGameMasterAnswer& answer, FExistingPacks& packs) {
         for (const TiXmlElement* const element : answer.List("p")) {
-            const CXmlShortNameFields pack(*element);
+            const CXmlShortNameChildFields pack(*element);
             packs.push_back({ pack.Text("i"), pack.Text("t"), pack.TextInt("n"), pack.TextInt("c"), pack.Text("u") });
         }
     });
@@ -26,7 +26,7 @@ CGameMasterServer::FRequestFor<CFastString> RegisterPackage(const SPackRegistrat
           { "u", pack.Url },
           { "f", registration.FileName },
           { "h", ChecksumToHex(registration.FileDigest) },
-          { "k", ChecksumToHex(registration.Checksum) } },
+          { "k", ChecksumToHex(registration.PackChecksum) } },
         [](const CGameMasterAnswer& answer, CFastString& number) { number = answer.Text("i"); });
     CPlugFilePack::SIncludedPacksHeaders direct;
     for (const auto& record : registration.IncludedPacks.Records)

@@ -18,7 +18,7 @@ struct SPackRegistration {
     SExistingPack Pack; // a pack without an `Id` is a new one
     CFastString BaseTitleId;
     CFastStringInt FileName;
-    SSha256 FileDigest = {}, Checksum = {};
+    SSha256 FileDigest = {}, PackChecksum = {};
     CFastString Impostor = {}; // the small pack that shows a title to players who lack it, as bytes
     CPlugFilePack::SIncludedPacksHeaders IncludedPacks = {};
     // The `Medals` of the title's descriptor. If set, the campaign of the title is registered, too.

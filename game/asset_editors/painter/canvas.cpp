@@ -33,10 +33,10 @@ static GmVec4 WithAlpha(const GmColor& color, float alpha) { return { color.r, c
 
 CPaintCanvas::CPaintCanvas(CPaintSurfaces& surfaces, CGameCtnPainterSetting& setting, CPlugTree& model)
     : Shader(LoadShader(setting.MaterialPaint)), m_Surfaces(surfaces), m_Model(&model),
-      m_Texture(surfaces.Target.Render->Bitmap), m_Mask(new CPlugBitmap),
+      m_OriginalTexture(surfaces.Target.Render->Bitmap), m_Mask(new CPlugBitmap),
       m_FillShader(LoadShader(setting.MaterialFillColor)), m_LayerShader(LoadShader(setting.MaterialLayerBlend))
 {
-    ReplaceTreeBitmap(model, *m_Texture, *surfaces.Output.Bitmap);
+    ReplaceTreeBitmap(model, *m_OriginalTexture, *surfaces.Output.Bitmap);
     Solid = BuildPaintSolid(model, *surfaces.Output.Bitmap);
     surfaces.Output.Render->AddSolid(*Solid, {});
     m_Mask->TexAddressU = m_Mask->TexAddressV = EPlugTexAddress::Clamp;
@@ -47,7 +47,7 @@ CPaintCanvas::CPaintCanvas(CPaintSurfaces& surfaces, CGameCtnPainterSetting& set
     }
 }
 
-CPaintCanvas::~CPaintCanvas() { ReplaceTreeBitmap(*m_Model, *m_Surfaces.Output.Bitmap, *m_Texture); }
+CPaintCanvas::~CPaintCanvas() { ReplaceTreeBitmap(*m_Model, *m_Surfaces.Output.Bitmap, *m_OriginalTexture); }
 
 void CPaintCanvas::SetMask(CMwNodRef<CPlugFileImg> image)
 {
@@ -58,7 +58,7 @@ void CPaintCanvas::SetMask(CMwNodRef<CPlugFileImg> image)
 }
 
 void CPaintCanvas::SetImage(CPlugBitmap* image) { SetSampler(Shader.Get(), "Sticker", image); }
-void CPaintCanvas::SetFading(CPlugBitmap* fading) { SetSampler(Shader.Get(), "Fading", fading); }
+void CPaintCanvas::SetDepthFade(CPlugBitmap* picture) { SetSampler(Shader.Get(), "Fading", picture); }
 
 const CPlugFileImg* CPaintCanvas::GetImage() const
 {

@@ -18,7 +18,7 @@ public:
     // The tools other than Multiply only paint where `image` is white, or everywhere if it is null.
     void SetMask(CMwNodRef<CPlugFileImg> image);
     void SetImage(CPlugBitmap* image); // the image that brush and sticker paint
-    void SetFading(CPlugBitmap* fading);
+    void SetDepthFade(CPlugBitmap* picture);
     const CPlugFileImg* GetImage() const; // returns the image that brush and sticker paint; null if there is none
     bool ShowsTexture(const CPlugTree& tree) const;
     const CPlugBitmap& GetShown() const; // the texture that the model shows
@@ -40,6 +40,6 @@ public:
 private:
     CPaintSurfaces& m_Surfaces;
     const CMwNodRef<CPlugTree> m_Model;
-    const CMwNodRef<CPlugBitmap> m_Texture, m_Mask;
+    const CMwNodRef<CPlugBitmap> m_OriginalTexture, m_Mask;
     CMwNodRef<CPlugShader> m_FillShader, m_LayerShader;
 };

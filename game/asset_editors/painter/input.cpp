@@ -15,11 +15,10 @@ bool CGameCtnPainter::IsPointerOverInterface() const
 // Notices keys and buttons that were released while a dialog got the events.
 void CGameCtnPainter::DropReleasedKeys()
 {
-    const bool isShiftReleased = IsInputReleased(Input("_LShift")),
-               isCtrlReleased = IsInputReleased(Input("_LControl"));
-    if (m_Wheel == EWheel::Turns ? isShiftReleased : isCtrlReleased) m_Wheel = EWheel::Zooms;
-    if (isCtrlReleased) m_IsCtrlHeld = false;
-    if (IsInputReleased(Input("_MouseButLeft"))) m_IsStroking = false;
+    const bool isShiftNotHeld = IsInputNotHeld(Input("_LShift")), isCtrlNotHeld = IsInputNotHeld(Input("_LControl"));
+    if (m_Wheel == EWheel::Turns ? isShiftNotHeld : isCtrlNotHeld) m_Wheel = EWheel::Zooms;
+    if (isCtrlNotHeld) m_IsCtrlHeld = false;
+    if (IsInputNotHeld(Input("_MouseButLeft"))) m_IsStroking = false;
 }
 
 // Handles the keys and buttons that work everywhere. Returns false, so that a control for which the event is meant gets
@@ -108,7 +107,7 @@ void CGameCtnPainter::OnClick()
         ReleaseSticker();
     } else if (!hit) {
         return;
-    } else if (m_Tool.Mode == EPaintMode::Sticker && m_IsStickerDragged) {
+    } else if (m_Tool.Mode == EPaintMode::Sticker && m_ClickPicksUpSticker) {
         strokes.HoldSticker(*hit);
         m_Session->Scene->Orbit->SetCanCameraMove(false); // the pointer moves the sticker now, not the camera
     } else if (m_Tool.Mode == EPaintMode::Sticker) {

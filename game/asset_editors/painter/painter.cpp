@@ -29,14 +29,14 @@ MW_CLASS_TABLE(CGameCtnPainter) = {
     .ClassId = 0x030B8000,
     .Factory = MwNew<CGameCtnPainter>,
     .Members = {
-        VALUE(EPaintMode, PainterMode, GET(GetPainterMode), SET(SetModeMember)),
+        VALUE(EPaintMode, PainterMode, GET(GetPainterMode), SET(SetPainterModeUpToLayer)),
         VALUE(CSceneMobil*, PlayerMobil, .Access = kRead, GET(GetPlayerMobil)),
         VALUE(CGameControlCameraOrbital3d*, ControlCameraOrbital3d, .Access = kRead, GET(GetCamera)),
         FIELD_AS(PaintColor, m_Tool.Color),
         VALUE(CPlugShader*, PaintSolidShader, GET(GetPaintSolidShader), SET(SetPaintSolidShader)),
         VALUE(CPlugSolid*, PaintSolid, .Access = kRead, GET(GetPaintSolid)),
         VALUE(CPlugBitmap*, IconSkinBitmap, .Access = kRead, GET(GetIconSkinBitmap)),
-        VALUE(float, Scale, .Min = 0, .Max = 1, GET(GetScale), SET(SetScale)),
+        VALUE(float, Scale, .Min = 0, .Max = 1, GET(GetScaleNormalized), SET(SetScaleNormalized)),
         FIELD_AS(Angle, m_Tool.Angle, .Min = -3, .Max = 3),
         FIELD_AS(Shininess, m_Tool.Shininess, .Min = 0, .Max = 1, SET(SetShininess)),
         FIELD_AS(Transparency, m_Tool.Transparency, .Min = 0, .Max = 1),
@@ -45,8 +45,8 @@ MW_CLASS_TABLE(CGameCtnPainter) = {
         MODE(Sticker),
         MODE(Layer),
         MODE(Team),
-        FIELD_AS(ButtonStickerModeSelected, m_IsStickerDragged, SET(ToggleStickerMode)),
-        FIELD_AS(ButtonInvertXAxisSelected, m_Tool.IsMirrored, SET(ToggleMirror)),
+        FIELD_AS(ButtonStickerModeSelected, m_ClickPicksUpSticker, SET(ToggleStickerPickUp)),
+        FIELD_AS(ButtonInvertXAxisSelected, m_Tool.IsImageMirrored, SET(ToggleImageMirroring)),
         FIELD_AS(ButtonPaintSymModeSelected, m_Tool.IsSymmetric, SET(ToggleSymmetry)),
         FIELD_AS(ButtonColorPickerModeSelected, m_IsPickingColor, SET(TogglePicker)),
         ACTION(OnOkInHelpFrame),
@@ -127,7 +127,7 @@ void CGameCtnPainter::Begin(CControlContainer& page)
     m_Tool = {};
     m_LastFill.reset();
     m_Image = new CPlugBitmap;
-    m_IsModified = m_IsStickerDragged = m_IsCtrlHeld = false;
+    m_IsModified = m_ClickPicksUpSticker = m_IsCtrlHeld = false;
     m_Wheel = EWheel::Zooms;
     TextToCreateBitmap = Translated(u"Enter Text");
     if (CGamePlayerProfile* const profile = CurrentGame().Profile.Get())
@@ -139,7 +139,7 @@ void CGameCtnPainter::Begin(CControlContainer& page)
     m_Session->Screen = std::make_unique<CPaintScreen>(page, *this);
     m_Session->Screen->ShowSkin(m_Article->GameSkin->GetSkinName(m_Skin.Get()));
     LoadLibraries();
-    SetUpPalette();
+    SetUpImagesAndColors();
     ShowUndo();
     SetPainterMode(EPaintMode::Fill);
     // A skin that is a pack, such as the default one, begins in plain grey, because its colours would show through the
@@ -213,7 +213,7 @@ void CGameCtnPainter::UpdateTool()
 {
     CPaintStrokes& strokes = m_Session->Strokes;
     const std::optional<CPaintStrokes::SHit> hit = strokes.FindHit();
-    if (hit && m_Tool.Mode == EPaintMode::Brush) m_Tool.SetDistanceFactor(strokes.GetDistanceFactor(*hit));
+    if (hit && m_Tool.Mode == EPaintMode::Brush) m_Tool.SetMagnification(strokes.GetMagnification(*hit));
     if (IsPointerOverInterface() || !HasImage()) return m_Session->Surfaces.ShowWithoutTool();
     if (m_Tool.Mode == EPaintMode::Brush)
         strokes.PaintBrush(m_IsStroking);

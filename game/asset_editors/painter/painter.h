@@ -56,21 +56,21 @@ private:
 
     // Tools: tools.cpp
     void SetPainterMode(EPaintMode mode);
-    void SetModeMember(EPaintMode mode);
+    void SetPainterModeUpToLayer(EPaintMode mode);
     EPaintMode GetPainterMode() const { return m_Tool.Mode; }
     template <EPaintMode Mode> bool IsMode() const { return m_Tool.Mode == Mode; }
     template <EPaintMode Mode> void SelectMode(const bool&) { SetPainterMode(Mode); }
-    void UpdateFading();
+    void UpdateDepthFade();
     bool HasImage() const; // true if the tool is a brush or a sticker that has an image or a text
-    float GetScale() const;
-    void SetScale(const float& scale);
+    float GetScaleNormalized() const;
+    void SetScaleNormalized(const float& scale);
     void SetShininess(const float& shininess);
     void HasToAlignSticker();
     void ReleaseSticker();
     void ImageQuarterRotLeft() { m_Tool.RotateAngle(-kPi / 2); }
     void ImageQuarterRotRight() { m_Tool.RotateAngle(kPi / 2); }
-    void ToggleStickerMode(const bool&);
-    void ToggleMirror(const bool&) { m_Tool.IsMirrored = !m_Tool.IsMirrored; }
+    void ToggleStickerPickUp(const bool&);
+    void ToggleImageMirroring(const bool&) { m_Tool.IsImageMirrored = !m_Tool.IsImageMirrored; }
     void ToggleSymmetry(const bool&) { m_Tool.IsSymmetric = !m_Tool.IsSymmetric; }
     void TogglePicker(const bool&) { SetColorPickerMode(!m_IsPickingColor); }
     void SetColorPickerMode(bool isOn);
@@ -93,11 +93,11 @@ private:
     bool UseImage(const SPaintItem& item); // returns false if the image does not load
     void OnImagePicked();
     void OnMaskPicked();
-    void OnColorChosen(GmColor color, bool isDragging);
+    void OnColorChosen(GmColor color, bool continuesDrag);
     void UseCustomColor(u32 slot);
     template <u32 Slot> void OnCustomColorClicked() { UseCustomColor(Slot); }
-    template <u32 Team> void OnTeamColorChosen(GmColor color, bool isDragging);
-    void SetUpPalette();
+    template <u32 Team> void OnTeamColorChosen(GmColor color, bool continuesDrag);
+    void SetUpImagesAndColors();
     bool HasTeams() const;
     void EngageColorChooserMode();
     void OnButtonCurrentColorClicked();
@@ -137,7 +137,7 @@ private:
     bool m_IsPickingColor = false, m_IsChooserOpen = false;
     bool m_IsStroking = false; // true while the user paints with the mouse button held down
     // True: a click picks the sticker up, and the next click paints it. False: each click paints it.
-    bool m_IsStickerDragged = false;
+    bool m_ClickPicksUpSticker = false;
     enum class EWheel { Zooms, Turns, Scales } m_Wheel = EWheel::Zooms;
     bool m_IsCtrlHeld = false;
     CFastStringInt TextToCreateBitmap;

@@ -361,7 +361,7 @@ TEST_F(Painter, UndoesWhateverWasDone)
             ASSERT_EQ(GetPicture(), pictures[now]) << step;
         }
         Painted->Stop();
-        SetUpResources();
+        SetUpPainterResources();
     }
 }
 
@@ -507,7 +507,7 @@ TEST_F(Painter, SavingAsAnotherSkinAsksFirst)
 
     // The painter proposes a name that can be saved, however the list of skins shows the skin.
     for (const auto& [file, name] : { std::pair("Team/Gold.zip", "Gold"), { "Racer-1.2.zip", "Racer-1.2" } }) {
-        SetUpResources();
+        SetUpPainterResources();
         ASSERT_TRUE(Open(WriteSkin(file, Skin(0xFFFF0000)))) << file;
         EXPECT_EQ(getOffered(), name);
         EXPECT_EQ(accept(), u"");
@@ -617,7 +617,7 @@ TEST_F(Painter, APaintingOutlastsTheFileOfItsSkin)
             SCOPED_TRACE(name + ", saved as " + other);
             const std::string own = name + (other.empty() ? "" : "Again");
             CSystemPackDesc& skin = WriteSkin(own + ".zip", Skin(0xFFFF0000));
-            SetUpResources(); // loads the materials anew, as happens each time the painter opens
+            SetUpPainterResources(); // loads the materials anew, as happens each time the painter opens
             ASSERT_TRUE(Open(skin));
             Call("OnButtonCustomColor1Clicked");
             change(skin, "user/Skins/Vehicles/Car/" + own + ".zip");

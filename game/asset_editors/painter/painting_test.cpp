@@ -28,11 +28,11 @@ TEST(PaintProjection, BrushesPaintUnderThePointer)
     for (const float angle : { 0.f, 1.f }) {
         const SPaintImage image = { .Place = pointer, .Scale = 0.1f, .Angle = angle, .Width = 64, .Height = 32 };
         const GmMat4 projection = GetBrushProjection(view, GmIso4(eye).Invert());
-        const GmVec3 hit = GmVec3().SetProjected(point, GmMat4().SetMult(image.GetMatrix(), projection));
+        const GmVec3 hit = GmVec3().SetProjected(point, GmMat4().SetMult(image.GetPlaneToImageMatrix(), projection));
         EXPECT_NEAR(hit.x, 0, 1e-4f);
         EXPECT_NEAR(hit.y, 0, 1e-4f);
-        const GmVec3 mirrored = GmVec3().SetProjected({ -point.x, point.y, point.z },
-                                                      GmMat4().SetMult(image.GetMatrix(), GetMirrored(projection)));
+        const GmVec3 mirrored = GmVec3().SetProjected(
+            { -point.x, point.y, point.z }, GmMat4().SetMult(image.GetPlaneToImageMatrix(), GetMirrored(projection)));
         EXPECT_NEAR(mirrored.x, 0, 1e-4f);
     }
 }

@@ -92,7 +92,7 @@ template <u32 Team> void CGameCtnPainter::OnTeamColorChosen(GmColor color, bool)
     m_Session->Scene->GetBodyConstants()->Look.TeamColors[Team].SetLinearFromSrgb(color);
 }
 
-void CGameCtnPainter::SetUpPalette()
+void CGameCtnPainter::SetUpImagesAndColors()
 {
     CPaintScreen& screen = *m_Session->Screen;
     CPaintScreen::ShowLibrary(screen.GetMasks(), m_Masks);
@@ -117,12 +117,12 @@ void CGameCtnPainter::SetUpPalette()
     OnTeamColorChosen<0>(getColor(hues.x), false);
 }
 
-void CGameCtnPainter::OnColorChosen(GmColor color, bool isDragging)
+void CGameCtnPainter::OnColorChosen(GmColor color, bool continuesDrag)
 {
     m_Tool.Color = color;
     m_Session->Screen->ShowColor("ButtonCurrentColor", color);
     if (m_Tool.Mode != EPaintMode::Fill) return;
-    if (!isDragging) PushUndo();
+    if (!continuesDrag) PushUndo();
     Fill(color);
 }
 

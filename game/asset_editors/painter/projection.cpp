@@ -1,11 +1,11 @@
 #include "game/asset_editors/painter/projection.h"
 
-std::array<float, 6> SPaintImage::GetTransform(float roll) const
+std::array<float, 6> SPaintImage::GetTransform(float viewerRoll) const
 {
     const float scale = Scale == 0 ? 0.00001f : Scale, aspect = float(Width) / float(Height);
     const float x = scale * std::min(aspect, 1.f) * (IsMirrored ? -1.f : 1.f), y = scale * std::min(1 / aspect, 1.f);
     const float cos = std::cos(Angle), sin = std::sin(Angle);
-    const float placeCos = std::cos(Angle - roll), placeSin = std::sin(Angle - roll);
+    const float placeCos = std::cos(Angle - viewerRoll), placeSin = std::sin(Angle - viewerRoll);
     return { cos / x,
              -sin / x,
              sin / y,
@@ -14,9 +14,9 @@ std::array<float, 6> SPaintImage::GetTransform(float roll) const
              -(placeCos * Place.y - placeSin * Place.x) / y };
 }
 
-GmMat4 SPaintImage::GetMatrix(float roll) const
+GmMat4 SPaintImage::GetPlaneToImageMatrix(float viewerRoll) const
 {
-    const auto [xx, xy, yx, yy, x, y] = GetTransform(roll);
+    const auto [xx, xy, yx, yy, x, y] = GetTransform(viewerRoll);
     return { { { { xx, xy, 0, x }, { yx, yy, 0, y }, { 0, 0, 1, 0 }, { 0, 0, 0, 1 } } } };
 }
 
@@ -49,10 +49,10 @@ void MoveSticker(GmIso4* sticker, const GmVec3& position, const GmVec3& normal)
     sticker->Transl = position;
 }
 
-void AlignSticker(GmIso4* sticker, float angle, const GmMat3& model)
+void AlignSticker(GmIso4* sticker, float imageAngle, const GmMat3& model)
 {
     const GmVec3 ahead = sticker->GetAxisZ(), up = sticker->GetAxisY();
-    const GmVec3 top = up * std::cos(angle) + Cross(ahead, up) * std::sin(angle), size = Abs(top);
+    const GmVec3 top = up * std::cos(imageAngle) + Cross(ahead, up) * std::sin(imageAngle), size = Abs(top);
     const u32 axis = size.x >= size.y && size.x >= size.z ? 0 : size.y >= size.z ? 1 : 2;
     const GmVec3 nearest = std::array{ model.GetAxisX(), model.GetAxisY(), model.GetAxisZ() }[axis];
     static_cast<GmMat3&>(*sticker).SetFromDirUp(ahead, top[axis] > 0 ? nearest : -nearest);
@@ -76,12 +76,12 @@ GmMat4 GetMirrored(GmMat4 projection)
     return projection;
 }
 
-GmMat4 SPaintFade::GetMatrix(bool isMirrored) const
+GmMat4 SPaintFade::GetModelToPictureMatrix(bool isOtherSide) const
 {
     const GmVec3 d = Direction;
     const float k = 0.5f / Depth;
     GmMat4 matrix;
     matrix.Rows[0] = { d.x / 2, d.y / 2, d.z / 2, 0.5f };
     matrix.Rows[1] = { d.x * k, d.y * k, d.z * k, 0.5f - Dot(d, Point) * k };
-    return isMirrored ? GetMirrored(matrix) : matrix;
+    return isOtherSide ? GetMirrored(matrix) : matrix;
 }

@@ -8,10 +8,10 @@
 
 // An image, and where it lies on the plane from which it is projected.
 struct SPaintImage {
-    // Returns the two rows of a rotation with scaling, then the offset. `roll` is the angle by which the viewer is
-    // rolled against the plane: it turns the offset.
-    std::array<float, 6> GetTransform(float roll = 0) const;
-    GmMat4 GetMatrix(float roll = 0) const;
+    // Returns the two rows of a rotation with scaling, then the offset. `viewerRoll` is the angle by which the viewer
+    // is rolled against the plane: it turns the offset.
+    std::array<float, 6> GetTransform(float viewerRoll = 0) const;
+    GmMat4 GetPlaneToImageMatrix(float viewerRoll = 0) const;
 
     GmVec2 Place;    // the middle of the image on the plane from which it is projected
     float Scale = 1; // the size of the image on the plane of projection, along its longer side
@@ -29,8 +29,8 @@ GmMat3 GetStickerAxes(const GmVec3& normal);
 // Moves the sticker along the surface without spinning it about the normal.
 void MoveSticker(GmIso4* sticker, const GmVec3& position, const GmVec3& normal);
 // Turns the sticker on the surface, so that its top points as far as possible along an axis of the model: the one that
-// is nearest to the top of the image. `angle` is how far the image is turned on the sticker.
-void AlignSticker(GmIso4* sticker, float angle, const GmMat3& model);
+// is nearest to the top of the image. `imageAngle` is how far the image is turned on the sticker.
+void AlignSticker(GmIso4* sticker, float imageAngle, const GmMat3& model);
 GmMat4 GetStickerProjection(const GmIso4& sticker, const GmIso4& model);
 // Returns the angle between the tops of the sticker and of the camera's picture once both look the same way.
 float GetStickerRoll(const GmMat3& sticker, const GmMat3& camera);
@@ -40,7 +40,7 @@ GmMat4 GetMirrored(GmMat4 projection); // mirrors the projection onto the other 
 // Lets an image fade out behind the point that it is laid on. A picture says how: its height stands for the way along
 // `Direction`, from `Depth` before the point to `Depth` behind it.
 struct SPaintFade {
-    GmMat4 GetMatrix(bool isMirrored) const;
+    GmMat4 GetModelToPictureMatrix(bool isOtherSide) const;
 
     GmVec3 Direction, Point; // in the space of the model
     float Depth = 1;

@@ -95,7 +95,7 @@ bool CGameCtnPainter::Write(CSystemFid& target)
     if (!WriteSkin(skin, target, pictures)) return false;
 
     OnSkinReplaced(target);
-    m_Skin = &GetPackDescWithoutUrl(*CSystemPackManager::s_Instance, target);
+    m_Skin = &GetPackDescAndRemoveUrl(*CSystemPackManager::s_Instance, target);
     m_Article->AddSkin(*m_Skin);
     InstallSkinFile(*m_Menus->App, target, m_Skin.Get());
     ReadSkinFile();

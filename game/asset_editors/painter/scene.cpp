@@ -90,7 +90,7 @@ void CPaintScene::SetUpCameras(bool isBottomClipped, float bottom)
 }
 
 // Returns the model that a mobil of the game shows, as trees, or null if it shows none.
-CMwNodRef<CPlugSolid> CPaintScene::TakeModel(CSceneMobil& wearer)
+CMwNodRef<CPlugSolid> CPaintScene::BuildSolidOf(CSceneMobil& wearer)
 {
     if (const auto* const vehicle = NodAs<CSceneVehicle>(&wearer)) {
         const auto& handle = vehicle->VehicleVisModelhandle;
@@ -117,7 +117,7 @@ bool CPaintScene::Load(CGameCtnArticle& article, CSystemPackDesc& skin)
     const CMwNodRef<CGameCtnObjectInfo> info = m_App.Mobils->GetVehicleObjectInfo(article.Ident);
     const CMwNodRef<CSceneMobil> wearer = m_App.Mobils->CreateVehicleFromMobilDesc(
         { .Identifier = article.Ident, .SkinPacks = { &skin }, .Usage = kMobilInPainter }, *m_Scene);
-    const CMwNodRef<CPlugSolid> solid = wearer ? TakeModel(*wearer) : nullptr;
+    const CMwNodRef<CPlugSolid> solid = wearer ? BuildSolidOf(*wearer) : nullptr;
     if (wearer) m_App.Mobils->UnregisterSkinnedMobil(*wearer);
     article.Purge();
     const CMwNodRef<CPlugFileImg> image = LoadSkinImage(skin, article.GameSkin->PainterTextureName);

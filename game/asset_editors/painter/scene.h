@@ -35,7 +35,7 @@ public:
 
 private:
     void SetUpCameras(bool isBottomClipped, float bottom);
-    CMwNodRef<CPlugSolid> TakeModel(CSceneMobil& wearer);
+    CMwNodRef<CPlugSolid> BuildSolidOf(CSceneMobil& wearer);
     void LookAt(const GmVec3& point);
 
     CGameCtnApp& m_App;

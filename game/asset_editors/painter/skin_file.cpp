@@ -29,11 +29,11 @@ CFastStringInt GetSkinFolder(const CGameCtnArticle& article)
     return u"Skins\\" + PathCanonical(Widen(article.GameSkin->DirName), true);
 }
 
-CSystemFid* GetFileForSkin(const CGameCtnArticle& article, const CSystemPackDesc& other, CFastStringInt name)
+CSystemFid* GetFileForSkin(const CGameCtnArticle& article, const CSystemPackDesc& sibling, CFastStringInt name)
 {
     const CFastStringInt folder = GetSkinFolder(article);
     CFastStringInt below;
-    if (!PathMakeRelative(PathGetFolder(other.Name), folder, &below)) below.clear();
+    if (!PathMakeRelative(PathGetFolder(sibling.Name), folder, &below)) below.clear();
     if (!StringIntEndsWithNoCase(name, ".zip")) name += u".zip";
     return CSystemEngine::s_Instance->GetUserFolder()->GetOrCreateFidByPath(folder + below + name);
 }

@@ -11,9 +11,9 @@ class CSystemPackDesc;
 
 // Returns the folder for the skins of a vehicle or character, relative to the user's folder.
 CFastStringInt GetSkinFolder(const CGameCtnArticle& article);
-// Returns the file for a skin of this name, in the folder of the skin `other`, or in GetSkinFolder if `other` does not
-// lie below it. The file need not exist.
-CSystemFid* GetFileForSkin(const CGameCtnArticle& article, const CSystemPackDesc& other, CFastStringInt name);
+// Returns the file for a skin of this name, in the folder of the skin `sibling`, or in GetSkinFolder if `sibling` does
+// not lie below it. The file need not exist.
+CSystemFid* GetFileForSkin(const CGameCtnArticle& article, const CSystemPackDesc& sibling, CFastStringInt name);
 
 // Returns the picture as a TGA file, or as a DDS file, which is compressed and has smaller versions. Returns nothing if
 // that fails.

@@ -54,18 +54,19 @@ SPaintImage CPaintStrokes::GetImage() const
     const SPlugImgLayout& image = m_Canvas.GetImage()->Layout();
     return { .Scale = m_Tool.Scale,
              .Angle = m_Tool.Angle,
-             .IsMirrored = m_Tool.IsMirrored,
+             .IsMirrored = m_Tool.IsImageMirrored,
              .Width = image.Width,
              .Height = image.Height };
 }
 
-void CPaintStrokes::Paint(SPaintImage image, float roll, const GmMat4& projection, const SPaintFade& fade, bool commit)
+void CPaintStrokes::Paint(SPaintImage image, float viewerRoll, const GmMat4& projection, const SPaintFade& fade,
+                          bool commit)
 {
     // Stickers keep their own colours, unless they are texts.
     const bool isImage = m_Tool.Mode == EPaintMode::Sticker && !m_Tool.IsText();
     const auto paint = [&](const GmMat4& from, bool isOtherSide) {
-        m_Canvas.Project({ .Image = GmMat4().SetMult(image.GetMatrix(roll), from),
-                           .Fade = fade.GetMatrix(isOtherSide),
+        m_Canvas.Project({ .Image = GmMat4().SetMult(image.GetPlaneToImageMatrix(viewerRoll), from),
+                           .Fade = fade.GetModelToPictureMatrix(isOtherSide),
                            .Color = isImage ? GmColor{ 1, 1, 1 } : m_Tool.Color,
                            .Transparency = m_Tool.Transparency,
                            .Shininess = m_Tool.Shininess },
@@ -78,7 +79,7 @@ void CPaintStrokes::Paint(SPaintImage image, float roll, const GmMat4& projectio
     paint(GetMirrored(projection), true);
 }
 
-float CPaintStrokes::GetDistanceFactor(const SHit& hit) const
+float CPaintStrokes::GetMagnification(const SHit& hit) const
 {
     const GmVec3& eye = m_Scene.GetCamera().GetHmsCamera().NextLocation.Transl;
     return m_FirstDistance / std::max(Length(eye - hit.Position), 0.01f);

@@ -28,14 +28,14 @@ public:
     GmVec2 GetPointer() const; // returns where the pointer is in the view of the scene, from -1 to 1
 
     // the camera's first distance from the model, divided by its distance from `hit`
-    float GetDistanceFactor(const SHit& hit) const;
+    float GetMagnification(const SHit& hit) const;
     void PaintBrush(bool commit);
     void PaintSticker(const SHit& hit, bool commit);
     void AlignSticker(); // turns the sticker to the axes of the model
 
     // A held sticker stays in the plane in which it was picked up, and slides there with the pointer.
     void HoldSticker(const SHit& hit);
-    void DropSticker() { m_HoldStart.reset(); }
+    void StopHoldingSticker() { m_HoldStart.reset(); }
     bool IsStickerHeld() const { return bool(m_HoldStart); }
     void PaintHeldSticker(bool commit);
 
@@ -44,7 +44,7 @@ private:
     SPaintImage GetImage() const;
     SPaintFade GetStickerFade() const;
     void MoveSticker(const SHit& hit);
-    void Paint(SPaintImage image, float roll, const GmMat4& projection, const SPaintFade& fade, bool commit);
+    void Paint(SPaintImage image, float viewerRoll, const GmMat4& projection, const SPaintFade& fade, bool commit);
 
     CPaintScene& m_Scene;
     CPaintCanvas& m_Canvas;

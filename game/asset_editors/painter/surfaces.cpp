@@ -92,7 +92,7 @@ void CPaintSurfaces::Commit()
 void CPaintSurfaces::PushUndo()
 {
     const u32 size = u32(m_UndoRing.size());
-    m_UndoSlot = (m_UndoSlot + 1) % size;
+    m_SlotOfNextUndo = (m_SlotOfNextUndo + 1) % size;
     SPaintPicture& slot = GetSlot(0);
     slot.Render->TriggerBitmap = EPlugTrigger::Once;
     m_Device.RenderBitmap(*slot.Bitmap);
@@ -112,7 +112,7 @@ bool CPaintSurfaces::Undo()
 {
     if (m_UndoCount == 0) return false;
     ExchangeWithSlot();
-    m_UndoSlot = (m_UndoSlot + u32(m_UndoRing.size()) - 1) % u32(m_UndoRing.size());
+    m_SlotOfNextUndo = (m_SlotOfNextUndo + u32(m_UndoRing.size()) - 1) % u32(m_UndoRing.size());
     --m_UndoCount, ++m_RedoCount;
     return true;
 }
@@ -120,7 +120,7 @@ bool CPaintSurfaces::Undo()
 bool CPaintSurfaces::Redo()
 {
     if (m_RedoCount == 0) return false;
-    m_UndoSlot = (m_UndoSlot + 1) % u32(m_UndoRing.size());
+    m_SlotOfNextUndo = (m_SlotOfNextUndo + 1) % u32(m_UndoRing.size());
     ExchangeWithSlot();
     ++m_UndoCount, --m_RedoCount;
     return true;

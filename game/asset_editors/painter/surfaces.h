@@ -41,13 +41,13 @@ public:
     SPaintPicture Target, Output;
 
 private:
-    SPaintPicture& GetSlot(u32 steps) { return m_UndoRing[(m_UndoSlot + steps) % m_UndoRing.size()]; }
+    SPaintPicture& GetSlot(u32 steps) { return m_UndoRing[(m_SlotOfNextUndo + steps) % m_UndoRing.size()]; }
     void DrawOutput();
     void ExchangeWithSlot();
 
     CHmsPaintDevice& m_Device;
     std::vector<SPaintPicture> m_UndoRing;
-    u32 m_UndoSlot = 0; // the slot in `m_UndoRing` that the next undo brings back
+    u32 m_SlotOfNextUndo = 0; // the slot in `m_UndoRing` that the next undo brings back
     u32 m_UndoCount = 0, m_RedoCount = 0;
     bool m_IsToolHidden = false; // the output shows only the target
 };

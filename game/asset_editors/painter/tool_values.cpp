@@ -15,7 +15,7 @@ void SPaintToolValues::SetMode(EPaintMode mode)
             exchange(memory.Scale, Scale);
         if (stores) Mode = mode, m_IsText = false;
     }
-    if (Mode == EPaintMode::Brush) SetDistanceFactor(m_DistanceFactor);
+    if (Mode == EPaintMode::Brush) SetMagnification(m_Magnification);
 }
 
 void SPaintToolValues::SetIsText(bool isText)
@@ -25,13 +25,13 @@ void SPaintToolValues::SetIsText(bool isText)
     if (Mode == EPaintMode::Sticker && isText) ofImages = std::exchange(Scale, 0.49f);
     if (Mode == EPaintMode::Sticker && !isText) Scale = ofImages;
     if (Mode == EPaintMode::Brush && isText) m_BrushScale = 0.14f;
-    if (Mode == EPaintMode::Brush) SetDistanceFactor(m_DistanceFactor);
+    if (Mode == EPaintMode::Brush) SetMagnification(m_Magnification);
 }
 
-void SPaintToolValues::SetDistanceFactor(float factor)
+void SPaintToolValues::SetMagnification(float magnification)
 {
-    m_DistanceFactor = factor;
-    Scale = factor * GetBrushScale();
+    m_Magnification = magnification;
+    Scale = magnification * GetBrushScale();
 }
 
 SPaintToolValues::SScale SPaintToolValues::GetScale(const CGameCtnPainterSetting& setting) const
@@ -50,7 +50,7 @@ void SPaintToolValues::SetScale(float scale)
         Scale = scale;
     else {
         (m_IsText ? m_TextBrushScale : m_BrushScale) = scale;
-        SetDistanceFactor(m_DistanceFactor);
+        SetMagnification(m_Magnification);
     }
 }
 
@@ -79,7 +79,7 @@ void SPaintToolValues::ResetScale()
         Scale = 0.25f;
     else
         m_BrushScale = 0.05f;
-    if (Mode == EPaintMode::Brush) SetDistanceFactor(m_DistanceFactor);
+    if (Mode == EPaintMode::Brush) SetMagnification(m_Magnification);
 }
 
 void SPaintToolValues::RotateAngle(float angle)

@@ -25,14 +25,14 @@ struct SPaintToolValues {
     void SetIsText(bool isText); // whether the tool paints with a text, which has a size of its own
     bool IsText() const { return m_IsText; }
     // Keeps the size of the brush on the model: the farther away the model is, the smaller the brush is on the screen.
-    // `factor` comes from CPaintStrokes::GetDistanceFactor.
-    void SetDistanceFactor(float factor);
+    // `magnification` comes from CPaintStrokes::GetMagnification.
+    void SetMagnification(float magnification);
     float GetBrushScale() const { return m_IsText ? m_TextBrushScale : m_BrushScale; }
 
     EPaintMode Mode = EPaintMode::None;
     float Scale = 0.1f, Shininess = 0.65f, Transparency = 1, Angle = 0; // `Transparency`: 1 is opaque
     GmColor Color{ 0.6588f, 0.4784f, 0.22745f };
-    bool IsMirrored = false;
+    bool IsImageMirrored = false;
     bool IsSymmetric = false; // both sides of the model are painted
 
 private:
@@ -47,6 +47,6 @@ private:
         float Scale = 0, Shininess = 0.65f, Transparency = 1, Angle = 0;
     };
     SMemory m_Memory[u32(EPaintMode::None) + 1] = { { 0.1f }, {}, { 0.25f } };
-    float m_BrushScale = 0.05f, m_TextBrushScale = 0.2f, m_DistanceFactor = 1;
+    float m_BrushScale = 0.05f, m_TextBrushScale = 0.2f, m_Magnification = 1;
     bool m_IsText = false;
 };

@@ -10,7 +10,7 @@
 
 // The modes of the painter.
 
-void CGameCtnPainter::SetModeMember(EPaintMode mode)
+void CGameCtnPainter::SetPainterModeUpToLayer(EPaintMode mode)
 {
     if (mode <= EPaintMode::Layer) SetPainterMode(mode);
 }
@@ -20,35 +20,35 @@ void CGameCtnPainter::SetPainterMode(EPaintMode mode)
     if (!m_Session || mode == m_Tool.Mode) return;
     SetColorPickerMode(false);
     ReleaseSticker();
-    m_IsStroking = m_IsChooserOpen = m_Tool.IsMirrored = false;
+    m_IsStroking = m_IsChooserOpen = m_Tool.IsImageMirrored = false;
     m_Tool.SetMode(mode);
-    UpdateFading();
+    UpdateDepthFade();
     if (CHmsSolidVisCst_BoBody* const body = m_Session->Scene->GetBodyConstants())
-        body->Look.HasSecondLook = mode == EPaintMode::Team;
+        body->Look.ShowsTeamColors = mode == EPaintMode::Team;
     const SPaintLibrary& library = GetLibrary();
     m_Session->Screen->ShowTool(mode, HasTeams());
     CPaintScreen::ShowLibrary(m_Session->Screen->GetImages(), library);
     if (library.GetSelected()) UseImage(*library.GetSelected());
 }
 
-void CGameCtnPainter::ToggleStickerMode(const bool&)
+void CGameCtnPainter::ToggleStickerPickUp(const bool&)
 {
-    m_IsStickerDragged = !m_IsStickerDragged;
-    UpdateFading();
+    m_ClickPicksUpSticker = !m_ClickPicksUpSticker;
+    UpdateDepthFade();
 }
 
-void CGameCtnPainter::UpdateFading()
+void CGameCtnPainter::UpdateDepthFade()
 {
     if (!m_Session) return;
-    const bool isLarge = m_Tool.Mode == EPaintMode::Sticker && m_IsStickerDragged;
-    m_Session->Canvas.SetFading((isLarge ? m_Setting->BitmapStickerFade : m_Setting->BitmapBrushFade).GetOrLoad());
+    const bool isLarge = m_Tool.Mode == EPaintMode::Sticker && m_ClickPicksUpSticker;
+    m_Session->Canvas.SetDepthFade((isLarge ? m_Setting->BitmapStickerFade : m_Setting->BitmapBrushFade).GetOrLoad());
 }
 
 // The values of the tool.
 
-float CGameCtnPainter::GetScale() const { return m_Setting ? m_Tool.GetScaleNormalized(*m_Setting) : 0; }
+float CGameCtnPainter::GetScaleNormalized() const { return m_Setting ? m_Tool.GetScaleNormalized(*m_Setting) : 0; }
 
-void CGameCtnPainter::SetScale(const float& scale)
+void CGameCtnPainter::SetScaleNormalized(const float& scale)
 {
     if (m_Setting) m_Tool.SetScaleNormalized(*m_Setting, scale);
 }
@@ -73,7 +73,7 @@ void CGameCtnPainter::HasToAlignSticker()
 
 void CGameCtnPainter::ReleaseSticker()
 {
-    m_Session->Strokes.DropSticker();
+    m_Session->Strokes.StopHoldingSticker();
     m_Session->Scene->Orbit->SetCanCameraMove(true);
 }
 

@@ -47,7 +47,7 @@ void SGameSkinChooserPreview::PoseVehicle(SVehicleVis& vehicle, const CPlugVehic
         SVehicleVisState::SWheel& wheel = state.Wheels[i];
         const float radius = model.Wheels[i].Radius;
         const float turn = radius > 0 ? period / radius : 0; // the wheels turn as at 1 m/s
-        wheel.RotAngle = WheelsRotate ? WrapRealToRange(wheel.RotAngle + turn, 0, SVehicleVisState::kFullTurns) : 0;
+        wheel.RotAngle = WheelsRotate ? WrapRealToRange(wheel.RotAngle + turn, 0, SVehicleVisState::kRotAngleRange) : 0;
         wheel.SteerAngle = WheelsRotate && model.IsWheelSteering(i) ? wave * kPi / 6 : 0;
         wheel.DamperLen = damper;
         wheel.IsBroken = Damaged;

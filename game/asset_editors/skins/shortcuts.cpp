@@ -58,9 +58,9 @@ std::span<const CGameMenuSkinChooser::SShortcut> CGameMenuSkinChooser::GetShortc
         { Character, Ctrl, "T", "Next Team", "Ctrl + T", &C::Next<&S::Team, 3> },
         { Character, Ctrl, "E", "Next Evolution", "Ctrl + E", &C::Next<&S::Evolution, 3> },
         { Character, Shift, "S", "Next EnergyStep", "Shift + S", &C::Next<&S::EnergyStep, 5> },
-        { Character, Ctrl, "D", "Damage", "Ctrl + D", &C::PostEvent<7> },
+        { Character, Ctrl, "D", "Damage", "Ctrl + D", &C::PostCharacterEvent<7> },
         { Character, Ctrl, "S", "Speaking / Not Speaking", "Ctrl + S", &C::Toggle<&S::Speaking> },
-        { Character, Shift, "G", "Gesture", "Shift + G", &C::PostEvent<13> },
+        { Character, Shift, "G", "Gesture", "Shift + G", &C::PostCharacterEvent<13> },
         { Character, Shift, "P", "RefPose", "Shift + P", &C::Toggle<&S::RefPose> },
         { Character, Shift, "E", "Eliminated / Walking", "Shift + E", &C::Toggle<&S::Eliminated> },
     };
@@ -135,7 +135,7 @@ void CGameMenuSkinChooser::ExportSkinAsDds()
         m_Message = Translated(u"Could not save file.");
     else if (packs) {
         OnSkinReplaced(*copy);
-        GetArticle()->AddSkin(GetPackDescWithoutUrl(*packs, *copy));
+        GetArticle()->AddSkin(GetPackDescAndRemoveUrl(*packs, *copy));
         SelectVehicle(m_CurrentVehicle);
     }
 }

@@ -32,12 +32,12 @@ CGameMenuSkinChooser::CGameMenuSkinChooser(CGameCtnApp& app, const SMenuSceneCon
     : Preview(*app.Mobils, context, card), m_App(&app), m_Card(card), m_AnySkin(options.AnySkin)
 {
     const CGameCtnCatalog* const catalog = CurrentGame().Catalog.Get();
-    for (const SGameVehicleSkin& choice : options.Choices) {
+    for (const SGameVehicleSkin& choice : options.ChosenSkins) {
         CGameCtnArticle* const article = catalog ? catalog->FindArticle(choice.Vehicle) : nullptr;
         const auto info = article ? app.Mobils->GetVehicleObjectInfo(article->Ident) : nullptr;
         if (!info) continue;
-        const bool isCurrent =
-            info->Ident.Id == options.Current.Id && info->Ident.Collection == options.Current.Collection;
+        const bool isCurrent = info->Ident.Id == options.FirstShownVehicle.Id &&
+                               info->Ident.Collection == options.FirstShownVehicle.Collection;
         if (isCurrent) m_CurrentVehicle = u32(m_Vehicles.size());
         m_Vehicles.push_back({ article, info, choice.Skin });
     }
@@ -95,11 +95,11 @@ CGameCtnArticle* CGameMenuSkinChooser::GetArticle() const
 
 CSystemPackDesc* CGameMenuSkinChooser::GetSkin() const { return m_Skin.Get(); }
 
-std::vector<SGameVehicleSkin> CGameMenuSkinChooser::GetChoices() const
+std::vector<SGameVehicleSkin> CGameMenuSkinChooser::GetChosenSkins() const
 {
-    std::vector<SGameVehicleSkin> choices;
-    for (const SVehicle& vehicle : m_Vehicles) choices.push_back({ vehicle.Article->Ident, vehicle.Choice });
-    return choices;
+    std::vector<SGameVehicleSkin> chosenSkins;
+    for (const SVehicle& vehicle : m_Vehicles) chosenSkins.push_back({ vehicle.Article->Ident, vehicle.ChosenSkin });
+    return chosenSkins;
 }
 
 // Choosing a vehicle, and the skins for it.
@@ -112,7 +112,7 @@ void CGameMenuSkinChooser::SelectVehicle(u32 index)
     m_CurrentVehicle = index;
     // releases skins that nothing shows any more, so that their files are read anew when they are shown again
     if (m_App) m_App->UpdatePacksAvailabilityAndUse(true);
-    if (index < m_Vehicles.size()) FillSkins();
+    if (index < m_Vehicles.size()) FillSkinItems();
     if (CGameControlGridCard* const grid = GetSkinGrid()) {
         grid->SetSelectedIndex(kNoPlace);
         grid->PopNodsToDisplay(CGameControlGrid::kUnknown, false);
@@ -120,8 +120,8 @@ void CGameMenuSkinChooser::SelectVehicle(u32 index)
     }
     if (index >= m_Vehicles.size()) return;
     ShowSelected(GetVehicleGrid(), index);
-    SelectSkin(m_Vehicles[index].Choice.Get());
-    Preview.ResetCamera();
+    SelectSkin(m_Vehicles[index].ChosenSkin.Get());
+    Preview.AimCameraAtModel();
 }
 
 void CGameMenuSkinChooser::AddSkin(CSystemPackDesc* skin, const CFastStringInt& name)
@@ -132,11 +132,11 @@ void CGameMenuSkinChooser::AddSkin(CSystemPackDesc* skin, const CFastStringInt& 
     item.StrInt1 = name;
 }
 
-void CGameMenuSkinChooser::FillSkins()
+void CGameMenuSkinChooser::FillSkinItems()
 {
     SVehicle& vehicle = m_Vehicles[m_CurrentVehicle];
     if (m_App) RefreshSkins(*m_App, *vehicle.Article);
-    if (vehicle.Choice && IsSkinGone(*vehicle.Choice)) vehicle.Choice = {};
+    if (vehicle.ChosenSkin && IsSkinGone(*vehicle.ChosenSkin)) vehicle.ChosenSkin = {};
     const bool isCharacter = vehicle.Info->VisModel->IsKindOf(ClassIdOf<CPlugCharVisModel>);
     if (!m_AnySkin && isCharacter) AddSkin(vehicle.Info->GetDefaultSkinPackDesc(), u">KyrelMan");
     const CPlugGameSkin* const rules = vehicle.Info->Skin.Get();
@@ -145,8 +145,8 @@ void CGameMenuSkinChooser::FillSkins()
         if (skin && (m_AnySkin || !rules || CheckSkinFile(*rules, *skin)))
             AddSkin(skin.Get(), vehicle.Article->GetSkinName(i));
     }
-    if (!vehicle.Choice && !m_SkinItems.empty())
-        vehicle.Choice = static_cast<CSystemPackDesc*>(m_SkinItems[0]->Nod1.Get());
+    if (!vehicle.ChosenSkin && !m_SkinItems.empty())
+        vehicle.ChosenSkin = static_cast<CSystemPackDesc*>(m_SkinItems[0]->Nod1.Get());
 }
 
 void CGameMenuSkinChooser::OnVehicleGridSelect()
@@ -168,10 +168,10 @@ void CGameMenuSkinChooser::SelectSkin(CSystemPackDesc* skin)
 {
     if (m_CurrentVehicle >= m_Vehicles.size()) return;
     SVehicle& vehicle = m_Vehicles[m_CurrentVehicle];
-    m_Skin = vehicle.Choice = skin;
+    m_Skin = vehicle.ChosenSkin = skin;
     ShowSelected(GetSkinGrid(), GetSkinIndex());
     Preview.Show(*vehicle.Info, skin);
-    SetControlVisible(FindControlByName(m_Card.Get(), "CardApplyAll"), !m_AnySkin && IsOfferedToOthers(skin));
+    SetControlVisible(FindControlByName(m_Card.Get(), "CardApplyAll"), !m_AnySkin && IsOfferedToOtherVehicles(skin));
 }
 
 void CGameMenuSkinChooser::OnSkinGridSelect()
@@ -186,7 +186,7 @@ static bool IsOffered(const CGameCtnArticle& article, const CSystemPackDesc* ski
     return skin && article.IndexOfSkin(skin) != CGameCtnArticle::kNoSkin;
 }
 
-bool CGameMenuSkinChooser::IsOfferedToOthers(const CSystemPackDesc* skin) const
+bool CGameMenuSkinChooser::IsOfferedToOtherVehicles(const CSystemPackDesc* skin) const
 {
     return std::ranges::any_of(m_Vehicles, [&](const SVehicle& vehicle) {
         return &vehicle != &m_Vehicles[m_CurrentVehicle] && IsOffered(*vehicle.Article, skin);
@@ -196,7 +196,7 @@ bool CGameMenuSkinChooser::IsOfferedToOthers(const CSystemPackDesc* skin) const
 void CGameMenuSkinChooser::ApplySkinToAll()
 {
     for (SVehicle& vehicle : m_Vehicles)
-        if (IsOffered(*vehicle.Article, m_Skin.Get())) vehicle.Choice = m_Skin;
+        if (IsOffered(*vehicle.Article, m_Skin.Get())) vehicle.ChosenSkin = m_Skin;
 }
 
 CFastStringInt CGameMenuSkinChooser::CheckSkinArchive(CSystemPackDesc* skin)

@@ -17,9 +17,9 @@ class CGameMenuSkinChooser : public CMwNod {
     MW_CLASS(CGameMenuSkinChooser, CMwNod)
 
     struct SOptions {
-        std::vector<SGameVehicleSkin> Choices; // vehicles that cannot be found or loaded are not offered
-        SGameCtnIdentifier Current = {};       // the vehicle that is shown first
-        bool AnySkin = false;                  // also offers skins that cannot be driven with, for the painter
+        std::vector<SGameVehicleSkin> ChosenSkins; // vehicles that cannot be found or loaded are not offered
+        SGameCtnIdentifier FirstShownVehicle = {}; // the vehicle that is shown first
+        bool AnySkin = false;                      // also offers skins that cannot be driven with, for the painter
     };
     // `card` needs a grid of cards, "GridCards", in each of its frames "FrameVehicles" and "FrameSkins". The caller
     // must have set up both grids with GetCardStyle.
@@ -41,7 +41,7 @@ class CGameMenuSkinChooser : public CMwNod {
 
     CGameCtnArticle* GetArticle() const; // returns the article of the current vehicle; null if there is no vehicle
     CSystemPackDesc* GetSkin() const;
-    std::vector<SGameVehicleSkin> GetChoices() const;
+    std::vector<SGameVehicleSkin> GetChosenSkins() const;
     // Returns an error text if the skin is a draft, as IsSkinDraft tells, but contains no TGA picture. Otherwise
     // returns an empty text.
     static CFastStringInt CheckSkinArchive(CSystemPackDesc* skin);
@@ -53,7 +53,7 @@ private:
     struct SVehicle {
         CMwNodRef<CGameCtnArticle> Article;
         CMwNodRef<CGameCtnObjectInfo> Info;
-        CMwNodRef<CSystemPackDesc> Choice;
+        CMwNodRef<CSystemPackDesc> ChosenSkin;
     };
     struct SShortcut;
     static std::span<const SShortcut> GetShortcuts();
@@ -61,9 +61,9 @@ private:
 
     CScene3d* GetScene() const { return Preview.GetScene(); }
     CGameControlGridCard* FindGrid(const char* frame) const;
-    void FillSkins();
+    void FillSkinItems();
     void AddSkin(CSystemPackDesc* skin, const CFastStringInt& name);
-    bool IsOfferedToOthers(const CSystemPackDesc* skin) const;
+    bool IsOfferedToOtherVehicles(const CSystemPackDesc* skin) const;
     u32 GetSkinIndex() const; // the place of the current skin in `m_SkinItems`, or kNoPlace
     void RunPressedShortcuts();
     CFastStringInt GetHelp() const;
@@ -77,7 +77,7 @@ private:
     template <int Way> void StepSkin();
     template <u32 Step> void StepQuality();
     template <int Way> void StepLod();
-    template <u32 Type> void PostEvent() { Preview.PostEvent(Type); }
+    template <u32 Type> void PostCharacterEvent() { Preview.PostCharacterEvent(Type); }
     void Reload() { SelectVehicle(m_CurrentVehicle); }
     void ExportSkinAsDds();
 

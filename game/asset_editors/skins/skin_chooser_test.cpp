@@ -27,7 +27,7 @@ struct SkinChoosers : testing::Test, SGameMenus {
     CGameMenuSkinChooser& Open(std::vector<const char*> vehicles, bool anySkin = true)
     {
         CGameMenuSkinChooser::SOptions options{ .AnySkin = anySkin };
-        for (const char* name : vehicles) options.Choices.push_back({ Cars.GetIdent(name) });
+        for (const char* name : vehicles) options.ChosenSkins.push_back({ Cars.GetIdent(name) });
         Chooser = new CGameMenuSkinChooser(*Game, {}, Card.Get(), options);
         return *Chooser;
     }
@@ -52,7 +52,7 @@ TEST_F(SkinChoosers, GoRoundTheSkins)
 {
     for (const char* name : { "Blue.zip", "Red.zip" }) Cars.AddSkin("Car", name, { { "Readme.txt", name } });
     Open({ "Unknown", "Car", "Boat" });
-    EXPECT_EQ(Chooser->GetChoices().size(), 2u);
+    EXPECT_EQ(Chooser->GetChosenSkins().size(), 2u);
     EXPECT_EQ(GetSkin(), "Skins\\Blue.zip");
     Press(SInputKey("RIGHT"));
     EXPECT_EQ(GetSkin(), "Skins\\Red.zip");
@@ -60,7 +60,7 @@ TEST_F(SkinChoosers, GoRoundTheSkins)
     EXPECT_EQ(GetSkin(), "Skins\\Blue.zip");
     Press(SInputKey("LEFT"));
     EXPECT_EQ(GetSkin(), "Skins\\Red.zip");
-    EXPECT_EQ(Chooser->GetChoices()[0].Skin, Chooser->GetSkin());
+    EXPECT_EQ(Chooser->GetChosenSkins()[0].Skin, Chooser->GetSkin());
 
     Chooser->SelectVehicle(1);
     Press(SInputKey("RIGHT"));
@@ -83,7 +83,7 @@ TEST_F(SkinChoosers, AllWhoHaveASkinCanWearIt)
     Open({ "Car", "Boat" }, false);
     EXPECT_TRUE(button->GetIsVisible());
     Chooser->ApplySkinToAll();
-    EXPECT_EQ(Chooser->GetChoices()[1].Skin.Get(), &red);
+    EXPECT_EQ(Chooser->GetChosenSkins()[1].Skin.Get(), &red);
     Press(SInputKey("RIGHT"));
     EXPECT_FALSE(button->GetIsVisible());
 }

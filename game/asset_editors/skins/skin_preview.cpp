@@ -72,24 +72,25 @@ void CSkinPreview::Clear()
 void CSkinPreview::Show(CGameCtnObjectInfo& info, CSystemPackDesc* skin)
 {
     RemoveMobil();
-    SGameMobilSkinDesc desc = {
-        .Identifier = info.Ident, .Usage = kMobilInPreview, .DetailLevel = Settings.Quality, .IsDetailFixed = true
-    };
+    SGameMobilSkinDesc desc = { .Identifier = info.Ident,
+                                .Usage = kMobilInPreview,
+                                .DetailLevel = Settings.Quality,
+                                .IgnoresDetailSetting = true };
     if (skin) desc.SkinPacks.push_back(skin);
     const CMwNodRef<CSceneMobil> mobil = m_Mobils.CreateVehicleFromMobilDesc(desc, *m_GameScene);
-    m_Stand = CGameCtnMenuProfileScene::GetStand(info);
-    m_Scene.SetVehicle(mobil.Get(), m_Stand);
+    m_ViewSettings = CGameCtnMenuProfileScene::GetViewSettings(info);
+    m_Scene.SetVehicle(mobil.Get(), m_ViewSettings);
     if (mobil) m_Place = mobil->GetLocation();
 }
 
-void CSkinPreview::ResetCamera()
+void CSkinPreview::AimCameraAtModel()
 {
     SCameraOrbitalKey key = m_Camera->GetOrbitKey();
     key.Target = m_Scene.GetCameraTarget();
-    key.Pitch = m_Stand.CameraPitch;
+    key.Pitch = m_ViewSettings.CameraPitch;
     const GmVec3 way = m_Scene.GetCamera()->GetLocation().Transl - key.Target;
-    if (m_Stand.CameraDistance > 0)
-        key.Distance = m_Stand.CameraDistance;
+    if (m_ViewSettings.CameraDistance > 0)
+        key.Distance = m_ViewSettings.CameraDistance;
     else if (key.Distance < 0)
         key.Distance = -way.z;
     m_Camera->SetFromOrbitKey(key);
@@ -125,7 +126,7 @@ void CSkinPreview::Update(u32 timeMs, const CFastStringInt& help)
     CScene3d& scene = *GetScene();
     scene.BeginFrame(timeMs, period);
     Pose(timeMs, period);
-    PostEvents(timeMs);
+    SendCharacterEvents(timeMs);
     scene.UpdateSim();
     if (Settings.RefPose) ResetToReferencePose();
     Draw(m_InScene->TakeDrawSet());
@@ -158,9 +159,9 @@ void CSkinPreview::Pose(u32 timeMs, float period)
     Settings.PoseCharacter(*character->GetCharVis());
 }
 
-void CSkinPreview::PostEvents(u32 timeMs)
+void CSkinPreview::SendCharacterEvents(u32 timeMs)
 {
-    const std::vector<u32> events = std::exchange(m_Events, {});
+    const std::vector<u32> events = std::exchange(m_CharacterEvents, {});
     const CSceneToyCharacter* const character = GetCharacter();
     const SCharVisInstance* const shown = character ? character->GetCharVis() : nullptr;
     if (!shown) return;

@@ -20,10 +20,13 @@ public:
 
     void Clear(); // also removes looks that are no longer used
     void Show(CGameCtnObjectInfo& info, CSystemPackDesc* skin);
-    void ResetCamera();
+    void AimCameraAtModel();
     bool OnInputEvent(const SInputValue& event);
     void Update(u32 timeMs, const CFastStringInt& help);
-    void PostEvent(u32 type) { m_Events.push_back(type); } // an event for the shown character, such as a gesture
+    void PostCharacterEvent(u32 type)
+    {
+        m_CharacterEvents.push_back(type);
+    } // an event for the shown character, such as a gesture
 
     CScene3d* GetScene() const { return m_Scene.GetScene(); }
     CSceneVehicle* GetVehicle() const;        // null if a character or nothing is shown
@@ -37,7 +40,7 @@ private:
     void RemoveMobil();
     CPlugSolid2Model* GetModel() const;
     void Pose(u32 timeMs, float period);
-    void PostEvents(u32 timeMs);
+    void SendCharacterEvents(u32 timeMs);
     void ResetToReferencePose() const;
     void Draw(const SSceneHelperDrawSet& set) const;
     void DrawHelpers(const SSceneHelperDrawSet& set) const;
@@ -46,9 +49,9 @@ private:
     CGameCtnMenuProfileScene m_Scene;
     const CMwNodRef<CGameScene> m_GameScene;
     const CMwNodRef<CGameControlCameraEditorOrbital> m_Camera = new CGameControlCameraEditorOrbital;
-    CGameCtnMenuProfileScene::SStand m_Stand;
+    CGameCtnMenuProfileScene::SViewSettings m_ViewSettings;
     GmIso4 m_Place; // where the model stands, without the turntable
     std::unique_ptr<CSceneHelperDrawer> m_InScene, m_OverPicture;
-    std::vector<u32> m_Events;
+    std::vector<u32> m_CharacterEvents;
     u32 m_LastTime = 0;
 };

@@ -24,7 +24,7 @@ MW_CLASS_TABLE(CGameControlGridCtnCampaign) = {
     .Factory = MwNew<CGameControlGridCtnCampaign>,
     .Members = {
         NODE(Campaign, CGameCtnCampaign, SET(SetCampaign)),
-        NODE(CampaignNameLabel, CControlLabel, SET(SetNameLabel)),
+        NODE(CampaignNameLabel, CControlLabel, SET(SetCampaignNameLabel)),
         NODE(ChallengeGroupNamesGrid, CControlGrid, SET(SetNamesGrid)),
         FIELD(ChallengeGroupAlignment),
         NODE(ChallengeCardTemplate, CGameControlCard),
@@ -38,7 +38,7 @@ MW_CLASS_TABLE(CGameControlGridCtnCampaign) = {
 
 static bool IsBoundTo(const CControlBase& control, u32 classId)
 {
-    const SMwMemberPath::STarget target = control.GetMemberPath().GetTarget();
+    const SMwMemberPath::STargetInfo target = control.GetMemberPath().GetTargetInfo();
     return target.Type == EMwParam::Class && IsClassIdKindOf(target.Member->TargetClass(), classId);
 }
 
@@ -140,7 +140,7 @@ void CGameControlGridCtnCampaign::SetCampaign(CGameCtnCampaign* campaign)
     Rebuild();
 }
 
-void CGameControlGridCtnCampaign::SetNameLabel(CControlLabel* label)
+void CGameControlGridCtnCampaign::SetCampaignNameLabel(CControlLabel* label)
 {
     CampaignNameLabel = label;
     if (Campaign) SetControlText(label, Campaign->Name);
@@ -196,13 +196,13 @@ void CGameControlGridCtnCampaign::Draw()
     m_IsDrawing = true;
     CControlGrid::Draw();
     RefreshControl(CampaignNameLabel.Get());
-    AlignNames();
+    MatchNameWidthsToGroups();
     RefreshControl(ChallengeGroupNamesGrid.Get());
     m_IsDrawing = false;
 }
 
 // Makes the name of each group of maps as wide as the group.
-void CGameControlGridCtnCampaign::AlignNames()
+void CGameControlGridCtnCampaign::MatchNameWidthsToGroups()
 {
     if (!ChallengeGroupNamesGrid || m_Groups.empty()) return;
     CFastBuffer<float>& widths = ChallengeGroupNamesGrid->ForceColumnsWidths;

@@ -53,11 +53,11 @@ class CGameControlGridCtnCampaign : public CControlGrid {
 
 private:
     enum class EAlignment : u32;
-    void SetNameLabel(CControlLabel* label);
+    void SetCampaignNameLabel(CControlLabel* label);
     void SetNamesGrid(CControlGrid* grid);
     void Rebuild();
     void RebuildNames();
-    void AlignNames();
+    void MatchNameWidthsToGroups();
 
     CMwNodLink<CGameCtnCampaign> Campaign;
     CMwNodRef<CControlLabel> CampaignNameLabel;

@@ -57,9 +57,9 @@ constexpr SGameCardChild CGameControlCardLadderRanking::kChilds[] = {
 
 CGameControlCardLadderRanking::CGameControlCardLadderRanking() : CGameCardOf(kChilds) {}
 
-void CGameControlCardLadderRanking::UpdateStates()
+void CGameControlCardLadderRanking::UpdateFromDisplayedNod()
 {
-    CGameControlCard::UpdateStates();
+    CGameControlCard::UpdateFromDisplayedNod();
     if (DoSelectionOnChildsCount && GetDisplayed())
         SetSelectionEnabled(GetDisplayed()->ChildsCount != 0 && !IsLockedByPage());
 }

@@ -11,7 +11,7 @@ class CGameControlCardLadderRanking : public CGameCardOf<CGameLadderRanking> {
     CGameControlCardLadderRanking();
 
 protected:
-    void UpdateStates() override;
+    void UpdateFromDisplayedNod() override;
 
 private:
     static const SChild kChilds[];

@@ -24,7 +24,7 @@ MW_CLASS_TABLE(CGameControlCardCtnChallengeInfo) = {
         NODE(Groups, CGameLeague, .Access = kRead),
         FIELD(LeagueNameMaxCharsCount),
         SHOWS_BY(StrFullLeagueName, GetFullLeagueName),
-        SHOWS_BY(StrPlayerLeagueRanking, GetLeagueRankingText),
+        SHOWS_BY(StrPlayerLeagueRanking, GetRankingText),
         SHOWS_BY(StrChallengeName, GetName),
         SHOWS_BY(StrChallengeAuthor, GetAuthor),
         SHOWS_BY(StrChallengeComments, GetComments),
@@ -43,7 +43,7 @@ MW_CLASS_TABLE(CGameControlCardCtnChallengeInfo) = {
         SHOWS_BY(TrainingMedal, GetMedal),
         SHOWS_BY(OfficialMedal, GetOfficialMedal),
         SHOWS_BY(NextMedalTime, GetNextMedalTime),
-        SHOWS_BY(PlayerLeagueRanking, GetLeagueRanking),
+        SHOWS_BY(PlayerLeagueRanking, GetRankingOrZero),
         SHOWS_BY(PlayerSkillScore, GetSkillScore),
         SHOWS_BY(BmpLeagueLogo, GetLeagueLogo),
         NODE(BmpMood, CPlugBitmap),
@@ -86,8 +86,8 @@ constexpr SGameCardChild CGameControlCardCtnChallengeInfo::kChilds[] = {
     { "EnumDifficulty", nullptr, SChild::Hidden },
     { "EnumMedalsFocus", "Medals" },
     SHOWN_IF("ButtonLeagueLogo", "BmpLeagueLogo", HasLeagueLogo),
-    SHOWN_IF("ButtonMoodIcon", "BmpMood", HasMood),
-    SHOWN_IF("ButtonModIcon", "BmpMod", HasMod),
+    SHOWN_IF("ButtonMoodIcon", "BmpMood", HasMoodIcon),
+    SHOWN_IF("ButtonModIcon", "BmpMod", HasModIcon),
     { "ButtonBannerGrey", "BmpBannerGrey" },
     { "ButtonBanner", "BmpBanner" },
     { .Name = "ButtonDownloadReplay", .IsReadOnly = SChild::If(&Self::HasNoRecordSelected) },
@@ -96,7 +96,7 @@ constexpr SGameCardChild CGameControlCardCtnChallengeInfo::kChilds[] = {
     SHOWN_IF("LabelInfo", nullptr, ShowsInfo),
     { "GridAllOfficialRecords" },
     { "GridAllRecords" },
-    { .Name = "CardPlayerRecord", .Class = ClassIdOf<CGameControlCardGeneric> },
+    { .Name = "CardPlayerRecord", .ControlClass = ClassIdOf<CGameControlCardGeneric> },
     { "CardPlayerOfficialRecord" },
     SHOWN_IF("ContainerNotDirectory", nullptr, IsMap),
     { "ContainerMedals" },
@@ -114,10 +114,10 @@ constexpr SGameCardChild CGameControlCardCtnChallengeInfo::kChilds[] = {
     { "EnumMedal4", nullptr, SChild::Hidden },
     { "EnumEnvironment", nullptr, SChild::AsItIs },
     SHOWN_IF("FrameNone", nullptr, HasNoMedal),
-    SHOWN_IF("FrameBronze", nullptr, HasMedal<EMedal::Bronze>),
-    SHOWN_IF("FrameSilver", nullptr, HasMedal<EMedal::Silver>),
-    SHOWN_IF("FrameGold", nullptr, HasMedal<EMedal::Gold>),
-    SHOWN_IF("FrameAuthor", nullptr, HasMedal<EMedal::Author>),
+    SHOWN_IF("FrameBronze", nullptr, IsBestMedal<EMedal::Bronze>),
+    SHOWN_IF("FrameSilver", nullptr, IsBestMedal<EMedal::Silver>),
+    SHOWN_IF("FrameGold", nullptr, IsBestMedal<EMedal::Gold>),
+    SHOWN_IF("FrameAuthor", nullptr, IsBestMedal<EMedal::Author>),
 };
 // clang-format on
 
@@ -144,11 +144,11 @@ void CGameControlCardCtnChallengeInfo::SetDisplayedNod(CMwNod* nod)
     if (GetDisplayedNod() != former && records) records->SetSelectedIndex(kNoPlace);
 }
 
-void CGameControlCardCtnChallengeInfo::UpdateStates()
+void CGameControlCardCtnChallengeInfo::UpdateFromDisplayedNod()
 {
     if (GetDisplayed()) SetCardSelected(GetDisplayed()->Selected);
     if (m_IsAuthorLogoAwaited) ShowAuthorZone();
-    CGameControlCard::UpdateStates();
+    CGameControlCard::UpdateFromDisplayedNod();
 }
 
 void CGameControlCardCtnChallengeInfo::BindActions(CMwNod* nod)
@@ -162,9 +162,9 @@ void CGameControlCardCtnChallengeInfo::BindActions(CMwNod* nod)
     ShowAuthorZone();
     if (const CGameCtnChallengeInfo* const map = GetMap()) ShowEnvironment(*map);
     ShowSoloRecords();
-    ShowRecords();
+    ShowOfficialRecords();
     ShowGroups();
-    ShowLook();
+    ShowPlainOrFocusedLook();
 }
 
 void CGameControlCardCtnChallengeInfo::DisconnectChilds()
@@ -297,7 +297,7 @@ void CGameControlCardCtnChallengeInfo::ShowEnvironment(const CGameCtnChallengeIn
 }
 
 // Some controls are replaced by others while the card has the focus or is selected.
-void CGameControlCardCtnChallengeInfo::ShowLook()
+void CGameControlCardCtnChallengeInfo::ShowPlainOrFocusedLook()
 {
     constexpr struct {
         const char *Plain, *Focused;
@@ -324,18 +324,18 @@ void CGameControlCardCtnChallengeInfo::ShowLook()
 void CGameControlCardCtnChallengeInfo::OnCardFocusGained()
 {
     CGameControlCard::OnCardFocusGained();
-    ShowLook();
+    ShowPlainOrFocusedLook();
 }
 
 void CGameControlCardCtnChallengeInfo::OnCardFocusLost()
 {
     CGameControlCard::OnCardFocusLost();
-    ShowLook();
+    ShowPlainOrFocusedLook();
 }
 
 void CGameControlCardCtnChallengeInfo::SetCardSelected(bool isSelected)
 {
     if (isSelected == IsCardSelected()) return;
     CGameControlCard::SetCardSelected(isSelected);
-    ShowLook();
+    ShowPlainOrFocusedLook();
 }

@@ -34,7 +34,7 @@ class CGameControlCardCtnChallengeInfo : public CGameCardOf<CGameCtnChallengeInf
     bool RemoveAllowed = true, ShowInfo = true;
 
 protected:
-    void UpdateStates() override;
+    void UpdateFromDisplayedNod() override;
 
 private:
     static const SChild kChilds[];
@@ -57,23 +57,23 @@ private:
     u32 GetMedal() const { return GetMapWithAuthor() ? u32(GetMapWithAuthor()->Medal) : 0; }
     u32 GetOfficialMedal() const { return GetMapWithAuthor() ? GetMapWithAuthor()->OfficialSkillMedal : 0; }
     u32 GetNextMedalTime() const;
-    u32 GetRankingOrNone() const;
-    u32 GetLeagueRanking() const;
-    CFastStringInt GetLeagueRankingText() const;
+    u32 GetRankingOrNoScore() const;
+    u32 GetRankingOrZero() const;
+    CFastStringInt GetRankingText() const;
     u32 GetSkillScore() const;
     CFastStringInt GetFullLeagueName() const { return League ? MakeDisplayablePath(League->Name) : u""; }
     CFastStringInt GetLeagueName() const;
     CPlugFileImg* GetLeagueLogo() const { return League ? League->GetLogoImage() : nullptr; }
 
-    template <EMedal Medal> bool HasMedal() const { return GetDisplayed() && GetDisplayed()->Medal == Medal; }
+    template <EMedal Medal> bool IsBestMedal() const { return GetDisplayed() && GetDisplayed()->Medal == Medal; }
     bool HasNoMedal() const { return !GetDisplayed() || GetDisplayed()->Medal < EMedal::Bronze; }
     bool HasPriceAboveOne() const { return !GetPriceAboveOne().empty(); }
     bool HasLeagueLogo() const { return GetLeagueLogo(); }
-    bool HasMood() const { return bool(BmpMood); }
-    bool HasMod() const { return bool(BmpMod); }
+    bool HasMoodIcon() const { return bool(BmpMood); }
+    bool HasModIcon() const { return bool(BmpMod); }
     bool IsMap() const { return GetMap(); }
     bool IsTimed() const { return !GetDisplayed() || GetDisplayed()->IsRaceMapType(); }
-    bool IsRanked() const { return KnownScore(GetRankingOrNone()).has_value(); }
+    bool IsRanked() const { return KnownScore(GetRankingOrNoScore()).has_value(); }
     bool ShowsRanking() const { return !GetDisplayed() || IsRanked(); }
     bool ShowsSkillScore() const { return !GetDisplayed() || HasSkillScore(); }
     bool HasSkillScore() const { return GetDisplayed() && GetSkillScore() != kNoScore; }
@@ -84,20 +84,20 @@ private:
     void ShowThumbnail();
     void ShowAuthorZone();
     void ShowEnvironment(const CGameCtnChallengeInfo& map);
-    void ShowLook();
+    void ShowPlainOrFocusedLook();
     void OnRemoveChallenge() { RemoveHook(); }
 
     // Records and leagues: map_records.cpp.
     void ShowSoloRecords();
-    void ShowRecords();
+    void ShowOfficialRecords();
     void ShowOwnRecords();
     void ShowGroups();
     void OnOfficialRecordSelected();
     void OnGroupCardSelected();
 
     CMwNodRef<CPlugBitmap> BmpMood, BmpMod, BmpBannerGrey, BmpBanner;
-    static constexpr u32 kNoLimit = 0xFFFFFFFF;
-    u32 LeagueNameMaxCharsCount = kNoLimit;
+    static constexpr u32 kNoLengthLimit = 0xFFFFFFFF;
+    u32 LeagueNameMaxCharsCount = kNoLengthLimit;
     CMwNodRef<CGameLeague> League;
     CFastBuffer<CMwNodRef<CGameLeague>> Groups;
     std::vector<CMwNodLink<CGameControlCardLeague>> m_GroupCards;

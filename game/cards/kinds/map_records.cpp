@@ -25,9 +25,9 @@ void CGameControlCardCtnChallengeInfo::SetLeague(CGameLeague* league)
     const u32 page = records && isSameList ? records->GetCurrentPage() : 0;
     if (records && !isSameList) records->SetSelectedIndex(kNoPlace);
     League = league;
-    ShowRecords();
+    ShowOfficialRecords();
     if (page != 0) records->SetCurrentPage(page); // new records must not take the player back to the first page
-    UpdateStates();
+    UpdateFromDisplayedNod();
 }
 
 CFastStringInt CGameControlCardCtnChallengeInfo::GetLeagueName() const
@@ -38,7 +38,7 @@ CFastStringInt CGameControlCardCtnChallengeInfo::GetLeagueName() const
 
 // OfficialSecondRankCount is the player's present rank on the map, and OfficialRankCount the player's present skill
 // points. The members without "Count" hold the former values.
-u32 CGameControlCardCtnChallengeInfo::GetRankingOrNone() const
+u32 CGameControlCardCtnChallengeInfo::GetRankingOrNoScore() const
 {
     return GetDisplayed() ? GetDisplayed()->OfficialSecondRankCount : kNoScore;
 }
@@ -48,12 +48,12 @@ u32 CGameControlCardCtnChallengeInfo::GetSkillScore() const
     return GetMapWithAuthor() ? GetMapWithAuthor()->OfficialRankCount : kNoScore;
 }
 
-u32 CGameControlCardCtnChallengeInfo::GetLeagueRanking() const { return IsRanked() ? GetRankingOrNone() : 0; }
+u32 CGameControlCardCtnChallengeInfo::GetRankingOrZero() const { return IsRanked() ? GetRankingOrNoScore() : 0; }
 
-CFastStringInt CGameControlCardCtnChallengeInfo::GetLeagueRankingText() const
+CFastStringInt CGameControlCardCtnChallengeInfo::GetRankingText() const
 {
     if (!GetDisplayed()) return u"???";
-    return IsRanked() ? Widen(std::to_string(GetRankingOrNone())) : u"";
+    return IsRanked() ? Widen(std::to_string(GetRankingOrNoScore())) : u"";
 }
 
 // Rows of records.
@@ -93,7 +93,7 @@ void CGameControlCardCtnChallengeInfo::ShowSoloRecords()
     ShowScores(GetChild<CGameControlGridCard>("GridAllRecords"), GetMap() ? FScores(GetMap()->SoloScores) : FScores());
 }
 
-void CGameControlCardCtnChallengeInfo::ShowRecords()
+void CGameControlCardCtnChallengeInfo::ShowOfficialRecords()
 {
     const CGameCtnChallengeInfo* const map = GetMap();
     const CGameChallengeScores* const scores = map ? map->GeneralOfficialScores.Get() : nullptr;
@@ -155,7 +155,7 @@ void CGameControlCardCtnChallengeInfo::ShowOwnRecords()
     if (hasRecord && !IsOnPage(GetChild<CGameControlGridCard>("GridAllOfficialRecords"), login)) {
         official = new CControlListItem;
         official->Nat1 = map->OfficialBestRecord;
-        official->Nat2 = GetLeagueRanking();
+        official->Nat2 = GetRankingOrZero();
     }
     if (hasRecord) {
         own = new CControlListItem;
@@ -163,9 +163,9 @@ void CGameControlCardCtnChallengeInfo::ShowOwnRecords()
         own->StrInt1 = account ? account->NickName : u"";
         own->Str1 = login;
         own->StrInt2 = GetOfficialRecordText();
-        own->StrInt3 = GetLeagueRankingText();
+        own->StrInt3 = GetRankingText();
         own->Nat1 = map->OfficialBestRecord;
-        own->Nat2 = GetLeagueRanking();
+        own->Nat2 = GetRankingOrZero();
     }
     show(GetChild("CardPlayerOfficialRecord"), m_OwnOfficialRecord, official.Get());
     show(GetChild("CardPlayerRecord"), m_OwnRecord, own.Get());

@@ -19,7 +19,7 @@ MW_CLASS_TABLE(CGameControlCardMessage) = {
 };
 
 #define EDITED(name, member) {.Name = name, .Member = member, .IsReadOnly = SChild::If(&Self::IsLocked)}
-#define FIXED(name, member) {.Name = name, .Member = member, .IsReadOnly = SChild::If(&Self::IsNeverEdited)}
+#define FIXED(name, member) {.Name = name, .Member = member, .IsReadOnly = SChild::If(&Self::IsAlwaysLocked)}
 
 constexpr SGameCardChild CGameControlCardMessage::kChilds[] = {
     FIXED("EntrySender", "StrSender"),

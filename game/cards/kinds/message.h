@@ -11,7 +11,7 @@ class CGameControlCardMessage : public CGameCardOf<CGameNetOnlineMessage> {
 
     CGameControlCardMessage();
     // Unlocks ButtonCheckLogin again, which is locked for a while after each press.
-    void PreUpdateFromBoundValue() override { UpdateStates(); }
+    void PreUpdateFromBoundValue() override { UpdateFromDisplayedNod(); }
     void SetDisplayedNod(CMwNod* nod) override;
     void SetEditMode(bool isEdited);
 
@@ -22,7 +22,7 @@ private:
     void OnCheckLogin();
     bool IsEdited() const { return m_IsEdited; }
     bool IsLocked() const { return !m_IsEdited; }
-    bool IsNeverEdited() const { return true; }
+    bool IsAlwaysLocked() const { return true; }
     bool IsCheckTooEarly() const { return !IsTimeReached(GetTime(), m_NextCheckTime); }
     template <auto Field> void SetOf(const TFieldType<Field>& value)
     {

@@ -78,15 +78,15 @@ static CFastStringInt GetDrovaCodeLabel(const CGameNetOnlineEvent& event)
     return event.DrovaCodeText.empty() ? FromUtf8(event.DrovaCode) : event.DrovaCodeText;
 }
 
-void CGameControlCardNetOnlineEvent::UpdateStates()
+void CGameControlCardNetOnlineEvent::UpdateFromDisplayedNod()
 {
-    CGameControlCard::UpdateStates();
+    CGameControlCard::UpdateFromDisplayedNod();
     if (HasDrovaCode()) SetControlText(GetChild("ButtonDrovaCode"), GetDrovaCodeLabel(*GetDisplayed()));
 }
 
-void CGameControlCardNetOnlineNews::UpdateStates()
+void CGameControlCardNetOnlineNews::UpdateFromDisplayedNod()
 {
-    CGameControlCard::UpdateStates();
+    CGameControlCard::UpdateFromDisplayedNod();
     if (HasDrovaCode()) SetControlText(GetChild("ButtonDrovaCode"), GetDrovaCodeLabel(*GetDisplayed()));
 }
 

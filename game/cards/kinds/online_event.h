@@ -13,7 +13,7 @@ class CGameControlCardNetOnlineEvent : public CGameCardOf<CGameNetOnlineEvent> {
     CMwNodCall<CGameNetOnlineEvent*> DrovaCodeCallback;
 
 protected:
-    void UpdateStates() override;
+    void UpdateFromDisplayedNod() override;
 
 private:
     static const SChild kChilds[];
@@ -30,7 +30,7 @@ class CGameControlCardNetOnlineNews : public CGameCardOf<CGameNetOnlineNews> {
     CMwNodCall<CGameNetOnlineNews*> ViewRepliesCallback, EditReplyCallback, DrovaCodeCallback;
 
 protected:
-    void UpdateStates() override;
+    void UpdateFromDisplayedNod() override;
 
 private:
     static const SChild kChilds[];

@@ -14,7 +14,7 @@ MW_CLASS_TABLE(CGameControlCardProfile) = {
     .Members = {
         SHOWS_BY(StrLogin, GetLogin),
         VALUE(CFastStringInt, StrNickName, GET(GetNickName), SET(SetNickName)),
-        VALUE(CMwNod*, Avatar, GET(GetAvatar), SET(SetAvatar)),
+        VALUE(CMwNod*, Avatar, GET(GetNoAvatar), SET(OnChooseAvatar)),
         ACTION(OnChooseProfile),
         ACTION(OnRemoveProfile),
         ACTION(OnConnectProfile),
@@ -63,6 +63,6 @@ void CGameControlCardProfile::SetNickName(const CFastStringInt& name)
     if (!account || account->NickName == name || !hasLetters) return;
     account->SetNickName(name);
     account->Logins->Unsent.NickName = true; // the next sign-in may send it to the online account
-    if (account->HasOnlineAccount()) SetPackedTimeLocalNow(account->LastProfileUpdate);
+    if (account->HasOnlineAccount()) SetPackedTimeLocalNow(account->LastProfileChange);
     g_PlayerServices.OnNickNameChanged(*GetDisplayed());
 }

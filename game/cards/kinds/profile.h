@@ -22,6 +22,6 @@ private:
     CFastStringInt GetLogin() const;
     CFastStringInt GetNickName() const;
     void SetNickName(const CFastStringInt& name);
-    CMwNod* GetAvatar() const { return nullptr; }
-    void SetAvatar(CMwNod*) { AvatarCallback(GetDisplayed()); }
+    CMwNod* GetNoAvatar() const { return nullptr; }
+    void OnChooseAvatar(CMwNod*) { AvatarCallback(GetDisplayed()); }
 };

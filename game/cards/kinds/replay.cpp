@@ -34,7 +34,7 @@ class CGameControlCardCtnReplayRecordInfo : public CGameCardOf<CGameCtnReplayRec
     CGameControlCardCtnReplayRecordInfo();
 
 protected:
-    void UpdateStates() override;
+    void UpdateFromDisplayedNod() override;
 
 private:
     CFastStringInt GetName() const;
@@ -83,9 +83,9 @@ CGameControlCardCtnGhost::CGameControlCardCtnGhost() : CGameCardOf(kRunChilds) {
 CGameControlCardCtnGhostInfo::CGameControlCardCtnGhostInfo() : CGameControlCard(kOldGhostInfo, kRunChilds) {}
 CGameControlCardCtnReplayRecordInfo::CGameControlCardCtnReplayRecordInfo() : CGameCardOf(kRunChilds) {}
 
-void CGameControlCardCtnReplayRecordInfo::UpdateStates()
+void CGameControlCardCtnReplayRecordInfo::UpdateFromDisplayedNod()
 {
-    CGameControlCard::UpdateStates();
+    CGameControlCard::UpdateFromDisplayedNod();
     if (GetDisplayed()) SetCardSelected(GetDisplayed()->Selected);
 }
 

@@ -24,13 +24,13 @@ MW_CLASS_TABLE(CGameControlCardCtnNetServerInfo) = {
         SHOWS_BY(StrPlayersCountMax, GetCount<&SPlaces::MaxPlayers>),
         SHOWS_BY(StrSpectatorsCount, GetCount<&SPlaces::Spectators>),
         SHOWS_BY(StrSpectatorsCountMax, GetCount<&SPlaces::MaxSpectators>),
-        SHOWS_BY(StrBuddiesCount, GetNoText),
+        SHOWS_BY(StrBuddiesCount, GetEmptyText),
         SHOWS_BY(StrLadderServerLimitMin, GetLimit<&CGameCtnNetServerInfo::LadderServerLimitMin>),
         SHOWS_BY(StrLadderServerLimitMax, GetLimit<&CGameCtnNetServerInfo::LadderServerLimitMax>),
         SHOWS_BY(LadderMode, GetNumber<&CGameCtnNetServerInfo::LadderMode>),
         SHOWS_BY(VehicleQuality, GetNumber<&CGameCtnNetServerInfo::VehicleNetQuality>),
         SHOWS_BY(RaceType, GetZero),
-        SHOWS_BY(HaveBuddies, GetNo),
+        SHOWS_BY(HaveBuddies, GetFalse),
         SHOWS_BY(IsBuddy, IsBuddy),
         SHOWS_BY(IsFull, IsFull),
         SHOWS_BY(IsFullSpectator, IsFullSpectator),
@@ -119,10 +119,10 @@ void CGameControlCardCtnNetServerInfo::DisconnectChilds()
     BmpBannerEnv = nullptr;
 }
 
-void CGameControlCardCtnNetServerInfo::UpdateStates()
+void CGameControlCardCtnNetServerInfo::UpdateFromDisplayedNod()
 {
     if (GetDisplayed()) m_HasAddress = GetDisplayed()->Address.Ip != 0;
-    CGameControlCard::UpdateStates();
+    CGameControlCard::UpdateFromDisplayedNod();
     if (GetDisplayed()) SetSelectionEnabled(m_HasAddress && !IsLockedByPage());
 }
 

@@ -17,7 +17,7 @@ class CGameControlCardCtnNetServerInfo : public CGameCardOf<CGameCtnNetServerInf
     CMwNodCall<CGameCtnNetServerInfo*, bool> BuddyToggleHook, FavouriteToggleHook; // the bool is the wanted state
 
 protected:
-    void UpdateStates() override;
+    void UpdateFromDisplayedNod() override;
 
 private:
     using SPlaces = CGameCtnNetServerInfo::SPlaces;
@@ -58,8 +58,8 @@ private:
     template <auto Limit> CFastStringInt GetLimit() const;
     template <auto Choice> u32 GetNumber() const { return u32(GetOf<Choice>()); }
     // Members for which servers send no data.
-    CFastString GetNoText() const { return {}; }
-    bool GetNo() const { return false; }
+    CFastString GetEmptyText() const { return {}; }
+    bool GetFalse() const { return false; }
     u32 GetZero() const { return 0; }
 
     u32 GetState() const;

@@ -24,7 +24,7 @@ MW_CLASS_TABLE(CGameCtnMediaBlockFxCameraMap) = {
         {0x001, kSaved, RUNS(
             DoFields(archive, it.Camera);
             CSystemPackManager::ArchivePackDescRef(archive, &it.ImageFile, false);
-            if (!archive.IsWriting) it.ReadName())},
+            if (!archive.IsWriting) it.SetFileNameFromImageFile())},
     },
 };
 // clang-format on
@@ -50,7 +50,7 @@ CSystemFid* CGameCtnMediaBlockFxCameraMap::ChoosePictureFile()
 }
 
 // Sets FileName from ImageFile, because files only hold the latter.
-void CGameCtnMediaBlockFxCameraMap::ReadName()
+void CGameCtnMediaBlockFxCameraMap::SetFileNameFromImageFile()
 {
     constexpr std::u16string_view kFolder = u"\\CameraMaps\\";
     const size_t start = ImageFile ? ImageFile->Name.find(kFolder) : CFastStringInt::npos;
@@ -79,7 +79,7 @@ bool CGameCtnMediaBlockFxCameraMap::StorePicture(const CPlugFileImg& picture, co
     if (!fid || !fid->WriteContent(bytes)) return false;
     Camera = camera;
     CSystemPackManager* const packs = CSystemPackManager::s_Instance;
-    ImageFile = m_TakenPicture = packs ? &GetPackDescWithoutUrl(*packs, *fid) : nullptr;
+    ImageFile = m_TakenPicture = packs ? &GetPackDescAndRemoveUrl(*packs, *fid) : nullptr;
     return true;
 }
 

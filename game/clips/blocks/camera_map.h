@@ -30,7 +30,7 @@ private:
     // Returns the file for a new picture: the one of `m_TakenPicture`, or one that does not exist yet. May change
     // FileName for that.
     CSystemFid* ChoosePictureFile();
-    void ReadName();
+    void SetFileNameFromImageFile();
 
     CMwNodRef<CPlugBitmap> m_Bitmap;           // null without an image
     CMwNodRef<CSystemPackDesc> m_TakenPicture; // the last picture that this block has taken

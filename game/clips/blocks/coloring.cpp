@@ -37,23 +37,25 @@ MW_CLASS_TABLE(CGameCtnMediaBlockColoringCapturable) = {
 };
 // clang-format on
 
-void SMediaBaseColorKey::SetInterpolated(const SMediaBaseColorKey& a, const SMediaBaseColorKey& b, float t)
+void SMediaMapBaseColoringKey::SetInterpolated(const SMediaMapBaseColoringKey& a, const SMediaMapBaseColoringKey& b,
+                                               float t)
 {
     State = CSceneMgrMapColoring::LerpState(a.State, b.State, t);
 }
 
-void SMediaPoleColorKey::SetInterpolated(const SMediaPoleColorKey& a, const SMediaPoleColorKey& b, float t)
+void SMediaCapturePoleColoringKey::SetInterpolated(const SMediaCapturePoleColoringKey& a,
+                                                   const SMediaCapturePoleColoringKey& b, float t)
 {
     State = CSceneMgrMapColoring::LerpState(a.State, b.State, t);
 }
 
-void SMediaBaseColorKey::Archive(CClassicArchive& archive, u32 version)
+void SMediaMapBaseColoringKey::Archive(CClassicArchive& archive, u32 version)
 {
     DoFields(archive, Time, State.Hue);
     if (version >= 2) DoFields(archive, State.Intensity);
 }
 
-void SMediaPoleColorKey::Archive(CClassicArchive& archive, u32 version)
+void SMediaCapturePoleColoringKey::Archive(CClassicArchive& archive, u32 version)
 {
     DoFields(archive, Time);
     if (version >= 2)

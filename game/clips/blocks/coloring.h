@@ -4,16 +4,16 @@
 #include "scene/map_coloring.h"
 
 // How a base of the map is coloured at one moment of a cut scene.
-struct SMediaBaseColorKey {
-    void SetInterpolated(const SMediaBaseColorKey& a, const SMediaBaseColorKey& b, float t);
+struct SMediaMapBaseColoringKey {
+    void SetInterpolated(const SMediaMapBaseColoringKey& a, const SMediaMapBaseColoringKey& b, float t);
     void Archive(CClassicArchive& archive, u32 version);
-    bool operator==(const SMediaBaseColorKey&) const = default;
+    bool operator==(const SMediaMapBaseColoringKey&) const = default;
 
     float Time = 0;
     SSceneMapColoringState State{ .Intensity = 1 };
 };
 
-class CGameCtnMediaBlockColoringBase : public CGameCtnMediaBlockKeyed<SMediaBaseColorKey> {
+class CGameCtnMediaBlockColoringBase : public CGameCtnMediaBlockKeyed<SMediaMapBaseColoringKey> {
     MW_CLASS(CGameCtnMediaBlockColoringBase, CGameCtnMediaBlock)
 
     CGameCtnMediaBlockColoringBase() { Keys.Keys = { { 0 }, { 1 } }; }
@@ -23,16 +23,16 @@ class CGameCtnMediaBlockColoringBase : public CGameCtnMediaBlockKeyed<SMediaBase
 };
 
 // The colours of a pole that players capture, and its emblem.
-struct SMediaPoleColorKey {
-    void SetInterpolated(const SMediaPoleColorKey& a, const SMediaPoleColorKey& b, float t);
+struct SMediaCapturePoleColoringKey {
+    void SetInterpolated(const SMediaCapturePoleColoringKey& a, const SMediaCapturePoleColoringKey& b, float t);
     void Archive(CClassicArchive& archive, u32 version);
-    bool operator==(const SMediaPoleColorKey&) const = default;
+    bool operator==(const SMediaCapturePoleColoringKey&) const = default;
 
     float Time = 0;
     SSceneMapColoringState State{};
 };
 
-class CGameCtnMediaBlockColoringCapturable : public CGameCtnMediaBlockKeyed<SMediaPoleColorKey> {
+class CGameCtnMediaBlockColoringCapturable : public CGameCtnMediaBlockKeyed<SMediaCapturePoleColoringKey> {
     MW_CLASS(CGameCtnMediaBlockColoringCapturable, CGameCtnMediaBlock)
 
     CGameCtnMediaBlockColoringCapturable() { Keys.Keys = { { 0 }, { 1 } }; }

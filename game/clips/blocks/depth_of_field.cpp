@@ -47,7 +47,7 @@ float CGameCtnMediaBlockDOF::GetFocus(const SMediaFocusKey& key) const
     const SMediaBlockContext& context = *GetContext();
     const CGameCamera* const camera = context.Owner ? context.Owner->Camera.Get() : nullptr;
     GmIso4 player;
-    if ((!context.HasCameraShot && !camera) || !context.GetEntryLocation(u32(key.GhostId), &player)) return key.FocusZ;
+    if ((!context.HasCameraShot && !camera) || !context.GetPlayerLocation(u32(key.GhostId), &player)) return key.FocusZ;
     const SGameCameraState& view = context.HasCameraShot ? context.CameraShot : camera->GetCameraState();
     return Length(GmVec3(key.TargetPos).MultIso4(player) - view.Desc.Location.Transl);
 }

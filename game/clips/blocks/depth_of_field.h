@@ -9,7 +9,7 @@ struct SMediaFocusKey {
 
     float Time = 0;
     float FocusZ = 10, LensSize = 0.05f;
-    s32 GhostId = -1; // the player to focus on, numbered as in SMediaBlockContext::GetEntryLocation; -1: FocusZ counts
+    s32 GhostId = -1; // the player to focus on, numbered as in SMediaBlockContext::GetPlayerLocation; -1: FocusZ counts
     GmVec3 TargetPos{}; // the point to focus on, from the player GhostId along the player's own axes
 };
 

@@ -11,7 +11,7 @@ MW_CLASS_TABLE(CGameCtnMediaBlockFxBloom) = {
         {0x000, kReadOnly, RUNS(
             const float start = ReadField<float>(archive), end = ReadField<float>(archive);
             it.SetFadedKeys(start, end);
-            it.CheckTimes(archive))},
+            it.CheckTimesAreFinite(archive))},
         {0x001, kSaved, RUNS(it.ArchiveKeys(archive))},
     },
 };

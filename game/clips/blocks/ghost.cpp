@@ -28,7 +28,7 @@ MW_CLASS_TABLE(CGameCtnMediaBlockGhost) = {
             if (version >= 1) DoFields(archive, it.NoLight);
             if (version >= 2) DoFields(archive, it.ForceTeamColor);
         }},
-        {0x003, kSaved | kSkippable, STORES(it.IsCopiedFromMap)},
+        {0x003, kSaved | kSkippable, STORES(it.IsFromMapClip)},
     },
 };
 // clang-format on

@@ -24,7 +24,7 @@ class CGameCtnMediaBlockGhost : public CGameCtnMediaBlockRange<> {
     bool NoDamage = false, NoLight = false, ForceTeamColor = false;
     bool SkinFlag = false;
     bool HideWhenInactive = true;
-    bool IsCopiedFromMap = false; // in the clip of a replay: the ghost comes from a clip of the map, not from the race
+    bool IsFromMapClip = false; // in the clip of a replay: the ghost comes from a clip of the map, not from the race
 
 protected:
     void OnAttach() override;

@@ -47,7 +47,7 @@ void CGameCtnMediaBlockSkel::ArchivePoses(CClassicArchive& archive)
     u32 version = 5;
     if (!CheckChunkVersion(archive, &version)) return;
     ArchiveKeys(archive, version);
-    if (version >= 1) DoFields(archive, m_Unnamed);
+    if (version >= 1) DoFields(archive, m_UnknownValue);
     if (version <= 3) { // older files place the poses relative to another point and direction
         GmVec3 offset{ 100, 1, 100 };
         float angle = 1;

@@ -33,5 +33,5 @@ private:
 
     CMwNodRef<CSceneMobil> Mobil;
     std::vector<GmTransQuat> m_Pose; // computed by the last Apply
-    u32 m_Unnamed = 8;
+    u32 m_UnknownValue = 8;
 };

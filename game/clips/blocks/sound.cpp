@@ -22,12 +22,12 @@ MW_CLASS_TABLE(CGameCtnMediaBlockSound) = {
     },
     .Chunks = {
         {0x000, kReadOnly, RUNS(DoFields(archive, 0.f, 0.f, u32()); it.ArchiveKeys(archive, 0u))},
-        {0x001, kReadOnly, RUNS(it.ArchiveFile(archive); it.ArchiveKeys(archive, 0u))},
+        {0x001, kReadOnly, RUNS(it.ArchiveSoundFileRef(archive); it.ArchiveKeys(archive, 0u))},
         {0x002, kReadOnly, STORES(it.PlayCount, it.IsLooping)},
         {0x003, kSaved, VERSIONED(0, DoFields(archive, it.PlayCount, it.IsLooping, it.IsMusic))},
         {0x004, kSaved, RUNS(
             u32 version = 1;
-            it.ArchiveFile(archive);
+            it.ArchiveSoundFileRef(archive);
             DoFields(archive, version);
             it.ArchiveKeys(archive, version))},
     },
@@ -51,7 +51,7 @@ void SMediaSoundKey::Archive(CClassicArchive& archive, u32 version)
         Position = { -Pan, 0, 0 };
 }
 
-void CGameCtnMediaBlockSound::ArchiveFile(CClassicArchive& archive)
+void CGameCtnMediaBlockSound::ArchiveSoundFileRef(CClassicArchive& archive)
 {
     CSystemPackManager::ArchivePackDescRef(archive, &SoundFile, false);
 }

@@ -43,7 +43,7 @@ protected:
     void OnSwitchOff() override { Stop(); }
 
 private:
-    void ArchiveFile(CClassicArchive& archive);
+    void ArchiveSoundFileRef(CClassicArchive& archive);
     CAudioPort* FindPort() const;
     void LoadSound();
     void DestroyAudioSound();

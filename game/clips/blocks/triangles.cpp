@@ -56,7 +56,7 @@ void CGameCtnMediaBlockTriangles::ArchiveShape(CClassicArchive& archive)
         archive.CheckBytesLeft(u64(keyCount) * vertexCount * sizeof(GmVec3));
         Keys.Keys.assign(keyCount, {});
         for (u32 i = 0; i < keyCount; ++i) Keys.Keys[i].Time = times[i];
-        CheckTimes(archive);
+        CheckTimesAreFinite(archive);
     }
     for (SMediaShapeKey& key : Keys.Keys)
         for (u32 i = 0; i < vertexCount; ++i) {

@@ -9,7 +9,7 @@ MW_CLASS_TABLE(CGameCtnMediaBlockCameraCustom) = {
     .ClassId = 0x030A2000,
     .Factory = MwNew<CGameCtnMediaBlockCameraCustom>,
     .Members = {
-        VALUE(s32, KeyCache, .Access = kRead, GET(GetKeyCache)),
+        VALUE(s32, KeyCache, .Access = kRead, GET(GetLastFoundKeyIndex)),
     },
     .Chunks = {
         {0x000, kReadOnly, RUNS(it.ArchiveKeys(archive, 0u))},

@@ -20,5 +20,5 @@ private:
         SCameraTrackKey::SValue Leaving, Arriving;
     };
     STangents GetSmoothTangents(u32 index) const; // the tangents of the way from key `index` to the next one
-    s32 GetKeyCache() const { return s32(m_Span.Prev); }
+    s32 GetLastFoundKeyIndex() const { return s32(m_Span.Prev); }
 };

@@ -8,7 +8,7 @@ MW_CLASS_TABLE(CGameCtnMediaBlockCameraSimple) = {
     .ClassId = 0x0309F000,
     .Factory = MwNew<CGameCtnMediaBlockCameraSimple>,
     .Members = {
-        VALUE(s32, KeyCache, .Access = kRead, GET(GetKeyCache)),
+        VALUE(s32, KeyCache, .Access = kRead, GET(GetLastFoundKeyIndex)),
     },
     .Chunks = { // the numbers begin with the class id of CGameCtnMediaBlockCameraPath
         {0x030A1000, kSaved, RUNS(it.ArchiveKeys(archive))},

@@ -23,5 +23,5 @@ class CGameCtnMediaBlockCameraSimple : public CGameCtnMediaBlockKeyed<SMediaView
     u32 TargetIndex = 0xFFFFFFFF; // the mobil that the shot names as the followed one
 
 private:
-    s32 GetKeyCache() const { return s32(m_Span.Prev); }
+    s32 GetLastFoundKeyIndex() const { return s32(m_Span.Prev); }
 };

@@ -20,7 +20,7 @@ MW_CLASS_TABLE(CGameCtnMediaBlockCameraEffectScript) = {
         FIELD(OffsetRot),
     },
     .Chunks = {
-        {0x000, kSaved, RUNS(it.ArchiveScript(archive))},
+        {0x000, kSaved, RUNS(it.ArchiveScriptAndKeys(archive))},
     },
 };
 // clang-format on
@@ -55,7 +55,7 @@ void CGameCtnMediaBlockCameraEffectScript::OnCreate()
     Keys.Keys = { { 0 }, { 1 } };
 }
 
-void CGameCtnMediaBlockCameraEffectScript::ArchiveScript(CClassicArchive& archive)
+void CGameCtnMediaBlockCameraEffectScript::ArchiveScriptAndKeys(CClassicArchive& archive)
 {
     u32 version = 1;
     if (!CheckChunkVersion(archive, &version)) return;
@@ -63,7 +63,7 @@ void CGameCtnMediaBlockCameraEffectScript::ArchiveScript(CClassicArchive& archiv
     if (version >= 1) return ArchiveKeys(archive);
     Keys.Keys.resize(2);
     for (SMediaScriptKey& key : Keys.Keys) key = { ReadField<float>(archive) };
-    CheckTimes(archive);
+    CheckTimesAreFinite(archive);
 }
 
 void CGameCtnMediaBlockCameraEffectScript::OnInstall()

@@ -34,7 +34,7 @@ protected:
     void OnSwitchOff() override;
 
 private:
-    void ArchiveScript(CClassicArchive& archive);
+    void ArchiveScriptAndKeys(CClassicArchive& archive);
 
     // The script reads these values.
     float Now = 0;

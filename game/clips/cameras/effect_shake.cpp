@@ -10,7 +10,7 @@ MW_CLASS_TABLE(CGameCtnMediaBlockCameraEffectShake) = {
     .Factory = MwNew<CGameCtnMediaBlockCameraEffectShake>,
     .Members = {
         NODE(Effect, CGameControlCameraEffectShake, .Access = kRead),
-        VALUE(s32, KeyCache, .Access = kRead, GET(GetKeyCache)),
+        VALUE(s32, KeyCache, .Access = kRead, GET(GetLastFoundKeyIndex)),
     },
     .Chunks = {
         {0x000, kSaved, RUNS(it.ArchiveKeys(archive))},

@@ -27,7 +27,7 @@ protected:
 
 private:
     float GetFadeFactor(float time) const; // fades in after the start and out before the end
-    s32 GetKeyCache() const { return s32(m_Span.Prev); }
+    s32 GetLastFoundKeyIndex() const { return s32(m_Span.Prev); }
 
     CMwNodRef<CGameControlCameraEffectShake> Effect;
 };

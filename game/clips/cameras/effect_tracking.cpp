@@ -52,7 +52,7 @@ void CGameCtnMediaBlockCameraEffectInertialTracking::Apply(const SMediaBlockTime
 {
     SMediaBlockContext* const context = GetContext();
     GmIso4 player;
-    if (time.ScaledDelta == 0 || !context || !context->HasCameraShot || !context->GetEntryLocation(0, &player)) return;
+    if (time.ScaledDelta == 0 || !context || !context->HasCameraShot || !context->GetPlayerLocation(0, &player)) return;
     SGameCameraState shot = context->CameraShot;
     SCameraDesc& camera = shot.Desc;
     if (!AreFinite(player.Transl)) return;

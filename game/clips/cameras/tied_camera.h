@@ -18,8 +18,8 @@ public:
         if (!context) return;
         const Key key = this->GetKeyAt(time.Time);
         GmIso4 anchor, target;
-        const bool hasAnchor = context->GetEntryLocation(u32(key.Anchor), &anchor);
-        const bool hasTarget = context->GetEntryLocation(u32(key.Target), &target);
+        const bool hasAnchor = context->GetPlayerLocation(u32(key.Anchor), &anchor);
+        const bool hasTarget = context->GetPlayerLocation(u32(key.Target), &target);
         SGameCameraState shot;
         shot.Desc = key.GetDesc(hasAnchor ? &anchor : nullptr, hasTarget ? &target : nullptr);
         context->SetCameraShot(shot);

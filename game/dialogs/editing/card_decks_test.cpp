@@ -116,7 +116,7 @@ TEST_F(CardDecks, AllThatAreEditedAreStored)
 TEST_F(CardDecks, CloseWithTheirEditor)
 {
     auto& dialogs = Menus->Part<CMapEditorDialogs>();
-    dialogs.EditDecks();
+    dialogs.EditEventCardDecks();
     Pick("FrameDecks", 1);
     Press(Menus->Dialogs, "ButtonEdit");
     EXPECT_EQ(GetShown(Menus->Dialogs), "FrameDialogEditorSetSquareCardEvents");

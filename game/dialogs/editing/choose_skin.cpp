@@ -155,7 +155,8 @@ CMwRoutine CSkinDialog::Add(std::function<bool(std::u16string_view)> acceptsExte
     DialogChooseSkin_SelectIndex = m_Article->AddSkin(*skin);
     if (skin->GetFid()) co_return;
     SaveLocator(*skin, url);
-    skin->MayUrlBePrivate = true; // the player has typed the address, so it may lead into the player's own network
+    skin->MayUrlBeInPrivateNetwork =
+        true; // the player has typed the address, so it may lead into the player's own network
     if (const auto downloads = GetDownloads(*Menus.App))
         downloads->CreatePackDescDataDownload(*skin, {}); // the list shows the skin before its file has come
 }

@@ -121,7 +121,7 @@ void CMapBrowser::MenuChooseChallenge_OnRefresh()
     const size_t formerCount = m_Selection.size();
     Unselect([](const CGameCtnChallengeInfo& map) { return map.IsFileGone(); });
     // If no selected map is gone, the server keeps its maps, because a tool may have chosen them.
-    if (m_Selection.size() != formerCount) SetServerMaps();
+    if (m_Selection.size() != formerCount) SetServerMapsFromSelection();
     ShowMapCard(GetFrame());
     MenuChooseChallenge_FillLists();
 }
@@ -163,7 +163,7 @@ void CMapBrowser::InitGrid(const char* name, const CMwNodCall<>& onSelect)
     const CMwNodRef<CGameControlCardManager> cards = MakeCardManager(GetMapCard);
     cards->CardCreatedCallback = { *this, &CMapBrowser::OnCardCreated };
     grid->SetSelectCallback(onSelect);
-    grid->SetPageChangedCallback({ *this, &CMapBrowser::ShowSelection });
+    grid->SetPageChangedCallback({ *this, &CMapBrowser::MarkSelectedCards });
     grid->Setup(CGameControlGrid::kLocalItems, cards.Get());
 }
 
@@ -199,7 +199,7 @@ void CMapBrowser::MenuChooseChallenge_FillLists()
         };
         shown = CGameFid::FilterFids(
             MapInfoCache().GetInfos(),
-            { .BasePath = HierarchyPath, .IsFlat = MenuChooseChallenge_Flatten, .Accept = { this, accept } });
+            { .ListedFolder = HierarchyPath, .IsFlat = MenuChooseChallenge_Flatten, .Accept = { this, accept } });
     }
     auto firstMap = std::ranges::partition_point(shown, &CGameFid::IsFolder, &CMwNodRef<CGameFid>::operator*);
     if (m_Params.ShowHierarchy) { // the page shows folders in a list of their own
@@ -230,7 +230,7 @@ void CMapBrowser::ShowFound()
     }
     MenuChooseChallenge_ChallengesCount = u32(places ? places->size() : m_ItemCount) - m_FirstMap;
     if (CGameControlGridCard* const grid = FindGrid(kMapGrid)) grid->ShowOnly(std::move(places));
-    ShowSelection();
+    MarkSelectedCards();
 }
 
 // Shows only the maps whose name or id contains `text`, besides folders and extra maps.
@@ -302,10 +302,10 @@ void CMapBrowser::MenuChooseChallenge_OnSelect()
     if (!map) return;
     if (map->IsFolder()) return EnterFolder(*map);
     if (!Select(*map)) return;
-    SetServerMaps();
+    SetServerMapsFromSelection();
     const CGameCtnChallengeInfo* const current = Menus.SelectedChallengeInfo.Get();
     if (MenuChooseChallenge_Flatten && current) HierarchyPath = current->Path;
-    ShowSelection();
+    MarkSelectedCards();
     if (!m_Params.MultiSelect && m_Params.AutoValidate) MenuChooseChallenge_OnOk();
 }
 
@@ -338,7 +338,7 @@ void CMapBrowser::Unselect(bool (*isUnselected)(const CGameCtnChallengeInfo& map
         Menus.SelectedChallengeInfo = m_Selection.empty() ? nullptr : m_Selection.back();
 }
 
-void CMapBrowser::SetServerMaps()
+void CMapBrowser::SetServerMapsFromSelection()
 {
     auto* const network = static_cast<CGameCtnNetwork*>(Menus.Network.Nod());
     if (!m_Params.CheckPlayable || !network || network->IsInNetworkGame) return;
@@ -366,8 +366,8 @@ void CMapBrowser::SelectAll(bool isSelected)
         if (CGameCtnChallengeInfo* const map = GetShownMap(*grid, i); map && !std::exchange(map->Selected, true))
             m_Selection.emplace_back(map);
     if (m_Selection.empty()) Menus.SelectedChallengeInfo = {};
-    SetServerMaps();
-    ShowSelection();
+    SetServerMapsFromSelection();
+    MarkSelectedCards();
 }
 
 bool CMapBrowser::AreAllSelected() const
@@ -378,7 +378,7 @@ bool CMapBrowser::AreAllSelected() const
     return MenuChooseChallenge_ChallengesCount != 0;
 }
 
-void CMapBrowser::ShowSelection()
+void CMapBrowser::MarkSelectedCards()
 {
     const CGameControlGridCard* const grid = FindGrid(kMapGrid);
     for (u32 cell = 0; grid && cell < grid->GetItemsPerPage(); ++cell) {
@@ -399,11 +399,11 @@ void CMapBrowser::ShowMapCard(CControlBase* screen)
     if (card) card->GroupSelectedHook = { *this, &CMapBrowser::OnChangeLeague };
     BindMenuControls(Menus, card, { { "ButtonDownloadReplay", "MenuChooseChallenge_OnDownloadReplay" } });
     m_CardScreen = screen;
-    ShowLeague(Menus.Part<CCardLeagues>().Index);
+    ShowLeagueRecords(Menus.Part<CCardLeagues>().Index);
 }
 
 // Shows the records of a league on the map's card. The card also offers the next leagues of the cycle.
-void CMapBrowser::ShowLeague(u32 index)
+void CMapBrowser::ShowLeagueRecords(u32 index)
 {
     auto& leagues = Menus.Part<CCardLeagues>();
     leagues.ChooseLeague(index);
@@ -421,10 +421,13 @@ void CMapBrowser::ShowLeague(u32 index)
 
 void CMapBrowser::OnScoresChanged()
 {
-    if (Menus.IsPageShown(GetFrame())) ShowLeague(Menus.Part<CCardLeagues>().Index);
+    if (Menus.IsPageShown(GetFrame())) ShowLeagueRecords(Menus.Part<CCardLeagues>().Index);
 }
-void CMapBrowser::OnChangeLeague(u32 card) { ShowLeague(Menus.Part<CCardLeagues>().Index + card); }
-void CMapBrowser::MenuChooseChallenge_OnChangeLeague() { ShowLeague(Menus.Part<CCardLeagues>().Index + 1); }
+void CMapBrowser::OnChangeLeague(u32 leaguesAhead)
+{
+    ShowLeagueRecords(Menus.Part<CCardLeagues>().Index + leaguesAhead);
+}
+void CMapBrowser::MenuChooseChallenge_OnChangeLeague() { ShowLeagueRecords(Menus.Part<CCardLeagues>().Index + 1); }
 
 // Leaves the menus to fetch a replay. Not possible while several maps can be selected, because that selection would be
 // lost.

@@ -20,7 +20,7 @@ class CMapBrowser : public CGameMenusPart {
     void ClearSelection();
     // Makes the selected maps those of the next server, if they are chosen for one. Called whenever the player selects
     // or unselects maps, because a tool may start a server at any time.
-    void SetServerMaps();
+    void SetServerMapsFromSelection();
     CMaps ExtraMaps; // listed after the others if `Menus.ChallengeChoice` has `UseExtraList`
 
     // The page that is shown before a map starts, with the card of the selected map if there is one.
@@ -58,10 +58,10 @@ private:
     void SelectAll(bool isSelected);
     bool AreAllSelected() const;
     void Unselect(bool (*isUnselected)(const CGameCtnChallengeInfo& map));
-    void ShowSelection();
+    void MarkSelectedCards();
     void ShowMapCard(CControlBase* screen);
-    void ShowLeague(u32 index);
-    void OnChangeLeague(u32 card);
+    void ShowLeagueRecords(u32 index);
+    void OnChangeLeague(u32 leaguesAhead);
     void MenuChooseChallenge_OnChangeLeague();
 
     CGameMenuFrame* GetFrame() const { return Menus.FindPage("FramePlayChallenge2"); }

@@ -31,7 +31,7 @@ CGameCtnEditorCommon* CMapEditorDialogs::GetEditor() const
     return NodAs<CGameCtnEditorCommon>(Menus.App ? Menus.App->Editor.Nod() : nullptr);
 }
 
-void CMapEditorDialogs::HoldOpen(CGameCtnMenus::CAnswer answer)
+void CMapEditorDialogs::WaitForAnswerInTask(CGameCtnMenus::CAnswer answer)
 {
     m_Task.Start([](CMwNodRef<CGameCtnMenus> menus, CGameCtnMenus::CAnswer answer) -> CMwRoutine {
         co_await WaitForAnswer(menus, answer);
@@ -90,14 +90,14 @@ void CMapEditorDialogs::ChooseSkin(CGameCtnBlock& block)
     }(this, &Menus, question, &block));
 }
 
-void CMapEditorDialogs::ChooseCards(CGameCtnBlock& block)
+void CMapEditorDialogs::ChooseEventCards(CGameCtnBlock& block)
 {
     const auto unit = std::ranges::find_if(
         block.BlockUnits, [](const auto& each) { return each->BlockUnitModel && each->BlockUnitModel->UnitFlag; });
     if (unit == block.BlockUnits.end()) return;
     const u32 index = u32(unit - block.BlockUnits.begin());
     const CGameCtnBlock::SUnitCards* const cards = block.FindIdentifierList(index);
-    HoldOpen(Menus.Part<CCardDecks>().DialogEditCardEventsDeck_Open(
+    WaitForAnswerInTask(Menus.Part<CCardDecks>().DialogEditCardEventsDeck_Open(
         { block.Identifier.Id, cards ? cards->Identifiers : std::vector<SGameCtnIdentifier>() },
         [this, index, block = CMwNodLink<CGameCtnBlock>(&block)](const CFastString&, auto chosen) {
             CGameCtnEditorCommon* const editor = GetEditor();
@@ -109,7 +109,7 @@ void CMapEditorDialogs::ChooseCards(CGameCtnBlock& block)
 
 void CMapEditorDialogs::ChooseDecals(CGameCtnBlock& block)
 {
-    HoldOpen(Menus.Part<CDecalDialog>().DialogEditorSelectDecal_Show(
+    WaitForAnswerInTask(Menus.Part<CDecalDialog>().DialogEditorSelectDecal_Show(
         block, false, [this, block = CMwNodLink<CGameCtnBlock>(&block)](bool isAccepted, const auto& choice) {
             CGameCtnEditorCommon* const editor = GetEditor();
             if (isAccepted && block && editor)
@@ -117,14 +117,15 @@ void CMapEditorDialogs::ChooseDecals(CGameCtnBlock& block)
         }));
 }
 
-void CMapEditorDialogs::EditDecks()
+void CMapEditorDialogs::EditEventCardDecks()
 {
-    HoldOpen(Menus.Part<CCardDecks>().DialogSelectCardEventsDeck_Open([this](const CFastString& deck, auto cards) {
-        if (CGameCtnEditorCommon* const editor = GetEditor()) StoreDeck(*editor, deck, std::move(cards));
-    }));
+    WaitForAnswerInTask(
+        Menus.Part<CCardDecks>().DialogSelectCardEventsDeck_Open([this](const CFastString& deck, auto cards) {
+            if (CGameCtnEditorCommon* const editor = GetEditor()) StoreEventCardDeck(*editor, deck, std::move(cards));
+        }));
 }
 
-void CMapEditorDialogs::EditProperty(CGameCtnBlock& block)
+void CMapEditorDialogs::EditSpecialProperty(CGameCtnBlock& block)
 {
     const auto answer = Menus.Part<CSpecialPropertyDialog>().DialogEditBlockSpecialProperty_Show(block);
     m_Task.Start(

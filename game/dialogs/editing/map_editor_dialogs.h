@@ -15,10 +15,10 @@ class CMapEditorDialogs : public CGameMenusPart, public SMapEditorDialogs {
 
     void ShowHelp() override;
     void ChooseSkin(CGameCtnBlock& block) override;
-    void ChooseCards(CGameCtnBlock& block) override;
+    void ChooseEventCards(CGameCtnBlock& block) override;
     void ChooseDecals(CGameCtnBlock& block) override;
-    void EditProperty(CGameCtnBlock& block) override;
-    void EditDecks() override;
+    void EditSpecialProperty(CGameCtnBlock& block) override;
+    void EditEventCardDecks() override;
     void Close() override { m_Task.Abort(); }
 
 private:
@@ -26,7 +26,7 @@ private:
     void DialogEditorHelp_OnHelpers();
     void UpdateHelpersButton() const;
     CGameCtnEditorCommon* GetEditor() const;
-    void HoldOpen(CGameCtnMenus::CAnswer answer);
+    void WaitForAnswerInTask(CGameCtnMenus::CAnswer answer);
 
     CGameTask m_Task; // the dialog that was opened last
 };

@@ -7,11 +7,11 @@
 
 CMapSearch::CMapSearch(std::span<const CMwNodRef<CGameFid>> maps)
 {
-    m_Ends.reserve(maps.size());
+    m_MapEnds.reserve(maps.size());
     for (const CMwNodRef<CGameFid>& map : maps) {
         const CFastString id = static_cast<const CGameCtnChallengeInfo&>(*map).MapIdent.Id.GetText();
-        m_Names += ToUtf8(FoldCase(StripStyleCodes(map->Name) + u'\0' + Widen(id) + u'\0'));
-        m_Ends.push_back(m_Names.size());
+        m_NamesAndIds += ToUtf8(FoldCase(StripStyleCodes(map->Name) + u'\0' + Widen(id) + u'\0'));
+        m_MapEnds.push_back(m_NamesAndIds.size());
     }
 }
 
@@ -20,8 +20,9 @@ std::vector<u32> CMapSearch::Find(std::u16string_view text) const
     std::vector<u32> found;
     const std::string folded = ToUtf8(FoldCase(text));
     u32 map = 0;
-    for (size_t at = 0; at < m_Names.size() && (at = m_Names.find(folded, at)) != folded.npos; at = m_Ends[map]) {
-        while (m_Ends[map] <= at) ++map;
+    for (size_t at = 0; at < m_NamesAndIds.size() && (at = m_NamesAndIds.find(folded, at)) != folded.npos;
+         at = m_MapEnds[map]) {
+        while (m_MapEnds[map] <= at) ++map;
         found.push_back(map);
     }
     return found;

@@ -14,6 +14,6 @@ public:
     std::vector<u32> Find(std::u16string_view text) const;
 
 private:
-    std::string m_Names;        // the names and ids of all maps, each followed by a zero
-    std::vector<size_t> m_Ends; // where the part of each map in `m_Names` ends
+    std::string m_NamesAndIds;     // the names and ids of all maps, each followed by a zero
+    std::vector<size_t> m_MapEnds; // where the part of each map in `m_NamesAndIds` ends
 };

@@ -108,7 +108,8 @@ void CMenuBackground::Update()
     if (!m_IsRunning) return;
     if (IsMapShown()) {
         const u32 now = MwGetTime(EMwClock::Computer);
-        m_Viewer->SetPlaySpeed(GetWarpSpeed(m_PageTime && now > *m_PageTime ? float(now - *m_PageTime) / 1000 : 100));
+        m_Viewer->SetPlaySpeed(
+            GetWarpSpeed(m_WarpStartMs && now > *m_WarpStartMs ? float(now - *m_WarpStartMs) / 1000 : 100));
     }
     const auto* const film = NodAs<CPlugFileVideo>(m_Intro.Get());
     const bool hasIntroEnded = film && !film->IsLooping && film->IsFinished();
@@ -127,7 +128,7 @@ void CMenuBackground::SetEnabled(bool isEnabled)
     Update();
 }
 
-void CMenuBackground::PushHidden(bool isHidden)
+void CMenuBackground::HideOrUndoHide(bool isHidden)
 {
     if (isHidden)
         ++m_HideCount;
@@ -181,7 +182,7 @@ float CMenuBackground::GetWarpSpeed(float seconds)
 
 void CMenuBackground::SetupFrame(CGameMenuFrame& frame, EMenuPage page)
 {
-    if (std::exchange(m_LastPage, page) != page && !IsMainPage(page)) m_PageTime = MwGetTime(EMwClock::Computer);
+    if (std::exchange(m_LastPage, page) != page && !IsMainPage(page)) m_WarpStartMs = MwGetTime(EMwClock::Computer);
     CScene3d* const scene = Menus.Menus ? Menus.Menus->BackgroundScene.Nod.Get() : nullptr;
     CSceneFxNod* bloom = nullptr;
     if (const CSceneFxMgr* const effects = scene ? scene->GetSceneFxMgr() : nullptr)

@@ -18,7 +18,7 @@ class CMenuBackground : public CGameMenusPart, public SGameMenuBackground {
     void SetEnabled(bool isEnabled) override;
     void Update() override;
     void SetupFrame(CGameMenuFrame& frame, EMenuPage page) override;
-    void PushHidden(bool isHidden); // true hides the background, false undoes one such call
+    void HideOrUndoHide(bool isHidden); // true hides the background, false undoes one such call
 
     // Sets the folder of the pictures. If it is another one than before, the background begins anew.
     void SetFolder(CSystemFids* folder);
@@ -54,6 +54,6 @@ private:
     // shown if possible.
     CMwNodLink<CSystemFid> m_LastShownFile;
     CMwNodRef<CPlugFileImg> m_Intro, m_Loop;
-    EMenuPage m_LastPage = {};     // the page of the menus that was shown last; none at first
-    std::optional<u32> m_PageTime; // when the player last came to a page other than the main pages, in ms
+    EMenuPage m_LastPage = {};        // the page of the menus that was shown last; none at first
+    std::optional<u32> m_WarpStartMs; // when the player last came to a page other than the main pages, in ms
 };

@@ -63,11 +63,11 @@ TEST_F(MenuBackground, PicturesTakeTurns)
     // Each call that hides the background needs a call that shows it again. A call that shows it while it is not hidden
     // changes nothing.
     Background.SetEnabled(true);
-    for (const bool isHidden : { false, true, true, false }) Background.PushHidden(isHidden);
+    for (const bool isHidden : { false, true, true, false }) Background.HideOrUndoHide(isHidden);
     former = bitmap->Image;
     Background.Update();
     EXPECT_EQ(bitmap->Image, former) << "it is hidden";
-    Background.PushHidden(false);
+    Background.HideOrUndoHide(false);
     EXPECT_NE(bitmap->Image, former);
 
     CSystemFid* const noon = GetFolder().GetOrCreateFidByPath(u"Noon.tga");

@@ -546,8 +546,8 @@ CMwRoutine CScriptEditorDialog::Save(CScriptEditorDialog* self, CMwNodRef<CGameC
             Translated(u"A predefined game script with this name already exists.\nChoose another name to avoid "
                        u"conflicts."));
     const CMwNodRef<CSystemFid> file = ofUser ? ofUser->GetOrCreateFidByPath(path) : nullptr;
-    const bool isItself = file && file == edited.Fid && !IsWriteProtected(*file) && !ReadNewerText(edited);
-    if (!file || (!isItself && !co_await ConfirmOverwrite(dialogs, file, file->FileName))) co_return;
+    const bool isOpenedFile = file && file == edited.Fid && !IsWriteProtected(*file) && !ReadNewerText(edited);
+    if (!file || (!isOpenedFile && !co_await ConfirmOverwrite(dialogs, file, file->FileName))) co_return;
     auto& files = self->m_Files;
     const auto current = std::ranges::find(files, edited.Name, &SEditedFile::Name);
     if (current == files.end()) co_return;

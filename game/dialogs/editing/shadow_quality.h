@@ -14,7 +14,7 @@ class CShadowQualityDialog : public CGameMenusPart {
     // menu gets the answer of this dialog.
     CGameCtnMenus::CAnswer DialogComputeShadowsQuality_Show(bool offersVeryFast, bool isFromMenu = false);
     EHmsLightMapQuality GetQuality() const { return DialogComputeShadowsQuality_Quality; }
-    bool KeepsBounces() const { return DialogComputeShadowsQuality_CheckSaveBounces; }
+    bool SavesEachBounce() const { return DialogComputeShadowsQuality_CheckSaveBounces; }
 
 private:
     template <EHmsLightMapQuality Quality> void Choose();

@@ -43,7 +43,7 @@ CGameMenuFrame* CSpecialPropertyDialog::FindFrame() const
 }
 
 // Returns the property of the block itself, which takes the place of the one of its model. Null if there is none.
-CMwNodRef<CMwNod> CSpecialPropertyDialog::GetPropertyOfBlock() const
+CMwNodRef<CMwNod> CSpecialPropertyDialog::GetOwnPropertyOfBlock() const
 {
     if (!m_Block) return {};
     return IsWaypoint(*m_Default) ? m_Block->WaypointSpecialProperty.Get()
@@ -61,7 +61,7 @@ CGameCtnMenus::CAnswer CSpecialPropertyDialog::DialogEditBlockSpecialProperty_Sh
     BindMenuControls(Menus, frame,
                      { { "ButtonOk", "DialogEditBlockSpecialProperty_OnOk" },
                        { "ButtonCancel", "DialogEditBlockSpecialProperty_OnCancel" } });
-    if (m_Default) GetPropertyOfBlock() ? Edit<true>() : Edit<false>();
+    if (m_Default) GetOwnPropertyOfBlock() ? Edit<true>() : Edit<false>();
     return Menus.ShowDialog(frame);
 }
 
@@ -72,7 +72,7 @@ template <bool IsCustom> void CSpecialPropertyDialog::Edit()
     BindMenuControls(Menus, FindFrame(),
                      { { "ButtonCustom", "DialogEditBlockSpecialProperty_OnCustom", { .IsDisabled = IsCustom } },
                        { "ButtonDefault", "DialogEditBlockSpecialProperty_OnDefault", { .IsDisabled = !IsCustom } } });
-    const CMwNodRef<CMwNod> own = IsCustom ? GetPropertyOfBlock() : nullptr;
+    const CMwNodRef<CMwNod> own = IsCustom ? GetOwnPropertyOfBlock() : nullptr;
     DialogEditBlockSpecialProperty_Bind(own ? *own : *m_Default, !IsCustom);
 }
 

@@ -18,7 +18,7 @@ class CSpecialPropertyDialog : public CGameMenusPart {
 private:
     template <bool IsCustom> void Edit();
     template <u32 Code> void End();
-    CMwNodRef<CMwNod> GetPropertyOfBlock() const;
+    CMwNodRef<CMwNod> GetOwnPropertyOfBlock() const;
     void DialogEditBlockSpecialProperty_Bind(CMwNod& property, bool isReadOnly);
     CGameMenuFrame* FindFrame() const;
 

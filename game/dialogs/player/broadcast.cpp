@@ -55,7 +55,7 @@ void CGameBroadcast::Start(const SAccount& account, CBroadcastKit::SVideo video,
     ErrorText.clear();
     video.Width = (video.Width + kBlock - 1) / kBlock * kBlock;
     video.Height = (video.Height + kBlock - 1) / kBlock * kBlock;
-    video.CpuUsage = std::min(video.CpuUsage, 2u);
+    video.CpuUsageLevel = std::min(video.CpuUsageLevel, 2u);
     m_Video = video;
     m_Audio = audio;
     if (m_State == EState::Ready && account == m_Account) return StartStreaming();
@@ -103,11 +103,11 @@ void CGameBroadcast::StartStreaming()
     }
     if (!Check(m_Kit->Start(m_Video, m_Audio.IsEnabled))) return;
     m_State = EState::Streaming;
-    m_IsPaused = false;
+    m_IsVideoPaused = false;
     if (!m_Source) return;
     m_Source->FrameCapture = { { m_Video.Width, m_Video.Height }, m_Video.FramesPerSecond, [this](auto pixels) {
                                   m_Kit->SubmitVideoFrame(pixels);
-                                  m_IsPaused = false;
+                                  m_IsVideoPaused = false;
                               } };
 }
 
@@ -129,9 +129,9 @@ bool CGameBroadcast::Check(s32 result)
 void CGameBroadcast::Poll()
 {
     if (!m_Kit) return;
-    if (m_State == EState::Streaming && !m_IsPaused && CHmsViewport::s_IsDrawingDisabled) {
+    if (m_State == EState::Streaming && !m_IsVideoPaused && CHmsViewport::s_IsDrawingDisabled) {
         m_Kit->PauseVideo();
-        m_IsPaused = true;
+        m_IsVideoPaused = true;
     }
     const EState before = m_State;
     m_Kit->PollTasks();

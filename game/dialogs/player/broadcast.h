@@ -13,7 +13,7 @@ public:
 
     struct SVideo {
         u32 Width = 0, Height = 0, MaxKbps = 0, FramesPerSecond = 0;
-        u32 CpuUsage = 0; // 0: low, 1: medium, 2: high
+        u32 CpuUsageLevel = 0; // 0: low, 1: medium, 2: high
     };
     struct SServer {
         CFastString Name, Url;
@@ -85,7 +85,7 @@ private:
     SAudio m_Audio;
     CFastString m_Token, m_GameInfo;
     CBroadcastKit::FServers m_Servers;
-    bool m_IsPaused = false;
+    bool m_IsVideoPaused = false;
 };
 
 // Returns "Velkan: Night" for the title "Velkan Night" of the game Velkan.

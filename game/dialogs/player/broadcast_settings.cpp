@@ -113,7 +113,7 @@ void CBroadcastSettings::DialogBroadcast_OnResolution()
     const auto usual = m_Service->GetDefaultParams(size.Width, size.Height, DialogBroadcast_VideoTargetFps);
     DialogBroadcast_VideoMaxKbps = usual.MaxKbps;
     DialogBroadcast_VideoTargetFps = usual.FramesPerSecond;
-    DialogBroadcast_VideoCpuUsage = usual.CpuUsage;
+    DialogBroadcast_VideoCpuUsage = usual.CpuUsageLevel;
 }
 
 void CBroadcastSettings::DialogBroadcast_StartStop()
@@ -135,7 +135,7 @@ CBroadcastSettings::~CBroadcastSettings()
     if (m_PollCmd) m_PollCmd->Stop();
 }
 
-void CBroadcastSettings::BeginService()
+void CBroadcastSettings::InitService()
 {
     if (!m_Service) m_Service = std::make_unique<CGameBroadcast>(Menus.App->Viewport);
     if (!m_Service->Init() || m_PollCmd) return;

@@ -13,7 +13,7 @@ class CBroadcastSettings : public CGameMenusPart {
 
     void DialogBroadcast_Load(CControlBase* dialog); // shows the settings of the player's profile
     void DialogBroadcast_Store(CControlBase* dialog) const;
-    void BeginService(); // initialises the service, which is then polled in each frame
+    void InitService(); // initialises the service, which is then polled in each frame
     void DialogBroadcast_UpdateStatus(CControlBase* dialog);
 
 private:

@@ -40,7 +40,7 @@ struct SRecordedKit : CBroadcastKit {
     void GetDefaultParams(SVideo& video) override { video.MaxKbps = 10 * video.FramesPerSecond; }
     s32 Start(const SVideo& video, bool) override
     {
-        Note(Format("Start:%ux%u/%u", video.Width, video.Height, video.CpuUsage));
+        Note(Format("Start:%ux%u/%u", video.Width, video.Height, video.CpuUsageLevel));
         return StartResult;
     }
     void SubmitVideoFrame(std::span<const u8>) override { Note("Frame"); }

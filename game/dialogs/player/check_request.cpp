@@ -34,7 +34,7 @@ static CMwRoutineOf<bool> ConfirmOfficialRun(CGameCtnApp& app)
     const SGameNamedValue* const pause =
         server ? server->FindOnlineSetting("OfficialRecordsKeepTrainingTime") : nullptr;
     if (answer != CConfirmations::kProceed && pause)
-        app.OfficialRuns->EarliestStart = std::max(app.OfficialRuns->EarliestStart, GetTimeAfter(pause->Value));
+        app.OfficialRunTerms->EarliestStart = std::max(app.OfficialRunTerms->EarliestStart, GetTimeAfter(pause->Value));
     co_return answer == CConfirmations::kProceed;
 }
 
@@ -49,7 +49,7 @@ CMwRoutineOf<bool> CheckRequestAllowed(CGameCtnApp& app, CMwNodRef<CGameMasterSe
     if (!end) co_await ShowMessage(app.BasicDialogs, end.Text);
     const CGameMasterServer* const server = app.Game.MasterServer.Get();
     if (!end || !server) co_return false;
-    const CGameMasterServer::SCheckAnswer check = server->CheckAnswer;
+    const CGameMasterServer::SCostCheckAnswer check = server->CostCheckAnswer;
     const bool isFree = check.IsAllowed && check.Cost == 0 && check.Message.empty();
     if (!app.Menus || app.Game.IsDedicatedServer)
         co_return isFree; // no player is there to agree to a cost or a message

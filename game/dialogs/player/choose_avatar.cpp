@@ -33,7 +33,7 @@ void CAvatarDialog::FillGrid(bool offersPacked)
     if (!grid) return;
     std::vector<CMwNodRef<CControlListItem>> rows;
     for (const CMwNodRef<CSystemPackDesc>& file : Menus.App->AvatarFids.Get()) {
-        if (!offersPacked && file->GetFid() && file->GetFid()->IsInContainer()) continue;
+        if (!offersPacked && file->GetFid() && file->GetFid()->HasBytesElsewhere()) continue;
         CControlListItem& row = *rows.emplace_back(new CControlListItem);
         row.StrInt1 = PathGetFileNameNoExt(file->Name);
         row.StrInt2 = file->Name;

@@ -190,5 +190,5 @@ CMwRoutineOf<CGameCtnApp::SAccountChoice> CGameCtnApp::DialogRegisterAccountChoi
                        { "ButtonOffline", "DialogRegisterAccountChoice_Offline", { .IsHidden = !isOfflineAllowed } } });
     using enum CRegisterDialogs::EAnswer;
     const u32 answer = co_await WaitForAnswer(menus, menus->ShowDialog(frame, { .AnswerIfNone = kOffline }));
-    co_return { .CreatesNew = answer == kCreateNew, .IsOffline = answer != kCreateNew && answer != kUseExisting };
+    co_return { .CreatesNew = answer == kCreateNew, .StaysOffline = answer != kCreateNew && answer != kUseExisting };
 }

@@ -83,8 +83,11 @@ private:
     {
         return IsDeferred() ? &CSystemConfigDisplay::DeferredAA : &CSystemConfigDisplay::Antialiasing;
     }
-    float GetFogScale() const { return SMotionWeatherLook::s_FogScale; }
-    void SetFogScale(float scale) { SMotionWeatherLook::s_FogScale = ClampReal(scale, 0.25f, 4); } // applies at once
+    float GetFogScale() const { return SMotionWeatherLook::s_FogDistanceScale; }
+    void SetFogScale(float scale)
+    {
+        SMotionWeatherLook::s_FogDistanceScale = ClampReal(scale, 0.25f, 4);
+    } // applies at once
     void Load(const CSystemConfigDisplay& display);
     void Bind(CGameMenuFrame* frame);
     void BindChoice(CControlBase* frame, const std::string& control, const char* member,
@@ -193,7 +196,7 @@ void CDisplaySettings::Bind(CGameMenuFrame* frame)
     const auto namesOf = [](const char* member) {
         SMwMemberPath path;
         path.SetFromText(CSystemConfigDisplay::ClassInfo, member);
-        return path.GetTarget().Member->ValueNames();
+        return path.GetTargetInfo().Member->ValueNames();
     };
     const SControlAvailability deferredOnly{ .IsDisabled = !IsDeferred() },
         ofWindow{ .IsDisabled = !Menus.App->WindowFrame };
@@ -309,7 +312,7 @@ void CDisplaySettings::DialogGraphicSettings_ToggleFrame(const char* name)
 
 void CDisplaySettings::DialogGraphicSettings_OnBroadcast()
 {
-    Menus.Part<CBroadcastSettings>().BeginService();
+    Menus.Part<CBroadcastSettings>().InitService();
     DialogGraphicSettings_ToggleFrame("FrameBroadcast");
     Menus.Part<CBroadcastSettings>().DialogBroadcast_UpdateStatus(GetFrame());
 }

@@ -26,7 +26,7 @@ CFilesUpdateDialog::~CFilesUpdateDialog()
 
 CGameMenuFrame* CFilesUpdateDialog::GetFrame() const { return Menus.FindDialog("FrameFilesUpdate"); }
 
-void CFilesUpdateDialog::Show(const CFastStringInt& title, const CFastStringInt& pageUrl)
+void CFilesUpdateDialog::Show(const CFastStringInt& title, const CFastStringInt& drovalinkUrl)
 {
     DialogUpdateFiles_OverallProgress = DialogUpdateFiles_CurrentProgress = 0;
     CGameMenuFrame* const frame = GetFrame();
@@ -36,10 +36,10 @@ void CFilesUpdateDialog::Show(const CFastStringInt& title, const CFastStringInt&
                        { "CurrentProgress", "DialogUpdateFiles_CurrentProgress" },
                        { "ButtonAbort", "DialogUpdateFiles_Abort" } });
     auto* const root = FindNamed<CControlContainer>(frame, "FrameDrovalinkRoot");
-    if (root && Menus.App && !pageUrl.empty())
-        m_Page = CreateOverlayPage(Menus.App->InputPort.Get(), SGameOverlayHost::EPage::News, *root);
-    if (m_Page) m_Page->Load(pageUrl);
-    if (frame && Menus.BasicDialogs) m_Cover.emplace(*Menus.BasicDialogs, Menus.BasicDialogs->DoWaitMessage({}));
+    if (root && Menus.App && !drovalinkUrl.empty())
+        m_WebPage = CreateOverlayPage(Menus.App->InputPort.Get(), SGameOverlayHost::EPage::News, *root);
+    if (m_WebPage) m_WebPage->Load(drovalinkUrl);
+    if (frame && Menus.BasicDialogs) m_MessageCover.emplace(*Menus.BasicDialogs, Menus.BasicDialogs->DoWaitMessage({}));
     m_Shown = Menus.ShowDialog(frame);
 }
 
@@ -50,7 +50,7 @@ void CFilesUpdateDialog::ShowProgress(const char* name, float ratio, const CFast
     SetControlText(FindControlByName(frame, label), caption);
     SetControlText(FindControlByName(frame, label + "Progress"), Widen(std::to_string(u32(ratio * 100)) + '%'));
     RefreshControl(FindControlByName(frame, std::string(name) + "Progress"));
-    if (m_Page) m_Page->Update();
+    if (m_WebPage) m_WebPage->Update();
 }
 
 static float KeepRatio(float ratio) { return std::isfinite(ratio) ? std::clamp(ratio, 0.f, 1.f) : 0; }
@@ -76,8 +76,8 @@ bool CFilesUpdateDialog::TakeAbort()
 
 void CFilesUpdateDialog::Leave()
 {
-    m_Page = nullptr;
+    m_WebPage = nullptr;
     if (m_Shown) Menus.CloseDialog(m_Shown);
     m_Shown = nullptr;
-    m_Cover.reset();
+    m_MessageCover.reset();
 }

@@ -12,8 +12,8 @@ class CFilesUpdateDialog : public CGameMenusPart, public CGameUpdatePage {
     using CGameMenusPart::CGameMenusPart;
     ~CFilesUpdateDialog() override;
 
-    void SetAsUpdatePage() { g_UpdatePage = this; } // shows the updates that begin from now on, except silent ones
-    void Show(const CFastStringInt& title, const CFastStringInt& pageUrl) override;
+    void RegisterAsUpdatePage() { g_UpdatePage = this; } // shows the updates that begin from now on, except silent ones
+    void Show(const CFastStringInt& title, const CFastStringInt& drovalinkUrl) override;
     void SetOverall(float ratio, const CFastStringInt& caption) override;
     void SetCurrent(float ratio, const CFastStringInt& caption) override;
     bool TakeAbort() override;
@@ -25,6 +25,6 @@ private:
 
     float DialogUpdateFiles_OverallProgress = 0, DialogUpdateFiles_CurrentProgress = 0;
     CGameCtnMenus::CAnswer m_Shown;
-    std::optional<CShownDialog> m_Cover; // hides the messages of the code that waits for the files
-    std::unique_ptr<SGameOverlayPage> m_Page;
+    std::optional<CShownDialog> m_MessageCover; // hides the messages of the code that waits for the files
+    std::unique_ptr<SGameOverlayPage> m_WebPage;
 };

@@ -52,7 +52,7 @@ TEST_F(FilesUpdate, StandsInThePlaceOfWaitMessages)
     EXPECT_EQ(GetShown(Menus->Dialogs), "FrameFilesUpdate");
     Dialog.Leave();
     EXPECT_EQ(GetMessage(), "Please wait");
-    dialogs.HideDialog(waiting);
+    dialogs.CloseDialog(waiting);
     EXPECT_EQ(GetMessage(), "Loading");
     EXPECT_EQ(*loading, EDialogAnswer::None);
 }

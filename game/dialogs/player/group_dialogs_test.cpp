@@ -49,21 +49,21 @@ struct Groups : testing::Test, SOnlineMenus {
 TEST_F(Groups, NewOnesHaveANameALoginAndAPassword)
 {
     auto dialog = DialogCreateGroup(*Game);
-    EXPECT_EQ(GoOn(dialog), "FrameDialogCreateGroup");
+    EXPECT_EQ(RunUntilDialog(dialog), "FrameDialogCreateGroup");
     Press(Menus->Dialogs, "ButtonCreate");
-    EXPECT_EQ(GoOn(dialog), "Cannot create the group:\n- No name given\n"
-                            "- Your login must contain between 3 to 25 characters.\n"
-                            "- Your password must contain between 5 to 10 characters.\n");
+    EXPECT_EQ(RunUntilDialog(dialog), "Cannot create the group:\n- No name given\n"
+                                      "- Your login must contain between 3 to 25 characters.\n"
+                                      "- Your password must contain between 5 to 10 characters.\n");
     Reply("ButtonOk");
-    EXPECT_EQ(GoOn(dialog), "FrameDialogCreateGroup");
+    EXPECT_EQ(RunUntilDialog(dialog), "FrameDialogCreateGroup");
     WriteMember(*Menus, "DialogManageGroup_Name", CFastStringInt(u"Friends"));
     Type("DialogManageGroup_Login", "friends");
     Type("DialogManageGroup_Pass", "secret");
     Type("DialogManageGroup_PassConfirm", "secret");
     Press(Menus->Dialogs, "ButtonCreate");
-    EXPECT_EQ(GoOn(dialog), "Your group has been successfully created.");
+    EXPECT_EQ(RunUntilDialog(dialog), "Your group has been successfully created.");
     Reply("ButtonOk");
-    EXPECT_EQ(GoOn(dialog), "");
+    EXPECT_EQ(RunUntilDialog(dialog), "");
     EXPECT_TRUE(Client.SubscribedGroupsManager->FindLeagueByLogin("friends"));
     EXPECT_EQ(Member<CFastString>(*Menus, "DialogManageGroup_Pass"), "");
 }
@@ -73,7 +73,7 @@ TEST_F(Groups, ComeWhereOneIsChosen)
     Offer("<i><n>Groups</n><v>1</v></i>");
     Server.Answers["GetSubscribedGroups"] = "<c><z><i><n>Rocks</n><l>rocks</l></i></z></c>";
     auto dialog = DialogSelectGroup(*Game, true);
-    EXPECT_EQ(GoOn(dialog), "FrameDialogSelectGroup");
+    EXPECT_EQ(RunUntilDialog(dialog), "FrameDialogSelectGroup");
     EXPECT_EQ(Grid->GetItemCount(), 1u);
 }
 
@@ -81,31 +81,31 @@ TEST_F(Groups, AreLeftAndInvitedTo)
 {
     const CMwNodRef<CGameLeague> group = AddGroup("club");
     auto dialog = DialogManageGroup(*Game, group);
-    EXPECT_EQ(GoOn(dialog), "FrameDialogManageGroup");
+    EXPECT_EQ(RunUntilDialog(dialog), "FrameDialogManageGroup");
     Press(Menus->Dialogs, "ButtonSetDefault");
-    EXPECT_NE(GoOn(dialog).find("best replays"), std::string::npos);
+    EXPECT_NE(RunUntilDialog(dialog).find("best replays"), std::string::npos);
     Reply("ButtonYes");
-    EXPECT_EQ(GoOn(dialog), "FrameDialogManageGroup");
+    EXPECT_EQ(RunUntilDialog(dialog), "FrameDialogManageGroup");
     EXPECT_EQ(Profile->AccountSettings->DefaultGroupLogin, "club");
     EXPECT_TRUE(Find(Menus->Dialogs, "ButtonSetDefault")->IsReadOnly);
 
     Server.Answers["InviteToGroup"] = "<e><v>7</v></e>";
     Press(Menus->Dialogs, "ButtonInvite");
-    EXPECT_EQ(GoOn(dialog), "FrameDialogInviteToGroup");
+    EXPECT_EQ(RunUntilDialog(dialog), "FrameDialogInviteToGroup");
     Type("DialogManageGroup_Login", "bob");
     Press(Menus->Dialogs, "ButtonAdd");
-    GoOn(dialog);
+    RunUntilDialog(dialog);
     Reply("ButtonOk");
-    EXPECT_EQ(GoOn(dialog), "FrameDialogInviteToGroup") << "a refused one may be mended";
+    EXPECT_EQ(RunUntilDialog(dialog), "FrameDialogInviteToGroup") << "a refused one may be mended";
     Press(Menus->Dialogs, "ButtonCancel");
-    EXPECT_EQ(GoOn(dialog), "FrameDialogManageGroup");
+    EXPECT_EQ(RunUntilDialog(dialog), "FrameDialogManageGroup");
 
     Press(Menus->Dialogs, "ButtonUnsubscribe");
-    GoOn(dialog);
+    RunUntilDialog(dialog);
     Reply("ButtonYes");
-    GoOn(dialog);
+    RunUntilDialog(dialog);
     Reply("ButtonOk");
-    EXPECT_EQ(GoOn(dialog), "");
+    EXPECT_EQ(RunUntilDialog(dialog), "");
     EXPECT_TRUE(Client.SubscribedGroupsManager->GetLeagues().empty());
 }
 
@@ -118,13 +118,13 @@ TEST_F(Groups, MembersAreWrittenToAndJoined)
     CGameControlGridCard& players = AddGrid(Menus->FindDialog("FrameDialogViewPlayersInGroup"), "GridPlayers");
     Server.Answers["GetPlayersInGroup"] = "<c><n>1</n><i><i><l>bob</l><o>1</o><s><lo>home</lo><r>1</r></s></i></i></c>";
     auto dialog = DialogViewPlayersInGroup(*Game, AddGroup("club"));
-    EXPECT_EQ(GoOn(dialog), "FrameDialogViewPlayersInGroup");
+    EXPECT_EQ(RunUntilDialog(dialog), "FrameDialogViewPlayersInGroup");
     FramesUntil([&] { return players.GetItemCount() == 1; });
     Frame();
     EXPECT_FALSE(FindControlByName(players.GetCard(0), "ButtonRemove"));
     EXPECT_TRUE(FindControlByName(players.GetCard(0), "ButtonSendMessage"));
     PressOnCard(players, 0);
-    EXPECT_EQ(GoOn(dialog), "");
+    EXPECT_EQ(RunUntilDialog(dialog), "");
     EXPECT_EQ(Menus->MenuResult, EMenuResult::JoinPlayer);
     EXPECT_EQ(Menus->SelectedName, "bob");
 }
@@ -138,20 +138,20 @@ TEST_F(Groups, FriendsAreInvitedWhileTheBoxIsTicked)
     } cases[] = { { 1, { "AddBuddy", "InviteToGroup", "InviteToGroup" } }, { 2, { "AddBuddy" } } };
     for (const auto& [ticks, asked] : cases) {
         auto dialog = DialogAddOrInviteBuddy(*Game, false);
-        EXPECT_EQ(GoOn(dialog), "FrameDialogAddBuddy");
+        EXPECT_EQ(RunUntilDialog(dialog), "FrameDialogAddBuddy");
         Type("DialogAddOrInviteBuddy_Login", "Bob");
         WriteMember(*Menus, "DialogAddOrInviteBuddy_InviteToJoinAGroup", true);
         EXPECT_TRUE(Find(Menus->Dialogs, "ButtonAdd")->IsReadOnly) << "into which group?";
         Frame();
         ASSERT_TRUE(FocusControl(*FindControlByName(GroupCard.Get(), "ButtonSelection")));
         FindControlByName(GroupCard.Get(), "ButtonSelection")->OnAction();
-        EXPECT_EQ(GoOn(dialog), "FrameDialogSelectGroup");
+        EXPECT_EQ(RunUntilDialog(dialog), "FrameDialogSelectGroup");
         PressOnCard(*Grid, 0);
-        EXPECT_EQ(GoOn(dialog), "FrameDialogAddBuddy");
+        EXPECT_EQ(RunUntilDialog(dialog), "FrameDialogAddBuddy");
         if (ticks == 2) WriteMember(*Menus, "DialogAddOrInviteBuddy_InviteToJoinAGroup", true);
         EXPECT_FALSE(Find(Menus->Dialogs, "ButtonAdd")->IsReadOnly);
         Press(Menus->Dialogs, "ButtonAdd");
-        while (GoOn(dialog) != "") Reply("ButtonOk");
+        while (RunUntilDialog(dialog) != "") Reply("ButtonOk");
         EXPECT_EQ(Server.TakeRequestNames(), asked);
         EXPECT_TRUE(Profile->AccountSettings->FindBuddy("bob"));
     }

@@ -118,8 +118,8 @@ void CMapRankings::RankingsGrid_Fill()
     const CGameLeague* const zone = Menus.Part<CZoneGrid>().ZoneGrid_GetSelected();
     SListedScores listed;
     SRankedPlayer own;
-    if (m_Question.IsOfficial && Menus.App)
-        listed.Scores = Menus.App->OfficialRuns->Rankings.Scores;
+    if (m_Question.ShowsCustomRankings && Menus.App)
+        listed.Scores = Menus.App->OfficialRunTerms->Rankings.Scores;
     else if (map) {
         listed = FindScores(*map, zone);
         own = FindOwn(*map, zone, listed.AreLocal);
@@ -145,7 +145,7 @@ void CMapRankings::RankingsGrid_Fill()
         list->Draw();
     }
     SetControlVisible(FindControlByName(frame, "LabelNotAvailable"), scores.empty());
-    SetControlVisible(FindControlByName(frame, "LabelInfo"), !scores.empty() && !m_Question.IsOfficial);
+    SetControlVisible(FindControlByName(frame, "LabelInfo"), !scores.empty() && !m_Question.ShowsCustomRankings);
 }
 
 void CMapRankings::SetupRankingsGrid(CControlBase* frame, SQuestion question)
@@ -158,7 +158,7 @@ void CMapRankings::SetupRankingsGrid(CControlBase* frame, SQuestion question)
     Menus.Part<CZoneGrid>().ZoneGrid_Fill(frame, { .ZonePath = account ? account->OnlinePath : CFastStringInt() },
                                           { *this, &CMapRankings::OnZoneChosen });
     for (const char* control : { "GridZones", "PagerGridZones" })
-        SetControlVisible(FindControlByName(frame, control), !m_Question.IsOfficial);
+        SetControlVisible(FindControlByName(frame, control), !m_Question.ShowsCustomRankings);
     RankingsGrid_Fill();
 }
 
@@ -168,10 +168,10 @@ CGameCtnMenus::CAnswer CMapRankings::DialogChallengeRankings(SQuestion question)
     SetupRankingsGrid(frame, std::move(question));
     const CGameCtnChallengeInfo* const map = m_Question.Map.Get();
     BindMenuControls(Menus, frame, { { "ButtonOk", "DialogChallengeRankings_OnOk" } });
-    const bool hasTitle = m_Question.IsOfficial && !m_Question.Title.empty();
+    const bool hasTitle = m_Question.ShowsCustomRankings && !m_Question.Title.empty();
     SetControlText(FindControlByName(frame, "LabelTitle"), hasTitle ? m_Question.Title : Translated(u"Map Rankings"));
     SetControlUserText(FindControlByName(frame, "LabelTrackSkillpointsTitle"),
-                       m_Question.IsOfficial ? CFastStringInt() : MakeSkillpointsTitle(map));
+                       m_Question.ShowsCustomRankings ? CFastStringInt() : MakeSkillpointsTitle(map));
     const auto answer = Menus.ContinueDialog(frame);
     FocusControlOrCardContent(FindControlByName(frame, "ButtonOk"));
     return answer;

@@ -14,13 +14,13 @@ class CMapRankings : public CGameMenusPart {
     void Clean() override;
     void OnScoresChanged() override
     {
-        if (m_Question.Map || m_Question.IsOfficial) RankingsGrid_Fill();
+        if (m_Question.Map || m_Question.ShowsCustomRankings) RankingsGrid_Fill();
     }
 
     struct SQuestion {
         CMwNodRef<CGameCtnChallengeInfo> Map; // null if the map is unknown
         CFastStringInt Title = {};
-        bool IsOfficial = false; // shows `CGameOfficialRecorder::Rankings` instead of the rankings of zones
+        bool ShowsCustomRankings = false; // shows `CGameOfficialRecorder::Rankings` instead of the rankings of zones
         const char* OnClose = "Dialog_OnValidate";
     };
     // Shows the rankings in place of the dialog that is open, whose answer then comes from `OnClose`. If none is open,

@@ -151,7 +151,7 @@ TEST_F(Messenger, ADraftStaysWhereItBelongs)
     }
     GetDraft().Subject = u"of ann";
     auto leaving = Client.Disconnect();
-    EXPECT_EQ(GoOn(leaving), "");
+    EXPECT_EQ(RunUntilDialog(leaving), "");
     EXPECT_EQ(GetShown(Menus->SystemDialogs), "");
     Client.IsEnabled = true;
     Offer("<i><n>Messenger</n><v>1</v></i>");

@@ -118,7 +118,7 @@ void CNewAccountDialogs::DialogOnlineAccount_OnOk()
     login = NormalizeLogin(login, true);
     const auto* const settings = GetSignedInOrCurrentAccount();
     if (CGameMasterServer* const server = CurrentGame().MasterServer.Get())
-        server->SetCredentials(login, password, {}, settings ? settings->GetAccountKey() : CFastString());
+        server->SetCredentials(login, password, {}, settings ? settings->GetPrivateAccountKey() : CFastString());
     Menus.AnswerAndClose(CDialogLayer::kOk);
 }
 

@@ -49,17 +49,18 @@ TEST_F(NewAccount, AllThatIsWrongIsToldAtOnce)
 {
     const CNewAccountPages pages(Menus.Get());
     auto page = pages.DialogOnlineAccount();
-    EXPECT_EQ(GoOn(page), "FrameDialogOnlineAccount");
+    EXPECT_EQ(RunUntilDialog(page), "FrameDialogOnlineAccount");
     TypeAccount("a ", "Zo\xC3\xA9", "other");
     Press(Menus->Dialogs, "ButtonOk");
-    EXPECT_EQ(GoOn(page), "The data is incomplete:\n"
-                          "- Your login must contain only valid characters: a-z, A-Z, 0-9 or ._- characters.\n"
-                          "- Your login must contain between 3 to 25 characters.\n"
-                          "- Your password must contain only valid characters.\n"
-                          "- Your password must contain between 5 to 10 characters.\n"
-                          "- Password and confirm password do not match.\n");
+    EXPECT_EQ(RunUntilDialog(page),
+              "The data is incomplete:\n"
+              "- Your login must contain only valid characters: a-z, A-Z, 0-9 or ._- characters.\n"
+              "- Your login must contain between 3 to 25 characters.\n"
+              "- Your password must contain only valid characters.\n"
+              "- Your password must contain between 5 to 10 characters.\n"
+              "- Password and confirm password do not match.\n");
     Reply("ButtonOk");
-    EXPECT_EQ(GoOn(page), "FrameDialogOnlineAccount");
+    EXPECT_EQ(RunUntilDialog(page), "FrameDialogOnlineAccount");
     TypeAccount("Eve.2", "secret", "secret");
     Press(Menus->Dialogs, "ButtonOk");
     EXPECT_TRUE(ResultOf(std::move(page)));
@@ -67,7 +68,7 @@ TEST_F(NewAccount, AllThatIsWrongIsToldAtOnce)
     EXPECT_EQ(Client.Pass, "secret");
 
     auto again = pages.DialogOnlineAccount();
-    GoOn(again);
+    RunUntilDialog(again);
     EXPECT_EQ(Member<CFastString>(*Menus, "OnlineAccount_Pass"), "secret") << "the player may come back";
 }
 
@@ -82,18 +83,18 @@ TEST_F(NewAccount, APersonHasAnAddressAndAZone)
             { "a@b.fr", "- This email address is not valid: a@b.fr\n- Invalid zone\n" },
         };
         for (const auto& [address, fault] : faults) {
-            EXPECT_EQ(GoOn(page), "FrameDialogOnlineAccountPersonnal");
+            EXPECT_EQ(RunUntilDialog(page), "FrameDialogOnlineAccountPersonnal");
             Type("OnlineAccount_EMail", address);
             Press(Menus->Dialogs, "ButtonOk");
-            EXPECT_EQ(GoOn(page), std::string("The data is incomplete:\n") + fault);
+            EXPECT_EQ(RunUntilDialog(page), std::string("The data is incomplete:\n") + fault);
             Reply("ButtonOk");
         }
         ASSERT_TRUE(FocusControl(*FindControlByName(ZoneCard.Get(), "ButtonSelection")));
         FindControlByName(ZoneCard.Get(), "ButtonSelection")->OnAction();
-        EXPECT_EQ(GoOn(page), "FrameDialogChooseSubscriptionLeague");
+        EXPECT_EQ(RunUntilDialog(page), "FrameDialogChooseSubscriptionLeague");
         EXPECT_EQ(Member<CFastStringInt>(*Menus, "DialogChooseLeague_DisplayableCurrentPath"), u"World / Europe");
         PressOnCard(*Zones, 1);
-        EXPECT_EQ(GoOn(page), "FrameDialogOnlineAccountPersonnal");
+        EXPECT_EQ(RunUntilDialog(page), "FrameDialogOnlineAccountPersonnal");
         EXPECT_EQ(Member<CFastString>(*Menus, "OnlineAccount_EMail"), "a@b.fr");
         EXPECT_EQ(ZoneCard->GetDisplayed()->Name, u"Italy");
         Type("OnlineAccount_EMailConfirm", " a@b.fr\n");
@@ -108,14 +109,14 @@ TEST_F(NewAccount, ZonesAreChosenLevelByLevel)
 {
     Server.Answers["GetLeagues"] = "<e><v>-7</v><m>no zones</m></e>";
     auto chooser = DialogChooseLeague(Menus.Get(), true);
-    const std::string error = GoOn(chooser);
+    const std::string error = RunUntilDialog(chooser);
     EXPECT_NE(error, "");
     Reply("ButtonOk");
     EXPECT_FALSE(ResultOf(std::move(chooser)));
 
     Server.Answers["GetLeagues"] = "<c><z>" + World + Europe + France + "</z></c>";
     chooser = DialogChooseLeague(Menus.Get(), true);
-    EXPECT_EQ(GoOn(chooser), "") << "there is only one";
+    EXPECT_EQ(RunUntilDialog(chooser), "") << "there is only one";
     EXPECT_EQ(ResultOf(std::move(chooser))->Name, u"France");
 
     Server.Answers["GetLeagues"] =
@@ -123,7 +124,7 @@ TEST_F(NewAccount, ZonesAreChosenLevelByLevel)
     ASSERT_TRUE(Client.LeaguesManager);
     WriteMember(*Client.LeaguesManager.Nod(), "CacheDuration", 0u);
     chooser = DialogChooseLeague(Menus.Get(), true);
-    EXPECT_EQ(GoOn(chooser), "FrameDialogChooseSubscriptionLeague");
+    EXPECT_EQ(RunUntilDialog(chooser), "FrameDialogChooseSubscriptionLeague");
     PressOnCard(*Zones, 0);
     Frames(2);
     EXPECT_EQ(TextOf(*Menus->Dialogs->GetCurrentFrame(), "EntryCurrentPath"), u"World / Europe");
@@ -138,7 +139,7 @@ TEST_F(NewAccount, ZonesAreChosenLevelByLevel)
     }
     Server.Answers["GetLeagues"] = "<c><z>" + World + countries + regions + "</z></c>";
     chooser = DialogChooseLeague(Menus.Get(), true);
-    EXPECT_EQ(GoOn(chooser), "FrameDialogChooseSubscriptionLeague");
+    EXPECT_EQ(RunUntilDialog(chooser), "FrameDialogChooseSubscriptionLeague");
     Zones->SetCurrentPage(2);
     PressOnCard(*Zones, 5);
     EXPECT_EQ(Zones->GetCurrentPage(), 0u);
@@ -162,7 +163,7 @@ TEST_F(NewAccount, LoginsAreCheckedWithTheMasterServer)
         for (const bool tellsSuccess : { true, false }) {
             Server.Answers["CheckLogin"] = answer;
             auto check = DoCheckLogin(Menus.Get(), "eve", wanted, tellsSuccess);
-            EXPECT_EQ(GoOn(check), isFine && !tellsSuccess ? "" : message);
+            EXPECT_EQ(RunUntilDialog(check), isFine && !tellsSuccess ? "" : message);
             Reply("ButtonOk");
             EXPECT_EQ(ResultOf(std::move(check)), isFine);
         }
@@ -174,24 +175,24 @@ TEST_F(NewAccount, LoginsAreCheckedWithTheMasterServer)
     for (int i = 0; i < 5; ++i) check.Resume(), PerformWebTransfers(1), Frame();
     EXPECT_EQ(GetMessage(), "Checking the login eve\nPlease wait ...");
     Reply("ButtonAbort");
-    EXPECT_EQ(GoOn(check), "");
+    EXPECT_EQ(RunUntilDialog(check), "");
     EXPECT_FALSE(ResultOf(std::move(check)));
 
     Client.IsEnabled = false;
     check = DoCheckLogin(Menus.Get(), "eve", ELoginWanted::Free, true);
-    EXPECT_EQ(GoOn(check), "An error occurred:\nUnknown Error");
+    EXPECT_EQ(RunUntilDialog(check), "An error occurred:\nUnknown Error");
 }
 
 TEST_F(NewAccount, ThePlayerKeepsWhatOpensIt)
 {
     auto dialog = ShowDialogOnlineAccountInfo(Menus.Get(), { .Title = u"New", .Login = "eve", .Password = "four" });
-    EXPECT_EQ(GoOn(dialog), "FrameDialogOnlineAccountInfo");
+    EXPECT_EQ(RunUntilDialog(dialog), "FrameDialogOnlineAccountInfo");
     EXPECT_EQ(TextOf(*Menus->Dialogs->GetCurrentFrame(), "LabelPasswordData"), u"****");
     Press(Menus->Dialogs, "ButtonCopy");
     EXPECT_EQ(GetClipboardText(), u"Your Drovasphere account information:\n\nYour login: eve\nYour password: four\n");
-    GoOn(dialog);
+    RunUntilDialog(dialog);
     Reply("ButtonOk");
-    EXPECT_EQ(GoOn(dialog), "FrameDialogOnlineAccountInfo");
+    EXPECT_EQ(RunUntilDialog(dialog), "FrameDialogOnlineAccountInfo");
     Press(Menus->Dialogs, "ButtonOk");
-    EXPECT_EQ(GoOn(dialog), "");
+    EXPECT_EQ(RunUntilDialog(dialog), "");
 }

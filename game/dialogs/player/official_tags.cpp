@@ -63,7 +63,8 @@ void COfficialTags::OfficialTags_ShowTag(const u32& index)
     if (tag.Type < std::size(kTypes)) SetQuadIconId(find("QuadTagType"), CMwId(kTypes[tag.Type]));
     const std::vector<u32>& shown = m_Player->TagSelection.Shown;
     const bool isShown = std::ranges::find(shown, index) != shown.end();
-    SetControlReadOnly(find("ButtonAddToTagDisplayList"), m_IsReadOnly || isShown || shown.size() >= kMaxShown);
+    SetControlReadOnly(find("ButtonAddToTagDisplayList"),
+                       m_IsReadOnly || isShown || shown.size() >= kMaxTagsBesideName);
     RefreshControl(find("ButtonTagAvailableForConsultation"));
 }
 
@@ -79,7 +80,7 @@ void COfficialTags::OfficialTags_AddToDisplayList()
     if (m_IsReadOnly || MenuProfile_TagsAdmin_CurTag >= GetTagCount()) return;
     std::vector<u32>& shown = m_Player->TagSelection.Shown;
     const bool isShown = std::ranges::find(shown, MenuProfile_TagsAdmin_CurTag) != shown.end();
-    if (isShown || shown.size() >= kMaxShown) return;
+    if (isShown || shown.size() >= kMaxTagsBesideName) return;
     shown.push_back(MenuProfile_TagsAdmin_CurTag);
     KeepSelection();
 }

@@ -21,7 +21,7 @@ private:
     void SetShownTagAvailable(const bool& isAvailable);
     void KeepSelection(); // stores the choice in the profile
 
-    static constexpr u32 kMaxShown = 3;
+    static constexpr u32 kMaxTagsBesideName = 3;
     CMwNodLink<CControlBase> m_Frame;
     CMwNodLink<CGamePlayerInfo> m_Player;
     bool m_IsReadOnly = true;

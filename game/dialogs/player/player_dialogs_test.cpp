@@ -317,7 +317,7 @@ TEST_F(PlayerDialogs, WhoHasNoAccountChoosesWhetherToGetOne)
         Press(Menus->Dialogs, button);
         const auto choice = ResultOf(std::move(dialog));
         EXPECT_EQ(choice.CreatesNew, createsNew);
-        EXPECT_EQ(choice.IsOffline, isOffline);
+        EXPECT_EQ(choice.StaysOffline, isOffline);
     }
     const auto dialog = Game->DialogRegisterAccountChoice(false);
     EXPECT_FALSE(Find(Menus->Dialogs, "ButtonOffline") && Find(Menus->Dialogs, "ButtonOffline")->GetIsVisible());

@@ -82,8 +82,8 @@ SGameAccountPage CProfilePage::FindChanges() const
     const u32 unanswered = GetServer() ? GetServer()->OnlineProfile.UnansweredParts : 0;
     if (!password.empty() && ((unanswered & kPasswordPart) != 0 || !account->MatchesPassword(password)))
         page.NewPassword = password;
-    page.HasChanged = unanswered != 0 || !page.NewPassword.empty() || page.EMail != m_Former.EMail ||
-                      page.NickName != account->NickName || page.AcceptsNews != account->ReceiveNews;
+    page.HaveAccountPartsChanged = unanswered != 0 || !page.NewPassword.empty() || page.EMail != m_Former.EMail ||
+                                   page.NickName != account->NickName || page.AcceptsNews != account->ReceiveNews;
     page.HavePublicTextsChanged =
         account->Description != m_Former.Description || account->ClubLinkUrl != m_Former.ClubLink;
     const CGameLeague *const zone = OnlineAccount_NewLeague.Get(), *const former = m_Former.Zone.Get();
@@ -96,7 +96,7 @@ void CProfilePage::MenuProfile_OnCheckModifications()
     // Only the profile page has fields whose changes must be checked.
     if (Menus.CurrentPage != EMenuPage::Profile) return Menus.ShowPage(EMenuPage::Main);
     const SGameAccountPage page = FindChanges();
-    if (page.HasChanged || page.HavePublicTextsChanged || page.Zone) {
+    if (page.HaveAccountPartsChanged || page.HavePublicTextsChanged || page.Zone) {
         Menus.MenuResult = EMenuResult::SaveProfile;
         return;
     }
@@ -185,7 +185,7 @@ void CProfilePage::ShowGroups(CGameMenuFrame* frame, bool isOnline)
     }
 }
 
-void CProfilePage::ShowOthers(CGameMenuFrame* frame, bool isOnline)
+void CProfilePage::ShowRestOfPage(CGameMenuFrame* frame, bool isOnline)
 {
     const auto show = [frame](const char* name, bool isVisible) {
         SetControlVisible(FindControlByName(frame, name), isVisible);
@@ -199,12 +199,12 @@ void CProfilePage::ShowOthers(CGameMenuFrame* frame, bool isOnline)
     SetControlText(FindControlByName(FindControlByName(frame, "FramePlayerOnline"), "LabelTitle"), title);
     ShowLinkLabel(frame, "LabelPlayerPageLink", "PlayerPage", u"Your player page online");
     ShowLinkLabel(frame, "LabelClubLinkHelpLink", "ClubLinkPage", u"Manage your ClubLink");
-    m_Icons.Bind(FindNamed<CControlContainer>(frame, "FrameAvatarControl"));
+    m_AvatarAndTags.Bind(FindNamed<CControlContainer>(frame, "FrameAvatarControl"));
     RefreshOwnPlayerCard();
     Menus.Part<COfficialTags>().OfficialTags_Bind(frame, CurrentGame().LocalPlayer.Get(), false);
 }
 
-void CProfilePage::RefreshOwnPlayerCard() { m_Icons.Show(CurrentGame().LocalPlayer.Get(), 0, true); }
+void CProfilePage::RefreshOwnPlayerCard() { m_AvatarAndTags.Show(CurrentGame().LocalPlayer.Get(), 0, true); }
 
 void CProfilePage::MenuProfile_Launch()
 {
@@ -217,7 +217,7 @@ void CProfilePage::MenuProfile_Launch()
     Menus.SetupCardHeader(frame, {}, {}, {});
     BindAccount(frame, isOnline);
     ShowGroups(frame, isOnline);
-    ShowOthers(frame, isOnline);
+    ShowRestOfPage(frame, isOnline);
     Menus.CurrentPage = EMenuPage::Profile;
     Menus.ShowPageFrame(frame);
 }
@@ -228,7 +228,7 @@ void CProfilePage::ShowInGamePlayerPage()
     constexpr u32 kOfPlayer = 1;
     const SGameNamedValue* const page = GetServer() ? GetServer()->FindLinkEntry("InGamePlayerPage") : nullptr;
     Menus.CurrentPage = EMenuPage::PlayerPage;
-    Menus.ShowNetPage(kOfPlayer, page ? Widen(page->Text) : u"PlayerPage:Home");
+    Menus.ShowDrovalinkPage(kOfPlayer, page ? Widen(page->Text) : u"PlayerPage:Home");
 }
 
 // Disconnecting the profile from its account, so that it can be connected to another one.

@@ -8,7 +8,7 @@ struct SGameAccountPage {
     CFastStringInt NickName = {};
     CFastString NewPassword = {}, EMail = {}; // an empty password means that it stays as it is
     bool AcceptsNews = false;
-    bool HasChanged = false, HavePublicTextsChanged = false;
+    bool HaveAccountPartsChanged = false, HavePublicTextsChanged = false;
     CMwNodRef<CGameLeague> Zone = {}; // the zone to which the player moves; null: the player stays
 
     ~SGameAccountPage() { WipeText(NewPassword); }
@@ -40,7 +40,7 @@ private:
     void MenuProfile_OnDisconnectAccountConfirmed();
     void BindAccount(CGameMenuFrame* frame, bool isOnline);
     void ShowGroups(CGameMenuFrame* frame, bool isOnline);
-    void ShowOthers(CGameMenuFrame* frame, bool isOnline);
+    void ShowRestOfPage(CGameMenuFrame* frame, bool isOnline);
 
     CAccountFields& m_Typed = Menus.Part<CAccountFields>();
     struct {
@@ -48,7 +48,7 @@ private:
         CFastStringInt Description;
         CMwNodRef<CGameLeague> Zone;
     } m_Former;
-    SPlayerTagIcons m_Icons;
+    SPlayerTagIcons m_AvatarAndTags;
     CFastStringInt MenuProfile_HornName;
     u32 MenuProfile_GroupsCount = 0;
 };

@@ -85,15 +85,15 @@ std::vector<CMwNodRef<CControlListItem>> FindZones(const CGameCtnApp& app, const
 SReward FindReward(const CGameCtnApp& app, const SRaceSummary& run)
 {
     constexpr u32 kBest = u32(EMedal::Author), kLeast = u32(EMedal::Finished);
-    SReward reward{ .IsSkill = run.HasSkillPoints,
+    SReward reward{ .IsSkill = run.ShowsSkillPoints,
                     .FormerMedal = std::clamp(u32(run.FormerMedal), kLeast, kBest),
                     .Medal = std::clamp(u32(run.Medal), kLeast, kBest),
                     .Map = app.Game.Map ? MapInfoCache().FindByUid(app.Game.Map->Identifier.Id) : nullptr };
     const CMwNodRef<CGameCtnCampaign> campaign = reward.Map ? FindCampaignWithMap(app, reward.Map->MapIdent) : nullptr;
     if (reward.IsSkill) {
         const auto known = [](u32 points) { return s64(KnownScore(points).value_or(0)); };
-        reward.FormerScore = known(run.FormerPoints);
-        reward.Gain = known(run.Points) - reward.FormerScore;
+        reward.FormerScore = known(run.FormerSkillPoints);
+        reward.Gain = known(run.SkillPoints) - reward.FormerScore;
     } else {
         reward.Gain = s64(reward.Medal) - reward.FormerMedal;
         for (const SGameMedalCount& count : app.Scores->CollectAllCampaignMedalCounters())
@@ -300,7 +300,7 @@ CMwRoutine CRewardShow::Play(SRaceSummary run)
     if (!m_Reward.IsSkill) co_await RaiseMedal();
     if (run.IsOnline) { // an online race goes on behind the dialog, so the dialog closes by itself
         m_IsHurried = false;
-        co_await Take(run.HasSkillPoints ? 10000 : 3000);
+        co_await Take(run.ShowsSkillPoints ? 10000 : 3000);
         co_return;
     }
     if (!m_Reward.Zones.empty()) {
@@ -332,9 +332,9 @@ CMwRoutine CGameCtnApp::DialogEndRaceSummary(SRaceSummary run)
     if (!Menus) co_return;
     if (const CFastStringInt victory = DescribeVictory(*this, run); !victory.empty())
         co_await ShowMessage(BasicDialogs, victory);
-    if (run.HasSkillPoints && run.HasCustomRankings) co_return;
+    if (run.ShowsSkillPoints && run.ShowsCustomRankings) co_return;
     // Without skill points, only a better medal is rewarded, from bronze up.
-    if (!run.HasSkillPoints && std::max(run.FormerMedal, EMedal::Finished) >= run.Medal) {
+    if (!run.ShowsSkillPoints && std::max(run.FormerMedal, EMedal::Finished) >= run.Medal) {
         if (IsPlayMode(LocalGame.Kind) && run.Medal != EMedal::None && run.Record < run.FormerRecord)
             co_await ShowMessage(BasicDialogs, Translated(u"You set a new personal record!"));
         co_return;

@@ -57,11 +57,11 @@ struct RaceSummary : testing::Test, SOnlineMenus {
                                                            .Medal = EMedal::Bronze,
                                                            .FormerRecord = kNoScore,
                                                            .Record = 50000,
-                                                           .FormerPoints = kNoScore,
-                                                           .Points = kNoScore,
+                                                           .FormerSkillPoints = kNoScore,
+                                                           .SkillPoints = kNoScore,
                                                            .IsOnline = false,
-                                                           .HasSkillPoints = false,
-                                                           .HasCustomRankings = false };
+                                                           .ShowsSkillPoints = false,
+                                                           .ShowsCustomRankings = false };
 };
 
 } // namespace
@@ -84,12 +84,12 @@ TEST_F(RaceSummary, AMedalRisesStepByStep)
 
 TEST_F(RaceSummary, ClosesByItselfWhileTheRaceGoesOn)
 {
-    for (const bool hasSkillPoints : { false, true }) {
+    for (const bool showsSkillPoints : { false, true }) {
         auto run = kBronze;
         run.IsOnline = true;
-        run.HasSkillPoints = hasSkillPoints;
+        run.ShowsSkillPoints = showsSkillPoints;
         CMwRoutine summary = Game->DialogEndRaceSummary(run);
-        Watch(summary, hasSkillPoints ? 9900 : 3600, "LabelScore");
+        Watch(summary, showsSkillPoints ? 9900 : 3600, "LabelScore");
         EXPECT_EQ(GetShown(Menus->Dialogs), "FrameDialogReward");
         Watch(summary, 200, "LabelScore");
         EXPECT_EQ(GetShown(Menus->Dialogs), "");
@@ -105,9 +105,9 @@ TEST_F(RaceSummary, PointsAndRanksAreCounted)
     } cases[] = { { 10, { u"10" } }, { 12, { u"11", u"12" } } };
     for (const auto& [points, shown] : cases) {
         auto run = kBronze;
-        run.HasSkillPoints = true;
-        run.FormerPoints = 10;
-        run.Points = points;
+        run.ShowsSkillPoints = true;
+        run.FormerSkillPoints = 10;
+        run.SkillPoints = points;
         CMwRoutine summary = Game->DialogEndRaceSummary(run);
         EXPECT_EQ(Watch(summary, 6000, "LabelScore"), shown);
         EXPECT_EQ(GetText("LabelRankInc"), u"+2");
@@ -120,9 +120,9 @@ TEST_F(RaceSummary, WhoBeatsAnOpponentSeesHisMedalToo)
     Game->LocalGame.Kind = kLocalScoreRequest;
     Game->Flow->OpponentResult = { u"Ben", 60000 };
     CMwRoutine summary = Game->DialogEndRaceSummary(kBronze);
-    EXPECT_EQ(GoOn(summary), "You beat the score of Ben!");
+    EXPECT_EQ(RunUntilDialog(summary), "You beat the score of Ben!");
     Reply("ButtonOk");
-    EXPECT_EQ(GoOn(summary), "FrameDialogReward");
+    EXPECT_EQ(RunUntilDialog(summary), "FrameDialogReward");
 }
 
 TEST_F(RaceSummary, WithoutAMedalAMessageSaysEnough)
@@ -130,14 +130,14 @@ TEST_F(RaceSummary, WithoutAMedalAMessageSaysEnough)
     auto run = kBronze;
     run.Medal = EMedal::Finished;
     CMwRoutine summary = Game->DialogEndRaceSummary(run);
-    EXPECT_EQ(GoOn(summary), "You set a new personal record!");
+    EXPECT_EQ(RunUntilDialog(summary), "You set a new personal record!");
     Reply("ButtonOk");
-    EXPECT_EQ(GoOn(summary), "");
+    EXPECT_EQ(RunUntilDialog(summary), "");
     run.FormerRecord = run.Record;
     summary = Game->DialogEndRaceSummary(run);
-    EXPECT_EQ(GoOn(summary), "");
+    EXPECT_EQ(RunUntilDialog(summary), "");
     summary = Game->DialogEndRaceSummary(kBronze);
-    GoOn(summary);
+    RunUntilDialog(summary);
     summary = {};
     EXPECT_EQ(GetShown(Menus->Dialogs), "") << "it was destroyed";
 }

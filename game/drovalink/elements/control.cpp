@@ -36,8 +36,8 @@ MW_CLASS_TABLE(CGameDrovalinkControl) = {
         VALUE(float, RelativeScale, .Access = kReadWrite, GET(GetRelativeScale), SET(SetRelativeScale)),
         VALUE(GmVec3, AbsolutePosition, .Access = kRead, GET(GetAbsolutePosition)),
         VALUE(float, AbsoluteScale, .Access = kRead, GET(GetAbsoluteScale)),
-        ENUM_VALUE(HorizontalAlign, kHorizontalNames, .Access = kReadWrite | kNamesOnly, GET(GetHorizontalAlign), SET(SetHorizontalAlign)),
-        ENUM_VALUE(VerticalAlign, kVerticalNames, .Access = kReadWrite | kNamesOnly, GET(GetVerticalAlign), SET(SetVerticalAlign)),
+        ENUM_VALUE(HorizontalAlign, kHorizontalNames, .Access = kReadWrite | kNamedValuesOnly, GET(GetHorizontalAlign), SET(SetHorizontalAlign)),
+        ENUM_VALUE(VerticalAlign, kVerticalNames, .Access = kReadWrite | kNamedValuesOnly, GET(GetVerticalAlign), SET(SetVerticalAlign)),
         ACTION(Show),
         ACTION(Hide),
         ACTION(Unload, .Tags = kForScripts | kAllowedWhenGone),
@@ -60,7 +60,7 @@ CGameDrovalinkControl::CGameDrovalinkControl(CGameDrovalinkPage& page, const TiX
     : m_Page(&page), m_Parent(parent)
 {
     static u32 s_NextId = 0;
-    m_Id = CMwId::FromNumber(s_NextId);
+    m_NumberId = CMwId::FromNumber(s_NextId);
     s_NextId = (s_NextId + 1) & 0x0FFFFFFF;
     if (node) {
         ControlId = ReadPageText(*node, "id");
@@ -144,16 +144,16 @@ static u32 CountMoreLines(CControlBase& control, const CFastStringInt& text)
 bool CGameDrovalinkControl::ReserveLines(const CFastStringInt& text)
 {
     const u32 count = CountMoreLines(*Control, text);
-    if (!Page().ReserveControls(count, m_LineCount)) return false;
-    m_LineCount = count;
+    if (!Page().ReserveControls(count, m_ReservedLineCount)) return false;
+    m_ReservedLineCount = count;
     return true;
 }
 
 CFastString CGameDrovalinkControl::ReadAttributeOrText(const TiXmlElement& node, const char* name,
-                                                       const char* key) const
+                                                       const char* keyAttribute) const
 {
     if (const char* const text = node.Attribute(name)) return text;
-    const char* const id = node.Attribute(key);
+    const char* const id = node.Attribute(keyAttribute);
     const CFastString* const text = id ? Page().FindText(id) : nullptr;
     return text ? *text : XmlReadElementText(&node);
 }
@@ -179,16 +179,16 @@ struct SLinkAttribute {
 constexpr SLinkAttribute kLinks[] = {
     { "external", kLinkOutside },
     { "drovalink", kLinkInBrowser },
-    { "goto", kLinkGoto },
+    { "goto", kLinkInPlace },
     { "externalid", kLinkOutside, true },
     { "drovalinkid", kLinkInBrowser, true },
-    { "gotoid", kLinkGoto, true },
+    { "gotoid", kLinkInPlace, true },
     { "url", kLinkOutside },
-    { "drovazone", kLinkGoto },
+    { "drovazone", kLinkInPlace },
     { "urlid", kLinkOutside, true },
 };
 constexpr SLinkAttribute kOldLinks[] = {
-    { "url", kLinkOutside },         { "drovalink", kLinkInBrowser },         { "drovazone", kLinkGoto },
+    { "url", kLinkOutside },         { "drovalink", kLinkInBrowser },         { "drovazone", kLinkInPlace },
     { "urlid", kLinkOutside, true }, { "drovalinkid", kLinkInBrowser, true },
 };
 std::span<const SLinkAttribute> GetLinks(bool isOld)
@@ -268,7 +268,7 @@ bool CGameDrovalinkControl::BindLink(const TiXmlElement& node, EActivation kind)
     return false;
 }
 
-void CGameDrovalinkControl::BindSubmit(const TiXmlElement& node)
+void CGameDrovalinkControl::BindSubmitEvent(const TiXmlElement& node)
 {
     if (HasScriptEvents(node))
         SetPageCommand(Control.Get(), kCommandAction, { *this, &Self::OnEvent<EDrovalinkEvent::EntrySubmit> });
@@ -277,7 +277,7 @@ void CGameDrovalinkControl::BindSubmit(const TiXmlElement& node)
 template <EDrovalinkEvent Type> void CGameDrovalinkControl::OnEvent()
 {
     if (!m_Page) return;
-    m_Page->FollowPointer(); // so that the script first learns what the pointer has reached
+    m_Page->AddMouseOverEvents(); // so that the script first learns what the pointer has reached
     m_Page->AddEvent(Type, this);
 }
 

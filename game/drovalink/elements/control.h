@@ -20,7 +20,7 @@ class CGameDrovalinkControl : public CMwNod {
 
     CGameDrovalinkControl(CGameDrovalinkPage& page, const TiXmlElement* node, CGameDrovalinkFrame* parent);
     ~CGameDrovalinkControl() override;
-    CMwId* GetIdPtr() override { return &m_Id; }
+    CMwId* GetIdPtr() override { return &m_NumberId; }
     SScriptTraitsSet* GetScriptTraits() override;
 
     virtual void Leave(); // takes the element, and all below it, out of the page
@@ -49,7 +49,7 @@ protected:
     void LayOutText(CControlText& text, const TiXmlElement& node);
     // Reserves room on the page for the lines of `text`. Returns false if there is none: `text` must not be shown then.
     bool ReserveLines(const CFastStringInt& text);
-    CFastString ReadAttributeOrText(const TiXmlElement& node, const char* name, const char* key) const;
+    CFastString ReadAttributeOrText(const TiXmlElement& node, const char* name, const char* keyAttribute) const;
 
     // Elements of old tables know fewer attributes for links. If a click could both run an action and follow a link, it
     // runs the action; only for an icon of an old table, it follows the link.
@@ -61,7 +61,7 @@ protected:
         return HasAnyAttribute(node, { "scriptevents", "ScriptEvents" });
     }
     void SetCommand(u32 index, const CMwNodCall<>& call);
-    void BindSubmit(const TiXmlElement& node);
+    void BindSubmitEvent(const TiXmlElement& node);
 
 private:
     bool TakesEvents(const TiXmlElement& node) const;
@@ -98,10 +98,10 @@ private:
     EAlignVertical GetVerticalAlign() const;
     void SetVerticalAlign(const EAlignVertical& align);
 
-    CMwId m_Id;
+    CMwId m_NumberId;
     CGameDrovalinkPage* m_Page;
     CGameDrovalinkFrame* m_Parent;
-    u32 m_ElementIndex = 0, m_LineCount = 0;
+    u32 m_ElementIndex = 0, m_ReservedLineCount = 0;
     mutable u32 m_IndexInFrame = 0; // the index among the controls of the frame at which this one was last found
     std::optional<SDrovalinkAction> m_Action;
     std::optional<SUrlLinkInfo> m_Link;

@@ -27,7 +27,7 @@ CGameDrovalinkEntry::CGameDrovalinkEntry(CGameDrovalinkPage& page, const TiXmlEl
     entry->SetStyle(own.Style.Get());
     LayOutText(*entry, node);
     if (!ReserveLines(Value)) Value.clear();
-    BindSubmit(node);
+    BindSubmitEvent(node);
     page.AddEntry(*this);
 }
 

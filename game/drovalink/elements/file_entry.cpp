@@ -19,7 +19,7 @@ MW_CLASS_TABLE(CGameDrovalinkFileEntry) = {
 // clang-format on
 
 // Returns which of the user's folders `path` names. Returns kRoots, which stands for all of them, if it names none.
-static s32 FindFolder(const CFastStringInt& path)
+static s32 FindFolderKind(const CFastStringInt& path)
 {
     const s32 kind = UserFolders().FindKindOfPath(PathSanitize(path, kPathFolder | kPathSeparators), true);
     return path.empty() || kind == SSystemStdFolders::kNone ? SSystemStdFolders::kRoots : kind;
@@ -27,7 +27,8 @@ static s32 FindFolder(const CFastStringInt& path)
 
 CGameDrovalinkFileEntry::CGameDrovalinkFileEntry(CGameDrovalinkPage& page, const TiXmlElement& node,
                                                  const SDrovalinkFormat& format, CGameDrovalinkFrame* parent)
-    : CGameDrovalinkEntry(page, node, format, parent), m_Folder(FindFolder(FromUtf8(ReadPageText(node, "folder"))))
+    : CGameDrovalinkEntry(page, node, format, parent),
+      m_FolderKind(FindFolderKind(FromUtf8(ReadPageText(node, "folder"))))
 {
     SetFileType(ReadPageText(node, "type"));
     auto& entry = static_cast<CControlEntry&>(*Control);
@@ -60,7 +61,7 @@ void CGameDrovalinkFileEntry::OpenFileChooser()
 {
     CGameDialogs* const dialogs = CurrentGame().Dialogs.Get();
     if (!dialogs || !GetPage()) return;
-    CGameDialogs::SFiles files = { .Kind = m_Folder };
+    CGameDialogs::SFiles files = { .Kind = m_FolderKind };
     if (!m_ClassIds.empty()) {
         files.ClassId = m_ClassIds[0];
         files.FurtherClassIds = std::span(m_ClassIds).subspan(1);
@@ -73,7 +74,7 @@ void CGameDrovalinkFileEntry::OnFileChoosen()
 {
     const CGameDialogs* const dialogs = CurrentGame().Dialogs.Get();
     if (!dialogs || !GetPage()) return;
-    const CSystemFid* const file = UserFolders().FindFid(m_Folder, dialogs->GetPath() + dialogs->GetChosenName());
+    const CSystemFid* const file = UserFolders().FindFid(m_FolderKind, dialogs->GetPath() + dialogs->GetChosenName());
     if (file) FullFileName = file->GetFullFileName();
     Value = PathGetFileName(FullFileName);
 }

@@ -17,6 +17,6 @@ private:
 
     std::vector<u32> m_ClassIds; // empty: files of any class
     // which of the user's folders the player chooses from, as a kind of SSystemStdFolders
-    s32 m_Folder;
+    s32 m_FolderKind;
     CFastStringInt FullFileName;
 };

@@ -53,8 +53,8 @@ void ReadPageFormat(const TiXmlElement& element, CGameDrovalinkPage& page, SDrov
         edit().FocusAreaMaterialFocused = MakePlainMaterial(color);
         edit().FocusAreaZOffset = 0.001f;
     }
-    ReadPageReal(element, "bgborderx", &format->BgBorder.x);
-    ReadPageReal(element, "bgbordery", &format->BgBorder.y);
+    ReadPageReal(element, "bgborderx", &format->BgMargin.x);
+    ReadPageReal(element, "bgbordery", &format->BgMargin.y);
 }
 
 SPageStyleNames ReadPageStyleNames(const TiXmlElement& element)
@@ -108,8 +108,8 @@ CMwNodRef<CControlStyle> MakeAreaStyle(const SDrovalinkFormat& format, CPlugMate
 {
     const CMwNodRef<CControlStyle> style = new CControlStyle;
     style->FocusAreaMinWidth = style->FocusAreaMinHeight = 0;
-    style->FocusAreaXMargin = format.BgBorder.x;
-    style->FocusAreaYMargin = format.BgBorder.y;
+    style->FocusAreaXMargin = format.BgMargin.x;
+    style->FocusAreaYMargin = format.BgMargin.y;
     style->FocusAreaZOffset = format.BgZOffset;
     style->FocusAreaMaterial = material;
     style->FocusAreaMaterialFocused = focused;

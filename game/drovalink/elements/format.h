@@ -12,7 +12,7 @@ struct SDrovalinkFormat {
     u32 TextSize = 3;
     bool TextFilter = false;
     GmVec4 BgColor{ 0, 0, 0, 0 }, BgColorFocus{ 0, 0, 0, -1 }; // an alpha below 0 means that there is no focus colour
-    GmVec2 BgBorder;
+    GmVec2 BgMargin;
     float BgZOffset = 0.001f;
     // Never null, and never the style of the sheet itself. Elements share it with their frame, so code that changes it
     // makes a copy first.
@@ -37,6 +37,6 @@ CMwNodRef<CControlStyle> ResolvePageStyle(const SPageStyleNames& names, CGameDro
 
 CMwNodRef<CPlugMaterial> MakePlainMaterial(const GmVec4& color);
 CMwNodRef<CPlugMaterial> MakeImageMaterial(CSystemData* data, bool isOldTable = false); // null: the image is not there
-// Returns the look of a rectangle that is larger than its control by `BgBorder`, half of it on each side. Without
+// Returns the look of a rectangle that is larger than its control by `BgMargin`, half of it on each side. Without
 // `focused`, the rectangle looks the same when it has the focus.
 CMwNodRef<CControlStyle> MakeAreaStyle(const SDrovalinkFormat& format, CPlugMaterial* material, CPlugMaterial* focused);

@@ -79,7 +79,7 @@ void CGameDrovalinkFrame::ReadChild(const TiXmlElement& node)
 
 void CGameDrovalinkFrame::EndReading()
 {
-    if (GetPage()) m_PageEnd = GetPage()->GetElementCount();
+    if (GetPage()) m_EndElementIndex = GetPage()->GetElementCount();
 }
 
 CMwNodRef<CGameDrovalinkControl> CGameDrovalinkFrame::MakeChild(const TiXmlElement& node, float pageDepth)

@@ -20,7 +20,7 @@ class CGameDrovalinkFrame : public CGameDrovalinkControl {
     bool FindChildPath(const CMwNod&, SMwMemberPath*) override { return false; }
 
     // the index in the page's `Elements` that follows those of all elements inside the frame
-    u32 GetPageEnd() const { return m_PageEnd; }
+    u32 GetEndElementIndex() const { return m_EndElementIndex; }
     CControlFrame& GetFrame() const { return static_cast<CControlFrame&>(*Control); }
     // Returns null if nothing below the frame has this id.
     CGameDrovalinkControl* GetFirstChild(const CFastString& controlId) const;
@@ -39,7 +39,7 @@ private:
 
     SDrovalinkFormat m_Format;
     const float m_PageDepth;
-    u32 m_PageEnd = 0;
+    u32 m_EndElementIndex = 0;
 };
 
 template <>

@@ -49,14 +49,15 @@ CGameDrovalinkOldTable::CGameDrovalinkOldTable(CGameDrovalinkPage& page, const T
             SDrovalinkFormat format = MakePageFormat(page);
             ReadPageFormat(*child, page, &format, true);
             format.BgZOffset = 0.2f;
-            Add(new CGameDrovalinkQuad(page, *child, format, GetTable()));
+            Add(new CGameDrovalinkQuad(page, *child, format, EnsureTable()));
         } else if (name == "line")
             AddLine(*child);
         else if (name == "format")
             ReadPageFormat(*child, page, &m_Format, true);
     }
     const SGameDrovalinkPageParams& params = page.GetParams();
-    if (Control) ClampDepth(GetTable(), params.PosZ, params.PosZ + params.MinZOffset, params.PosZ + params.MaxZOffset);
+    if (Control)
+        ClampDepth(EnsureTable(), params.PosZ, params.PosZ + params.MinZOffset, params.PosZ + params.MaxZOffset);
 }
 
 CGameDrovalinkOldTable::~CGameDrovalinkOldTable() { CGameDrovalinkOldTable::Leave(); }
@@ -73,7 +74,7 @@ CControlBase& CGameDrovalinkOldTable::Add(CMwNodRef<CGameDrovalinkControl> part)
     return *part->Control;
 }
 
-CControlGrid& CGameDrovalinkOldTable::GetTable()
+CControlGrid& CGameDrovalinkOldTable::EnsureTable()
 {
     if (!Control) {
         const CMwNodRef<CControlGrid> grid = CreateControl<CControlGrid>();
@@ -103,7 +104,7 @@ void CGameDrovalinkOldTable::AddLine(const TiXmlElement& node)
             ReadPageFormat(*child, Page(), &m_Format, true);
         else if (child->ValueStr() == "cell" && Page().ReserveControls(1))
             line->AddControl(*MakeCell(*child, height), { column++, 0, 0 });
-    GetTable().AddControl(*line, { 0, float(m_LineCount++), 0 });
+    EnsureTable().AddControl(*line, { 0, float(m_LineCount++), 0 });
 }
 
 CMwNodRef<CControlGrid> CGameDrovalinkOldTable::MakeCell(const TiXmlElement& node, float height)

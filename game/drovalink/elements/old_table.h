@@ -18,7 +18,7 @@ private:
         SDrovalinkFormat Format;
         GmVec2 Size; // below 0: as large as the content needs
     };
-    CControlGrid& GetTable();
+    CControlGrid& EnsureTable();
     void AddLine(const TiXmlElement& node);
     CMwNodRef<CControlGrid> MakeCell(const TiXmlElement& node, float height);
     CMwNodRef<CControlBase> MakeItem(const TiXmlElement& node, const SCell& cell);

@@ -36,7 +36,7 @@ CGameDrovalinkPlayerList::CGameDrovalinkPlayerList(CGameDrovalinkPage& page, con
     CGameDrovalinkScriptHandler* const handler = page.GetParams().ScriptHandler.Get();
     if (!handler) return;
     page.AddPlayerList(*this);
-    ReadPlayers(node);
+    ReadPlayersAndFilter(node);
     const SPageStyleNames names = ReadPageStyleNames(node);
     const SPageAlignment alignment = ReadPageAlignment(node);
     SDrovalinkPlayerLayout layout =
@@ -46,13 +46,13 @@ CGameDrovalinkPlayerList::CGameDrovalinkPlayerList(CGameDrovalinkPage& page, con
     if (layout.Cell) MakeCells(node, layout, alignment);
 }
 
-void CGameDrovalinkPlayerList::ReadPlayers(const TiXmlElement& node)
+void CGameDrovalinkPlayerList::ReadPlayersAndFilter(const TiXmlElement& node)
 {
     for (auto* player = node.FirstChildElement("player"); player; player = player->NextSiblingElement("player"))
         m_NamedPlayers.emplace_back(SDrovalinkPlayerStatus{ .IsAlive = XmlReadAttributeBool(player, "isalive", true) },
                                     FromUtf8(ReadPageText(*player, "nickname")),
                                     NormalizeLogin(ReadPageText(*player, "login"), false));
-    m_IsStatic = !m_NamedPlayers.empty() || XmlReadAttributeBool(&node, "static", false);
+    m_ShowsOnlyNamedPlayers = !m_NamedPlayers.empty() || XmlReadAttributeBool(&node, "static", false);
     if (u32 team = 0; ReadPageNatural(node, "team", &team) && (team == 1 || team == 2)) m_Filter.Team = s32(team);
     constexpr const char* kStatus[] = { "Playing", "Spectating", "PlayingAndAlive" };
     const auto* const status = std::ranges::find(kStatus, ReadPageText(node, "status"));
@@ -104,9 +104,9 @@ std::vector<CPlayerCell::SRow> CGameDrovalinkPlayerList::CollectRows() const
 {
     std::vector<CPlayerCell::SRow> rows;
     std::vector<SDrovalinkPlayer> players =
-        Page().GetParams().ScriptHandler->QueryPlayers(m_IsStatic ? SDrovalinkPlayerFilter() : m_Filter);
+        Page().GetParams().ScriptHandler->QueryPlayers(m_ShowsOnlyNamedPlayers ? SDrovalinkPlayerFilter() : m_Filter);
     std::erase_if(players, [](const SDrovalinkPlayer& player) { return !player.Player; });
-    if (!m_IsStatic)
+    if (!m_ShowsOnlyNamedPlayers)
         for (const SDrovalinkPlayer& player : players) rows.emplace_back(player);
     for (const CPlayerCell::SRow& named : m_NamedPlayers) {
         if (rows.size() >= m_Cells.size()) break; // there is no room for more

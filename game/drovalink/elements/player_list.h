@@ -12,13 +12,13 @@ class CGameDrovalinkPlayerList : public CGameDrovalinkControl {
     void Update(); // to be called in each frame
 
 private:
-    void ReadPlayers(const TiXmlElement& node);
+    void ReadPlayersAndFilter(const TiXmlElement& node);
     void MakeCells(const TiXmlElement& node, const SDrovalinkPlayerLayout& layout, SPageAlignment alignment);
     std::vector<CPlayerCell::SRow> CollectRows() const;
     void BindButton(const CPlayerCell& cell, CGamePlayerInfo* player);
 
     std::vector<CPlayerCell> m_Cells;              // column by column
     std::vector<CPlayerCell::SRow> m_NamedPlayers; // the players that the page itself names
-    bool m_IsStatic = false;
+    bool m_ShowsOnlyNamedPlayers = false;
     SDrovalinkPlayerFilter m_Filter;
 };

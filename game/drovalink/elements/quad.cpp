@@ -47,10 +47,10 @@ CGameDrovalinkQuad::CGameDrovalinkQuad(CGameDrovalinkPage& page, const TiXmlElem
 void CGameDrovalinkQuad::ReadImages(const TiXmlElement& node)
 {
     const CFastString content(Trim(XmlReadElementText(&node)));
-    const auto readUrl = [&](const char* name, const char* key, const CFastString& otherwise) {
+    const auto readUrl = [&](const char* name, const char* keyAttribute, const CFastString& otherwise) {
         const CFastString url = ReadPageText(node, name);
         if (!url.empty()) return url;
-        const CFastString* const known = Page().FindText(ReadPageText(node, key));
+        const CFastString* const known = Page().FindText(ReadPageText(node, keyAttribute));
         return known ? *known : otherwise;
     };
     const SPageStyleNames names = ReadPageStyleNames(node);
@@ -58,7 +58,7 @@ void CGameDrovalinkQuad::ReadImages(const TiXmlElement& node)
     Substyle = names.Substyle;
     ImageUrl = readUrl("image", "imageid", content);
     m_FocusUrl = readUrl("imagefocus", "imagefocusid", m_IsOldTable ? "" : content);
-    m_Type = ReadPageText(node, "type");
+    m_ImageExtension = ReadPageText(node, "type");
     ReadPageFormat(node, Page(), &m_Format, m_IsOldTable);
     UpdateVisual();
 }
@@ -73,7 +73,7 @@ void CGameDrovalinkQuad::UpdateVisual()
     CMwNodRef<CControlStyle> style;
     if (!Style.empty()) style = ResolvePageStyle({ Style, Substyle }, Page(), nullptr, m_IsOldTable);
     Control->DrawBackground = !style;
-    if (!style && Page().GetMedia(ImageUrl, SGameDrovalinkHost::EMedia::Image, m_Type))
+    if (!style && Page().GetMedia(ImageUrl, SGameDrovalinkHost::EMedia::Image, m_ImageExtension))
         style = MakeAreaStyle(m_FrameFormat, GetPicture(ImageUrl).Get(), GetPicture(m_FocusUrl).Get());
     if (!style) {
         const bool hasFocusColor = m_Format.BgColorFocus.w >= 0;
@@ -82,20 +82,20 @@ void CGameDrovalinkQuad::UpdateVisual()
     }
     Control->SetStyle(style.Get());
     Control->Draw();
-    Await();
+    LookAgainNextFrame();
 }
 
 // Returns null while the picture is not there, and if there is no room for it.
 CMwNodRef<CPlugMaterial> CGameDrovalinkQuad::GetPicture(const CFastString& url)
 {
-    CSystemData* const data = Page().GetMedia(url, SGameDrovalinkHost::EMedia::Image, m_Type);
+    CSystemData* const data = Page().GetMedia(url, SGameDrovalinkHost::EMedia::Image, m_ImageExtension);
     if (!data || !data->NeedsDownload())
-        return data && Page().HasRoomForPicture(*data) ? MakeImageMaterial(data, m_IsOldTable) : nullptr;
+        return data && Page().ReservePictureMemory(*data) ? MakeImageMaterial(data, m_IsOldTable) : nullptr;
     m_Awaited.emplace_back(data);
     return nullptr;
 }
 
-void CGameDrovalinkQuad::Await()
+void CGameDrovalinkQuad::LookAgainNextFrame()
 {
     if (!m_Awaited.empty() && !std::exchange(m_IsWaiting, true)) Page().AddWaitingQuad(*this);
 }
@@ -108,7 +108,7 @@ void CGameDrovalinkQuad::LookForPictures(bool asks)
         if (!data->NeedsDownload()) return m_IsImageChanged ? ShowChangedImage() : UpdateVisual();
         if (asks) data->GetFid(nullptr, nullptr, ClassIdOf<CPlugFileImg>);
     }
-    Await();
+    LookAgainNextFrame();
 }
 
 // Functions for scripts.
@@ -140,5 +140,5 @@ void CGameDrovalinkQuad::ShowChangedImage()
     const CMwNodRef<CPlugMaterial> picture = GetPicture(ImageUrl);
     Control->GetControlStyleForEdit().FocusAreaMaterial = picture;
     Control->Draw();
-    Await();
+    LookAgainNextFrame();
 }

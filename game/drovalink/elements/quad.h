@@ -21,14 +21,14 @@ class CGameDrovalinkQuad : public CGameDrovalinkControl {
 private:
     void ReadImages(const TiXmlElement& node);
     void UpdateVisual();
-    void Await();
+    void LookAgainNextFrame();
     CMwNodRef<CPlugMaterial> GetPicture(const CFastString& url);
     void ShowChangedImage();
     template <CFastString CGameDrovalinkQuad::*Field> void SetText(const CFastString& text);
     bool IsDownloading() const;
 
     CFastString ImageUrl, Style, Substyle;
-    CFastString m_FocusUrl, m_Type;
+    CFastString m_FocusUrl, m_ImageExtension;
     SDrovalinkFormat m_FrameFormat, m_Format; // pictures take their margins from the frame's format
     bool m_IsImageChanged = false;            // ChangeImageUrl was called after the last UpdateVisual
     bool m_IsOldTable = false;

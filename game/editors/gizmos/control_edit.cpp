@@ -26,7 +26,7 @@ bool CGameControlEdit::OnInput(const SInputValue& event)
     const auto held = Hold(this); // the owner may drop the gizmos in OnDrag
     if (Move.IsDragging()) return Move.OnInput(event);
     if (Rotate.IsDragging()) return Rotate.OnInput(event);
-    if (Selection.IsDragging()) return Selection.OnInput(event);
+    if (Selection.IsDraggingRect()) return Selection.OnInput(event);
 
     if (event.Value && event.Input == Input("_1")) SetMode(EMode::Select);
     if (event.Value && event.Input == Input("_2")) SetMode(EMode::Move);

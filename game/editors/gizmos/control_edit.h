@@ -16,7 +16,7 @@ public:
     void SetEnabled(bool isEnabled); // disabled at first
     void SetMode(EMode mode);
     EMode GetMode() const { return m_Mode; }
-    bool IsBusy() const { return Selection.IsDragging() || Move.IsDragging() || Rotate.IsDragging(); }
+    bool IsBusy() const { return Selection.IsDraggingRect() || Move.IsDragging() || Rotate.IsDragging(); }
     bool OnInput(const SInputValue& event); // returns true for events that begin, end or cancel a drag or a selection
     // Returns the id of the object under the pointer. Returns kNothingPicked over a handle, during a drag, and in the
     // mode Rotate.

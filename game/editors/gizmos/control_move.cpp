@@ -139,7 +139,7 @@ void CGameControlMove::Draw(const SSceneHelperDrawSet& visuals, const SGameContr
     const GmMat4 matrix = m_View.GetScreenSizedMatrix(place, Size, &worldSize);
     if (!IsGizmoInFront(matrix)) return;
 
-    const SDrawing drawing{ matrix, *(style.IsInFirstLines ? visuals.Lines0 : visuals.Lines1), *visuals.Triangles1,
+    const SDrawing drawing{ matrix, *(style.DrawsMoveIntoLines0 ? visuals.Lines0 : visuals.Lines1), *visuals.Triangles1,
                             style };
     if (IsDragging() && m_Handle < kFirstPlane) return DrawArrow(m_Handle - 1, true, drawing);
     if (IsDragging()) return DrawPlane(m_Handle - kFirstPlane, true, drawing);

@@ -9,7 +9,7 @@
 void CGameControlSelection::SetEnabled(bool isEnabled)
 {
     m_IsEnabled = isEnabled;
-    m_IsDragging &= isEnabled;
+    m_IsDraggingRect &= isEnabled;
 }
 
 u32 CGameControlSelection::PickObject() const
@@ -58,10 +58,10 @@ bool CGameControlSelection::OnInput(const SInputValue& event)
                           !m_View.InputPort->GetInputState(Input("_Capital")).Value;
     GmVec2 pointer;
     const bool isInView = m_View.IsCursorInView(&pointer);
-    if (m_IsDragging) {
+    if (m_IsDraggingRect) {
         m_RectCurrent = pointer;
         if (!isButton || event.Value) return false;
-        m_IsDragging = false;
+        m_IsDraggingRect = false;
         const GmFrustum view = m_View.GetFrustum();
         const GmRect window = GmRect().SetFromUnit({ view.XMin, view.YMin, view.XMax, view.YMax }, GetRect());
         Select(GmSurfSelectInVolume(GmFrustum(view).SetRect(window), m_View.GetViewIso().Invert(), Selectables), event);
@@ -72,14 +72,14 @@ bool CGameControlSelection::OnInput(const SInputValue& event)
         Select({ &picked, 1 }, event);
     } else {
         m_RectStart = m_RectCurrent = pointer;
-        m_IsDragging = true;
+        m_IsDraggingRect = true;
     }
     return true;
 }
 
 void CGameControlSelection::DrawRect(const SSceneHelperDrawSet& visuals, const SGameControlStyle& style) const
 {
-    if (!m_IsDragging) return;
+    if (!m_IsDraggingRect) return;
     const auto [xMin, yMin, xMax, yMax] = GetRect();
     const GmVec3 corners[] = { { xMin, yMin, 0 }, { xMax, yMin, 0 }, { xMax, yMax, 0 }, { xMin, yMax, 0 } };
     visuals.Lines0->AddPolygon(corners, style.Rectangle);

@@ -14,9 +14,9 @@ public:
     explicit CGameControlSelection(const SGameEditViewContext& view) : m_View(view) {}
 
     void SetEnabled(bool isEnabled);
-    bool IsDragging() const { return m_IsDragging; } // whether a rectangle is drawn
-    bool OnInput(const SInputValue& event);          // true: the event began or ended a selection
-    u32 PickObject() const;                          // the id of the object under the pointer, or kNothingPicked
+    bool IsDraggingRect() const { return m_IsDraggingRect; } // whether a rectangle is drawn
+    bool OnInput(const SInputValue& event);                  // true: the event began or ended a selection
+    u32 PickObject() const; // the id of the object under the pointer, or kNothingPicked
     bool IsSelected(u32 id) const;
     void ClearSelection();
     void DrawRect(const SSceneHelperDrawSet& visuals, const SGameControlStyle& style) const;
@@ -32,6 +32,6 @@ private:
     GmRect GetRect() const;
 
     const SGameEditViewContext& m_View;
-    bool m_IsEnabled = false, m_IsDragging = false;
+    bool m_IsEnabled = false, m_IsDraggingRect = false;
     GmVec2 m_RectStart, m_RectCurrent;
 };

@@ -16,7 +16,8 @@ struct SGameControlStyle {
     GmVec4 Rectangle{ 1, 1, 1, 0.5f };
     SHandles Normal{ { { { 1, 0, 0, 0.5f }, { 0, 1, 0, 0.5f }, { 0, 0, 1, 0.5f } } }, { 1, 1, 0, 0.2f }, 0.004f };
     SHandles Highlighted{ { { { 1, 0, 0, 1 }, { 0, 1, 0, 1 }, { 0, 0, 1, 1 } } }, { 1, 1, 0, 0.4f }, 0.006f };
-    bool IsInFirstLines = true; // CGameControlMove draws its lines into Lines0 if this is set, otherwise into Lines1
+    bool DrawsMoveIntoLines0 =
+        true; // CGameControlMove draws its lines into Lines0 if this is set, otherwise into Lines1
 };
 
 // Returns the place in the world for a gizmo that must not hide what it edits: near the lower left corner of the view.

@@ -26,9 +26,9 @@ FAccount* GetAccount(const CGameCtnApp& app)
 void EnsureAccountRsaKey(FAccount& account)
 {
     CRsaKey key;
-    if (key.Import(account.GetAccountKey(), CRsaKey::PrivateKey)) return;
+    if (key.Import(account.GetPrivateAccountKey(), CRsaKey::PrivateKey)) return;
     if (key.Generate(std::clamp(g_OnlineSettings.AccountKeySize, 1024u, 2048u)))
-        account.SetAccountKey(key.Export(CRsaKey::PrivateKey));
+        account.SetPrivateAccountKey(key.Export(CRsaKey::PrivateKey));
 }
 
 // Going online.
@@ -77,7 +77,7 @@ CMwRoutineOf<bool> ConnectToInternetAccount(CGameCtnApp& app, bool hasAccount, b
     account = GetAccount(app);
     CGameMasterServer* const server = app.Game.MasterServer.Get();
     if (login.Answer != SLogin::Connect || !account || !server) co_return false;
-    server->SetCredentials(login.Login, login.Password, login.ValidationCode, account->GetAccountKey());
+    server->SetCredentials(login.Login, login.Password, login.ValidationCode, account->GetPrivateAccountKey());
     tried = login;
     co_return true;
 }
@@ -126,7 +126,7 @@ static CMwRoutineOf<SGameMasterResult> SendProfile(CGameCtnApp& app, CGameMaster
         change.AcceptsNews = page.AcceptsNews;
     // With a date, the changes that were made offline would count as sent, too. If the online profile is not known,
     // they are still to be sent.
-    if (online.IsKnown) change.Date = online.GetNextDate();
+    if (online.IsKnown) change.Date = online.GetDateForChange();
     CGamePlayerProfile::SUpload upload;
     if (page.HavePublicTextsChanged && server.HasFeature("OnlineProfileChunks"))
         upload = profile.CollectChunksToUpload(app.GetCurrentTitleId().GetText());
@@ -154,7 +154,7 @@ static void KeepPage(CGameCtnApp& app, CGamePlayerProfile& profile, const SGameA
         if (isOnline) server->SetPassword(page.NewPassword); // the client needs it to sign in again for new keys
     }
     if (!isOnline)
-        account.SetUnsent(page.NickName != account.NickName, page.AcceptsNews != account.ReceiveNews);
+        account.MarkUnsent(page.NickName != account.NickName, page.AcceptsNews != account.ReceiveNews);
     else if (server->OnlineProfile.IsKnown)
         account.MarkAccountSynchronized(server->OnlineProfile.Date);
     account.SetNickName(GetKnownNickName(app, page.NickName));
@@ -171,7 +171,7 @@ CMwRoutineOf<bool> CommitMenuProfileRemoteData(CGameCtnApp& app, SGameAccountPag
     ReplaceNonAscii(page.NewPassword, '_');
     ReplaceNonAscii(page.EMail, '_');
     const FAccount& account = profile->EnsureAccountSettings();
-    const bool hasChanged = page.HasChanged || page.HavePublicTextsChanged;
+    const bool hasChanged = page.HaveAccountPartsChanged || page.HavePublicTextsChanged;
     const CFastStringInt known = GetKnownNickName(app, account.NickName);
     if (StripStyleCodes(page.NickName).empty()) page.NickName = known;
     if (hasChanged && page.NickName != known &&

@@ -76,9 +76,9 @@ TEST_F(Account, HasAKeyOfItsOwn)
     } sizes[] = { { 1024, 1024 }, { 4096, 2048 } };
     for (const auto& [wanted, bits] : sizes) {
         g_OnlineSettings.AccountKeySize = wanted;
-        Settings.SetAccountKey("damaged");
+        Settings.SetPrivateAccountKey("damaged");
         EnsureAccountRsaKey(Settings);
-        const CFastString key = Settings.GetAccountKey();
+        const CFastString key = Settings.GetPrivateAccountKey();
         Files.Disk.Write("key", key);
         const std::string command = "openssl base64 -d -A -in " + (Files.Disk.Host / "key").string() +
                                     " | openssl rsa -inform DER -text -noout";
@@ -89,7 +89,7 @@ TEST_F(Account, HasAKeyOfItsOwn)
         EXPECT_NE(text.find("(" + std::to_string(bits) + " bit"), text.npos) << text;
         EXPECT_NE(text.find("publicExponent: 65537"), text.npos);
         EnsureAccountRsaKey(Settings);
-        EXPECT_EQ(Settings.GetAccountKey(), key);
+        EXPECT_EQ(Settings.GetPrivateAccountKey(), key);
     }
     g_OnlineSettings.AccountKeySize = 1024;
 }
@@ -108,7 +108,7 @@ TEST_F(Account, GoesOnline)
     EXPECT_FALSE(Run(ConnectToInternetAccount(*Player, true, true, tried)));
     EXPECT_EQ(Player->Known.Login + Player->Known.Password, "annsecret") << "as the player has typed it";
     tried = {};
-    EXPECT_FALSE(Settings.GetAccountKey().empty());
+    EXPECT_FALSE(Settings.GetPrivateAccountKey().empty());
     Settings.SetPassword("known");
     Settings.RememberOnlinePassword = true;
     EXPECT_FALSE(Run(ConnectToInternetAccount(*Player, true, true, tried))) << "the player was asked";
@@ -153,7 +153,7 @@ TEST_F(Account, PasswordsAreChecked)
 
 TEST_F(Account, ItsPageIsSent)
 {
-    SGameAccountPage page = { .NickName = u"Anna", .NewPassword = "abc", .HasChanged = true };
+    SGameAccountPage page = { .NickName = u"Anna", .NewPassword = "abc", .HaveAccountPartsChanged = true };
     Run(CommitMenuProfileRemoteData(*Player, page));
     auto asked = Server.TakeRequests();
     ASSERT_EQ(asked.size(), 1u);
@@ -178,7 +178,8 @@ TEST_F(Account, ItsPageIsSent)
 
     Server.Answers["UpdateOnlineProfile"] = "<e><v>9</v><m>no</m></e>";
     Messages.clear();
-    Run(CommitMenuProfileRemoteData(*Player, { .NickName = u"Eve", .HasChanged = true }), { "ButtonYes", "ButtonOk" });
+    Run(CommitMenuProfileRemoteData(*Player, { .NickName = u"Eve", .HaveAccountPartsChanged = true }),
+        { "ButtonYes", "ButtonOk" });
     EXPECT_EQ(Settings.NickName, u"Anna");
     EXPECT_EQ(Messages.back(), "An error occurred when updating your profile.:\nno");
 }
@@ -190,12 +191,13 @@ TEST_F(Account, NickNameChangesAreCounted)
     Run(AskMasterServer(Client->GetOnlineProfile(0)));
     Client->CopyOnlineProfile(*Profile);
     Settings.SetNickName(u"Annie"); // the player has changed the nickname in the chat
-    Run(CommitMenuProfileRemoteData(*Player, { .NickName = u"Annie", .AcceptsNews = true, .HasChanged = true }),
+    Run(CommitMenuProfileRemoteData(*Player,
+                                    { .NickName = u"Annie", .AcceptsNews = true, .HaveAccountPartsChanged = true }),
         { "ButtonNo" });
     EXPECT_EQ(Settings.NickName, u"Ann") << "the player wants no change of it";
     for (const auto& [name, question] : { std::pair(u"Anna", "$<$0f02$>"), { u"Eve", "LAST" }, { u"Zoe", "cannot" } }) {
         Messages.clear();
-        Run(CommitMenuProfileRemoteData(*Player, { .NickName = name, .HasChanged = true }),
+        Run(CommitMenuProfileRemoteData(*Player, { .NickName = name, .HaveAccountPartsChanged = true }),
             { "ButtonYes", "ButtonOk" });
         ASSERT_FALSE(Messages.empty());
         EXPECT_NE(Messages[0].find(question), std::string::npos) << Messages[0];
@@ -310,12 +312,12 @@ TEST_F(SignIn, WhoHasForgottenHisPasswordComesBack)
     CGameCtnApp::SLogin tried;
     auto signIn = ConnectToInternetAccount(*Game, false, true, tried);
     for (int i = 0; i < 2; ++i) {
-        EXPECT_EQ(GoOn(signIn), "FrameDialogConnect");
+        EXPECT_EQ(RunUntilDialog(signIn), "FrameDialogConnect");
         Press(Menus->Dialogs, "ButtonForgotPassword");
-        EXPECT_EQ(GoOn(signIn), "FrameDialogMailAccount");
+        EXPECT_EQ(RunUntilDialog(signIn), "FrameDialogMailAccount");
         Press(Menus->Dialogs, "ButtonCancel");
     }
-    EXPECT_EQ(GoOn(signIn), "FrameDialogConnect");
+    EXPECT_EQ(RunUntilDialog(signIn), "FrameDialogConnect");
     WriteMember(*Menus, "TempLogin", CFastString("ann"));
     WriteMember(*Menus, "TempPassword", CFastString("secret"));
     Press(Menus->Dialogs, "ButtonConnect");
@@ -376,9 +378,9 @@ TEST_F(SignIn, ThePageOfTheProfileLeadsToItsDialogs)
         Menus->CurrentPage = EMenuPage::Main;
         Menus->Part<CProfilePage>().Menu_GroupToManage = new CGameLeague;
         auto run = RunMenuResult(*Game, result);
-        EXPECT_EQ(GoOn(run), dialog);
+        EXPECT_EQ(RunUntilDialog(run), dialog);
         Press(Menus->Dialogs, "ButtonCancel");
-        EXPECT_EQ(GoOn(run), "");
+        EXPECT_EQ(RunUntilDialog(run), "");
         EXPECT_EQ(Menus->CurrentPage, page);
     }
 }
@@ -390,8 +392,8 @@ TEST_F(SignIn, ThePageKeepsWhatWasRefused)
     const auto run = [&](EMenuResult result, const char* reply = "ButtonOk") {
         Menus->MenuResult = EMenuResult::None;
         auto task = RunMenuResult(*Game, result);
-        // so many times, because GoOn returns in each frame while "Updating your profile ..." is shown
-        for (int i = 0; i < 10000 && GoOn(task) != ""; ++i) Reply(reply);
+        // so many times, because RunUntilDialog returns in each frame while "Updating your profile ..." is shown
+        for (int i = 0; i < 10000 && RunUntilDialog(task) != ""; ++i) Reply(reply);
         if (Menus->CurrentPage == EMenuPage::Profile) Menus->RunAction("MenuProfile_Launch");
     };
     Client.SubscribeEMail = "old@home";
@@ -439,7 +441,7 @@ TEST_F(SignIn, WhoseZoneIsGoneChoosesAnother)
     auto signIn = Game->Flow->GetOnlineProfileFromInternet();
     const auto next = [&] {
         std::string shown;
-        do shown = GoOn(signIn);
+        do shown = RunUntilDialog(signIn);
         while (shown.starts_with("Synchronizing"));
         return shown;
     };
@@ -469,16 +471,16 @@ TEST_F(SignIn, MembersOfGroupsAreJoinedWhereTheyPlay)
     group->Login = "club";
     Menus->Part<CProfilePage>().Menu_GroupToManage = group;
     auto run = RunMenuResult(*Game, EMenuResult::ManageGroup);
-    EXPECT_EQ(GoOn(run), "FrameDialogManageGroup");
+    EXPECT_EQ(RunUntilDialog(run), "FrameDialogManageGroup");
     Press(Menus->Dialogs, "ButtonView");
-    EXPECT_EQ(GoOn(run), "FrameDialogViewPlayersInGroup");
+    EXPECT_EQ(RunUntilDialog(run), "FrameDialogViewPlayersInGroup");
     FramesUntil([&] { return players.GetItemCount() == 1; });
     Frame();
     PressOnCard(players, 0);
-    const std::string question = GoOn(run);
+    const std::string question = RunUntilDialog(run);
     EXPECT_TRUE(question.starts_with("Are you sure you want to join your buddy")) << question;
     Reply("ButtonYes");
-    EXPECT_EQ(GoOn(run), "");
+    EXPECT_EQ(RunUntilDialog(run), "");
     EXPECT_TRUE(Menus->Part<CMainPage>().JoinPendingServer());
     EXPECT_EQ(Game->ServerRequest.Server, "home");
 }
@@ -500,9 +502,9 @@ TEST_F(SignIn, ThePagesShowNewFriendsGroupsAndZones)
     Server.Answers["GetLeagues"] = "<c><z><i><n>World</n></i><i><n>Moon</n></i></z></c>";
     const auto run = [&](EMenuResult result, const char* dialog, const auto& answer) {
         auto task = RunMenuResult(*Game, result);
-        EXPECT_EQ(GoOn(task), dialog);
+        EXPECT_EQ(RunUntilDialog(task), dialog);
         answer();
-        for (int i = 0; i < 5 && GoOn(task) != ""; ++i) Reply("ButtonOk");
+        for (int i = 0; i < 5 && RunUntilDialog(task) != ""; ++i) Reply("ButtonOk");
     };
     const auto type = [&](const char* member, const char* text) { WriteMember(*Menus, member, CFastString(text)); };
 

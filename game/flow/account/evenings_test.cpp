@@ -224,10 +224,18 @@ TEST_F(Evenings, TheAccountIsWhatHeHasLastSaid)
         EXPECT_EQ(Client->Pass, page.NewPassword) << "it signs in again for new keys";
     };
     begin("ann");
-    change({ .NickName = u"Anna", .NewPassword = "first", .EMail = "a@b", .AcceptsNews = false, .HasChanged = true });
+    change({ .NickName = u"Anna",
+             .NewPassword = "first",
+             .EMail = "a@b",
+             .AcceptsNews = false,
+             .HaveAccountPartsChanged = true });
     leave();
     EXPECT_EQ(begin("eve").NickName, u"Anna");
-    change({ .NickName = u"Eva", .NewPassword = "second", .EMail = "e@b", .AcceptsNews = true, .HasChanged = true });
+    change({ .NickName = u"Eva",
+             .NewPassword = "second",
+             .EMail = "e@b",
+             .AcceptsNews = true,
+             .HaveAccountPartsChanged = true });
     EXPECT_EQ(online.Changes, 7);
     online.Name = "Web";
     online.EMail = "web@home";
@@ -246,7 +254,8 @@ TEST_F(Evenings, TheAccountIsWhatHeHasLastSaid)
 
     // The player has changed only the name offline, and has subscribed to the news on the web meanwhile.
     Start("ann");
-    EXPECT_TRUE(Run(CommitMenuProfileRemoteData(*App, { .NickName = u"Off", .HasChanged = true }), { "ButtonYes" }));
+    EXPECT_TRUE(Run(CommitMenuProfileRemoteData(*App, { .NickName = u"Off", .HaveAccountPartsChanged = true }),
+                    { "ButtonYes" }));
     online.News = "1";
     online.Date = "20200101000000";
     for (const auto mischief : { CStandInMasterServer::Closes, CStandInMasterServer::None }) {
@@ -278,7 +287,8 @@ TEST_F(Evenings, ClocksDoNotTellWhatIsNew)
     Leave();
     for (const char* const account : { kAccount, kSinceThen }) {
         Start("ann");
-        Run(CommitMenuProfileRemoteData(*App, { .NickName = u"Off", .AcceptsNews = true, .HasChanged = true }),
+        Run(CommitMenuProfileRemoteData(*App,
+                                        { .NickName = u"Off", .AcceptsNews = true, .HaveAccountPartsChanged = true }),
             { "ButtonYes" });
         const std::string sent = SignIn("ann", account);
         const bool isSent = sent.find("<nn>Off</nn>") != sent.npos;
@@ -321,12 +331,12 @@ TEST_F(Evenings, WhatWasSentInVainIsSentAgain)
 {
     SignIn("ann", "<c><nn>Ann</nn><em>ann@home</em><rn>1</rn><up>20200101000000</up></c>");
     Server.Mischief["UpdateOnlineProfile"] = CStandInMasterServer::Closes;
-    Run(CommitMenuProfileRemoteData(*App, { .NickName = u"Anna", .EMail = "ann@hom", .HasChanged = true }),
+    Run(CommitMenuProfileRemoteData(*App, { .NickName = u"Anna", .EMail = "ann@hom", .HaveAccountPartsChanged = true }),
         { "ButtonYes" });
     Server.Mischief.clear();
     Server.TakeRequests();
     EXPECT_TRUE(Run(CommitMenuProfileRemoteData(
-        *App, { .NickName = u"Ann", .EMail = "ann@home", .AcceptsNews = true, .HasChanged = true })));
+        *App, { .NickName = u"Ann", .EMail = "ann@home", .AcceptsNews = true, .HaveAccountPartsChanged = true })));
     const std::string sent = Server.TakeRequests()[0].Body;
     for (const char* const own : { "<nn>Ann</nn>", "<em>ann@home</em>", "<rn>1</rn>" })
         EXPECT_NE(sent.find(own), sent.npos) << own << sent;

@@ -56,7 +56,7 @@ static CMwRoutine CheckBuddiesState(CGameCtnApp& app)
     }
 }
 
-void InstallBuddyHook(CGameCtnApp& app)
+void LetPagesChangeBuddies(CGameCtnApp& app)
 {
     app.PageHost->BuddyDoHook = [&app](EBuddyAction action, CFastString login, bool isSilent) {
         return BuddyDo(app, std::move(login), action, isSilent);

@@ -53,7 +53,7 @@ TEST_F(GoesOnline, StepByStep)
                                          "GetLeagues", "GetOnlineProfile", "ConfirmBuddiesAndGroups", "Disconnect" }));
     EXPECT_EQ(TakeMessages(), std::vector<std::string>());
     EXPECT_EQ(Settings.OnlineLogin, "bob");
-    EXPECT_EQ(Settings.GetSessionId(), "S1");
+    EXPECT_EQ(Settings.GetLastSessionId(), "S1");
     EXPECT_TRUE(Settings.MatchesPassword("secret"));
     EXPECT_EQ(Config->NetworkLastUsedMSAddress, "127.0.0.1");
 }
@@ -161,7 +161,8 @@ TEST_F(GoesOnline, NickNamesCostAChange)
         SCOPED_TRACE(std::string(changesLeft) + button);
         Run(DisconnectFromInternet(*App));
         const std::string name = std::string("New") + changesLeft + button;
-        Run(CommitMenuProfileRemoteData(*App, { .NickName = Widen(name), .HasChanged = true }), { "ButtonYes" });
+        Run(CommitMenuProfileRemoteData(*App, { .NickName = Widen(name), .HaveAccountPartsChanged = true }),
+            { "ButtonYes" });
         LogIn();
         TakeMessages();
         Server.Answers["GetOnlineProfile"] =
@@ -187,7 +188,7 @@ TEST_F(GoesOnline, OfflineChangesAreSentOnce)
     LogIn();
     Settings.SetNickName(u"Bob");
     Settings.ReceiveNews = true;
-    Settings.SetUnsent(true, true);
+    Settings.MarkUnsent(true, true);
     const auto logIn = [&](const std::string& online) {
         Server.TakeRequests();
         Server.Answers["GetOnlineProfile"] = "<c>" + online + "</c>";
@@ -307,7 +308,7 @@ public:
     }
     CMwRoutineOf<SAccountChoice> DialogRegisterAccountChoice(bool) override
     {
-        co_return { .CreatesNew = HasNoAccount || std::exchange(TriesNewOne, false), .IsOffline = StaysOffline };
+        co_return { .CreatesNew = HasNoAccount || std::exchange(TriesNewOne, false), .StaysOffline = StaysOffline };
     }
     CMwRoutineOf<SLogin> DialogConnect(SLogin, bool, bool) override
     {
@@ -327,7 +328,7 @@ struct SOnlineProgram : SGameProgram {
     {
         Client->ServerNonSecurePort = Client->ServerSecurePort = Server.Web.Port;
         Client->AddServer("127.0.0.1", "/online_game");
-        Equip(*Game);
+        SetDevicesAndConfig(*Game);
         Game->Game.MasterServer = Client.Get();
         Game->Menus = Menus.Get();
         Menus->Menus = NewMenu("FrameMain:");
@@ -558,7 +559,7 @@ struct SSecondPlayer : SOnlineProgram {
             Open("/mine");
             EXPECT_EQ(Client->SubscribedGroupsManager->GetLeagues().size(), 1u);
             Game->Game.LocalPlayer->Ladder.LadderRank = 7;
-            Run(CommitMenuProfileRemoteData(*Game, { .NewPassword = "tulips", .HasChanged = true }));
+            Run(CommitMenuProfileRemoteData(*Game, { .NewPassword = "tulips", .HaveAccountPartsChanged = true }));
         }
         Game->Game.Profile->EnsureAccountSettings().SetNickName(u"Changed since");
         Server.TakeRequests();

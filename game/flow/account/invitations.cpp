@@ -23,7 +23,7 @@ namespace {
 CMwRoutineOf<bool> AskAbout(CGameCtnApp& app, const char16_t* question, const SGameInvitation& from,
                             const CFastStringInt& group)
 {
-    return AskYesNo(app.BasicDialogs, { FormatArgs(Translated(question), { WidenLatin1(from.Login), group }) });
+    return AskYesNo(app.BasicDialogs, { FormatArgs(Translated(question), { WidenLatin1(from.InviterLogin), group }) });
 }
 
 // Asks whether the player accepts a buddy. If the same buddy also invites to a `group`, one question does for both.
@@ -61,7 +61,7 @@ CMwRoutine AnswerInvitations(CGameCtnApp& app, CMwNodRef<CGameMasterServer> serv
                                  groups = std::exchange(server->GroupInvitations, {});
     for (SGameInvitation& buddy : buddies) {
         const auto group = std::ranges::find_if(groups, [&](const SGameInvitation& each) {
-            return each.Login == buddy.Login && each.InvitesToInstall == buddy.InvitesToInstall;
+            return each.InviterLogin == buddy.InviterLogin && each.InvitesToInstall == buddy.InvitesToInstall;
         });
         SGameInvitation* const both = group == groups.end() ? nullptr : &*group;
         buddy.IsAccepted = co_await AskAboutBuddy(app, buddy, both);
@@ -70,7 +70,7 @@ CMwRoutine AnswerInvitations(CGameCtnApp& app, CMwNodRef<CGameMasterServer> serv
             both->IsAccepted = buddy.IsAccepted;
             both->IsHandled = true;
         }
-        if (buddy.IsAccepted) AddFriend(buddy.Login);
+        if (buddy.IsAccepted) AddFriend(buddy.InviterLogin);
     }
     for (SGameInvitation& group : groups) {
         if (std::exchange(group.IsHandled, true)) continue;
@@ -86,15 +86,16 @@ CMwRoutine AnswerInvitations(CGameCtnApp& app, CMwNodRef<CGameMasterServer> serv
     co_await AskBehindMessage(app.BasicDialogs, answers);
 }
 
-// Opens the page that follows the sign-in. `ChoosesMapFolder` lets it install maps into any of the user's folders.
+// Opens the page that follows the sign-in. `CanCodeChooseMapFolder` lets it install maps into any of the user's
+// folders.
 CMwRoutine OpenStartPage(CGameCtnApp& app, CGameMasterServer& server, CMwNodRef<CGameWebResources> web)
 {
     struct SChoice {
-        ~SChoice() { Web.ChoosesMapFolder = false; }
+        ~SChoice() { Web.CanCodeChooseMapFolder = false; }
         CGameWebResources& Web;
     } const choice{ *web };
     const auto [url, number] = server.StartPage;
-    web->ChoosesMapFolder = true;
+    web->CanCodeChooseMapFolder = true;
     const auto page =
         co_await web->GetDrovaNetResource({ .Url = url, .Context = ENetHttpContext::None, .HasDialogs = true });
     if (!page.HasFailed && app.Config && number) app.Config->Change(&CSystemConfig::MiscValue1, *number);
@@ -127,7 +128,8 @@ CMwRoutine CGameFlow::GetInfosOnConnection()
     co_await GroupShowWarningsMessages(App);
     if (App.UpdateBuddiesTask.IsIdle()) {
         StartCheckBuddiesState(App);
-        if (!server->SecondMessage.empty()) co_await ShowMessage(App.BasicDialogs, server->SecondMessage);
+        if (!server->AfterInvitationsMessage.empty())
+            co_await ShowMessage(App.BasicDialogs, server->AfterInvitationsMessage);
     }
     const auto* const session = GetSession(App);
     if (!session || !session->WebResources) co_return;

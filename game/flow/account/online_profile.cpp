@@ -27,7 +27,7 @@ CMwRoutineOf<SGameMasterResult> Ask(CGameCtnApp& app, CMwNodRef<CGameMasterServe
     return app.Game.IsDedicatedServer ? AskMasterServer(request) : AskBehindMessage(app.BasicDialogs, request, message);
 }
 
-u32 GetPageNumber(const CGameCtnApp& app) { return app.Config ? app.Config->MiscValue1 : 0; }
+u32 GetStartPageNumber(const CGameCtnApp& app) { return app.Config ? app.Config->MiscValue1 : 0; }
 
 // Lets the player choose a zone, because the master server asks for one.
 CMwRoutine ChooseZone(CGameCtnApp& app, FServer server)
@@ -102,7 +102,7 @@ CMwRoutine SendOfflineChanges(CGameCtnApp& app, FServer server, FProfile profile
     const bool isFree = known.empty();
     const bool isSame = changes.NickName.empty() || changes.NickName == known;
     if (!isFree && (isSame || !co_await MayUseNickNameChange(app, changesLeft))) changes.NickName.clear();
-    changes.Date = server->OnlineProfile.GetNextDate();
+    changes.Date = server->OnlineProfile.GetDateForChange();
     constexpr u32 kByLogin = 2;
     co_await Ask(app, server->UpdateOnlineProfile(*profile, {}, kByLogin, changes));
 }
@@ -137,7 +137,7 @@ CMwRoutine CGameFlow::GetOnlineProfileFromInternet()
     if (server->LeaguesManager->IsCacheExpired()) co_await Ask(App, server->GetLeagues());
     App.Game.Zones = server->LeaguesManager.Get();
 
-    const auto request = server->GetOnlineProfile(GetPageNumber(App));
+    const auto request = server->GetOnlineProfile(GetStartPageNumber(App));
     co_await Ask(App, request.Get());
     if (!server->AreChunksKnown({})) co_return; // without an answer of the master server the profile stays as it is
     if (server->IsZoneRequested && !App.Game.IsDedicatedServer && !profile->NoSave && App.Menus)
@@ -163,7 +163,7 @@ CMwRoutine GetTitleInfosFromInternet(CGameCtnApp& app, std::function<bool()> isC
     const FProfile profile = app.Game.Profile.Get();
     if (!server || !server->IsConnected || !profile) co_return;
     const CFastString title = server->Title;
-    const auto request = server->GetTitlePlayerInfos(GetPageNumber(app));
+    const auto request = server->GetTitlePlayerInfos(GetStartPageNumber(app));
     for (auto asking = AskMasterServer(request); asking.Resume(); co_await NextFrame())
         if (isCancelled && isCancelled()) request->Cancel();
     if (server->AreChunksKnown(title)) co_await Synchronize(app, profile, title, std::move(request->Answer));

@@ -22,7 +22,7 @@ struct Registration : testing::Test, SOnlineMenus {
     std::string Next(CMwRoutineOf<bool>& registering)
     {
         std::string shown;
-        do shown = GoOn(registering);
+        do shown = RunUntilDialog(registering);
         while (shown == "Creating the account...");
         return shown;
     }
@@ -56,14 +56,14 @@ struct Registration : testing::Test, SOnlineMenus {
 TEST_F(Registration, KeepsWhatWasTypedUntilThereIsAnAccount)
 {
     auto registering = Game->Flow->RegisterAccount();
-    ASSERT_EQ(GoOn(registering), kLogin);
+    ASSERT_EQ(RunUntilDialog(registering), kLogin);
     Fill();
     Answer(registering, { { kLogin, "ButtonOk" },
                           { kPerson, "ButtonCancel" },
                           { kLogin, "ButtonOk" },
                           { kPerson, "ButtonOk" },
                           { kRetry, "ButtonYes" } });
-    ASSERT_EQ(GoOn(registering), kLogin);
+    ASSERT_EQ(RunUntilDialog(registering), kLogin);
     EXPECT_EQ(Typed.OnlineAccount_Pass, "secret");
     Server.Answers["Subscribe"] = "<c><l>eve.2</l></c>";
     Answer(registering,
@@ -79,7 +79,7 @@ TEST_F(Registration, ForgetsPasswordsWhenItIsGivenUp)
 {
     for (const bool isAborted : { true, false }) {
         auto registering = Game->Flow->RegisterAccount();
-        ASSERT_EQ(GoOn(registering), kLogin);
+        ASSERT_EQ(RunUntilDialog(registering), kLogin);
         Fill();
         if (isAborted)
             registering = {};

@@ -154,7 +154,7 @@ CMwRoutineOf<bool> GetSkin(SRun& run, const SDrovaCodeAction& action)
     const CMwNodRef<CSystemPackDesc> desc =
         &ResolvePackDescForUrl(run.App, packs.GetPackDescForNameAndUrl(action.FileName, action.Url), action.Url);
     if (desc->GetFid()) co_return true;
-    desc->MayUrlBePrivate = !action.Limits.NoPrivateAddress;
+    desc->MayUrlBeInPrivateNetwork = !action.Limits.NoPrivateAddress;
     const SGameDownloadResult end = co_await run.Downloads->DownloadOrUpdatePackDesc(desc, action.Name, 0, {});
     if (end.IsOk && desc->GetFid() && !action.Url.empty()) SaveLocator(*desc, action.Url);
     co_return end.IsOk;

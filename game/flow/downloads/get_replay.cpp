@@ -33,7 +33,7 @@ static bool MakeReplay(const CGameCtnApp& app, CSystemFid& file, CMwId mapId)
     if (!map) return false;
     const CMwNodRef<CGameCtnReplayRecord> replay = new CGameCtnReplayRecord;
     replay->SetChallenge(map.Get());
-    SetReplayOrigin(app, *replay);
+    SetReplayAuthorAndTitle(app, *replay);
     replay->Ghosts.push_back(ghost);
     const bool isSaved = CSystemArchiveNod::SaveNodToFid(file, *replay);
     file.UnlinkNod();

@@ -143,7 +143,7 @@ FEditorTask ShowAdditionalMenu(CGameCtnApp& app)
         else if (answer == CEditorMenus::kShadows) {
             const auto& choice = app.Menus->Part<CShadowQualityDialog>();
             co_await HmsLightMapComputeCurrent(
-                app, { .Quality = choice.GetQuality(), .KeepsBounces = choice.KeepsBounces() });
+                app, { .Quality = choice.GetQuality(), .SavesEachBounce = choice.SavesEachBounce() });
         } else {
             const CGameCtnEditorCommon* const editor = GetMapEditor(app);
             if (answer == CEditorMenus::kSnapCamera && editor && editor->EditorInterface)

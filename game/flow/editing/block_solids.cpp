@@ -97,7 +97,7 @@ void ApplyBlockSolid(CGameCtnEditorCommon& editor, const CGameCtnEditorBlockSoli
     editor.BlockEditor2_Block = result.Block;
     editor.BlockEditor2_BlockInfo = result.Block->BlockInfo;
     editor.BlockEditor2_BlockSolid = result.Solid;
-    if (!result.IsSaved) return;
+    if (!result.HasSavedSolid) return;
     AddLook(*result.Block, *result.Look, *result.Solid);
     editor.Challenge->Grid->Scene.QueueBlockToRebuild(result.Block.Get());
     editor.CommitChange();

@@ -28,7 +28,7 @@ FEditorTask EditCutScenes(CGameCtnApp& app)
             co_await Remove(app, u"Really remove clip group?", &CCutScenesDialog::DialogEditCutScenes_RemoveClipGroup);
         else if (answer == CCutScenesDialog::kRecordGhost) {
             CGameCtnEditorCommon* const editor = GetMapEditor(app);
-            if (!editor || !co_await app.Flow->PrepareRecordZizuzUzevedaGhost()) continue;
+            if (!editor || !co_await app.Flow->PrepareCutSceneGhost()) continue;
             editor->TestStart = CGameCtnEditorCommon::ETestStart::Map;
             co_return EAfterTask::Play;
         } else {

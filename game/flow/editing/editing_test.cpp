@@ -393,7 +393,7 @@ TEST_F(MapEditing, NoHouseTakesTheShapeOfAnother)
         CGameCtnEditorBlockSolidParameters& result = *static_cast<CGameCtnEditorBlockSolid&>(*editor).Parameters;
         if (!result.Look) return false;
         result.Solid = new CPlugSolid;
-        result.IsSaved = true;
+        result.HasSavedSolid = true;
         ApplyBlockSolid(GetEditor(), result);
         return Game->UndoStack->PushState(); // needed because AutoSave of this test's editor adds no undo step
     };

@@ -98,7 +98,7 @@ FEditorTask LoadSolution(CGameCtnApp& app)
 
 FEditorTask ComputeShadows(CGameCtnApp& app)
 {
-    co_await HmsLightMapComputeCurrent(app, { .AcceptsSmallCache = false, .ChecksSolids = true });
+    co_await HmsLightMapComputeCurrent(app, { .AcceptsSmallCache = false, .ChecksSolidTimes = true });
     co_return EAfterTask::GoOn;
 }
 

@@ -63,7 +63,7 @@ void CGameOnlineScores::RefreshCampaignPlayerScores(CGameCtnCampaign& campaign)
         CGamePlayerOfficialScores* const record = own->FindPlayerScores(campaign.CampaignId, kind);
         if (!record) continue;
         RefreshPlayerScoresIdentity(*record);
-        const u32 medals = CountRankedMedals(campaign, kind);
+        const u32 medals = CountMedalsOnMapsOfKind(campaign, kind);
         if (!scores->HasCampaignEnded && medals != record->Value.Current) {
             record->Value.Set(medals);
             record->Value.Commit();
@@ -83,7 +83,7 @@ static CMwRoutine UpdatePlayerRecords(const CGameCtnApp& app, CMwId id)
             "GetCampaignPlayerRecords", { { "c", id.GetText() } }, [campaign](const CGameMasterAnswer& answer) {
                 if (!campaign) return;
                 for (const TiXmlElement* const entry : answer.List("m")) {
-                    const CFastString uid = CXmlShortNameFields(*entry).Text("u");
+                    const CFastString uid = CXmlShortNameChildFields(*entry).Text("u");
                     for (const auto& group : campaign->ChallengeGroups)
                         for (const auto& map : group->Maps)
                             if (map->HasUid(uid)) ReadPlayerMapScore(*entry, *map);
@@ -109,16 +109,16 @@ void CGameOnlineScores::RequestCampaignScores(CMwId id)
     if (!IsConnected() || !CampaignsScoresManager) return;
     CGameCampaignScores& scores = CampaignsScoresManager->GetCampaign(id);
     if (scores.HasCampaignEnded && HasOwnZone(scores.List)) return;
-    if (std::ranges::find(*m_Campaigns, id, &SCampaignUpdate::Campaign) != m_Campaigns->end()) return;
+    if (std::ranges::find(*m_CampaignUpdates, id, &SCampaignUpdate::Campaign) != m_CampaignUpdates->end()) return;
     if (CGameCtnCampaign* const campaign = FindCampaign(m_App, id, true)) RefreshCampaignPlayerScores(*campaign);
-    m_Campaigns->push_back({ id, UpdateCampaign(id) });
+    m_CampaignUpdates->push_back({ id, UpdateCampaign(id) });
 }
 
 CMwRoutine CGameOnlineScores::CampaignScoresRequestsCompleter()
 {
-    const std::shared_ptr<FCampaigns> campaigns = m_Campaigns;
+    const std::shared_ptr<FCampaignUpdates> updates = m_CampaignUpdates;
     for (;; co_await NextFrame())
-        campaigns->remove_if([](SCampaignUpdate& campaign) { return !campaign.Update.Resume(); });
+        updates->remove_if([](SCampaignUpdate& campaign) { return !campaign.Update.Resume(); });
 }
 
 // Waits until it is the signed-in player's turn. Medals are counted on the maps, which show those of the current
@@ -178,7 +178,7 @@ void CGameOnlineScores::LinkCampaignScores(CGameCtnCampaign& campaign)
     for (const auto& group : campaign.ChallengeGroups)
         for (const auto& map : group->Maps) {
             CGameChallengeScores& records = CampaignsScoresManager->GetMap(map->MapIdent.Id.GetText());
-            records.ZoneText = world ? world->Name : u"World";
+            records.WorldZone = world ? world->Name : u"World";
             records.Mode = map->GetScoreKind();
             map->SetGeneralOfficialScores(&records);
             campaign.CampaignScores->Maps.push_back(map->MapIdent.Id);

@@ -157,8 +157,8 @@ void CGameOnlineScores::StopTasks()
                                    &ScoresComputerScriptsTask, &LadderScoresTask })
         task->Abort();
     // A new list, because a former update may still run and use the old one.
-    m_Campaigns = std::make_shared<FCampaigns>();
-    m_Maps.clear();
+    m_CampaignUpdates = std::make_shared<FCampaignUpdates>();
+    m_MapsAwaitingRecords.clear();
 }
 
 void CGameOnlineScores::StopScoreTasksAndSaveScores()

@@ -65,7 +65,7 @@ CMwRoutine CGameOnlineScores::UpdateLadderScores()
             Downloads, scores.Get(), scores->List,
             { "GetLadderScores", CGameZoneScoresList::EFile::Ladder, what, { account->OnlinePath } }))
         co_return;
-    RefreshLadderRank();
+    RecomputeLadderRank();
 }
 
 // Finds the player's places in the ladder rankings that this machine has stored, even if they were fetched for another
@@ -85,7 +85,7 @@ void CGameOnlineScores::RankPlayer()
     UpdateLadderPlayerScores(*LadderScores, false);
 }
 
-void CGameOnlineScores::RefreshLadderRank()
+void CGameOnlineScores::RecomputeLadderRank()
 {
     RankPlayer();
     SaveLadderScores();

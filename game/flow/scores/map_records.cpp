@@ -15,14 +15,16 @@
 void CGameOnlineScores::AddMapRecordsRequest(CGameCtnChallengeInfo& map)
 {
     const CGameChallengeScores* const records = map.GeneralOfficialScores.Get();
-    if (!records || std::ranges::find(m_Maps, &map, &CMwNodRef<CGameCtnChallengeInfo>::Get) != m_Maps.end()) return;
+    if (!records || std::ranges::find(m_MapsAwaitingRecords, &map, &CMwNodRef<CGameCtnChallengeInfo>::Get) !=
+                        m_MapsAwaitingRecords.end())
+        return;
     if (records->NeedsUpdate(g_OnlineSettings.MapRecordsAge, g_OnlineSettings.MapRecordsRetry))
-        m_Maps.emplace_back(&map);
+        m_MapsAwaitingRecords.emplace_back(&map);
 }
 
 static CGameCtnChallengeInfo::SRanking ReadRanking(const TiXmlElement& entry)
 {
-    const CXmlShortNameFields fields(entry);
+    const CXmlShortNameChildFields fields(entry);
     const auto number = [&](const char* name) { return fields.Number(name, kNoScore); };
     return { .Rank = number("k"),
              .FormerPlace = number("k2"),
@@ -34,7 +36,7 @@ static CGameCtnChallengeInfo::SRanking ReadRanking(const TiXmlElement& entry)
 static void TakeRanking(const TiXmlElement& entry, CGameCtnChallengeInfo& map,
                         const CGameCtnChallengeInfo::SRanking& ranking)
 {
-    ParsePackedTimeDigits(map.OfficialRecordDate, CXmlShortNameFields(entry).Text("d"));
+    ParsePackedTimeDigits(map.OfficialRecordDate, CXmlShortNameChildFields(entry).Text("d"));
     StoreOfficialResults(map, ranking);
 }
 
@@ -50,7 +52,7 @@ static std::optional<u32> ReadMapRecords(const TiXmlElement& entry, CGameCtnChal
     CGameChallengeScores& records = *map.GeneralOfficialScores;
     records.Zones.clear();
     for (const TiXmlElement* const zone : CGameMasterAnswer::List(entry, "z")) {
-        const CXmlShortNameFields fields(*zone);
+        const CXmlShortNameChildFields fields(*zone);
         CGameChallengeScores::SZone& read = records.Zones.emplace_back();
         read.Key = fields.TextInt("k");
         read.PlayersCount = fields.Number("c");
@@ -75,7 +77,7 @@ static CMwRoutineOf<bool> AskForMapRecords(FMaps maps, std::shared_ptr<FToldPoin
     const CMwNodRef<CGameMasterServerRequest> request = new CGameMasterServerRequest(
         "GetChallengesScoresAndPlayerRecords", {}, [maps, points](const CGameMasterAnswer& answer) {
             for (const TiXmlElement* const entry : answer.List("m")) {
-                const CFastString uid = CXmlShortNameFields(*entry).Text("u");
+                const CFastString uid = CXmlShortNameChildFields(*entry).Text("u");
                 for (size_t i = 0; i < maps.size(); ++i)
                     if (maps[i]->HasUid(uid) && maps[i]->GeneralOfficialScores)
                         (*points)[i] = ReadMapRecords(*entry, *maps[i]);
@@ -95,13 +97,14 @@ static CMwRoutineOf<bool> AskForMapRecords(FMaps maps, std::shared_ptr<FToldPoin
 CMwRoutine CGameOnlineScores::GetChallengesScoresAndPlayerRecordsRequester()
 {
     for (;; co_await NextFrame()) {
-        if (!IsConnected() || m_Maps.empty()) continue;
+        if (!IsConnected() || m_MapsAwaitingRecords.empty()) continue;
         const u32 start = MwGetTime(EMwClock::Computer);
-        const FMaps maps(m_Maps.begin(),
-                         m_Maps.begin() + std::min<size_t>(m_Maps.size(), g_OnlineSettings.MapRecordsMax));
+        const FMaps maps(m_MapsAwaitingRecords.begin(),
+                         m_MapsAwaitingRecords.begin() +
+                             std::min<size_t>(m_MapsAwaitingRecords.size(), g_OnlineSettings.MapRecordsMax));
         const auto points = std::make_shared<FToldPoints>();
         const bool isAnswered = co_await AskForMapRecords(maps, points);
-        m_Maps.erase(m_Maps.begin(), m_Maps.begin() + maps.size());
+        m_MapsAwaitingRecords.erase(m_MapsAwaitingRecords.begin(), m_MapsAwaitingRecords.begin() + maps.size());
         if (isAnswered && CampaignsScoresManager) {
             if (m_App.Game.MasterServer->HasFeature("SoloSkillsScores"))
                 for (size_t i = 0; i < maps.size(); ++i)

@@ -28,7 +28,7 @@ void UpdateOfficialRecordsPeriod(CGameCtnApp& app)
 {
     const CGameMasterServer* const server = app.Game.MasterServer.Get();
     const SGameNamedValue* const period = server ? server->FindOnlineSetting("OfficialRecordsPeriod") : nullptr;
-    if (period) app.OfficialRuns->EarliestStart = GetTimeAfter(period->Value);
+    if (period) app.OfficialRunTerms->EarliestStart = GetTimeAfter(period->Value);
 }
 
 // The start of an official run.
@@ -39,7 +39,8 @@ static CMwRoutine OnOfficialRecordBrokenOnStart(CGameCtnApp& app, FRecord record
 {
     co_await ShowMessage(app.BasicDialogs,
                          FormatArgs(Translated(u"Official error mode:\n%1"), { record->StartRequestErrorMessage }));
-    if (auto* const account = GetSignedInOrCurrentAccount()) account->AddQuenzars(app.OfficialRuns->MoneyIfStartFails);
+    if (auto* const account = GetSignedInOrCurrentAccount())
+        account->AddQuenzars(app.OfficialRunTerms->MoneyIfStartFails);
     record->Reset();
 }
 
@@ -49,15 +50,16 @@ static CMwNodRef<CGameMasterServerRequest> NewStartRequest(CGameCtnApp& app, FRe
     const CMwId map = record->Challenge ? record->Challenge->Identifier.Id : CMwId();
     return new CGameMasterServerRequest(
         record->IsCustom ? "StartCustomOfficialRecord" : "StartOfficialRecord",
-        { { "u", map.GetText() }, { "a", record->IsCustom ? app.OfficialRuns->CustomAdSuffix : CFastString() } },
+        { { "u", map.GetText() }, { "a", record->IsCustom ? app.OfficialRunTerms->CustomAdSuffix : CFastString() } },
         [link, record](const CGameMasterAnswer& answer) {
             if (!link) return;
             record->ValidationSeed = answer.Number("vs");
             record->UploadReplayKey = answer.Number("uk");
-            auto amount = link->OfficialRuns->MedalMoney.begin();
+            auto amount = link->OfficialRunTerms->MedalMoney.begin();
             for (const TiXmlElement* const entry : answer.List("mm"))
-                if (amount != link->OfficialRuns->MedalMoney.end()) *amount++ = CXmlShortNameFields(*entry).Number("v");
-            link->OfficialRuns->MoneyIfStartFails = std::atoi(answer.Text("cc").c_str());
+                if (amount != link->OfficialRunTerms->MedalMoney.end())
+                    *amount++ = CXmlShortNameChildFields(*entry).Number("v");
+            link->OfficialRunTerms->MoneyIfStartFails = std::atoi(answer.Text("cc").c_str());
         });
 }
 
@@ -66,8 +68,8 @@ static CMwRoutine CheckStartAllowed(CGameCtnApp& app, FRecord record)
 {
     using EState = CGameOfficialRecord::EState;
     record->State = EState::Starting;
-    app.OfficialRuns->MedalMoney = {};
-    app.OfficialRuns->MoneyIfStartFails = 0;
+    app.OfficialRunTerms->MedalMoney = {};
+    app.OfficialRunTerms->MoneyIfStartFails = 0;
     if (!co_await CheckRequestAllowed(app, NewStartRequest(app, record), !record->IsCustom)) {
         record->State = EState::None;
         co_return;
@@ -96,10 +98,10 @@ CMwRoutine StartOfficialRecordAttempt(CGameCtnApp& app, bool isCustom)
         app.BasicDialogs->CloseAllDialogs();
         app.CloseMenus();
     }
-    const bool isTime = IsTimeReached(MwGetTime(EMwClock::Computer), app.OfficialRuns->EarliestStart);
+    const bool isTime = IsTimeReached(MwGetTime(EMwClock::Computer), app.OfficialRunTerms->EarliestStart);
     if (!IsSignedInPlayersTurn())
         co_return; // no attempt starts: somebody else has the turn, but the run would count for the signed-in player
-    if (isCustom ? app.OfficialRuns->CustomEnabled : isTime && IsOfferedOnline("OfficialRecords"))
+    if (isCustom ? app.OfficialRunTerms->CustomEnabled : isTime && IsOfferedOnline("OfficialRecords"))
         co_await CheckStartAllowed(app, record);
 }
 
@@ -107,7 +109,7 @@ CMwRoutine StartOfficialRecordAttempt(CGameCtnApp& app, bool isCustom)
 
 CMwRoutine OnOfficialRecordEnded(CGameCtnApp& app, CMwNodRef<CGameCtnChallengeInfo> map, bool isCustom)
 {
-    const auto& money = app.OfficialRuns->MedalMoney;
+    const auto& money = app.OfficialRunTerms->MedalMoney;
     const s64 sum = std::accumulate(money.begin(), money.end(), s64(0));
     if (!isCustom && sum != 0) {
         if (auto* const account = GetSignedInOrCurrentAccount()) account->AddQuenzars(sum);
@@ -129,7 +131,7 @@ static CMwRoutine GetCustomOfficialChallengeRankings(CGameCtnApp& app, CMwId map
         new CGameMasterServerRequest("GetCustomOfficialChallengeRankings", { { "u", map.GetText() } },
                                      [link](const CGameMasterAnswer& answer) {
                                          if (!link) return;
-                                         auto& rankings = link->OfficialRuns->Rankings;
+                                         auto& rankings = link->OfficialRunTerms->Rankings;
                                          rankings = { .Title = answer.TextInt("t") };
                                          for (const TiXmlElement* const entry : answer.List("h"))
                                              rankings.Scores.emplace_back(new CGameHighScore)->ReadFromXml(*entry);
@@ -138,31 +140,33 @@ static CMwRoutine GetCustomOfficialChallengeRankings(CGameCtnApp& app, CMwId map
 
 CMwRoutine ShowPlaygroundResult(CGameCtnApp& app, SPlaygroundResult result)
 {
-    if (result.IsNetworkGame && !result.HasSkillPoints) co_return;
+    if (result.IsNetworkGame && !result.ShowsSkillPoints) co_return;
     const CGameChallengeScores* const records = result.Map ? result.Map->GeneralOfficialScores.Get() : nullptr;
     const auto* const account = GetSignedInOrCurrentAccount();
     if (records && account && IsSignedInPlayersTurn() && IsOfferedOnline("SoloSkillsScores") &&
         !KnownScore(result.FormerRecord))
-        result.FormerRecord = records->FindRecordOf(account->OnlineLogin, records->ZoneText);
+        result.FormerRecord = records->FindRecordOf(account->OnlineLogin, records->WorldZone);
 
     const CGamePlayerProfileChunk_GameScores* const own = GetSignedInOrCurrentScores();
     const u32 points = result.Map && own && own->SoloRecord ? own->SoloRecord->Value.Current : kNoScore;
-    const u32 gain = result.Map ? result.Map->GetGainedSkillPoints() : 0;
-    co_await app.DialogEndRaceSummary({ .FormerMedal = result.FormerMedal,
-                                        .Medal = result.Medal,
-                                        .FormerRecord = result.FormerRecord,
-                                        .Record = result.Record,
-                                        .FormerPoints = points == kNoScore ? kNoScore : points - std::min(points, gain),
-                                        .Points = points,
-                                        .IsOnline = result.IsNetworkGame,
-                                        .HasSkillPoints = result.HasSkillPoints,
-                                        .HasCustomRankings = result.HasCustomRankings });
-    if (!result.HasSkillPoints || !result.HasCustomRankings || !result.Map) co_return;
+    const u32 gain = result.Map ? result.Map->GetLastSkillPointGain() : 0;
+    co_await app.DialogEndRaceSummary(
+        { .FormerMedal = result.FormerMedal,
+          .Medal = result.Medal,
+          .FormerRecord = result.FormerRecord,
+          .Record = result.RunResult,
+          .FormerSkillPoints = points == kNoScore ? kNoScore : points - std::min(points, gain),
+          .SkillPoints = points,
+          .IsOnline = result.IsNetworkGame,
+          .ShowsSkillPoints = result.ShowsSkillPoints,
+          .ShowsCustomRankings = result.ShowsCustomRankings });
+    if (!result.ShowsSkillPoints || !result.ShowsCustomRankings || !result.Map) co_return;
     co_await GetCustomOfficialChallengeRankings(app, result.Map->MapIdent.Id);
     if (app.Menus)
         co_await WaitForAnswer(
-            app.Menus, app.Menus->Part<CMapRankings>().DialogChallengeRankings(
-                           { .Map = result.Map, .Title = app.OfficialRuns->Rankings.Title, .IsOfficial = true }));
+            app.Menus,
+            app.Menus->Part<CMapRankings>().DialogChallengeRankings(
+                { .Map = result.Map, .Title = app.OfficialRunTerms->Rankings.Title, .ShowsCustomRankings = true }));
 }
 
 // The zone of the world in which the player is ranked.

@@ -13,10 +13,10 @@ CMwRoutine OnOfficialRecordEnded(CGameCtnApp& app, CMwNodRef<CGameCtnChallengeIn
 // What a game has brought the player: time and medal, beside those from before.
 struct SPlaygroundResult {
     CMwNodRef<CGameCtnChallengeInfo> Map; // null if the map came with a replay, and is not in the lists of maps
-    u32 FormerRecord, Record;
+    u32 FormerRecord, RunResult;
     EMedal FormerMedal, Medal;
-    bool HasSkillPoints = false; // the summary shows skill points instead of a medal; so far, no code sets this
-    bool HasCustomRankings = false, IsNetworkGame = false;
+    bool ShowsSkillPoints = false; // the summary shows skill points instead of a medal; so far, no code sets this
+    bool ShowsCustomRankings = false, IsNetworkGame = false;
 };
 CMwRoutine ShowPlaygroundResult(CGameCtnApp& app, SPlaygroundResult result);
 

@@ -63,7 +63,7 @@ struct OnlineScores : CWebGame {
         ASSERT_TRUE(Scores.CampaignsScoresManager->SkillComputer->CompileScript(script));
         SGameZoneScores& zone = Campaign->CampaignScores->List.Get(u"World|Europe|France");
         zone.Fetch.Kinds = 3;
-        SetPackedTimeUtcNow(zone.Fetch.ServerDate);
+        SetPackedTimeUtcNow(zone.Fetch.ServerDataDate);
     }
     CGameCtnChallengeInfo& AddMap(const CFastString& uid)
     {
@@ -497,11 +497,11 @@ TEST_F(OnlineScores, TellWhatARaceHasEarned)
         Profile->GameScores->SoloRecord->Value.Current = points;
         Run(ShowPlaygroundResult(*app, { .Map = hasMap ? map : nullptr,
                                          .FormerRecord = 2000,
-                                         .Record = 1000,
+                                         .RunResult = 1000,
                                          .FormerMedal = EMedal::Bronze,
                                          .Medal = EMedal::Gold }));
-        EXPECT_EQ(app->Summary.Points, points);
-        EXPECT_EQ(app->Summary.FormerPoints, former);
+        EXPECT_EQ(app->Summary.SkillPoints, points);
+        EXPECT_EQ(app->Summary.FormerSkillPoints, former);
     }
 }
 

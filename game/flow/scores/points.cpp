@@ -20,7 +20,7 @@ void StoreOfficialResults(CGameCtnChallengeInfo& map, const CGameCtnChallengeInf
 
 // Counts the medals on the campaign's maps of this `kind`, which decide the player's place. A campaign that comes from
 // a folder has the kind Script, for which all of its maps count.
-u32 CountRankedMedals(const CGameCtnCampaign& campaign, u32 kind)
+u32 CountMedalsOnMapsOfKind(const CGameCtnCampaign& campaign, u32 kind)
 {
     const bool isOwnKind = kind == CampaignTypeToMapTypeCode(campaign.Type);
     if (!isOwnKind || EMapTypeCode(kind) != EMapTypeCode::Script)
@@ -37,7 +37,7 @@ bool UpdateCampaignMedalScores(CGameCampaignsScoresManager& scores, const CGameC
     if (!own || !campaign.CampaignScores || !campaign.CampaignPlayerScores) return false;
     if (campaign.CampaignScores->HasCampaignEnded) return true;
     const u32 kind = CampaignTypeToMapTypeCode(campaign.Type);
-    const u32 medals = CountRankedMedals(campaign, kind);
+    const u32 medals = CountMedalsOnMapsOfKind(campaign, kind);
     SGameScoreValue& value = campaign.CampaignPlayerScores->GetValue(kind);
     CGamePlayerOfficialScores& record = own->GetPlayerScores(campaign.CampaignId, kind);
     RefreshPlayerScoresIdentity(record);
@@ -61,8 +61,8 @@ static bool HasRankings(const CGameCtnCampaign& campaign)
     if (campaign.CampaignScores->HasCampaignEnded) return true;
     const auto* const account = GetSignedInOrCurrentAccount();
     const SGameZoneScores* const zone = account ? campaign.CampaignScores->List.Find(account->OnlinePath) : nullptr;
-    return zone && (zone->Fetch.Kinds & kSkills) != 0 && !IsPackedTimeZero(zone->Fetch.ServerDate) &&
-           ComparePackedTimes(zone->Fetch.ServerDate, campaign.CampaignPlayerScores->Date) >= 0;
+    return zone && (zone->Fetch.Kinds & kSkills) != 0 && !IsPackedTimeZero(zone->Fetch.ServerDataDate) &&
+           ComparePackedTimes(zone->Fetch.ServerDataDate, campaign.CampaignPlayerScores->Date) >= 0;
 }
 
 // Updates the player's skill points on a map, and returns how many more there are than before. If they cannot be
@@ -72,9 +72,9 @@ static s64 UpdateMapSkill(CGameCampaignsScoresManager& scores, CGameCtnChallenge
     const CGameChallengeScores* const records = map.GeneralOfficialScores.Get();
     if (!records || records->Zones.empty() || !KnownScore(map.OfficialBestRecord)) return 0;
     const u32 formerSkill = map.OfficialRankCount, formerPlace = map.OfficialSecondRankCount;
-    const auto place = records->PlaceRecord(records->ZoneText, map.OfficialBestRecord);
+    const auto place = records->PlaceRecord(records->WorldZone, map.OfficialBestRecord);
     u32 skill = 0;
-    if (!scores.ComputeMapSkill(*records, map.OfficialBestRecord, records->ZoneText, &skill))
+    if (!scores.ComputeMapSkill(*records, map.OfficialBestRecord, records->WorldZone, &skill))
         skill = told.value_or(formerSkill);
     StoreOfficialResults(map, { .Rank = formerSkill,
                                 .FormerPlace = formerPlace,
@@ -86,7 +86,7 @@ static s64 UpdateMapSkill(CGameCampaignsScoresManager& scores, CGameCtnChallenge
 
 static void AddPoints(SGameScoreValue& value, s64 change)
 {
-    const u32 amount = u32(std::min<s64>(std::abs(change), kNoScoreEither - 1));
+    const u32 amount = u32(std::min<s64>(std::abs(change), kAlsoNoScore - 1));
     change < 0 ? value.Subtract(amount) : value.Add(amount);
     value.Commit();
 }

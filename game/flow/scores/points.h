@@ -14,7 +14,7 @@ void StoreOfficialResults(CGameCtnChallengeInfo& map, const CGameCtnChallengeInf
 
 // The player's scores, computed from the medals and the ranks on the maps. The Update functions return false if data
 // for this is missing, such as the player's own scores.
-u32 CountRankedMedals(const CGameCtnCampaign& campaign, u32 kind);
+u32 CountMedalsOnMapsOfKind(const CGameCtnCampaign& campaign, u32 kind);
 bool UpdateCampaignMedalScores(CGameCampaignsScoresManager& scores, const CGameCtnCampaign& campaign);
 
 // UpdateCampaignSkillPoints and UpdateMapSkillPoints update the skill points on maps, and add the difference to the

@@ -36,7 +36,7 @@ struct Points : testing::Test {
         Campaign->CampaignPlayerScores = &Profile->GameScores->GetCampaignPlayerScores(CMwId("C"));
         SGameZoneScores& zone = Campaign->CampaignScores->List.Get(u"World|France");
         zone.Fetch.Kinds = 3;
-        SetPackedTimeUtcNow(zone.Fetch.ServerDate);
+        SetPackedTimeUtcNow(zone.Fetch.ServerDataDate);
     }
 
     CGameCtnChallengeInfo& AddMap(const char* uid, EMedal medal, const char16_t* type = u"Race")
@@ -54,7 +54,7 @@ struct Points : testing::Test {
     {
         CGameCtnChallengeInfo& map = AddMap(uid, EMedal::None);
         CGameChallengeScores& records = Scores->GetMap(uid);
-        records.ZoneText = u"World";
+        records.WorldZone = u"World";
         records.Zones = { { .Key = u"World", .PlayersCount = 100 } };
         for (const u32 time : { 1000, 2000, 3000 })
             records.Zones[0].Scores.emplace_back(new CGameHighScore)->Time = time;
@@ -127,7 +127,7 @@ TEST_F(Points, FollowTheSkillOnMaps)
     ASSERT_TRUE(Scores->SkillComputer->CompileScript("main() { SkillScore = 40; }"));
     const CGameCtnChallengeInfo& map = AddRankedMap("N", 10);
     EXPECT_TRUE(UpdateCampaignSkillPoints(*Scores, *Campaign));
-    EXPECT_EQ(map.GetGainedSkillPoints(), 30u) << "what the player has gained";
+    EXPECT_EQ(map.GetLastSkillPointGain(), 30u) << "what the player has gained";
     EXPECT_EQ(map.OfficialSecondRankCount, 3u) << "the player's place";
     const SGamePlayerMapScore* const record = Profile->GameScores->Maps.Find(CMwId("N"));
     ASSERT_TRUE(record);

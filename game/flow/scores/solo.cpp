@@ -32,8 +32,8 @@ using FValues = std::vector<SServerValue>;
 void ReadValues(const CGameMasterAnswer& answer, FValues& values)
 {
     for (const TiXmlElement* const entry : answer.List("c")) {
-        const CXmlShortNameFields fields(*entry);
-        values.push_back({ CMwId(fields.Text("c")), fields.Number("k", CGameCampaignPlayerScores::kNoKind),
+        const CXmlShortNameChildFields fields(*entry);
+        values.push_back({ CMwId(fields.Text("c")), fields.Number("k", CGameCampaignPlayerScores::kSkillPoints),
                            fields.Number("v", kNoScore) });
     }
 }
@@ -60,7 +60,7 @@ void AdoptServerScores(CGameCampaignsScoresManager& scores, CGamePlayerProfileCh
         SGameScoreValue& score = own.GetCampaignPlayerScores(id).GetValue(kind);
         score.Server = value;
         CommitServerScore(score);
-        if (kind == CGameCampaignPlayerScores::kNoKind) continue;
+        if (kind == CGameCampaignPlayerScores::kSkillPoints) continue;
         CGamePlayerOfficialScores& record = own.GetPlayerScores(id, kind);
         RefreshPlayerScoresIdentity(record);
         record.Value.Server = value;
@@ -76,7 +76,7 @@ void AdoptServerScores(CGameCampaignsScoresManager& scores, CGamePlayerProfileCh
         sum += points;
     }
     CGamePlayerOfficialScores& record = GetSoloRecord(own);
-    if (hasPoints) record.Value.Server = u32(std::min<u64>(sum, kNoScoreEither - 1));
+    if (hasPoints) record.Value.Server = u32(std::min<u64>(sum, kAlsoNoScore - 1));
     CommitServerScore(record.Value);
 }
 
@@ -108,7 +108,7 @@ CMwRoutineOf<bool> CGameOnlineScores::UpdatePlayerScores()
         CGameCampaignPlayerScores& scores = own->GetCampaignPlayerScores(id);
         note(scores.Fetch);
         if (!end) continue;
-        scores.Date = what.ServerDate;
+        scores.Date = what.ServerDataDate;
         own->WantCampaignPlayerRecords(id);
     }
     if (!end) co_return false;

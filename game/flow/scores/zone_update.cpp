@@ -36,7 +36,7 @@ CMwRoutineOf<bool> UpdateZoneScores(CMwNodRef<CGameDownloads> downloads, CMwNodR
     const CMwNodRef<CGameMasterServerRequestFor<FFiles>> request = new CGameMasterServerRequestFor<FFiles>(
         update.Request,
         { { "c", update.Campaign },
-          { "d", FormatPackedTimeSeparated(update.What.ServerDate, "") },
+          { "d", FormatPackedTimeSeparated(update.What.ServerDataDate, "") },
           { "k", update.What.Kinds } },
         [](const CGameMasterAnswer& answer, FFiles& files) { files = ReadDownloadList(answer, u".dat"); });
     request->AddList("z", update.Zones, [](const CFastStringInt& zone) {

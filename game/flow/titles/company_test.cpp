@@ -119,8 +119,8 @@ private:
     CMwRoutineOf<bool> SetUp() override { return {}; }
     CMwRoutine Clean() override { return {}; }
     bool OnGameForm(CGameNetForm&) override { return false; }
-    void OnPlayerAdded(CGameNetPlayerInfo&) override {}
-    void OnPlayerRemoved(CGameNetPlayerInfo&) override {}
+    void OnParticipantAdded(CGameNetPlayerInfo&) override {}
+    void OnParticipantRemoved(CGameNetPlayerInfo&) override {}
     void RelayRecords(u32) override {}
     void SendLocalRecord(u32) override {}
     u32 GetRecordSize() const override { return 1; }
@@ -1103,11 +1103,11 @@ void LeadServer(u16 port)
         EXPECT_EQ(server.Places.MaxPlayers, 5u);
         EXPECT_EQ(server.ServerName, u"Hall");
         EXPECT_EQ(server.GetTeamProfile(1).GetName(), u"Whales");
-        ASSERT_TRUE(game.Game->OnlineGame->GetMapOverrides());
-        EXPECT_EQ(game.Game->OnlineGame->GetMapOverrides()->Mods.size(), 1u);
+        ASSERT_TRUE(game.Game->NetworkServices->GetMapOverrides());
+        EXPECT_EQ(game.Game->NetworkServices->GetMapOverrides()->Mods.size(), 1u);
         game.RunUntil([&] { return game.GetRace()->IsStarted; });
         game.QuitServer();
-        EXPECT_FALSE(game.Game->OnlineGame->GetMapOverrides()) << "which are the server's";
+        EXPECT_FALSE(game.Game->NetworkServices->GetMapOverrides()) << "which are the server's";
     }
 }
 
@@ -1359,7 +1359,7 @@ void HostMaker(u16 port, int guest)
     CImporterProgram importer;
     for (const std::string name : { "Stone", "Yard/Gate" }) {
         const std::string path = "home/DrovaSphere/WorkBlocks/Moon/" + name;
-        const SFbxTestNode node = { .Name = "A", .Mesh = MakeFbxCube(1, 2), .Materials = { "_TDSN_Stone" } };
+        const SFbxTestNode node = { .Name = "A", .Mesh = MakeFbxCubeMesh(1, 2), .Materials = { "_TDSN_Stone" } };
         importer.Folder.Write(path + ".fbx", WriteFbx(MakeFbxScene({ node }, 7400), {}));
         // the header of a TGA file with 8 x 8 pixels
         const std::string header("\0\0\2\0\0\0\0\0\0\0\0\0\x08\0\x08\0\x18\0", 18);
@@ -1689,7 +1689,7 @@ struct SArtist : SMaker {
     {
         editor.SetPlaceMode(EPlaceMode::CopyPaste);
         const GmNat3 cells[] = { { 3, 2, 3 }, { 5, 2, 5 } };
-        SelectCells(editor, cells, true);
+        SelectOrDeselectCells(editor, cells, true);
         SaveSelection(editor);
         ASSERT_TRUE(RunUntil([&] { return GetDialog() == "FrameDialogSaveAs"; })) << GetState();
         Game->BasicDialogs->String = u"Yard";
@@ -2050,7 +2050,7 @@ struct STeamPlayer : SCompany {
             if (name->GetIdName() != "LabelPlayerName" || !name->GetParent()->GetIsVisible()) continue;
             const auto* const stripe = FindNamed<CControlQuad>(name->GetParent(), "QuadTeam");
             players += ToUtf8(static_cast<CControlLabel*>(name)->Label);
-            if (stripe && stripe->GetIsVisible() && stripe->GetVisualTrees()[0])
+            if (stripe && stripe->GetIsVisible() && stripe->GetTreesForEffects()[0])
                 players += stripe->IconVertexColors.x > stripe->IconVertexColors.z ? '+' : '-';
         }
         return players;
@@ -2460,7 +2460,7 @@ TEST(Company, KeepsWhatToolsHaveSet)
     game.PressButton("CardMultiLocal");
     ASSERT_TRUE(game.RunUntil([&] { return game.GetPage() == "FrameNetworkLan"; })) << game.GetState();
     EXPECT_TRUE(answers("QuitGame", kYes)) << "no server is there";
-    EXPECT_TRUE(game.RunUntil([&] { return game.End->IsSet; }));
+    EXPECT_TRUE(game.RunUntil([&] { return game.HasEnded->IsSet; }));
 }
 
 // A link that comes during a race is followed after it, in the menus. A tool that asks for a server meanwhile is told

@@ -89,7 +89,7 @@ CMwRoutineOf<CFastStringInt> CShadowRun::Compute()
 {
     CFastStringInt error;
     CMwRoutine routine =
-        HmsLightMapComputeCurrent(m_App, { .Quality = m_Wanted, .AcceptsSmallCache = false, .ChecksSolids = true });
+        HmsLightMapComputeCurrent(m_App, { .Quality = m_Wanted, .AcceptsSmallCache = false, .ChecksSolidTimes = true });
     while (routine.Resume()) {
         const CMwNodRef<CGameMenu>& menu = m_App.BasicDialogs->Dialogs;
         CGameMenuFrame* const frame = menu && menu->IsDisplayed ? menu->GetCurrentFrame() : nullptr;
@@ -191,8 +191,8 @@ CMwRoutine CShadowRun::LightTitle(FTitle title)
             Report(*file, u"Could not copy: " + stored->FileName);
     }
     if (!zip.CloseWriting()) co_return Report(*target, u"Could not write");
-    AddFileToUpdaterList(*target, { .Name = name, .Group = title->GetTitleId() },
-                         user.GetOrCreateFolderByPath(u"UpdaterRoot\\"));
+    PublishFileForUpdater(*target, { .Name = name, .Group = title->GetTitleId() },
+                          user.GetOrCreateFolderByPath(u"UpdaterRoot\\"));
 }
 
 CMwRoutine CShadowRun::Run()

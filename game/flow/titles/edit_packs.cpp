@@ -28,11 +28,12 @@ CMwRoutine EditPacks(CGameDrovaSphere& app)
     co_await UnloadAndTeardownDrovaTitle(app);
     OfferAllEnvironments(app);
     const CMwNodRef<CGameCtnMenus> menus = app.Menus;
-    menus->Part<CStartPage>().LeaveMenus();
+    menus->Part<CStartPage>().DestroyScene();
     const CMwNodRef<CGameMenuFrame> card = menus->FindPage(CGameEditorPacks::kCard);
     app.TestedTitle = nullptr;
     if (!card) co_return;
-    SetUpPageGrid(FindNamed<CGameControlGridCard>(card.Get(), CGameEditorPacks::kGrid), CGameEditorPacks::GetCardStyle);
+    SetUpPageGrid(FindNamed<CGameControlGridCard>(card.Get(), CGameEditorPacks::kExistingPacksGrid),
+                  CGameEditorPacks::GetCardStyle);
     menus->ShowPageFrame(card.Get());
     const CMwNodRef<CGameEditorPacks> editor = new CGameEditorPacks(app);
     editor->FetchLastPack = [&app](CMwId title) { return FetchPackOfOtherComputer(app, title); };

@@ -197,11 +197,11 @@ CMwRoutineOf<STitleFiles> UpdateAndInstallFilesForTitle(CGameDrovaSphere& app, F
     co_return STitleFiles{ true, { files.begin(), files.end() } };
 }
 
-void RegisterFilesOfTitle(CGameDrovaSphere& app, const STitleFiles& files)
+void AddTitleFilesToLists(CGameDrovaSphere& app, const STitleFiles& files)
 {
     std::vector<CSystemFid*> all;
     for (const auto& file : files.Files) all.push_back(file.Get());
     AddContent(app, all);
     MarkOfficialArticles(app);
-    UpdateOfficialCampaigns(app, app.TitleCampaign.Get());
+    SelectOfficialCampaigns(app, app.TitleCampaign.Get());
 }

@@ -15,7 +15,7 @@ CMwRoutineOf<STitleFiles> UpdateAndInstallFilesForTitle(CGameDrovaSphere& app, C
                                                         bool isSilent, bool asksForNewer = true);
 CMwRoutine FetchTitlesOfStations(CGameDrovaSphere& app); // fetches those that are stored online, but not here
 // adds the files to the lists from which the player chooses, such as those of maps and blocks
-void RegisterFilesOfTitle(CGameDrovaSphere& app, const STitleFiles& files);
+void AddTitleFilesToLists(CGameDrovaSphere& app, const STitleFiles& files);
 
 // Fetches the title's pack if its author has published a newer one on another computer. Returns false if that could not
 // be fetched, or if the author is online, but the master server does not tell which one is the last. After the author

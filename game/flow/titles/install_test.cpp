@@ -312,7 +312,7 @@ TEST_F(TitlePacks, BringMaps)
     CSystemFid* const packs[] = { &GetUserFile(u"Packs\\Maps.Title.Pack.Kvz") };
     ASSERT_TRUE(Platform->Packs.OpenTitle(packs));
     const std::vector<CSystemFid*> files = Platform->Packs.GetTitleFiles();
-    RegisterFilesOfTitle(*Platform, { true, { files.begin(), files.end() } });
+    AddTitleFilesToLists(*Platform, { true, { files.begin(), files.end() } });
     EXPECT_TRUE(MapInfoCache().FindByUid(map->Identifier.Id));
     UnloadTitle(*Platform);
     EXPECT_FALSE(MapInfoCache().FindByUid(map->Identifier.Id));

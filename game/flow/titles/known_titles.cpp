@@ -59,7 +59,7 @@ static FTitle ReadTitle(const CGameDrovaSphere& app, CPlugFilePack& pack)
         { .Fid = &pack.Fid->GetMaster(),
           .Author = { header.AuthorLogin, header.AuthorNickName, header.AuthorZone, header.AuthorExtraInfo },
           .Checksum = pack.Checksum,
-          .IsWithoutContent = (header.Flags & CPlugFilePack::kTitleStub) != 0 },
+          .IsWithoutContent = (header.Flags & CPlugFilePack::kIsTitleStub) != 0 },
         file->Folder, app.DrovaTitles);
     return title;
 }

@@ -86,7 +86,7 @@ static void ReleaseMaps(const CGameDrovaSphere& app, const CGameCtnCampaign& cam
 {
     for (const auto& group : campaign.ChallengeGroups)
         for (const auto& map : group->Maps)
-            if (map->Kind == EMapKind::Campaign && !IsChallengeInCampaigns(app, map.Get())) map->LeaveCampaign();
+            if (map->Kind == EMapKind::Campaign && !IsChallengeInCampaigns(app, map.Get())) map->ResetCampaignKind();
 }
 
 static void ChangeCampaign(CGameDrovaSphere& app, CGameDrovaTitle* title)
@@ -102,7 +102,7 @@ static void ChangeCampaign(CGameDrovaSphere& app, CGameDrovaTitle* title)
         app.TitleCampaign->IsInternal = true;
         app.TitleCampaign->LoadMaps(true);
     }
-    UpdateOfficialCampaigns(app, app.TitleCampaign.Get());
+    SelectOfficialCampaigns(app, app.TitleCampaign.Get());
     if (former) ReleaseMaps(app, *former);
 }
 
@@ -319,7 +319,7 @@ static CMwRoutineOf<bool> Load(CGameDrovaSphere& app, FTitle& title, bool asksFo
         co_return false;
     }
     MakeTitleCurrent(app, title);
-    RegisterFilesOfTitle(app, files);
+    AddTitleFilesToLists(app, files);
     if (!IsTitlePlayable(app)) {
         wait.Hide();
         co_await Tell(app, u"This title isn't playable.");

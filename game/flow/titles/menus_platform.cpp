@@ -47,7 +47,7 @@ CGameDrovaSphere::SWaitingGame CGameDrovaSphere::GetWaitingGame()
     if (server) return { .IsThere = true, .Title = CMwId(server->TitleIdName) };
     return { .IsThere = ServerRequest.Kind != SGameServerRequest::None,
              .Title = ServerRequest.Title,
-             .MayTitleComeLater = ServerRequest.Kind == SGameServerRequest::Join };
+             .MayServerTellTitle = ServerRequest.Kind == SGameServerRequest::Join };
 }
 void CGameDrovaSphere::RefuseWaitingGame()
 {
@@ -61,7 +61,7 @@ static CMwRoutine Change(CGameDrovaSphere& app, CFastString friendName, EBuddyAc
 }
 CMwRoutine CGameDrovaSphere::AddBuddy(CFastString login) { return Change(*this, login, EBuddyAction::Add); }
 CMwRoutine CGameDrovaSphere::RemoveBuddy(CFastString login) { return Change(*this, login, EBuddyAction::Remove); }
-CMwRoutine CGameDrovaSphere::InviteBuddy(CFastString address) { return Change(*this, address, EBuddyAction::Invite); }
+CMwRoutine CGameDrovaSphere::InviteAsBuddy(CFastString address) { return Change(*this, address, EBuddyAction::Invite); }
 
 static CMwRoutine AddToFavourites(CGameDrovaSphere& app, CFastString server)
 {

@@ -24,7 +24,7 @@ TEST(StartPageInTheGame, LeadsIntoATitleAndBack)
         ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(CFastStringInt(name) + u".Title.Kvz", *title, &folder));
     }
     const auto game = CMwNodRef(static_cast<CGameDrovaSphere*>(CreateNodByClassId(0x03013000)));
-    program.Equip(*game);
+    program.SetDevicesAndConfig(*game);
     game->CommandLine.Options.push_back({ "/profile", u"Ann" });
     game->DrovaTitlesFolder = &folder;
     game->CoverFlowDesc = new CGameCoverFlowDesc;

@@ -141,7 +141,7 @@ TEST_F(TitleUpdates, ThatFailDoNotEndServers)
     Serve("SaiChe", "Gone");
     OnCreate = [&] { Game->Game.IsDedicatedServer = true; };
     OnStart = [&] {
-        if (End->IsSet || Game->LoadedDrovaTitle) throw std::runtime_error("the start is over");
+        if (HasEnded->IsSet || Game->LoadedDrovaTitle) throw std::runtime_error("the start is over");
     };
     EXPECT_THROW(Open(), std::runtime_error);
     ASSERT_TRUE(Game->LoadedDrovaTitle) << Lines.Text;

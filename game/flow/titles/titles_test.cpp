@@ -17,8 +17,8 @@ namespace {
 struct Platform : testing::Test, SGameProgram {
     Platform()
     {
-        Equip(*Game);
-        Game->TerminateTarget = { *HasEnded, &CEnd::Set };
+        SetDevicesAndConfig(*Game);
+        Game->TerminateTarget = { *HasEnded, &CFlag::Set };
         Game->CommandLine.Options.push_back({ "/profile", u"Ann" });
         Game->DrovaTitlesFolder = &Titles;
         Game->Menus->Menus = NewMenu("FrameMain: Button CardBack\nFrameMenuCustom: Frame FrameDrovalinkPageContainer");
@@ -47,11 +47,11 @@ struct Platform : testing::Test, SGameProgram {
         ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(Widen(name) + u".Title.Kvz", *title, &Titles));
     }
 
-    struct CEnd : CMwNod {
+    struct CFlag : CMwNod {
         void Set() { IsSet = true; }
         bool IsSet = false;
     };
-    const CMwNodRef<CEnd> HasEnded = new CEnd;
+    const CMwNodRef<CFlag> HasEnded = new CFlag;
     const CLogCapture Lines;
     CSystemFids& Titles = CSystemEngine::s_Instance->GetDataFolder()->GetOrCreateFolderByPath(u"Titles\\");
     const CMwNodRef<CGameDrovaSphere> Game = static_cast<CGameDrovaSphere*>(CreateNodByClassId(0x03013000));

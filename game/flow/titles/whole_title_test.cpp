@@ -359,7 +359,7 @@ struct FilmOfTitle : WholeTitle {
                    "Button ButtonVideoReflectRayCast, Button ButtonShootAudio, Button ButtonTileSplit";
         Display.Device.EffectLevel = 768;
         Display.Device.Caps = 0xFFFFFFFF;
-        for (CMwNodRef<CPlugBitmap>& bitmap : Display.SceneColors) bitmap = new CPlugBitmap;
+        for (CMwNodRef<CPlugBitmap>& bitmap : Display.SceneBitmaps) bitmap = new CPlugBitmap;
         GraphicsAdapter.VideoMemoryMB = 1024;
         Config->Display->PostFxEnable = true;
         const auto scene = NewScene<CScene3d>();
@@ -430,7 +430,7 @@ struct FilmOfTitle : WholeTitle {
                          options.ReflectSubSample ? " sub" : "", options.ReflectRayCast ? " ray" : "",
                          Display.Video.HasSound ? " sound" : "");
         const auto* const target = static_cast<const CRecordingViewport::STarget*>(camera.TextureTarget.get());
-        if (isTaken) Pictures += target && target->IsAccumulating ? '-' : '+';
+        if (isTaken) Pictures += target && target->IsPictureIncomplete ? '-' : '+';
         if (!isTaken) return;
         const CSceneMobil& car = *Game->GameScene->GetGameMobils().at(0)->SceneMobil;
         Seen += car.Item->Groups.IsVisible ? 'o' : 'i'; // whether the car is seen from outside or inside
@@ -1055,7 +1055,7 @@ TEST_F(WholeTitle, PacksTheLightOfItsMaps)
     ASSERT_TRUE(light);
     const CMwNodRef<CHmsLightMapCache> description = new CHmsLightMapCache;
     description->Fill(light->MapKey, light->Param, EHmsLightMapQuality::Default,
-                      light->Receivers.GetBlocks<SHmsLightMapReceiver>());
+                      light->Receivers.CopyListAs<SHmsLightMapReceiver>());
     // Unless OutsideBlockMode is 1, a stored light map is refused if its OutsideBlockCountX or Y is 0.
     description->Maps[0].OutsideBlockCountX = description->Maps[0].OutsideBlockCountY = 1;
     const CMwNodRef<CPlugFileImg> image = new CPlugFileImg;
@@ -1122,7 +1122,7 @@ TEST_F(WholeTitle, HasTheSkinsOfItsCarsAndNoOtherEnvironments)
     for (int i = 0; i < 2; ++i) {
         ASSERT_TRUE(Game->Packs.OpenTitle(packs));
         const std::vector<CSystemFid*> files = Game->Packs.GetTitleFiles();
-        RegisterFilesOfTitle(*Game, { true, { files.begin(), files.end() } });
+        AddTitleFilesToLists(*Game, { true, { files.begin(), files.end() } });
         UnloadTitle(*Game);
         EXPECT_EQ(car->SkinPackDescs.size(), 1u);
     }
@@ -1230,7 +1230,7 @@ TEST_F(WholeTitle, CountsBeforeWhatItsPlayerHas)
     };
     for (int i = 0; i < 2; ++i) {
         ASSERT_TRUE(Launch()) << GetState();
-        EXPECT_TRUE(find() && find()->IsInContainer());
+        EXPECT_TRUE(find() && find()->HasBytesElsewhere());
         EXPECT_FALSE(MapInfoCache().FindByFid(ownMap)) << "maps are listed once";
         UnloadTitle(*Game);
         EXPECT_EQ(find(), own);

@@ -185,7 +185,7 @@ EMwParamResult CGameDrovaspherePlugin::UILayerDestroy(CGamePlaygroundUILayer* la
 void CGameDrovaspherePlugin::ShowLayers()
 {
     if (!m_Pages) return;
-    std::vector<SShownLayer> shown;
+    std::vector<SLayerPlace> shown;
     for (const CMwNodRef<CGamePlaygroundUILayer>& layer : UILayers) {
         const EUILayerType type = layer->GetType();
         CControlFrame* const place = type == EUILayerType::DrovaspherePlugin ? m_BarFrame.Get()
@@ -194,7 +194,7 @@ void CGameDrovaspherePlugin::ShowLayers()
         shown.push_back({ layer, place, layer->GetIsVisible() });
     }
     m_Pages->Show(shown);
-    for (const SShownLayer& each : shown)
+    for (const SLayerPlace& each : shown)
         if (const CMwNodRef<CGameDrovalinkPage> page = each.Layer->LocalPage; page && each.IsVisible)
             page->Update(true);
 }

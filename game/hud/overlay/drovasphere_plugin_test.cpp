@@ -50,8 +50,8 @@ struct Plugins : PageScene, SGameOverlayHost {
         Buddies->Shutdown();
     }
     CFastStringInt GetPluginUrl() const override { return Url; }
-    bool BeginPlugins() override { return Buddies->Update(Core->GetComputerTime()), true; }
-    void EndPlugins() override { Buddies->EndFrame(); }
+    bool BeginPluginUpdate() override { return Buddies->Update(Core->GetComputerTime()), true; }
+    void EndPluginUpdate() override { Buddies->EndFrame(); }
     CGameScriptBuddiesManager* GetBuddies() const override { return Buddies.Get(); }
     void Frames(int count = 1)
     {

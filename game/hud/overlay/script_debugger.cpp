@@ -64,7 +64,8 @@ void CGameScriptDebugger::Update(u32)
     const bool isFull = Visibility == EVisibility::Full, isDirty = std::exchange(m_IsDirty, false);
     if (isFull && (isDirty || hasNewLists)) ShowLists();
     if (isDirty) isFull ? ShowSource() : void(m_Code->SetText({}));
-    if (std::exchange(m_HasOutput, false) || isDirty) m_Console->SetHistory(isFull ? GetShownConsole() : m_AllConsoles);
+    if (std::exchange(m_HasOutput, false) || isDirty)
+        m_Console->SetHistory(isFull ? GetSelectedConsole() : m_AllConsoles);
 }
 
 // The scripts that run, those that have failed, and what they write.
@@ -100,7 +101,7 @@ bool CGameScriptDebugger::UpdateLists()
             !AddFailure({ last.Source, last.Error, last.Line, last.ClassAliases }, last.Error + u'\n'))
             continue;
         isChanged = true;
-        if (IsOpen() || !last.OpensDebugger) continue;
+        if (IsOpen() || !last.OpensDebuggerOnRunError) continue;
         SetVisibility(EVisibility::Full);
         SelectFailure(u32(m_Failures.size() - 1));
     }
@@ -132,9 +133,9 @@ void CGameScriptDebugger::CollectOutput()
         CScriptEngine::Get()->StopContext(context);
         m_IsDirty = true;
         // The debugger opens only once for each error, because a script may fail again and again.
-        const CFastStringInt failure = context.GetScript().Source + context.GetErrorText();
-        if (!m_KnownFailures.insert(std::hash<CFastStringInt>()(failure)).second || IsOpen()) continue;
-        if (!context.GetScript().Params.OpensDebugger) continue;
+        const CFastStringInt scriptError = context.GetScript().Source + context.GetErrorText();
+        if (!m_SeenErrors.insert(std::hash<CFastStringInt>()(scriptError)).second || IsOpen()) continue;
+        if (!context.GetScript().Params.OpensDebuggerOnRunError) continue;
         SetVisibility(EVisibility::Full);
         Select(false, i);
     }
@@ -197,7 +198,7 @@ void CGameScriptDebugger::ShowSource()
     if (line > 0) m_Code->SelectLine(u32(line));
 }
 
-const CFastStringInt& CGameScriptDebugger::GetShownConsole() const
+const CFastStringInt& CGameScriptDebugger::GetSelectedConsole() const
 {
     static const CFastStringInt s_Empty;
     if (m_IsFailureSelected) return m_Selected < m_Failures.size() ? m_Failures[m_Selected].Log : s_Empty;

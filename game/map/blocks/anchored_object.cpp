@@ -34,7 +34,7 @@ MW_CLASS_TABLE(CGameCtnAnchoredObject) = {
             const auto cell = ReadField<std::array<u8, 4>>(archive); // the fourth byte is not used
             it.BlockUnitCoord = { cell[0], cell[1], cell[2] })},
         {0x001, kReadOnly, STORES(it.AnchorTreeId)},
-        {0x002, kSaved, RUNS(it.ArchivePlace(archive))},
+        {0x002, kSaved, RUNS(it.ArchiveItem(archive))},
     },
 };
 
@@ -58,7 +58,7 @@ CGameCtnAnchoredObject::~CGameCtnAnchoredObject()
     }
 }
 
-void CGameCtnAnchoredObject::ArchivePlace(CClassicArchive& archive)
+void CGameCtnAnchoredObject::ArchiveItem(CClassicArchive& archive)
 {
     u32 version = 3;
     if (!CheckChunkVersion(archive, &version)) return;

@@ -56,7 +56,7 @@ class CGameCtnAnchoredObject : public CMwNod {
     s32 GroupIndex = kNoGroup;
 
 private:
-    void ArchivePlace(CClassicArchive& archive);
+    void ArchiveItem(CClassicArchive& archive);
     void ArchiveCell(CClassicArchive& archive);
 
     std::vector<CGameCtnAnchoredObject*> m_LinkedObjects;

@@ -104,7 +104,7 @@ CGameCtnBlock::~CGameCtnBlock()
         if (unit->Block == this) unit->Block = nullptr;
 }
 
-void CGameCtnBlock::CopySettingsFrom(const CGameCtnBlock& former)
+void CGameCtnBlock::CopySkinAndPropertiesFrom(const CGameCtnBlock& former)
 {
     Skin = former.Skin;
     CharPhySpecialProperty = former.CharPhySpecialProperty;
@@ -182,7 +182,7 @@ void CGameCtnBlock::ArchiveMapRecord(CClassicArchive& archive, CMwId collection,
     addFormerFields();
 
     if (Flags.HasSkinOrAuthor)
-        ArchiveSkin(archive);
+        ArchiveAuthorAndSkin(archive);
     else {
         Skin = {};
         Identifier.Author = defaultAuthor;
@@ -198,7 +198,7 @@ void CGameCtnBlock::ArchiveMapRecord(CClassicArchive& archive, CMwId collection,
 }
 
 // Old skins may name a video (.bik). A picture (.dds) of the same name has taken its place.
-void CGameCtnBlock::ArchiveSkin(CClassicArchive& archive)
+void CGameCtnBlock::ArchiveAuthorAndSkin(CClassicArchive& archive)
 {
     DoFields(archive, Identifier.Author, Skin);
     CSystemPackManager* const packs = CSystemPackManager::s_Instance;

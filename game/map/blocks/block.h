@@ -22,7 +22,7 @@ class CGameCtnBlock : public CMwNod {
     CGameCtnBlock(CGameCtnBlockInfo& model, const SPlace& place, CGameCtnBlockSkin* skin = nullptr);
     ~CGameCtnBlock() override;
     CMwId* GetIdPtr() override;
-    void CopySettingsFrom(const CGameCtnBlock& former); // copies the skin, special properties and event cards
+    void CopySkinAndPropertiesFrom(const CGameCtnBlock& former); // copies the skin, special properties and event cards
 
     static constexpr u32 kRecordVersion = 6;
     // Reads or writes the block as maps store it. `collection` is that of the map. Blocks whose author is not stored
@@ -130,7 +130,7 @@ class CGameCtnBlock : public CMwNod {
 private:
     template <class T> void ReadOldPlace(CClassicArchive& archive);
     void SetOldFlags(u32 flags);
-    void ArchiveSkin(CClassicArchive& archive);
+    void ArchiveAuthorAndSkin(CClassicArchive& archive);
     CGameCtnBlockInfoMobil* GetMobilEntry() const;
     bool CanHaveAnchor() const { return BlockInfo && BlockInfo->WaypointSpecialProperty; }
     EGameCollection GetCollection() const { return GetCollectionIndex(Identifier.Collection); }

@@ -80,23 +80,23 @@ MW_CLASS_TABLE(CGameCtnBlockInfo) = {
     },
     .Chunks = {
         {0x000, kReadOnly, RUNS(
-            it.ArchiveOldBase(archive);
+            it.ArchiveOldUnitsAndMobils(archive);
             it.IconFid.Set(ReadField<OldNod>(archive).Get()))},
-        {0x001, kReadOnly, RUNS(it.ArchiveOldBase(archive))},
+        {0x001, kReadOnly, RUNS(it.ArchiveOldUnitsAndMobils(archive))},
         {0x002, kReadOnly, STORES(it.m_OldZoneId)},
         {0x003, kReadOnly, STORES(it.IsPillar, bool(), it.m_OldZoneId)},
         {0x004, kReadOnly, RUNS(
-            it.ArchiveOldBase(archive);
+            it.ArchiveOldUnitsAndMobils(archive);
             DoFields(archive, u8(), u32(), u16()))},
         {0x005, kReadOnly, RUNS(
-            it.ArchiveOldBase(archive);
+            it.ArchiveOldUnitsAndMobils(archive);
             DoFields(archive, u8(), u32(), u16(), u16()))},
         {0x006, kReadOnly, STORES(it.IsPillar, it.m_OldZoneId)},
         {0x007, kReadOnly, RUNS(
             DoFields(archive, it.VariantBaseGround->SpawnLoc);
             it.VariantBaseAir->SpawnLoc = it.VariantBaseGround->SpawnLoc)},
         {0x008, kReadOnly, RUNS(
-            it.ArchiveOldBase(archive);
+            it.ArchiveOldUnitsAndMobils(archive);
             DoFields(archive, u8(), u32(), u16(), u16(), CFastString()))},
         {0x009, kSaved, RUNS(
             DoFields(archive, it.IsPillar);
@@ -146,7 +146,7 @@ MW_CLASS_TABLE(CGameCtnBlockInfo) = {
             DoFields(archive, OldNod(), it.Dir, it.VariantBaseGround->ManualSymmetries,
                      it.VariantBaseAir->ManualSymmetries))},
         {0x022, kSavedExceptR, STORES(it.IconMacroBlockInfo)},
-        {0x023, kSaved, RUNS(it.ArchiveVariants(archive))},
+        {0x023, kSaved, RUNS(it.ArchiveBaseVariants(archive))},
         {0x024, kReadOnly, STORES(OldNod(), it.Dir)},
         {0x025, kReadOnly, STORES(u32())},
         {0x026, kSaved, STORES(it.WayPointType)},
@@ -220,7 +220,7 @@ void CGameCtnBlockInfo::AddVariantAir(CGameCtnBlockInfoVariantAir* source)
     AdditionalVariantsAir.push_back(variant);
 }
 
-void CGameCtnBlockInfo::ArchiveVariants(CClassicArchive& archive)
+void CGameCtnBlockInfo::ArchiveBaseVariants(CClassicArchive& archive)
 {
     VariantBaseGround->Archive(archive);
     if (!archive.HasStoppedInChunk) VariantBaseAir->Archive(archive);
@@ -234,7 +234,7 @@ void CGameCtnBlockInfo::ArchiveOldUnits(CClassicArchive& archive)
     VariantBaseAir->ArchiveUnits(archive);
 }
 
-void CGameCtnBlockInfo::ArchiveOldBase(CClassicArchive& archive)
+void CGameCtnBlockInfo::ArchiveOldUnitsAndMobils(CClassicArchive& archive)
 {
     DoFields(archive, Ident.Id, u32(), u32(), u32(), IsPillar, u32(), u32());
     ArchiveOldUnits(archive);

@@ -112,10 +112,10 @@ protected:
     void OnLegacyIdentRead() override { m_DerivesWayPoint = true; }
 
 private:
-    void ArchiveOldBase(CClassicArchive& archive);
+    void ArchiveOldUnitsAndMobils(CClassicArchive& archive);
     void ArchiveOldMobils(CClassicArchive& archive, CGameCtnBlockInfoVariant& variant);
     void ArchiveOldUnits(CClassicArchive& archive);
-    void ArchiveVariants(CClassicArchive& archive);
+    void ArchiveBaseVariants(CClassicArchive& archive);
     void ConvertOldTriggers();
     void DeriveWayPoint();
     void DeriveAutoTerrains();

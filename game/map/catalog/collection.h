@@ -208,7 +208,7 @@ private:
     void RebuildTransitionGenealogies(CGameCtnZoneTransition& transition) const;
     void GetTransitionNeighbourGenealogy(const CGameCtnZoneGenealogy& column, u32 slot,
                                          CGameCtnZoneGenealogy& neighbour) const;
-    void SetOwnAutoTerrain(const CGameCtnBlockInfo& model, CGameCtnBlockInfoVariantGround& variant) const;
+    void SetAutoTerrainToOwnZone(const CGameCtnBlockInfo& model, CGameCtnBlockInfoVariantGround& variant) const;
     using FrontierWay = std::vector<CGameCtnZoneFrontier*>;
     FrontierWay FindWayTo(const CGameCtnZone& zone) const;
     void ReportUnknownZone(CMwId zoneId) const;

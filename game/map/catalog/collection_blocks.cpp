@@ -132,8 +132,8 @@ std::optional<SGameCtnIdentifier> CGameCtnCollection::GetDefaultDecorationIdent(
 }
 
 // Lets a terrain block need the ground that it shows, and no other.
-void CGameCtnCollection::SetOwnAutoTerrain(const CGameCtnBlockInfo& model,
-                                           CGameCtnBlockInfoVariantGround& variant) const
+void CGameCtnCollection::SetAutoTerrainToOwnZone(const CGameCtnBlockInfo& model,
+                                                 CGameCtnBlockInfoVariantGround& variant) const
 {
     CGameCtnZone* const zone = model.ZoneLink.Get();
     auto* frontier = NodAs<CGameCtnZoneFrontier>(zone);
@@ -163,7 +163,7 @@ u32 CGameCtnCollection::PrepareBlockInfos(std::span<const CMwNodRef<CGameCtnBloc
         for (CGameCtnBlockInfoVariantGround* variant : model.GetVariantsGround()) {
             if (!variant->HasAutoTerrainZones()) {
                 if (isOwnGround)
-                    SetOwnAutoTerrain(model, *variant);
+                    SetAutoTerrainToOwnZone(model, *variant);
                 else {
                     for (const auto& terrain : variant->AutoTerrains)
                         if (terrain->Genealogy) RebuildGenealogy(*terrain->Genealogy, 0, true);

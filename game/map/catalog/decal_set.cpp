@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-void SGameCtnDecalSet::SetDecals(std::vector<SBitmapDecal> decals, const GmIso4& origin, CSystemFids& folder)
+void SGameCtnDecalSet::SetDecals(std::vector<SBitmapDecal> decals, const GmIso4& origin, CSystemFids& modelFolder)
 {
     DecalModels.clear();
     DecalData.clear();
@@ -24,7 +24,7 @@ void SGameCtnDecalSet::SetDecals(std::vector<SBitmapDecal> decals, const GmIso4&
     layer.SetBitmapDecals(Decals);
     CClassicBufferMemory buffer;
     CClassicArchive writer(buffer, CClassicArchive::Writes);
-    layer.Archive(writer, folder, DecalModels);
+    layer.Archive(writer, modelFolder, DecalModels);
     DecalData = std::move(buffer.Bytes);
 }
 
@@ -41,7 +41,7 @@ void SGameCtnDecalSet::ReleaseDecals()
     m_IsDecoded = false;
 }
 
-const std::vector<SBitmapDecal>& SGameCtnDecalSet::GetDecals(CSystemFids& folder)
+const std::vector<SBitmapDecal>& SGameCtnDecalSet::GetDecals(CSystemFids& modelFolder)
 {
     if (std::exchange(m_IsDecoded, true)) return Decals;
     DecalModels.clear();
@@ -51,7 +51,7 @@ const std::vector<SBitmapDecal>& SGameCtnDecalSet::GetDecals(CSystemFids& folder
     CClassicArchive reader(buffer, CClassicArchive::Reads);
     SDecalLayer layer(0);
     try {
-        layer.Archive(reader, folder, DecalModels);
+        layer.Archive(reader, modelFolder, DecalModels);
         Decals = layer.GetBitmapDecals();
     } catch (const CClassicBufferException&) {
         Log("A set of decals is damaged.");

@@ -45,7 +45,7 @@ MW_CLASS_TABLE(CGameCtnDecorationAudio) = {
         {0x003, kSaved, RUNS(it.ArchiveBalances(archive))},
         {0x004, kSaved, VERSIONED(0, DoFields(archive, it.AudioEnvOutsideOpen, it.AudioEnvOutsideEnclosed,
                                               it.AudioEnvUndergroundOpen, it.AudioEnvUndergroundEnclosed))},
-        {0x005, kSaved, VERSIONED(0, it.ArchiveGains(archive))},
+        {0x005, kSaved, VERSIONED(0, it.ArchiveWooshAndReverb(archive))},
     },
 };
 // clang-format on
@@ -84,7 +84,7 @@ void CGameCtnDecorationAudio::ArchiveBalances(CClassicArchive& archive)
     if (version >= 4) DoFields(archive, AudioBalance_BO_EvtHitEliminated);
 }
 
-void CGameCtnDecorationAudio::ArchiveGains(CClassicArchive& archive)
+void CGameCtnDecorationAudio::ArchiveWooshAndReverb(CClassicArchive& archive)
 {
     DoFields(archive, CameraWooshGain, CameraWooshMinSpeedKmh, ReverbMinBlockDist, ReverbMaxBlockDist);
     archive.DoArray(&ReverbMaterialGains);

@@ -55,5 +55,5 @@ class CGameCtnDecorationAudio : public CMwNod {
 
 private:
     void ArchiveBalances(CClassicArchive& archive);
-    void ArchiveGains(CClassicArchive& archive);
+    void ArchiveWooshAndReverb(CClassicArchive& archive);
 };

@@ -56,7 +56,7 @@ MW_CLASS_TABLE(CGameCtnDecoration) = {
             mood.SetStartDayTime(float(ReadField<u32>(archive)) / 86'400'000);
             for (CMwNodRef<CSystemFid> unused : { nullptr, nullptr }) archive.DoFid(&unused))},
         {0x00B, kReadOnly, OF_MOOD(mood.ArchiveShadows(archive, 2))},
-        {0x00C, kReadOnly, OF_MOOD(mood.ReadOldDay(archive))},
+        {0x00C, kReadOnly, OF_MOOD(mood.ReadOldDayAndRemapping(archive))},
         {0x00D, kReadOnly, OF_MOOD(mood.ArchiveShadows(archive, 3))},
         {0x00E, kReadOnly, OF_MOOD(mood.ArchiveShadows(archive, 4))},
         {0x00F, kReadOnly, OF_MOOD(mood.ArchiveShadows(archive, 5))},
@@ -119,8 +119,8 @@ void CGameCtnDecoration::Activate()
 {
     if (s_Current) s_Current->Reset();
     s_Current = this;
-    m_Audio = DecoAudio;
-    if (m_Audio) m_Audio->CreateAudioSounds();
+    m_ActiveAudio = DecoAudio;
+    if (m_ActiveAudio) m_ActiveAudio->CreateAudioSounds();
     PushLoadParameters();
     ApplyToScene();
 }
@@ -182,7 +182,7 @@ void CGameCtnDecoration::ApplyToScene()
         m_Weather = scene ? std::make_unique<CSceneWeather>(*scene) : nullptr;
     if (!scene) return;
     if (DecoMood) m_Weather->Show(*DecoMood);
-    DecoSize->PrepareScene();
+    DecoSize->MarkAndCountSceneObjects();
 }
 
 // Ends the use of this decoration. The scene is not loaded for that: one that was never shown has no weather to take
@@ -194,7 +194,7 @@ void CGameCtnDecoration::Reset()
     m_Weather = {};
     m_PushedParameters.reset();
     m_AppliedSkin = nullptr;
-    if (const auto audio = std::exchange(m_Audio, {})) audio->DestroyAudioSounds();
+    if (const auto audio = std::exchange(m_ActiveAudio, {})) audio->DestroyAudioSounds();
     // Forgets the scene, so that it is loaded anew the next time.
     if (DecoSize && DecoSize->Scene.Fid) DecoSize->Scene.Nod = {};
 }

@@ -46,7 +46,7 @@ private:
     CMwNodLink<CSystemPackDesc> m_AppliedSkin;
     // The sounds, the weather and the load parameters end when the decoration is no longer current. They are held here
     // because the parts above may have changed by then.
-    CMwNodRef<CGameCtnDecorationAudio> m_Audio;
+    CMwNodRef<CGameCtnDecorationAudio> m_ActiveAudio;
     std::unique_ptr<CSceneWeather> m_Weather;
     std::optional<CSystemFidParameters::CPush> m_PushedParameters;
 };

@@ -47,7 +47,7 @@ MW_CLASS_TABLE(CGameCtnDecorationMood) = {
     },
     .Chunks = {
         {0x000, kSaved, STORES(it.Latitude, it.Longitude, it.DeltaGMT, it.TimeSunRise, it.TimeSunFall)},
-        {0x001, kReadOnly, RUNS(it.ReadOldDay(archive))},
+        {0x001, kReadOnly, RUNS(it.ReadOldDayAndRemapping(archive))},
         {0x002, kSaved, RUNS(it.ArchiveShadows(archive))},
         {0x003, kReadOnly, STORES(bool())},
         {0x004, kSaved, STORES(it.HmsLightMap)},
@@ -61,22 +61,22 @@ MW_CLASS_TABLE(CGameCtnDecorationMood) = {
         {0x00C, kSaved, STORES(OldReals<3>(), it.ToneMapExposureStaticBase, it.ToneMapFilmCurve,
                                it.ToneMapAutoExp_FidAvgLumiToKeyValue)},
         {0x00D, kReadOnly, RUNS(it.ArchiveTech3(archive, 4))},
-        {0x00E, kReadOnly, RUNS(it.ArchiveDay(archive))},
+        {0x00E, kReadOnly, RUNS(it.ArchiveDayAndRemapping(archive))},
         {0x00F, kSaved, VERSIONED(0,
             it.ArchiveTech3(archive, 4),
             DoFields(archive, it.FxBloom_FidFuncIntensAtHdrNorm))},
         {0x010, kReadOnly, STORES(it.FxLightning)},
         {0x011, kReadOnly, RUNS(
-            it.ArchiveDay(archive);
+            it.ArchiveDayAndRemapping(archive);
             DoFields(archive, it.EnableStars, it.CloudsSolids))},
-        {0x012, kSaved, VERSIONED(1, it.ArchiveDayAndWeather(archive, version))},
+        {0x012, kSaved, VERSIONED(1, it.ArchiveDayRemappingAndWeather(archive, version))},
     },
 };
 // clang-format on
 
 void CGameCtnDecorationMood::OnArchiveRead()
 {
-    if (std::exchange(m_ShadowSceneFollowsDay, false)) ShadowScene = !IsNight;
+    if (std::exchange(m_DerivesShadowScene, false)) ShadowScene = !IsNight;
     if (!Remapping) return;
     for (const char* name : { "IconMoodSmall", "AmbCube" }) {
         const auto& names = Remapping->CustomizableNames;
@@ -100,10 +100,10 @@ void CGameCtnDecorationMood::ArchiveShadows(CClassicArchive& archive, u32 fieldC
     if (fieldCount >= 3) DoFields(archive, ShadowCarIntensity);
     if (fieldCount >= 4) DoFields(archive, ShadowScene);
     if (fieldCount >= 5) DoFields(archive, BackgroundIsLocallyLighted);
-    m_ShadowSceneFollowsDay = fieldCount < 4;
+    m_DerivesShadowScene = fieldCount < 4;
 }
 
-void CGameCtnDecorationMood::ReadOldDay(CClassicArchive& archive)
+void CGameCtnDecorationMood::ReadOldDayAndRemapping(CClassicArchive& archive)
 {
     SetStartDayTime(ReadField<float>(archive));
     ArchiveRemapping(archive);
@@ -115,15 +115,15 @@ void CGameCtnDecorationMood::SetStartDayTime(float time)
     IsNight = time <= 0.25f || time >= 0.75f;
 }
 
-void CGameCtnDecorationMood::ArchiveDay(CClassicArchive& archive)
+void CGameCtnDecorationMood::ArchiveDayAndRemapping(CClassicArchive& archive)
 {
     DoFields(archive, RemappedStartDayTime, IsNight);
     ArchiveRemapping(archive);
 }
 
-void CGameCtnDecorationMood::ArchiveDayAndWeather(CClassicArchive& archive, u32 version)
+void CGameCtnDecorationMood::ArchiveDayRemappingAndWeather(CClassicArchive& archive, u32 version)
 {
-    ArchiveDay(archive);
+    ArchiveDayAndRemapping(archive);
     DoFields(archive, EnableStars, CloudsSolids, FxLightning, FxWindOnDecal);
     if (version >= 1) DoFields(archive, FxWindOnTreeSprite);
 }

@@ -17,7 +17,7 @@ class CGameCtnDecorationMood : public CMwNod {
     void ArchiveRemapping(CClassicArchive& archive);
     // Old files hold only the first `fieldCount` of the five fields.
     void ArchiveShadows(CClassicArchive& archive, u32 fieldCount = 5);
-    void ReadOldDay(CClassicArchive& archive);
+    void ReadOldDayAndRemapping(CClassicArchive& archive);
     void SetStartDayTime(float time); // `time`: as a part of the day; also sets IsNight
 
     float Latitude = 48, Longitude = 0, DeltaGMT = 0;
@@ -58,8 +58,8 @@ class CGameCtnDecorationMood : public CMwNod {
 private:
     static constexpr u32 kHour = 3'600'000;
 
-    void ArchiveDay(CClassicArchive& archive);
-    void ArchiveDayAndWeather(CClassicArchive& archive, u32 version);
+    void ArchiveDayAndRemapping(CClassicArchive& archive);
+    void ArchiveDayRemappingAndWeather(CClassicArchive& archive, u32 version);
     void ArchiveTech3(CClassicArchive& archive, u32 toneMapValueCount);
 
     CFastString GetTimeSunRise() const;
@@ -71,5 +71,5 @@ private:
     void SetSpecularLocal(const GmVec2& values);
 
     // The file that is being read does not hold ShadowScene, which is then true unless IsNight is set.
-    bool m_ShadowSceneFollowsDay = false;
+    bool m_DerivesShadowScene = false;
 };

@@ -52,7 +52,7 @@ void CGameCtnDecorationSize::ArchiveHeightAndSizes(CClassicArchive& archive)
     ArchiveSizes(archive);
 }
 
-void CGameCtnDecorationSize::PrepareScene()
+void CGameCtnDecorationSize::MarkAndCountSceneObjects()
 {
     const auto former = std::exchange(SceneResources, {}); // keeps the former resources until the new ones are held
     const auto hold = [&](CMwNod* nod) {

@@ -24,7 +24,7 @@ struct SGameCtnBoxVolume {
         std::vector<u8> Bytes;
     };
 
-    SGameCtnSubCell GetBoxCell(const GmNat3& corner) const { return SGameCtnSubCell::SplitCell(corner, Steps); }
+    SGameCtnSubCell GetCellOfCorner(const GmNat3& corner) const { return SGameCtnSubCell::SplitCell(corner, Steps); }
     bool Contains(const SGameCtnSubCell& place) const;
     // divides the cells into more steps, by these factors; the boxes still cover the same space
     void Scale(const GmNat3& factors);

@@ -76,7 +76,7 @@ MW_CLASS_TABLE(CGameCtnChallenge) = {
         NODE(BlockStock, CGameCtnCollectorList),
         VALUE(CPlugFileImg*, AuthorZoneIcon, .Access = kRead, GET(GetAuthorZoneIcon)),
         VALUE(CFastStringInt, MapTypeOrLegacyMode, .Access = kRead, GET(GetMapTypeOrLegacyMode)),
-        VALUE(CFastString, HashedPassword, GET(GetPasswordMark), SET(SetPassword)),
+        VALUE(CFastString, HashedPassword, GET(GetPasswordStars), SET(SetPassword)),
         FIELD(NbLaps, .Tags = kReadOnlyForScripts),
         FIELD_AS(VehicleName, VehicleIdentifier.Id, .Access = kRead),
         FIELD_AS(VehicleAuthor, VehicleIdentifier.Author, .Access = kRead),
@@ -270,7 +270,7 @@ MW_CLASS_TABLE(CGameCtnChallenge) = {
     .HeaderChunks = {
         {0x002, kSaved, RUNS(SGameCtnChallengeSummary(it).Archive(archive))},
         {0x003, kSaved, RUNS(SGameCtnChallengeDescription(it).Archive(archive))},
-        {0x004, kSaved, STORES(u32(kMapFamily))},
+        {0x004, kSaved, STORES(u32(kMapFileVersion))},
         {0x005, kSaved | kHeavy, STORES(MakeMapXmlSummary(it))},
         {0x007, kSaved | kHeavy, RUNS(WriteMapThumbnail(it, archive))},
         {0x008, kSaved, STORES(u32(1), it.Author)},
@@ -320,7 +320,7 @@ void CGameCtnChallenge::OnArchiveRead()
         Author.Login = Identifier.Author.GetText(true);
         Author.NickName = FromUtf8(Author.Login);
     }
-    MoveOldMap();
+    MoveOldMapContent();
     if (!ChallengeParameters) ChallengeParameters = new CGameCtnChallengeParameters;
     for (const auto& pack : CollectPacks()) pack->Kind = CSystemConfig::MapSkin + 1;
     if (!CheckpointsKnown) {
@@ -354,7 +354,7 @@ void CGameCtnChallenge::LoadFromHeader()
 }
 
 // Moves the content of an old map if its environment has grown since, or if its blocks lie a level too low.
-void CGameCtnChallenge::MoveOldMap()
+void CGameCtnChallenge::MoveOldMapContent()
 {
     static const struct {
         CMwId Collection;
@@ -551,13 +551,13 @@ void CGameCtnChallenge::LoadCustomMusic(const SGameCtnMapOverrides& overrides)
     if (!music || !packs || IsCustomContentRefused(*music)) return;
     CustomMusicChanged = false;
     CSystemFid* const file =
-        packs->RequestFid(music, ".", ClassIdOf<CPlugFileSnd>, CurrentGame().DefaultMusic.Get(), this);
+        packs->RequestFid(music, ".", ClassIdOf<CPlugFileSnd>, CurrentGame().PlaceholderMusic.Get(), this);
     if (!file) return;
     CustomMusic = new CPlugMusic;
     CustomMusic->OnCreate();
     CustomMusic->PlugFile = LoadNodRefFromFid<CPlugFileSnd>(*file);
     CustomMusic->IsLooping = true; // because no other music follows it
-    CustomMusicChanged = file != CurrentGame().DefaultMusic.Get();
+    CustomMusicChanged = file != CurrentGame().PlaceholderMusic.Get();
 }
 
 void CGameCtnChallenge::OnFidReplaced(CSystemFid& old, CSystemFid& fid)
@@ -574,7 +574,7 @@ void CGameCtnChallenge::OnFidReplaced(CSystemFid& old, CSystemFid& fid)
 u32 CGameCtnChallenge::GetLightMapCacheSmallByteSize() const { return LightMapCacheSmall->ByteSize; }
 bool CGameCtnChallenge::HasLightMapCache() const { return !LightMapCacheSmall->IsEmpty(); }
 
-CHmsLightMap* CGameCtnChallenge::GetLightMap() const
+CHmsLightMap* CGameCtnChallenge::GetDecorationLightMap() const
 {
     return Decoration && Decoration->DecoMood ? Decoration->DecoMood->HmsLightMap.GetOrLoad() : nullptr;
 }
@@ -592,13 +592,13 @@ CGameCtnChallenge::SLightMapInfo CGameCtnChallenge::GetLightMapInfo()
 
 bool CGameCtnChallenge::CanComputeLightMap() const
 {
-    const CHmsLightMap* const lightMap = GetLightMap();
+    const CHmsLightMap* const lightMap = GetDecorationLightMap();
     return lightMap && lightMap->CanComputeOnDevice(nullptr);
 }
 
 std::optional<EHmsLightMapQuality> CGameCtnChallenge::GetLightMapQuality() const
 {
-    const CHmsLightMap* const lightMap = GetLightMap();
+    const CHmsLightMap* const lightMap = GetDecorationLightMap();
     return lightMap ? lightMap->GetStoredQuality() : std::nullopt;
 }
 

@@ -43,9 +43,9 @@ struct SGameCtnMapOverrides {
         CMwNodRef<CSystemPackDesc> Pack;
     };
     std::vector<SMod> Mods = {};
-    bool AreModsForced = false;
+    bool AreMapModsReplaced = false;
     CMwNodRef<CSystemPackDesc> Music = {};
-    bool IsMusicForced = false;
+    bool IsMapMusicReplaced = false;
 };
 
 // A map: the document that players race on and that the editor edits. This object holds what the map's file says. The
@@ -238,7 +238,7 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     bool IsBlockHelpers = false, IsConstructionHelpers = false;
 
 private:
-    CHmsLightMap* GetLightMap() const; // returns the light map of the decoration
+    CHmsLightMap* GetDecorationLightMap() const; // returns the light map of the decoration
     void FindDecoration(CGameCtnChapter& chapter, const SGameCtnMapOverrides& overrides);
     bool BindCollection(CGameCtnChapter& chapter, const SGameCtnMapOverrides& overrides);
     CGameLeague* GetAuthorZone() const;
@@ -247,7 +247,7 @@ private:
     void CheckPlayField() {} // tools can call it, but it does nothing
     void TmpBlockOffsetMoulinette();
     void LoadFromHeader();
-    void MoveOldMap();
+    void MoveOldMapContent();
     void MoveContent(const GmNat3& cells, const SCellGeometry& grid);
     void UpdateBases();
     void SetIsBlockHelpers(bool isShown);
@@ -276,7 +276,7 @@ private:
     {
         if (ChallengeParameters) SetAuthorResult(time, 0);
     }
-    CFastString GetPasswordMark() const { return HashedPassword == SMd5() ? "" : "*****"; }
+    CFastString GetPasswordStars() const { return HashedPassword == SMd5() ? "" : "*****"; }
     EGameCollection GetVehicleCollection() const { return GetCollectionIndex(VehicleIdentifier.Collection); }
     u32 GetLightMapCacheSmallByteSize() const;
     EMwParamResult ComputeCrc32(u32& crc, CMwNod* nod);

@@ -154,7 +154,7 @@ TEST_F(MapAndCatalogue, DependenciesAreListedOnce)
         return names;
     };
     EXPECT_EQ(list(), "Ad.dds Ads.zip Snow.zip Own.ogg Cam.png ");
-    overrides.IsMusicForced = true;
+    overrides.IsMapMusicReplaced = true;
     EXPECT_EQ(list(), "Ad.dds Ads.zip Snow.zip All.ogg Cam.png ");
     EXPECT_EQ(map->CollectDependencies().Files.size(), 1u);
 }
@@ -217,7 +217,7 @@ TEST_F(MapAndCatalogue, SignsMayComeWithAPack)
     const auto pack = LoadNodRefFromFid<CPlugFileZip>(*user.GetFidByPath(u"Ads.zip"));
     ASSERT_TRUE(pack && pack->Install(&user, false));
     ASSERT_TRUE(load());
-    EXPECT_TRUE(sign->PackDesc->GetFid()->IsInContainer());
+    EXPECT_TRUE(sign->PackDesc->GetFid()->HasBytesElsewhere());
 
     // A host tells the other players which picture the sign shows. They have the same pack, and find the picture there.
     CClassicBufferMemory form;
@@ -291,7 +291,7 @@ TEST_F(MapAndCatalogue, SignsOfAnExchangedPackAreTheNewOnes)
 
 TEST_F(MapAndCatalogue, RefusedMusicIsNotPlayed)
 {
-    CurrentGame().DefaultMusic = &Files->GetDataFolder()->AddFid(u"Usual.ogg");
+    CurrentGame().PlaceholderMusic = &Files->GetDataFolder()->AddFid(u"Usual.ogg");
     for (const bool isRefused : { true, false }) {
         CurrentGame().RefusesCustomData = isRefused;
         const auto map = NewMap({});
@@ -303,7 +303,7 @@ TEST_F(MapAndCatalogue, RefusedMusicIsNotPlayed)
 
 TEST_F(MapAndCatalogue, AnotherSongTakesThePlaceOfTheFirst)
 {
-    CurrentGame().DefaultMusic = &Files->GetDataFolder()->AddFid(u"Usual.ogg");
+    CurrentGame().PlaceholderMusic = &Files->GetDataFolder()->AddFid(u"Usual.ogg");
     const auto map = NewMap({});
     const auto load = [&](const char16_t* song) {
         map->CustomMusicPackDesc = song ? &CSystemPackManager::s_Instance->GetPackDescForNameAndUrl(song, {}) : nullptr;

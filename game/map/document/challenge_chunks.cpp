@@ -193,7 +193,7 @@ void ArchiveOldMapAnimations(CGameCtnChallenge& map, CClassicArchive& archive)
 {
     ArchiveMapAnimations(map, archive);
     if (!map.AnimLibrary) return;
-    for (SPlugAnimEditionClip& clip : map.AnimLibrary->EditionClips) clip.DropNeedlessEffectors();
+    for (SPlugAnimEditionClip& clip : map.AnimLibrary->EditionClips) clip.KeepHipHandFootEffectors();
 }
 
 void ArchiveMapLightMaps(CGameCtnChallenge& map, CClassicArchive& archive)

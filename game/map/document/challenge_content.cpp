@@ -166,13 +166,14 @@ SGameCtnDeck* CGameCtnChallenge::GetDeckByName(std::string_view name)
 CSystemPackDesc* CGameCtnChallenge::GetModPack(const SGameCtnMapOverrides& overrides) const
 {
     const auto mod = std::ranges::find(overrides.Mods, Identifier.Collection, &SGameCtnMapOverrides::SMod::Collection);
-    const bool isOverridden = mod != overrides.Mods.end() && mod->Pack && (!ModPackDesc || overrides.AreModsForced);
+    const bool isOverridden =
+        mod != overrides.Mods.end() && mod->Pack && (!ModPackDesc || overrides.AreMapModsReplaced);
     return isOverridden ? mod->Pack.Get() : ModPackDesc.Get();
 }
 
 CSystemPackDesc* CGameCtnChallenge::GetMusicPack(const SGameCtnMapOverrides& overrides) const
 {
-    const bool isOverridden = overrides.Music && (!CustomMusicPackDesc || overrides.IsMusicForced);
+    const bool isOverridden = overrides.Music && (!CustomMusicPackDesc || overrides.IsMapMusicReplaced);
     return isOverridden ? overrides.Music.Get() : CustomMusicPackDesc.Get();
 }
 

@@ -9,7 +9,7 @@
 // What the header of a map's file tells to lists and menus, which do not load the map.
 
 // The newest family of maps that this program can load. It also loads the older ones, which have lower numbers.
-constexpr u32 kMapFamily = 6;
+constexpr u32 kMapFileVersion = 6;
 
 struct SGameCtnChallengeSummary : SMedalTimes {
     SGameCtnChallengeSummary() = default;

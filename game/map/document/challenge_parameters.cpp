@@ -36,8 +36,8 @@ MW_CLASS_TABLE(CGameCtnChallengeParameters) = {
         {0x006, kReadOnly, RUNS(CFastBuffer<u32> unused; archive.DoArray(&unused))},
         {0x007, kReadOnly, STORES(it.TimeLimit)},
         {0x008, kSaved, STORES(it.TimeLimit, it.AuthorScore)},
-        {0x009, kReadOnly, RUNS(it.ArchiveSettings(archive))},
-        {0x00A, kSaved | kSkippable, RUNS(it.ArchiveSettings(archive))},
+        {0x009, kReadOnly, RUNS(it.ArchiveTimesAndTip(archive))},
+        {0x00A, kSaved | kSkippable, RUNS(it.ArchiveTimesAndTip(archive))},
         {0x00B, kReadOnly, RUNS(SkipNodList(archive))},
         {0x00C, kReadOnly, VERSIONED(0, DoFields(archive, it.MapType, it.MapStyle))},
         {0x00D, kSaved, RUNS(SkipNods(archive, 1))}, // the ghost that validated the map, which files no longer hold
@@ -46,7 +46,7 @@ MW_CLASS_TABLE(CGameCtnChallengeParameters) = {
 };
 // clang-format on
 
-void CGameCtnChallengeParameters::ArchiveSettings(CClassicArchive& archive)
+void CGameCtnChallengeParameters::ArchiveTimesAndTip(CClassicArchive& archive)
 {
     DoFields(archive, Tip, BronzeTime, SilverTime, GoldTime, AuthorTime, TimeLimit, AuthorScore);
 }

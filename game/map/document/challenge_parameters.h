@@ -35,7 +35,7 @@ class CGameCtnChallengeParameters : public CMwNod, public SMedalTimes {
 
 private:
     bool SetMedal(u32 place, u32 value, EScoring scoring);
-    void ArchiveSettings(CClassicArchive& archive);
+    void ArchiveTimesAndTip(CClassicArchive& archive);
     void ArchiveTypes(CClassicArchive& archive);
 };
 

@@ -40,7 +40,7 @@ bool CMapBases::Update(const CGameCtnChallenge& map)
     for (size_t i = 0; i < m_Bases.size(); ++i)
         for (const auto& block : m_Bases[i].Blocks) bases[block.Get()] = s32(i);
     ListWaypoints(map, bases);
-    AttachElemDescs(map, bases);
+    AssignTrafficToBases(map, bases);
     return hasSeveralGenerators;
 }
 
@@ -64,7 +64,7 @@ void CMapBases::ListWaypoints(const CGameCtnChallenge& map, const BasesOfBlocks&
 
 // If a zone of the traffic is a single square, gives its objects to the first base that has this square, or the cell
 // below it.
-void CMapBases::AttachElemDescs(const CGameCtnChallenge& map, const BasesOfBlocks& bases)
+void CMapBases::AssignTrafficToBases(const CGameCtnChallenge& map, const BasesOfBlocks& bases)
 {
     for (const auto& elem : map.Traffic.ElemDescs) {
         const s32 zone = bases.empty() ? -1 : map.Traffic.FindTrafficZoneSquares(elem->PathId);

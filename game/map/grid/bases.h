@@ -34,7 +34,7 @@ public:
 private:
     using BasesOfBlocks = std::unordered_map<const CGameCtnBlock*, s32>;
     void ListWaypoints(const CGameCtnChallenge& map, const BasesOfBlocks& bases);
-    void AttachElemDescs(const CGameCtnChallenge& map, const BasesOfBlocks& bases);
+    void AssignTrafficToBases(const CGameCtnChallenge& map, const BasesOfBlocks& bases);
 
     std::vector<SBase> m_Bases;
     std::vector<SWaypointBlock> m_WaypointBlocks, m_TurretGenerators;

@@ -94,9 +94,9 @@ void CGameCtnChallenge::InitChallenge(const SGameCtnMapOverrides& overrides, boo
     if (isBaked) grid.AddBakedTerrain();
     grid.FillDefaultGround(); // new maps have no ground yet, and files keep plain ground out of `Blocks`
     const CMapGrid::CPylonUpdateBatch pylons(grid);
-    grid.AddBlocks(updates);
+    grid.AddNonTerrainBlocks(updates);
     grid.ApplyTerrainModifiers();
-    isBaked ? grid.AddBakedClips() : grid.ResolveClips();
+    isBaked ? grid.AddBakedClipsAndPylons() : grid.ResolveClips();
     // after the clips, because items can stand on these, too
     for (const auto& item : AnchoredObjects) grid.PlaceLoadedItem(*item);
     ComputeOffZone();

@@ -53,7 +53,7 @@ CGameCtnBlock* CMapGrid::CreateBlock(CGameCtnBlockInfo& model, CGameCtnBlock::SP
         m_Map.Blocks.pop_back();
         return nullptr;
     }
-    UpdateGroundBelow(*block);
+    UpdateTerrainModifiersBelow(*block);
     if (block->Flags.MobilVariantIndex == kAnyMobilVariant) {
         block->SetMobilVariantIndex(block->PickMobilVariant(GetNeighbourVariantExclusions(*block, true)));
         block->SetDecal(m_Collection->GetDecalsTypeId(0), kDecalIntensity,
@@ -83,7 +83,7 @@ bool CMapGrid::RemoveFromGrid(CGameCtnBlock* block)
     if (!block || !block->BlockInfo) return false;
     for (const auto& unit : block->BlockUnits) m_Columns.ClearGridEntry(unit->GetAbsoluteCoord(), *unit);
     UncoverTerrain(*block);
-    UpdateGroundBelow(*block);
+    UpdateTerrainModifiersBelow(*block);
     Scene.QueueBlockToRemove(block);
     UpdateBlockPylons(*block);
     if (GetTerrainBlockAt(block->Coord.x, block->Coord.z) == block)
@@ -94,8 +94,8 @@ bool CMapGrid::RemoveFromGrid(CGameCtnBlock* block)
 bool CMapGrid::RemoveBlock(CGameCtnBlock* block)
 {
     const CMwNodRef<CGameCtnBlock> held = block;
-    if ((m_Removals && m_Removals->contains(block)) || !RemoveFromGrid(block)) return false;
-    if (m_Removals) return m_Removals->insert(block).second;
+    if ((m_RemovedBlocks && m_RemovedBlocks->contains(block)) || !RemoveFromGrid(block)) return false;
+    if (m_RemovedBlocks) return m_RemovedBlocks->insert(block).second;
     // Searches from the end, because most blocks that are removed are new.
     const auto found = std::ranges::find(m_Map.Blocks.rbegin(), m_Map.Blocks.rend(), held);
     if (found != m_Map.Blocks.rend()) m_Map.Blocks.erase(found.base() - 1);
@@ -109,15 +109,15 @@ void CMapGrid::RemoveBlocks(std::span<CGameCtnBlock* const> blocks)
 }
 
 CMapGrid::CBlockRemovalBatch::CBlockRemovalBatch(CMapGrid& grid)
-    : m_Pylons(grid), m_Grid(grid.m_Removals ? nullptr : &grid)
+    : m_Pylons(grid), m_Grid(grid.m_RemovedBlocks ? nullptr : &grid)
 {
-    if (m_Grid) grid.m_Removals.emplace();
+    if (m_Grid) grid.m_RemovedBlocks.emplace();
 }
 
 CMapGrid::CBlockRemovalBatch::~CBlockRemovalBatch()
 {
     if (!m_Grid) return;
-    const auto& removed = *m_Grid->m_Removals;
+    const auto& removed = *m_Grid->m_RemovedBlocks;
     // Marks for the addresses of the removed blocks. Most blocks of a long list stay, and these marks tell that
     // quickly.
     std::bitset<1024> marks;
@@ -125,7 +125,7 @@ CMapGrid::CBlockRemovalBatch::~CBlockRemovalBatch()
     for (const CGameCtnBlock* const block : removed) marks.set(getMark(block));
     std::erase_if(m_Grid->m_Map.Blocks,
                   [&](const auto& block) { return marks[getMark(block.Get())] && removed.contains(block.Get()); });
-    m_Grid->m_Removals.reset();
+    m_Grid->m_RemovedBlocks.reset();
 }
 
 bool CMapGrid::FitsOnMap(const CGameCtnBlock& block) const

@@ -24,7 +24,7 @@ public:
     CMapGrid(const CMapGrid&) = delete;
     // Prepares `state`, a former state of `map`, so that the two can be compared. Only its models and its ground are
     // set up.
-    static void InitFormerState(CGameCtnChallenge& state, const CGameCtnChallenge& map);
+    static void PrepareFormerState(CGameCtnChallenge& state, const CGameCtnChallenge& map);
 
     // Blocks. A block that does not fit on the map is refused, and leaves no trace.
     static constexpr u32 kAnyMobilVariant = 63; // chooses a variant at random, preferably one that no neighbour has
@@ -99,7 +99,7 @@ public:
     CGameCtnZone* GetZoneAt(const GmNat3& cell) const;
     EHeightRelation GetHeightClassAt(const GmNat3& cell) const;
     // Returns whether the surface of the ground is in the cell, and not above or below it.
-    bool IsGroundCell(const GmNat3& cell) const;
+    bool HasGroundSurface(const GmNat3& cell) const;
     s32 GetTerrainHeightAt(u32 x, u32 z) const;
     s32 GetTerrainTopAt(u32 x, u32 z) const;
     CGameCtnBlock* GetBlockOnTerrainAt(u32 x, u32 z) const;
@@ -133,7 +133,7 @@ public:
     ClipRef GetGroundClip(const GmNat3& cell) const; // the clip of this cell's ground, or else that of default ground
     bool AreClipsMatched(const CGameCtnBlock& block, u32 side) const;
     struct SClipNeeds {
-        bool NeedsClip = false, RoadChange = false, Mismatch = false;
+        bool ClipChange = false, RoadChange = false, Mismatch = false;
         std::array<bool, 4> ToOpen = {}, ToClose = {}; // the sides of the road that have to change
     };
     SClipNeeds ComputeCellClipNeeds(const GmNat3& cell) const;
@@ -208,9 +208,9 @@ private:
     void InitTerrainCells();
     void AddTerrainBlocks(EUpdates updates);
     void AddBakedTerrain();
-    void AddBlocks(EUpdates updates);
+    void AddNonTerrainBlocks(EUpdates updates);
     void ApplyTerrainModifiers();
-    void AddBakedClips();
+    void AddBakedClipsAndPylons();
     void ResolveClips();
     void RebuildBakedBlocks() const;
     template <class F> void AddBlocksWhere(EUpdates updates, F isChosen);
@@ -230,10 +230,10 @@ private:
     };
     void SetTerrainCellFromModel(CGameCtnZoneGenealogy& column, const CGameCtnZoneGenealogy& previous,
                                  const SGround& ground) const;
-    std::vector<CGameCtnBlock*> CollectGroundBlocks();
+    std::vector<CGameCtnBlock*> KeepOneGroundPerColumn();
     CMwId FindTerrainModifierId(const CGameCtnBlock& block) const;
     void UpdateTerrainModifier(CGameCtnBlock& block);
-    void UpdateGroundBelow(const CGameCtnBlock& changed);
+    void UpdateTerrainModifiersBelow(const CGameCtnBlock& changed);
     bool IsCellFaceOpen(const GmNat3& cell, u32 side) const;
     bool IsCellAtBlockBoundary(const GmNat3& cell, u32 side) const;
     bool IsFreeClipOnGround(const GmNat3& cell, u32 face) const;
@@ -251,8 +251,8 @@ private:
     void UpdatePylonMasks(const CGameCtnBlock& block) const;
     void UpdateBlockPylons(const CGameCtnBlock& block);
     void RebuildPylonColumns(u32 x, u32 z);
-    PylonColumnRef FindPylonColumn(u32 x, u32 z, u32 position) const;
-    PylonColumnRef FindSharedPylonColumn(u32 x, u32 z, u32 position) const;
+    PylonColumnRef BuildPylonColumnFromCell(u32 x, u32 z, u32 position) const;
+    PylonColumnRef BuildPylonColumn(u32 x, u32 z, u32 position) const;
     s32 GetCarriedLevel(u32 x, u32 z, u32 side) const;
     std::vector<PylonColumnRef> GetPylonColumns() const;
     s32 GetPylonBottom(const CGameCtnZoneGenealogy& column, const CGameCtnBlock* terrain, u32 side) const;
@@ -266,7 +266,8 @@ private:
     const SCellGeometry m_CellGeometry;
     CBlockColumns m_Columns;
     CFreeClips m_FreeClips;
-    std::optional<std::unordered_set<const CGameCtnBlock*>> m_Removals; // removed blocks that are still on the list
+    std::optional<std::unordered_set<const CGameCtnBlock*>>
+        m_RemovedBlocks; // removed blocks that are still on the list
     // The columns of pylons. GetPylonSlot returns the entry for a position.
     std::array<std::vector<PylonColumnRef>, 4> m_Pylons;
     std::optional<std::vector<std::pair<u32, u32>>> m_PylonCells; // columns whose pylons are not updated yet

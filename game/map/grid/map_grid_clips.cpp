@@ -140,33 +140,33 @@ CMapGrid::SClipNeeds CMapGrid::ComputeCellClipNeeds(const GmNat3& cell) const
         const SClipSide it(*this, cell, side);
         if (!it.Block) {
             if (!it.IsOffered() || !it.Other->IsKind(EBlockKind::Classic)) continue;
-            if (!it.Theirs->IsVariantUsable(IsGroundCell(cell))) {
-                needs.NeedsClip = false;
+            if (!it.Theirs->IsVariantUsable(HasGroundSurface(cell))) {
+                needs.ClipChange = false;
                 return needs;
             }
-            needs.NeedsClip = true;
+            needs.ClipChange = true;
         } else if (it.Block->IsKind(EBlockKind::Clip))
-            needs.NeedsClip |= it.IsOffered() ? it.Theirs != it.Mine : it.Mine && it.Mine != groundClip;
+            needs.ClipChange |= it.IsOffered() ? it.Theirs != it.Mine : it.Mine && it.Mine != groundClip;
         else if (it.Block->IsKind(EBlockKind::Road) && it.Mine)
             CheckRoadSide(it, groundClip, needs);
         else if (it.Block->IsKind(EBlockKind::Classic) && it.Mine)
             needs.Mismatch |= !IsClassicSideFitting(neighbour, *it.Unit, side);
         else if (it.Block->IsKind(EBlockKind::Flat))
-            needs.NeedsClip |= it.IsOffered();
+            needs.ClipChange |= it.IsOffered();
         else if (it.Block->IsKind(EBlockKind::Classic) || it.Block->IsKind(EBlockKind::RectAsym))
             needs.Mismatch |= it.IsOffered();
     }
     const CGameCtnBlock* const piece = GetBlockAt(cell);
     // A clip that stands in the cell may be wrong by now, because its neighbours or the ground may have changed.
     if (piece && piece->IsKind(EBlockKind::Clip) && piece->Coord == cell)
-        needs.NeedsClip |=
-            piece->BlockInfo.Nod() != FindOfferedClip(cell).Nod() || piece->Flags.IsGround != IsGroundCell(cell);
+        needs.ClipChange |=
+            piece->BlockInfo.Nod() != FindOfferedClip(cell).Nod() || piece->Flags.IsGround != HasGroundSurface(cell);
     return needs;
 }
 
 bool CMapGrid::FixCellClip(const GmNat3& cell)
 {
-    if (!ComputeCellClipNeeds(cell).NeedsClip) return false;
+    if (!ComputeCellClipNeeds(cell).ClipChange) return false;
     PlaceClipFromNeighbours(cell);
     return true;
 }
@@ -184,7 +184,7 @@ void CMapGrid::PlaceClipFromNeighbours(const GmNat3& cell)
     CGameCtnBlock* const former = GetBlockAt(cell);
     if (former && former->IsClip()) RemoveBlock(former);
     const ClipRef clip = FindOfferedClip(cell);
-    const bool isGround = IsGroundCell(cell);
+    const bool isGround = HasGroundSurface(cell);
     if (!clip || clip->GetVariant(isGround, 0)->BlockUnitInfos.empty()) return;
     CreateBlock(*AsBlockInfo(clip.Nod()),
                 { .Coord = cell, .MobilVariantIndex = kAnyMobilVariant, .IsGround = isGround, .Editable = true });
@@ -325,7 +325,7 @@ static bool SharesCells(const CMapGrid& grid, const CGameCtnBlock& clip)
     });
 }
 
-void CMapGrid::AddBakedClips()
+void CMapGrid::AddBakedClipsAndPylons()
 {
     for (const auto& block : m_Map.BakedBlocks) {
         if (block->IsKind(EBlockKind::Clip)) {

@@ -39,7 +39,7 @@ TEST_F(MapClips, BakedMapsShowTheSame)
     EXPECT_EQ(CountBlocksToAdd(*Map, "FreeClip"), 4u);
     EXPECT_GT(CountBlocksToAdd(*Map, "Pylon"), 0u);
     EXPECT_EQ(CountBlocksToAdd(*Map, "Grass"), 8u * 8 - 3 - 3 - 1);
-    const auto toAdd = ListBlocksToAdd(*Map);
+    const auto blocksToAdd = ListBlocksToAdd(*Map);
     const u64 hash = Map->GetContentHash();
     const std::vector<u8> file = SaveFile(*Map);
     EmptySceneQueues(Map->Grid->Scene);
@@ -50,11 +50,11 @@ TEST_F(MapClips, BakedMapsShowTheSame)
             const auto loaded = LoadFile<CGameCtnChallenge>(isSceneUpdated ? SaveFile(*Map) : file);
             loaded->InitChallenge({}, useBaked);
             EXPECT_EQ(loaded->BakedMode == CGameCtnChallenge::EBaked::InUse, useBaked);
-            EXPECT_EQ(ListBlocksToAdd(*loaded), toAdd);
+            EXPECT_EQ(ListBlocksToAdd(*loaded), blocksToAdd);
             EXPECT_EQ(loaded->GetContentHash(), hash);
             loaded->ClearBlocks(false); // the map must look the same after it was played
             loaded->InitChallenge({}, useBaked);
-            EXPECT_EQ(ListBlocksToAdd(*loaded), toAdd);
+            EXPECT_EQ(ListBlocksToAdd(*loaded), blocksToAdd);
         }
 }
 
@@ -249,14 +249,14 @@ TEST_F(MapClips, EditedMapsAreWhatTheyAreOnceLoaded)
             }
         const u64 hash = map->GetContentHash();
         const std::vector<u8> file = SaveFile(*map);
-        std::multiset<std::string> toAdd;
+        std::multiset<std::string> blocksToAdd;
         for (const bool useBaked : { true, false }) {
             const auto loaded = LoadFile<CGameCtnChallenge>(file);
             const size_t stored = loaded->Blocks.size();
             loaded->InitChallenge({}, useBaked);
             ASSERT_EQ(loaded->GetContentHash(), hash) << useBaked;
-            if (useBaked) toAdd = ListBlocksToAdd(*loaded);
-            ASSERT_EQ(ListBlocksToAdd(*loaded), toAdd);
+            if (useBaked) blocksToAdd = ListBlocksToAdd(*loaded);
+            ASSERT_EQ(ListBlocksToAdd(*loaded), blocksToAdd);
             loaded->ClearBlocks(false);
             EXPECT_EQ(loaded->Blocks.size(), stored) << "saved now, it would hold what follows from the others";
         }

@@ -88,7 +88,7 @@ void CMapGrid::AddTerrainBlocks(EUpdates updates)
     AddBlocksWhere(updates, [](const CGameCtnBlock& block) { return block.IsTerrain(); });
 }
 
-void CMapGrid::AddBlocks(EUpdates updates)
+void CMapGrid::AddNonTerrainBlocks(EUpdates updates)
 {
     AddBlocksWhere(updates, [](const CGameCtnBlock& block) { return !block.IsTerrain(); });
 }
@@ -117,7 +117,7 @@ void CMapGrid::FillDefaultGround()
         }
 }
 
-void CMapGrid::InitFormerState(CGameCtnChallenge& state, const CGameCtnChallenge& map)
+void CMapGrid::PrepareFormerState(CGameCtnChallenge& state, const CGameCtnChallenge& map)
 {
     state.Collection = map.Collection;
     state.Decoration = map.Decoration;

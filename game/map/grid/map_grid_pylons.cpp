@@ -194,7 +194,7 @@ s32 CMapGrid::GetPylonBottom(const CGameCtnZoneGenealogy& column, const CGameCtn
 }
 
 // Returns the pylons for the highest block that wants one at this position and can have it. Null for none.
-CMapGrid::PylonColumnRef CMapGrid::FindPylonColumn(u32 x, u32 z, u32 position) const
+CMapGrid::PylonColumnRef CMapGrid::BuildPylonColumnFromCell(u32 x, u32 z, u32 position) const
 {
     const CGameCtnZoneGenealogy* const column = GetTerrainCell({ x, 0, z });
     const CGameCtnZone* const zone = column ? column->CurrentZone : nullptr;
@@ -237,15 +237,15 @@ s32 CMapGrid::GetCarriedLevel(u32 x, u32 z, u32 side) const
 
 // Both cells beside an edge have the same pylons there. The search starts from the cell that carries the higher block,
 // so that its result does not depend on which of the two cells has changed.
-CMapGrid::PylonColumnRef CMapGrid::FindSharedPylonColumn(u32 x, u32 z, u32 position) const
+CMapGrid::PylonColumnRef CMapGrid::BuildPylonColumn(u32 x, u32 z, u32 position) const
 {
     const u32 side = GetSide(position);
     const GmNat3 beyond = MoveBySide({ x, 0, z }, side);
     const s32 own = GetCarriedLevel(x, z, side), other = GetCarriedLevel(beyond.x, beyond.z, OppositeSide(side));
     if (std::max(own, other) < 0) return {}; // no block wants pylons here, as almost everywhere
     return own > other || (own == other && position < kPositions / 2)
-               ? FindPylonColumn(x, z, position)
-               : FindPylonColumn(beyond.x, beyond.z, FacingPylonPosition(position));
+               ? BuildPylonColumnFromCell(x, z, position)
+               : BuildPylonColumnFromCell(beyond.x, beyond.z, FacingPylonPosition(position));
 }
 
 void CMapGrid::RebuildPylonColumns(u32 x, u32 z)
@@ -255,7 +255,7 @@ void CMapGrid::RebuildPylonColumns(u32 x, u32 z)
             for (const auto& block : former->PylonBlocks) Scene.QueueBlockToRemove(block.Get());
     for (u32 position = 0; position < kPositions; ++position) {
         PylonColumnRef& column = GetPylonSlot(x, z, position);
-        column = FindSharedPylonColumn(x, z, position);
+        column = BuildPylonColumn(x, z, position);
         if (!column) continue;
         for (const auto& block : column->PylonBlocks) Scene.QueueBlockToAdd(block.Get());
     }

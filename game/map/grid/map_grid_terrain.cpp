@@ -31,7 +31,7 @@ EHeightRelation CMapGrid::GetHeightClassAt(const GmNat3& cell) const
     return HeightRelation(DescribeColumn(GetTerrainCell(cell)), s32(cell.y));
 }
 
-bool CMapGrid::IsGroundCell(const GmNat3& cell) const
+bool CMapGrid::HasGroundSurface(const GmNat3& cell) const
 {
     const EHeightRelation relation = GetHeightClassAt(cell);
     return relation == EHeightRelation::OnGround || relation == EHeightRelation::Inside;
@@ -81,10 +81,10 @@ bool CMapGrid::IsGroundPlacement(const CGameCtnBlockInfo* model, const GmNat3& c
     for (u32 i = 0; i < ground.BlockUnitInfos.size(); ++i) {
         const GmNat3 unitCell = GetUnitCell(ground, i, cell, dir);
         if (!IsInSize(unitCell)) continue;
-        if (IsGroundCell(unitCell)) return true;
+        if (HasGroundSurface(unitCell)) return true;
         isAnyInside = true;
     }
-    return !isAnyInside && IsGroundCell(cell);
+    return !isAnyInside && HasGroundSurface(cell);
 }
 
 s32 CMapGrid::FindReplacementZone(CMwId baseZoneId, CMwId replacementZoneId) const
@@ -138,7 +138,7 @@ void CMapGrid::ApplyTerrainModifiers()
 
 // Updates the terrain modifiers in the columns of a block that was added or removed. Does nothing if the block has no
 // modifiers itself.
-void CMapGrid::UpdateGroundBelow(const CGameCtnBlock& changed)
+void CMapGrid::UpdateTerrainModifiersBelow(const CGameCtnBlock& changed)
 {
     const CGameCtnBlockInfoVariant* const variant = changed.GetVariant();
     if (!variant || !variant->HasTerrainModifierUnits()) return;
@@ -290,7 +290,7 @@ void CMapGrid::SetTerrainCellFromModel(CGameCtnZoneGenealogy& column, const CGam
 
 // Returns the ground of each column: the first terrain block there. Removes from the map the other terrain blocks of a
 // column, and those that do not fit on the map.
-std::vector<CGameCtnBlock*> CMapGrid::CollectGroundBlocks()
+std::vector<CGameCtnBlock*> CMapGrid::KeepOneGroundPerColumn()
 {
     std::vector<CGameCtnBlock*> blocks(size_t(m_Size.x) * m_Size.z);
     std::erase_if(m_Map.Blocks, [&](const auto& block) {
@@ -309,7 +309,7 @@ std::vector<CGameCtnBlock*> CMapGrid::CollectGroundBlocks()
 
 void CMapGrid::InitTerrainCells()
 {
-    const std::vector<CGameCtnBlock*> blocks = CollectGroundBlocks();
+    const std::vector<CGameCtnBlock*> blocks = KeepOneGroundPerColumn();
     auto& columns = m_Map.TerrainCells;
     const bool areStored = columns.size() == blocks.size() &&
                            std::ranges::all_of(columns, [](const auto& column) { return bool(column); });

@@ -62,9 +62,9 @@ bool CPlacementRules::CheckHeightsAndTerrain(CFastStringInt* message) const
                               ? u"This block must be placed underground."
                               : u"This block cannot be placed here.");
         }
-        if (!m_Grid.IsGroundCell(cell)) continue;
+        if (!m_Grid.HasGroundSurface(cell)) continue;
         s32 own = -1;
-        if (!FindReplacementUnder(i, &own, message)) return false;
+        if (!CheckGroundUnder(i, &own, message)) return false;
         if (replacement.value_or(own) != own) return Refuse(message, u"This block cannot be placed on this terrain.");
         replacement = own;
     }
@@ -73,7 +73,7 @@ bool CPlacementRules::CheckHeightsAndTerrain(CFastStringInt* message) const
 
 // Returns whether the block may stand on the ground below a unit. If this is not the ground that the model wants, but
 // one that may stand in for it, `replacement` becomes the index of this case in the collection's BaseZoneIds.
-bool CPlacementRules::FindReplacementUnder(u32 unit, s32* replacement, CFastStringInt* message) const
+bool CPlacementRules::CheckGroundUnder(u32 unit, s32* replacement, CFastStringInt* message) const
 {
     const CGameCtnBlockInfoVariantGround* const variant = GetGroundVariant();
     const GmNat3& offset = m_Placed.Variant.BlockUnitInfos[unit]->Offset;
@@ -181,7 +181,7 @@ bool CPlacementRules::CheckUnitClips(u32 unit, bool allowAutoTerrain, CFastStrin
                 return false;
         } else if (!m_Grid.IsInSize(side.Beyond))
             return Refuse(message, u"A block's clip is outside the building area.");
-        else if (!(placesTerrain && IsAboveSlope(side)) && !CheckClassicClip(side, message))
+        else if (!(placesTerrain && IsAtChangedGround(side)) && !CheckClassicClip(side, message))
             return false;
     }
     return true;
@@ -189,7 +189,7 @@ bool CPlacementRules::CheckUnitClips(u32 unit, bool allowAutoTerrain, CFastStrin
 
 // Returns whether the block changes the ground beyond `side`, and the cell there is at a height between the top of this
 // ground before the change and its top afterwards.
-bool CPlacementRules::IsAboveSlope(const SSide& side) const
+bool CPlacementRules::IsAtChangedGround(const SSide& side) const
 {
     const CGameCtnBlockInfoVariantGround& variant = *GetGroundVariant();
     const GmNat3& coord = m_Placed.Coord;
@@ -236,11 +236,11 @@ bool CPlacementRules::CheckClassicClip(const SSide& side, CFastStringInt* messag
         }
     }
     const CGameCtnBlockInfoVariant* const variant = clip->GetVariant(isOnGround, u32(groundVariant));
-    return !variant || !IsClipOverriding(side, *variant) || Refuse(message, u"A block's clip overrides another block.");
+    return !variant || !IsClipBlocked(side, *variant) || Refuse(message, u"A block's clip overrides another block.");
 }
 
 // Returns whether the clip itself would lie in a slope, or in the cell of a block that it does not fit.
-bool CPlacementRules::IsClipOverriding(const SSide& side, const CGameCtnBlockInfoVariant& variant) const
+bool CPlacementRules::IsClipBlocked(const SSide& side, const CGameCtnBlockInfoVariant& variant) const
 {
     return std::ranges::any_of(variant.BlockUnitInfos, [&](const auto& unit) {
         if (unit->Offset.x != 0 || unit->Offset.z != 0) return false;

@@ -25,12 +25,12 @@ private:
     struct SSide;
     GmNat3 GetUnitCell(u32 unit) const;
     const CGameCtnBlockInfoVariantGround* GetGroundVariant() const; // null for a variant in the air
-    bool FindReplacementUnder(u32 unit, s32* replacement, CFastStringInt* message) const;
+    bool CheckGroundUnder(u32 unit, s32* replacement, CFastStringInt* message) const;
     bool CheckReplacedBlock(const CGameCtnBlockUnitInfo& unit, const CGameCtnBlock* block,
                             CFastStringInt* message) const;
-    bool IsAboveSlope(const SSide& side) const;
+    bool IsAtChangedGround(const SSide& side) const;
     bool CheckClassicClip(const SSide& side, CFastStringInt* message) const;
-    bool IsClipOverriding(const SSide& side, const CGameCtnBlockInfoVariant& variant) const;
+    bool IsClipBlocked(const SSide& side, const CGameCtnBlockInfoVariant& variant) const;
 
     const CMapGrid& m_Grid;
     const CMapGrid::SPlacedVariant m_Placed;

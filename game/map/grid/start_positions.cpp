@@ -43,10 +43,10 @@ std::vector<SMapStartPosition> GetStartPositions(const CGameCtnChallenge& map)
     return starts;
 }
 
-std::optional<SIntroPlace> GetIntroCameraFromBlock(const CGameCtnBlock& block, bool leadsToBlock)
+std::optional<SIntroMove> GetIntroCameraFromBlock(const CGameCtnBlock& block, bool movesToBlock)
 {
     if (!block.Mobil) return {};
     const GmVec3 place = block.Mobil->GetLocation().Transl;
     const float angle = float(block.Dir) * (kPi / 2);
-    return leadsToBlock ? SIntroPlace{ place, { 0, -angle, 0 }, true } : SIntroPlace{ -place, { 0, angle, 0 } };
+    return movesToBlock ? SIntroMove{ place, { 0, -angle, 0 }, true } : SIntroMove{ -place, { 0, angle, 0 } };
 }

@@ -16,11 +16,11 @@ struct SMapStartPosition {
 // identifier that contains "Start". Those of its items follow.
 std::vector<SMapStartPosition> GetStartPositions(const CGameCtnChallenge& map);
 
-// Moves an intro that was made at a block to the origin or, if `LeadsToBlock`, from the origin to the block.
-struct SIntroPlace {
+// Moves an intro that was made at a block to the origin or, if `MovesToBlock`, from the origin to the block.
+struct SIntroMove {
     GmVec3 Position;
     GmVec3 Angles; // the rotation about x, y and z, in radians
-    bool LeadsToBlock = false;
+    bool MovesToBlock = false;
 };
 // Returns nothing if the block has no mobil.
-std::optional<SIntroPlace> GetIntroCameraFromBlock(const CGameCtnBlock& block, bool leadsToBlock);
+std::optional<SIntroMove> GetIntroCameraFromBlock(const CGameCtnBlock& block, bool movesToBlock);

@@ -56,7 +56,7 @@ TEST_F(Campaigns, AreMadeOfFolders)
     campaign->IsInternal = true;
     campaign->LoadMaps();
     EXPECT_EQ(kind, EMapKind::Campaign);
-    campaign->GetMapByGlobalIndex(2)->LeaveCampaign();
+    campaign->GetMapByGlobalIndex(2)->ResetCampaignKind();
     EXPECT_EQ(kind, EMapKind::Custom);
     EXPECT_FALSE(CGameCtnCampaign::CreateFromFolder(nullptr, u"", CMwId("Season")));
 

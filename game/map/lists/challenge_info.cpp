@@ -64,7 +64,7 @@ CFastString CGameCtnChallengeInfo::GetCollectionName() const
 
 CFastStringInt CGameCtnChallengeInfo::GetNameForUi() const
 {
-    return Unlocked ? Name : u"$aaa" + QuoteStyleCodes(StripStyleCodes(Name)); // $aaa is grey, for a locked map
+    return Unlocked ? Name : u"$aaa" + EscapeStyleCodes(StripStyleCodes(Name)); // $aaa is grey, for a locked map
 }
 
 CFastString CGameCtnChallengeInfo::GetCopperString() const
@@ -147,7 +147,7 @@ void CGameCtnChallengeInfo::SetCampaignKind(bool isInternal)
         Kind = isInternal ? EMapKind::Campaign : EMapKind::OtherCampaign;
 }
 
-void CGameCtnChallengeInfo::LeaveCampaign()
+void CGameCtnChallengeInfo::ResetCampaignKind()
 {
     if (Kind != EMapKind::Campaign && Kind != EMapKind::OtherCampaign) return;
     Kind = EMapKind::Custom;
@@ -247,11 +247,11 @@ u32 CGameCtnChallengeInfo::GetSkillLevel() const
     constexpr u32 kPoints[] = {
         10, 30, 100, 300, 1'000, 3'000, 10'000, 30'000, 100'000, 300'000, 1'000'000, 3'000'000
     };
-    if (OfficialRankCount >= kNoScoreEither) return 0;
+    if (OfficialRankCount >= kAlsoNoScore) return 0;
     return u32(std::ranges::upper_bound(kPoints, OfficialRankCount) - std::begin(kPoints));
 }
 
-u32 CGameCtnChallengeInfo::GetGainedSkillPoints() const
+u32 CGameCtnChallengeInfo::GetLastSkillPointGain() const
 {
     const u32 former = OfficialRank == kNoScore ? 0 : OfficialRank;
     return OfficialRankCount == kNoScore || OfficialRankCount < former ? 0 : OfficialRankCount - former;

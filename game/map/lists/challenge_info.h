@@ -29,7 +29,7 @@ class CGameCtnChallengeInfo : public CGameFid, public SMedalTimes {
     // Marks a finished map as one of a campaign; `isInternal` tells whether it came with the game. ReadFromFid keeps
     // this mark.
     void SetCampaignKind(bool isInternal);
-    void LeaveCampaign();                   // sets Kind back to what the file says
+    void ResetCampaignKind();               // sets Kind back to what the file says
     CMwNodRef<CPlugFileImg> GetThumbnail(); // the picture beside the file, or else the one in it; null for none
     const CFastStringInt& GetComments() const;
     CSystemFid* GetSideImageFid() const;
@@ -43,16 +43,16 @@ class CGameCtnChallengeInfo : public CGameFid, public SMedalTimes {
     // Results: the player's own, those that the master server knows, and the best of each player on this machine.
     void SetPlayerRecord(const SGamePlayerMapScore* record); // null if the player has none
     void SetFromScoreRecord(const SGamePlayerMapScore& record);
-    // `Rank` and `Count` are the former and the present skill points of the player on the map. FormerPlace and Place are
-    // the player's ranks.
+    // `Rank` and `Count` are the former and the present skill points of the player on the map. FormerPlace and Place
+    // are the player's ranks.
     struct SRanking {
         u32 Rank = kNoScore, FormerPlace = kNoScore, Record = kNoScore, Count = kNoScore, Place = kNoScore;
     };
     EMedal SetOfficialRanking(const SRanking& ranking);
     void SetOfficialRecord(u32 record);
     void UpdateOfficialMedal();
-    u32 GetSkillLevel() const;        // 0 to 12, by the player's skill points
-    u32 GetGainedSkillPoints() const; // how many skill points the last ranking has added
+    u32 GetSkillLevel() const;         // 0 to 12, by the player's skill points
+    u32 GetLastSkillPointGain() const; // how many skill points the last ranking has added
     void AddSoloScore(const CFastStringInt& name, u32 time, const CFastString& login);
     void ReleaseScores() { SoloScores.clear(); }
     void SetIdent(const SGameCtnIdentifier& ident); // drops the results if this makes it another map

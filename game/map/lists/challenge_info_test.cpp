@@ -155,15 +155,15 @@ TEST(MapInfo, CountsMedalsAndPlayers)
     }
 
     EXPECT_EQ(info.SetOfficialRanking({ .Rank = 5, .Record = 25, .Count = 100 }), EMedal::Silver);
-    EXPECT_EQ(info.GetGainedSkillPoints(), 95u);
+    EXPECT_EQ(info.GetLastSkillPointGain(), 95u);
     info.MapIdent.Author = CMwId("eve");
     const SGamePlayerMapScore record = { .BestTime = 15 };
     info.SetPlayerRecord(&record);
     EXPECT_EQ(info.Medal, EMedal::Gold);
     info.SetPlayerRecord(nullptr);
-    EXPECT_EQ(info.GetGainedSkillPoints(), 0u);
+    EXPECT_EQ(info.GetLastSkillPointGain(), 0u);
     info.SetFromScoreRecord({ .OfficialRank = 40, .OfficialRankCount = 70 });
-    EXPECT_EQ(info.GetGainedSkillPoints(), 30u);
+    EXPECT_EQ(info.GetLastSkillPointGain(), 30u);
     info.SetPlayerRecord(&record);
     info.AddSoloScore(u"Bob", 15, "bob");
     info.AddSoloScore(u"Ada", 5, "ada");

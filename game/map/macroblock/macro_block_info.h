@@ -76,7 +76,7 @@ class CGameCtnMacroBlockInfo : public CGameCtnCollector {
     void Disconnect();
 
     struct SInitialization {
-        bool Regenerate; // also if there is a block model already
+        bool RegenerateBlockInfo; // also if there is a block model already
         // If empty, the macroblock itself tells whether it stands on the ground, and the model brings the terrain
         // along. Otherwise no terrain comes along.
         std::optional<bool> IsGround;

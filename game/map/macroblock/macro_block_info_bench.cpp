@@ -16,7 +16,7 @@ static double Generate(u32 unitCount)
     for (u32 i = 0; i < unitCount; ++i)
         macroBlock.Blocks.push_back({ .Ident = model->Ident, .Coord = { i % 20, i / 20 % 20, i / 400 } });
     blocks.Get().ConnectMacroBlock(macroBlock);
-    return MeasureProcessorTime([&] { macroBlock.Initialize({ .Regenerate = true }); });
+    return MeasureProcessorTime([&] { macroBlock.Initialize({ .RegenerateBlockInfo = true }); });
 }
 
 // "growth" is the time for 20,000 cells, divided by the time for 2,000.

@@ -104,11 +104,11 @@ TEST(MacroBlock, HasClipsOnItsOutsideAlone)
     clip->OnCreate();
     for (u32 side = 0; side < 4; ++side) model->VariantBaseAir->BlockUnitInfos[0]->SetClip(side, clip);
     CGameCtnMacroBlockInfo macroBlock;
-    EXPECT_FALSE(macroBlock.Initialize({ .Regenerate = true })) << "not connected";
+    EXPECT_FALSE(macroBlock.Initialize({ .RegenerateBlockInfo = true })) << "not connected";
     EXPECT_EQ(macroBlock.GetSize().x, 0xFFFFFFFF);
     macroBlock.Blocks = { { .Ident = model->Ident }, { .Ident = model->Ident, .Coord = { 0, 0, 1 }, .Dir = kSouth } };
     ASSERT_TRUE(blocks.Get().ConnectMacroBlock(macroBlock));
-    const CMwNodRef<CGameCtnBlockInfoClassic> generated = macroBlock.Initialize({ .Regenerate = true });
+    const CMwNodRef<CGameCtnBlockInfoClassic> generated = macroBlock.Initialize({ .RegenerateBlockInfo = true });
     const auto& units = generated->VariantBaseAir->BlockUnitInfos;
     ASSERT_EQ(units.size(), 2u);
     for (u32 side = 0; side < 4; ++side) {
@@ -117,7 +117,7 @@ TEST(MacroBlock, HasClipsOnItsOutsideAlone)
         EXPECT_EQ(bool(units[1]->Clips[OppositeSide(side)]), !leadsToSecond) << side;
     }
     EXPECT_EQ(macroBlock.Initialize(), generated.Get());
-    EXPECT_NE(macroBlock.Initialize({ .Regenerate = true }), generated.Get());
+    EXPECT_NE(macroBlock.Initialize({ .RegenerateBlockInfo = true }), generated.Get());
 }
 
 // Free clips stand in the next cell and face the block, as on a map.
@@ -137,8 +137,10 @@ TEST(MacroBlock, ShowsFreeClips)
     for (u32 dir = 0; dir < 4; ++dir) {
         macroBlock.Blocks = { { .Ident = model->Ident, .Coord = { 5, 5, 5 }, .Dir = dir } };
         ASSERT_TRUE(blocks.Get().ConnectMacroBlock(macroBlock));
-        const auto& pieces =
-            macroBlock.Initialize({ .Regenerate = true })->VariantBaseAir->GetMobil(0, 0)->GetTree()->GetChilds();
+        const auto& pieces = macroBlock.Initialize({ .RegenerateBlockInfo = true })
+                                 ->VariantBaseAir->GetMobil(0, 0)
+                                 ->GetTree()
+                                 ->GetChilds();
         ASSERT_EQ(pieces.size(), 3u);
         const auto cellOf = [&](u32 piece) {
             const GmVec3 center = GmVec3{ 16, 4, 16 }.MultIso4(pieces[piece]->Location);
@@ -169,8 +171,10 @@ TEST(MacroBlock, FreeClipsMayStandOnTheGround)
     CGameCtnMacroBlockInfo macroBlock;
     macroBlock.Blocks = { { .Ident = model->Ident, .IsGround = true } };
     ASSERT_TRUE(blocks.Get().ConnectMacroBlock(macroBlock));
-    const auto& pieces =
-        macroBlock.Initialize({ .Regenerate = true })->VariantBaseGround->GetMobil(0, 0)->GetTree()->GetChilds();
+    const auto& pieces = macroBlock.Initialize({ .RegenerateBlockInfo = true })
+                             ->VariantBaseGround->GetMobil(0, 0)
+                             ->GetTree()
+                             ->GetChilds();
     ASSERT_EQ(pieces.size(), 2u);
     EXPECT_EQ(pieces[1]->Location.Transl.y, 8) << "the upper one";
 }
@@ -367,7 +371,7 @@ TEST(MacroBlock, HasTheSizeOfItsCellsOnTheGroundToo)
     CGameCtnMacroBlockInfo macroBlock;
     macroBlock.Blocks = { { .Ident = model->Ident, .IsGround = true } };
     ASSERT_TRUE(blocks.Get().ConnectMacroBlock(macroBlock));
-    ASSERT_TRUE(macroBlock.Initialize({ .Regenerate = true, .IsGround = false }));
+    ASSERT_TRUE(macroBlock.Initialize({ .RegenerateBlockInfo = true, .IsGround = false }));
     ASSERT_TRUE(macroBlock.Initialize());
     EXPECT_EQ(macroBlock.GetSize(), (GmNat3{ 3, 1, 1 }));
     ASSERT_TRUE(Load(macroBlock, Save(macroBlock)));
@@ -401,11 +405,11 @@ TEST(MacroBlock, IsConnectedAsLongAsItsModelsLive)
     const auto connect = [&] {
         ASSERT_TRUE(blocks->Get().ConnectMacroBlock(macroBlock));
         EXPECT_TRUE(macroBlock.Blocks[0].BlockInfo && macroBlock.Items[0].ObjectInfo);
-        EXPECT_TRUE(macroBlock.Initialize({ .Regenerate = true }));
+        EXPECT_TRUE(macroBlock.Initialize({ .RegenerateBlockInfo = true }));
     };
     const auto expectUnconnected = [&] {
         EXPECT_FALSE(macroBlock.Connected || macroBlock.Blocks[0].BlockInfo || macroBlock.Items[0].ObjectInfo);
-        EXPECT_FALSE(macroBlock.Initialize({ .Regenerate = true }));
+        EXPECT_FALSE(macroBlock.Initialize({ .RegenerateBlockInfo = true }));
     };
     connect();
     blocks->Articles.back()->Purge(); // unloads the lamp

@@ -158,7 +158,7 @@ CGameCtnBlockInfoClassic* CGameCtnMacroBlockInfo::Initialize(const SInitializati
         how.IsGround ? *how.IsGround
                      : Blocks.empty() || !AutoTerrains.empty() || std::ranges::any_of(Blocks, &SBlock::IsGround);
     // If IsGround changes, the cells must move to the model's other variant: on the ground, or in the air.
-    const bool regenerate = how.Regenerate || isGround != IsGround;
+    const bool regenerate = how.RegenerateBlockInfo || isGround != IsGround;
     IsGround = isGround;
     HasStart = hasWayPoint(EWayPointType::Start);
     HasFinish = hasWayPoint(EWayPointType::Finish);

@@ -60,7 +60,7 @@ void CGameCtnZoneGenealogy::ClearZones()
 
 void CGameCtnZoneGenealogy::AddZone(CGameCtnZoneFrontier& zone)
 {
-    const bool hasHeight = AreHeightsInStep() && !(Zones.empty() && BaseHeight == -1);
+    const bool hasHeight = AreHeightsKnown() && !(Zones.empty() && BaseHeight == -1);
     const s32 last = ZoneHeights.empty() ? BaseHeight : ZoneHeights.back();
     Zones.push_back(&zone);
     if (hasHeight) ZoneHeights.push_back(WrappingSum(last, zone.GetHeightChange()));
@@ -69,7 +69,7 @@ void CGameCtnZoneGenealogy::AddZone(CGameCtnZoneFrontier& zone)
 void CGameCtnZoneGenealogy::RemoveLastZone()
 {
     if (Zones.empty()) return;
-    if (AreHeightsInStep()) ZoneHeights.pop_back();
+    if (AreHeightsKnown()) ZoneHeights.pop_back();
     Zones.pop_back();
 }
 
@@ -83,7 +83,7 @@ void CGameCtnZoneGenealogy::ReplaceFirstZone(CGameCtnZoneFrontier& zone)
 void CGameCtnZoneGenealogy::RemoveFirstZone(bool rebase)
 {
     if (Zones.size() < 2) return;
-    if (AreHeightsInStep()) {
+    if (AreHeightsKnown()) {
         if (rebase) RebaseHeights();
         ZoneHeights.erase(ZoneHeights.begin());
     }
@@ -109,13 +109,13 @@ s32 CGameCtnZoneGenealogy::GetLevel() const { return s32(2 * Zones.size()) - (Is
 
 s32 CGameCtnZoneGenealogy::GetLastHeight() const
 {
-    return Zones.empty() || !AreHeightsInStep() ? -1 : ZoneHeights.back();
+    return Zones.empty() || !AreHeightsKnown() ? -1 : ZoneHeights.back();
 }
 
 s32 CGameCtnZoneGenealogy::GetParentHeight() const
 {
     if (Zones.size() < 2) return BaseHeight == 0 ? 0 : -1;
-    return AreHeightsInStep() ? ZoneHeights[Zones.size() - 2] : -1;
+    return AreHeightsKnown() ? ZoneHeights[Zones.size() - 2] : -1;
 }
 
 void CGameCtnZoneGenealogy::SetHeights(s32 bottom, s32 top)
@@ -155,7 +155,7 @@ SGameCtnTerrainColumn CGameCtnZoneGenealogy::DescribeGround(s32 heightOffset, u3
     if (IsCurrentFlat()) column.Form = SGameCtnTerrainColumn::Flat;
     if (!IsCurrentFrontier() && !IsCurrentTransition()) return column;
     column.Form = SGameCtnTerrainColumn::Slope;
-    if (IsCurrentFrontier() && side < 4) column.EdgeRow = Pattern3x3EdgeRowIndex(CurrentIndex, Dir % 4, side);
+    if (IsCurrentFrontier() && side < 4) column.EdgePatternRow = Pattern3x3EdgeRowIndex(CurrentIndex, Dir % 4, side);
     if (const CGameCtnZoneFrontier* const last = GetLastZone()) {
         const bool isUpwards = last->GetBlockYOffset() >= 0;
         const CGameCtnZoneFlat* const upper = (isUpwards ? last->ChildZone : last->ParentZone).Get();
@@ -218,14 +218,14 @@ void CGameCtnZoneGenealogy::UpdateZoneIds(bool force)
 void CGameCtnZoneGenealogy::AddZoneId()
 {
     const size_t place = ZoneIds.size();
-    ZoneIds.push_back(place < m_FreedIds.size() ? m_FreedIds[place] : CMwId());
+    ZoneIds.push_back(place < m_RemovedIds.size() ? m_RemovedIds[place] : CMwId());
 }
 
 void CGameCtnZoneGenealogy::RemoveLastZoneId()
 {
     if (ZoneIds.empty()) return;
-    m_FreedIds.resize(std::max(m_FreedIds.size(), ZoneIds.size()));
-    m_FreedIds[ZoneIds.size() - 1] = ZoneIds.back();
+    m_RemovedIds.resize(std::max(m_RemovedIds.size(), ZoneIds.size()));
+    m_RemovedIds[ZoneIds.size() - 1] = ZoneIds.back();
     ZoneIds.pop_back();
 }
 

@@ -12,7 +12,7 @@ class CGameCtnZoneGenealogy : public CMwNod {
     MW_CLASS(CGameCtnZoneGenealogy, CMwNod)
 
     static constexpr u32 kNoIndex = 0xFFFFFFFF;
-    void OnArchiveRead() override { m_FreedIds.clear(); }
+    void OnArchiveRead() override { m_RemovedIds.clear(); }
 
     // The content in the form of files, which name zones by their ids.
     struct SIds {
@@ -81,13 +81,13 @@ class CGameCtnZoneGenealogy : public CMwNod {
 
 private:
     bool IsCurrent(u32 classId) const { return CurrentZone && CurrentZone->IsKindOf(classId); }
-    bool AreHeightsInStep() const { return ZoneHeights.size() == Zones.size(); }
+    bool AreHeightsKnown() const { return ZoneHeights.size() == Zones.size(); }
     bool FitsOnTop(const CGameCtnZone& zone) const;
     void RebaseHeights();
 
     void AddZoneId();
     void RemoveLastZoneId();
     void ClearZoneIds();
-    CFastBuffer<CMwId> m_FreedIds; // the id last removed at each place of ZoneIds; AddZoneId brings it back
+    CFastBuffer<CMwId> m_RemovedIds; // the id last removed at each place of ZoneIds; AddZoneId brings it back
     std::unique_ptr<SIds> m_IdsToSave;
 };

@@ -31,36 +31,36 @@ CBlockEditor::CBlockEditor(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& mode
         return;
     }
     editor.BlockEditor_PreviewBlockInfo = &model;
-    PlaceAgain();
-    PlaceFootprint();
+    PlaceEditedBlock();
+    PlacePylonTestBlock();
     const EBlockKind kind = editor.GetModes().Place == EPlaceMode::Clips ? EBlockKind::Clip : EBlockKind::Pylon;
-    if (!editor.CurrentBlockInfo || editor.CurrentBlockInfo->GetKind() != kind) ChooseNextModel();
+    if (!editor.CurrentBlockInfo || editor.CurrentBlockInfo->GetKind() != kind) ChooseNextClipOrPylon();
 }
 
 CBlockEditor::~CBlockEditor()
 {
-    RemoveFootprint();
+    RemovePylonTestBlock();
     m_Editor.ReleaseBlockEditorPreview();
 }
 
 CPreviewHider::CPreviewHider(CGameCtnEditorCommon& editor) : m_Editor(editor)
 {
-    m_HadFootprint = editor.BlockEditor && editor.BlockEditor->RemoveFootprint();
+    m_HadPylonTestBlock = editor.BlockEditor && editor.BlockEditor->RemovePylonTestBlock();
     m_WasThere = RemovePreviewBlock(editor);
 }
 
 CPreviewHider::~CPreviewHider()
 {
     if (m_WasThere) PlacePreviewBlock(m_Editor);
-    if ((m_WasThere || m_HadFootprint) && m_Editor.BlockEditor) m_Editor.BlockEditor->PlaceFootprint();
+    if ((m_WasThere || m_HadPylonTestBlock) && m_Editor.BlockEditor) m_Editor.BlockEditor->PlacePylonTestBlock();
 }
 
 void CGameCtnEditorCommon::EditBlockModel(CGameCtnBlockInfo* model)
 {
     BlockEditor2_BlockInfo = model;
-    if (!HasMap() || !Cursor || IsLimited() || (!model && !Modes.IsEditingBlockModel())) return;
+    if (!HasMap() || !Cursor || IsPuzzleOrSimple() || (!model && !Modes.IsEditingBlockModel())) return;
     const GmNat3 cell = GetCursor()->Place.Coord;
-    Placement->PreviewPlace = { .Coord = cell, .IsGround = GetGrid(*this).IsGroundCell(cell) };
+    Placement->PreviewPlace = { .Coord = cell, .IsGround = GetGrid(*this).HasGroundSurface(cell) };
     SetPlaceMode(model ? EPlaceMode::Volume : EPlaceMode::Block);
 }
 
@@ -73,7 +73,7 @@ void UseBlockEditorKey(CGameCtnEditorCommon& editor, u32 key)
     if (editor.GetModes().Place != kModes[key])
         editor.SetPlaceMode(kModes[key]);
     else if (editor.BlockEditor)
-        editor.BlockEditor->ChooseNextModel();
+        editor.BlockEditor->ChooseNextClipOrPylon();
 }
 
 bool CBlockEditor::Toggle(const GmNat3& cell, u32 dir)
@@ -114,13 +114,13 @@ bool CBlockEditor::CanOccupy(const GmNat3& cell) const
 
 bool CBlockEditor::Refuse(const char16_t* reason) const { return m_Editor.ShowMessage(reason, false), false; }
 
-void CBlockEditor::PlaceAgain()
+void CBlockEditor::PlaceEditedBlock()
 {
     m_Variant->UpdateDerived(m_Model->GetKind());
     PlacePreviewBlock(m_Editor);
     FCells cells;
     for (const auto& unit : m_Variant->BlockUnitInfos) cells.push_back(GetCell(*unit));
-    ShowCells(m_Editor, m_Outline, kBlueOutline, cells);
+    ShowCells(m_Editor, m_BlockOutline, kBlueOutline, cells);
 }
 
 // Cubes.
@@ -155,7 +155,7 @@ bool CBlockEditor::ToggleCubes(const GmNat3& cell)
 {
     auto& units = m_Variant->BlockUnitInfos;
     FCells cells = GetCellsToggledWith(cell);
-    if (IsCube(cell)) {
+    if (HasCubeAt(cell)) {
         const auto isToggled = [&](const auto& unit) { return std::ranges::count(cells, GetCell(*unit)) != 0; };
         if (std::ranges::all_of(units, isToggled))
             return Refuse(u"Error: you must have at least one volume block, operation canceled");
@@ -164,14 +164,14 @@ bool CBlockEditor::ToggleCubes(const GmNat3& cell)
     } else {
         if (const char16_t* const obstacle = FindObstacle(cells)) return Refuse(obstacle);
         RemovePreviewBlock(m_Editor);
-        std::erase_if(cells, [&](const GmNat3& each) { return IsCube(each); });
+        std::erase_if(cells, [&](const GmNat3& each) { return HasCubeAt(each); });
         for (const auto& [x, y, z] : cells)
             m_Variant->AddUnit({ x - m_Origin.x, y - m_Origin.y, z - m_Origin.z }).AcceptPylons = 1;
     }
     UpdateUndergroundAndClips();
-    if (m_Variant->IsGround()) CopyGroundToModel();
-    PlaceAgain();
-    Warn();
+    if (m_Variant->IsGround()) StoreMapGroundInVariant();
+    PlaceEditedBlock();
+    WarnIfCubesAreMissing();
     return true;
 }
 
@@ -183,13 +183,13 @@ void CBlockEditor::UpdateUndergroundAndClips()
         const EHeightRelation height = GetGrid(m_Editor).GetHeightClassAt(cell);
         unit->Underground = height == EHeightRelation::Below || height == EHeightRelation::Inside;
         for (u32 side = 0; side < 4; ++side)
-            if (unit->GetClip(side) && IsCube(MoveBySide(cell, side))) unit->SetClip(side, {});
+            if (unit->GetClip(side) && HasCubeAt(MoveBySide(cell, side))) unit->SetClip(side, {});
     }
 }
 
 // Stores the ground below the block's cells, and where its clips lead, except for free clips. If any of that is not
 // flat, also stores all ground of the map that is not the default one.
-void CBlockEditor::CopyGroundToModel()
+void CBlockEditor::StoreMapGroundInVariant()
 {
     const CMapGrid& grid = GetGrid(m_Editor);
     auto& variant = static_cast<CGameCtnBlockInfoVariantGround&>(*m_Variant);
@@ -221,7 +221,7 @@ void CBlockEditor::CopyGroundToModel()
                             { s32(column.x) - s32(m_Origin.x), 0, s32(column.z) - s32(m_Origin.z) }));
 }
 
-void CBlockEditor::Warn() const
+void CBlockEditor::WarnIfCubesAreMissing() const
 {
     const auto& units = m_Variant->BlockUnitInfos;
     const auto isOnGround = [&](const auto& unit) {
@@ -261,7 +261,7 @@ bool CBlockEditor::ToggleClip(const GmNat3& cell, u32 dir)
     const u32 side = OppositeSide(dir);
     RemovePreviewBlock(m_Editor);
     unit->SetClip(side, unit->GetClip(side) ? nullptr : model.Get());
-    PlaceAgain();
+    PlaceEditedBlock();
     return true;
 }
 
@@ -291,7 +291,7 @@ bool CBlockEditor::TogglePylon(const GmNat3& cell, u32 dir)
             below->AcceptPylons |= bits;
             below->PlacePylons &= ~bits;
         }
-    PlaceAgain();
+    PlaceEditedBlock();
     return true;
 }
 
@@ -310,11 +310,11 @@ bool CBlockEditor::TogglePylonPassage(const GmNat3& cell, u32 dir)
         const u32 bits = isIn(column) ? GetPylonBits(side) : isIn(next) ? GetPylonBits(dir) : 0;
         each->AcceptPylons = isPassing ? each->AcceptPylons & ~bits : each->AcceptPylons | bits;
     }
-    PlaceAgain();
+    PlaceEditedBlock();
     return true;
 }
 
-void CBlockEditor::PlaceFootprint()
+void CBlockEditor::PlacePylonTestBlock()
 {
     if (m_Editor.GetModes().Place != EPlaceMode::PylonColumns) return;
     constexpr u32 kEverywhere = 255;
@@ -333,14 +333,14 @@ void CBlockEditor::PlaceFootprint()
     }
     variant.UpdateDerived(EBlockKind::Classic);
     const CScopedValue isInternal(m_Editor.Placement->IsInternal, true);
-    m_Footprint = m_Editor.PlaceBlockAt(*model, nullptr, { .Coord = top }, false, false);
+    m_PylonTestBlock = m_Editor.PlaceBlockAt(*model, nullptr, { .Coord = top }, false, false);
 }
 
-bool CBlockEditor::RemoveFootprint()
+bool CBlockEditor::RemovePylonTestBlock()
 {
-    if (!m_Footprint) return false;
-    m_Editor.RemoveBlock(*m_Footprint, false);
-    m_Footprint = nullptr;
+    if (!m_PylonTestBlock) return false;
+    m_Editor.RemoveBlock(*m_PylonTestBlock, false);
+    m_PylonTestBlock = nullptr;
     return true;
 }
 
@@ -379,7 +379,7 @@ CBlockEditor::FModels CBlockEditor::ListPylons() const
     return LoadModels<CGameCtnBlockInfoPylon>(m_Editor, u"Loading pylons, please wait");
 }
 
-void CBlockEditor::ChooseNextModel()
+void CBlockEditor::ChooseNextClipOrPylon()
 {
     const EPlaceMode mode = m_Editor.GetModes().Place;
     if (mode == EPlaceMode::Volume) return;

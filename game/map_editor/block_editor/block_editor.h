@@ -12,15 +12,15 @@ public:
 
     // Adds or removes what the place mode is for, such as a cube or a clip. Returns false if nothing has changed.
     bool Toggle(const GmNat3& cell, u32 dir);
-    bool IsCube(const GmNat3& cell) const { return GetUnitAt(cell); }
+    bool HasCubeAt(const GmNat3& cell) const { return GetUnitAt(cell); }
 
     // In the place mode PylonColumns, places a block of the same outline on the top level of the map, if there is room.
     // It wants pylons on all sides, so that the user sees where they can pass through the edited block.
-    void PlaceFootprint();
-    bool RemoveFootprint(); // returns whether there was a footprint
+    void PlacePylonTestBlock();
+    bool RemovePylonTestBlock(); // returns whether there was a footprint
 
     // The model that the user places: a clip, which is the end of a block, or a pylon.
-    void ChooseNextModel();
+    void ChooseNextClipOrPylon();
     using FModels = std::vector<CMwNodRef<CGameCtnBlockInfo>>;
     FModels ListClips() const; // sorted by name
     FModels ListPylons() const;
@@ -31,14 +31,14 @@ private:
     CGameCtnBlockUnitInfo* GetUnitAt(const GmNat3& cell) const; // null if the cell is not part of the block
     bool CanOccupy(const GmNat3& cell) const;
     bool Refuse(const char16_t* reason) const; // shows the reason, and returns false
-    void PlaceAgain();
+    void PlaceEditedBlock();
 
     bool ToggleCubes(const GmNat3& cell);
     FCells GetCellsToggledWith(const GmNat3& cell) const;
     const char16_t* FindObstacle(const FCells& cells) const; // null if there is no obstacle
     void UpdateUndergroundAndClips();
-    void CopyGroundToModel();
-    void Warn() const;
+    void StoreMapGroundInVariant();
+    void WarnIfCubesAreMissing() const;
 
     bool ToggleClip(const GmNat3& cell, u32 dir);
     bool TogglePylon(const GmNat3& cell, u32 dir);
@@ -49,8 +49,8 @@ private:
     const CMwNodRef<CGameCtnBlockInfo> m_Model;
     const CMwNodRef<CGameCtnBlockInfoVariant> m_Variant;
     const GmNat3 m_Origin;
-    CMwNodRef<CGameOutlineBox> m_Outline;
-    CMwNodLink<CGameCtnBlock> m_Footprint;
+    CMwNodRef<CGameOutlineBox> m_BlockOutline;
+    CMwNodLink<CGameCtnBlock> m_PylonTestBlock;
 };
 
 // Handles the number keys while a block model is edited; `key` counts from 0. The first four choose a place mode or, if

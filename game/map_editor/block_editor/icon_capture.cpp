@@ -21,12 +21,12 @@
 #include <algorithm>
 #include <unordered_set>
 
-SIconView GetIconView(std::span<const GmVec3> points, const GmVec3& target, u32 quarterTurns, u32 size)
+SIconView GetIconView(std::span<const GmVec3> points, const GmVec3& cameraPosition, u32 quarterTurns, u32 size)
 {
     constexpr float kDepthMargin = 1.1f;
     SIconView view;
     static_cast<GmMat3&>(view.Location) = GmMat3().SetFromDir({ 1, -1, 1 }).RotateY(float(quarterTurns) * kPi / 2);
-    view.Location.Transl = target;
+    view.Location.Transl = cameraPosition;
     if (points.empty()) return view;
     GmVec3 min = GmVec3(points[0]).InverseTransform(view.Location), max = min;
     for (GmVec3 point : points) {
@@ -143,7 +143,7 @@ void CIconCapture::AddPoints(const CPlugTree& tree, const GmIso4& place)
         for (u32 i = 0; points && i < points.Count; ++i) m_Points.push_back(GmVec3(points[i]).MultIso4(location));
     }
     // Goes through all levels of detail, not only the visible one.
-    for (const CPlugTree* const child : tree.GetSubTrees()) AddPoints(*child, location);
+    for (const CPlugTree* const child : tree.GetTreesDirectlyBelow()) AddPoints(*child, location);
 }
 
 // Light, camera and file of the icon.
@@ -165,11 +165,11 @@ void CIconCapture::Aim() const
     const auto* const ground = grid.GetTerrainCell({ size.x / 2, 0, size.z / 2 });
     const GmNat3 middle{ size.x / 2, ground ? u32(std::max(ground->BottomHeight, 0)) : 0, size.z / 2 };
     const GmNat3 cell = m_Editor.BlockEditor ? m_Editor.Placement->PreviewPlace.Coord : middle;
-    const GmVec3 target = grid.CoordToWorldCorner(cell) + GmVec3{ 0, grid.GetGroundOffset(), 0 };
+    const GmVec3 cameraPosition = grid.CoordToWorldCorner(cell) + GmVec3{ 0, grid.GetGroundOffset(), 0 };
     const auto* const block = dynamic_cast<const CGameCtnBlockInfo*>(m_Subject.Get());
     const CGameCtnCollector* const turned =
         block && block->IconMacroBlockInfo ? block->IconMacroBlockInfo.Get() : m_Subject.Get();
-    const SIconView view = GetIconView(m_Points, target, turned->IconQuarterRotationY, kSize);
+    const SIconView view = GetIconView(m_Points, cameraPosition, turned->IconQuarterRotationY, kSize);
     m_Camera->GetHmsCamera().SetLocationNow(view.Location);
     m_Camera->GetHmsCamera().Projection.SetOrtho(view.Box);
 }

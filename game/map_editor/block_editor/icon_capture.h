@@ -11,7 +11,7 @@ struct SIconView {
     GmIso4 Location;
     GmBoxAligned Box; // what the camera shows, as seen from Location
 };
-SIconView GetIconView(std::span<const GmVec3> points, const GmVec3& target, u32 quarterTurns, u32 size);
+SIconView GetIconView(std::span<const GmVec3> points, const GmVec3& cameraPosition, u32 quarterTurns, u32 size);
 
 std::unique_ptr<SGameCtnCollectorIcon> MakeIcon(const CPlugFileImg& picture);
 

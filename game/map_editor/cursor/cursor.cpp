@@ -261,13 +261,13 @@ void CGameCtnCursor::ShowModel(bool isShown)
 
 void CGameCtnCursor::Show()
 {
-    if (!std::exchange(m_IsShown, true)) SetPartsVisible(m_ShownParts);
+    if (!std::exchange(m_IsShown, true)) SetPartsVisible(m_PartsBeforeHiding);
 }
 
 void CGameCtnCursor::Hide()
 {
     if (!std::exchange(m_IsShown, false)) return;
     m_DrawnAt = {}; // so that SetTarget reports a change when the cursor comes back
-    m_ShownParts = GetVisibleParts();
+    m_PartsBeforeHiding = GetVisibleParts();
     SetPartsVisible({});
 }

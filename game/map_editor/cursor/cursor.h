@@ -87,7 +87,7 @@ private:
     bool StoreBoxPlace(const SBoxPlace& place); // remembers `place`; returns whether the box has to be filled anew
     void DrawFootprint(const CGameCtnBlockInfoVariant& variant) const;
     void DrawSubCell() const;
-    void AddClipMarkers(CSceneMobil& mobil, const CGameCtnBlockInfoVariant& variant, bool ofModel) const;
+    void AddClipMarkers(CSceneMobil& mobil, const CGameCtnBlockInfoVariant& variant, bool showsClipsThemselves) const;
 
     ECardinalDir GetDir() const { return ECardinalDir(Place.Yaw.Dir); }
     void SetDir(ECardinalDir dir) { Place.Yaw.Dir = dir % 4; }
@@ -109,5 +109,5 @@ private:
     bool m_IsBlockDirty = true, m_IsHelperDirty = true, m_IsBoxDirty = true, m_IsShadowDirty = true;
     bool m_IsShown = true;
     // Which parts were visible before the cursor was hidden.
-    PartFlags m_ShownParts = { true, true, true, true, true, true, true, true };
+    PartFlags m_PartsBeforeHiding = { true, true, true, true, true, true, true, true };
 };

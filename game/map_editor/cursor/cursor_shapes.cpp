@@ -223,9 +223,10 @@ static bool IsClipOnGround(const CGameCtnBlockInfoVariant& variant, const CGameC
                           s32(unit.Offset.y));
 }
 
-// Adds markers to `mobil` at sides where other blocks can join: the clips that close these sides or, without `ofModel`,
-// the HelperMobil of each clip. Roads get none.
-void CGameCtnCursor::AddClipMarkers(CSceneMobil& mobil, const CGameCtnBlockInfoVariant& variant, bool ofModel) const
+// Adds markers to `mobil` at sides where other blocks can join: the clips that close these sides or, without
+// `showsClipsThemselves`, the HelperMobil of each clip. Roads get none.
+void CGameCtnCursor::AddClipMarkers(CSceneMobil& mobil, const CGameCtnBlockInfoVariant& variant,
+                                    bool showsClipsThemselves) const
 {
     if (m_Target.Model->GetKind() == EBlockKind::Road || HasTooMuchToShow(variant)) return;
     const SCellGeometry cells{ g_CellGeometry.SquareSize, g_CellGeometry.SquareHeight };
@@ -234,9 +235,9 @@ void CGameCtnCursor::AddClipMarkers(CSceneMobil& mobil, const CGameCtnBlockInfoV
             const CMwNodRef<CGameCtnBlockInfoClip> clip = unit->GetClip(side);
             if (!clip) continue;
             const bool isOnGround = IsClipOnGround(variant, *unit, side, clip->IsFreeClip());
-            if (ofModel && isOnGround && !clip->IsFreeClip()) continue;
+            if (showsClipsThemselves && isOnGround && !clip->IsFreeClip()) continue;
             const CGameCtnBlockInfoVariant& shape = *clip->GetVariant(isOnGround, 0);
-            const CSceneMobil* const marker = ofModel ? shape.GetMobil(0, 0) : shape.HelperMobil.Get();
+            const CSceneMobil* const marker = showsClipsThemselves ? shape.GetMobil(0, 0) : shape.HelperMobil.Get();
             if (!marker || !marker->GetTree()) continue;
             const GmIso4 place =
                 cells.BlockLocation(MoveBySide(unit->Offset, side), side < 4 ? OppositeSide(side) : 0, { 1, 1, 1 });

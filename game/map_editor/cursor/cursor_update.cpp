@@ -92,7 +92,7 @@ bool CCursorUpdate::CanJoinRoad(const CGameCtnBlockInfo& model) const
     const CGameCtnBlock* const there = m_Grid.GetBlockAt(m_Coord);
     return model.GetKind() == EBlockKind::Road && there &&
            (there->IsKind(EBlockKind::Road) || there->IsKind(EBlockKind::Slope)) &&
-           (!m_Editor.IsLimited() || there->Flags.Editable);
+           (!m_Editor.IsPuzzleOrSimple() || there->Flags.Editable);
 }
 
 // Shows a box over the levels that the placed ground would change. While the user drags, the box is as high as the
@@ -178,7 +178,7 @@ SGameCtnCursorFeedback CCursorUpdate::GetEditFeedback() const
         feedback.CanPlace = !feedback.Erase;
         return feedback;
     }
-    const bool isCube = m_Modes.Place == Volume && m_Editor.BlockEditor && m_Editor.BlockEditor->IsCube(m_Coord);
+    const bool isCube = m_Modes.Place == Volume && m_Editor.BlockEditor && m_Editor.BlockEditor->HasCubeAt(m_Coord);
     feedback.Neutral = isCube || m_Modes.Place == Skin || m_Modes.Place == Item || m_Modes.Place == Cards ||
                        m_Modes.Place == BlockProperty;
     feedback.Pick = m_Modes.Edit == EEditMode::Pick || (m_Modes.Place == Volume && !isCube);

@@ -72,7 +72,7 @@ public:
 private:
     const CGameCtnBlock* FindPosition();
     void Turn();
-    void TakeRotation(const CGameCtnAnchoredObject& other);
+    void TurnLikeNeighbour(const CGameCtnAnchoredObject& other);
     void ChoosePivot() const;
     // returns the way from the middle of the item's cube to its pivot, for the item as it is turned now
     GmVec3 GetPivotFromMiddle() const;
@@ -112,9 +112,9 @@ void CItemMove::Turn()
     m_Location.Transl = position;
 }
 
-void CItemMove::TakeRotation(const CGameCtnAnchoredObject& other)
+void CItemMove::TurnLikeNeighbour(const CGameCtnAnchoredObject& other)
 {
-    if (!m_Move.TakesRotation) return;
+    if (!m_Move.TurnsLikeNeighbour) return;
     m_Place.Yaw = SGameCtnAngleSteps::AngleToSteps(other.Yaw);
     if (!m_Model->Flags.YawOnly) {
         m_Place.Pitch = other.Pitch;
@@ -183,7 +183,7 @@ bool CItemMove::SnapToCubes(const CGameCtnAnchoredObject* other)
         for (const auto& item : m_Editor.Challenge->AnchoredObjects)
             if (fits(item.Get())) tryItem(*item);
     if (!nearest) return false;
-    TakeRotation(*nearest);
+    TurnLikeNeighbour(*nearest);
     m_Location.Transl = place + GetPivotFromMiddle();
     return true;
 }
@@ -200,7 +200,7 @@ bool CItemMove::SnapToPivots(const CGameCtnAnchoredObject& other)
         nearest = point;
     }
     if (!nearest) return false;
-    TakeRotation(other);
+    TurnLikeNeighbour(other);
     m_Location.Transl = *nearest;
     return true;
 }

@@ -8,8 +8,8 @@ class CGameCtnEditorCommon;
 
 // How UpdateItemCursor moves the item that is placed, or the car that is tested, to the mouse or to the cursor.
 struct SItemMove {
-    bool KeepsPosition = false; // the item does not go to the mouse or the cursor, but turns where it is
-    bool TakesRotation = false; // the item turns like the one that it snaps to
+    bool KeepsPosition = false;      // the item does not go to the mouse or the cursor, but turns where it is
+    bool TurnsLikeNeighbour = false; // the item turns like the one that it snaps to
 };
 void UpdateItemCursor(CGameCtnEditorCommon& editor, SItemMove move = {});
 // Returns whether the current item can be placed on a block in `cell`, or on the item under the mouse.

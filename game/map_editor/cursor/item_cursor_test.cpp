@@ -60,7 +60,7 @@ TEST(ItemCursor, GoesToWhatIsUnderTheMouse)
     for (const bool isOnlyTurned : { false, true }) {
         barrel->Flags.YawOnly = isOnlyTurned;
         pointWith(barrel, { 150, 24, 100 });
-        UpdateItemCursor(editor, { .TakesRotation = true });
+        UpdateItemCursor(editor, { .TurnsLikeNeighbour = true });
         EXPECT_FLOAT_EQ(editor.GetCursor()->Place.Pitch, isOnlyTurned ? 0 : 0.2f);
     }
 

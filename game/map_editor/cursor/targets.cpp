@@ -98,7 +98,7 @@ void SnapToUnitUnderMouse(const CGameCtnEditorCommon& editor, GmNat3& cell)
         const CGameCtnBlock& block = *unit->Block;
         const GmNat3 there = unit->GetAbsoluteCoord();
         const bool isMeant =
-            block.IsClip() || (block.Flags.IsGround && (!grid.IsInSize(cell) || grid.IsGroundCell(block.Coord)));
+            block.IsClip() || (block.Flags.IsGround && (!grid.IsInSize(cell) || grid.HasGroundSurface(block.Coord)));
         if (isMeant && (!grid.IsInSize(cell) || getDistance(there) <= getDistance(cell))) cell = there;
     }
     if (grid.GetHeightClassAt(cell) == EHeightRelation::Inside)
@@ -221,9 +221,9 @@ static u32 GetOverhang(const CGameCtnEditorCommon& editor, const GmNat3& cell, u
     return get(cell.x + size.x, map.x) + get(cell.y + size.y, map.y) + get(cell.z + size.z, map.z);
 }
 
-bool CanStepTo(const CGameCtnEditorCommon& editor, const GmNat3& from, const GmNat3& cell, u32 dir)
+bool CanCursorStepTo(const CGameCtnEditorCommon& editor, const GmNat3& from, const GmNat3& cell, u32 dir)
 {
-    if (CanStandAt(editor, cell, dir)) return true;
+    if (CanCursorBeAt(editor, cell, dir)) return true;
     const EPlaceMode mode = editor.GetModes().Place;
     if (mode == EPlaceMode::Item || mode == EPlaceMode::Test || !editor.Challenge || !editor.Challenge->Grid)
         return false;
@@ -232,7 +232,7 @@ bool CanStepTo(const CGameCtnEditorCommon& editor, const GmNat3& from, const GmN
     return overhang != 0 && GetOverhang(editor, cell, dir) <= overhang;
 }
 
-bool CanStandAt(const CGameCtnEditorCommon& editor, const GmNat3& cell, u32 dir)
+bool CanCursorBeAt(const CGameCtnEditorCommon& editor, const GmNat3& cell, u32 dir)
 {
     if (!editor.Challenge || !editor.Challenge->Grid) return false;
     const CMapGrid& grid = GetGrid(editor);
@@ -275,7 +275,7 @@ bool RaiseCursor(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event)
     const u32 level = editor.CursorLevel + 1;
     if (level + 1 >= GetGrid(editor).GetSize().y) return false;
     const GmNat3 target{ event.To.Coord.x, std::max(event.To.Coord.y, level), event.To.Coord.z };
-    return (StaysOnGround(editor) || CanStandAt(editor, target, event.To.Yaw.Dir)) &&
+    return (StaysOnGround(editor) || CanCursorBeAt(editor, target, event.To.Yaw.Dir)) &&
            ChangeLevel(editor, event, level, target);
 }
 
@@ -303,7 +303,7 @@ bool LowerCursor(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event)
     if (editor.CursorLevel <= 1) return false;
     const u32 level = editor.CursorLevel - 1, dir = event.To.Yaw.Dir;
     const GmNat3 target{ event.To.Coord.x, std::min(event.To.Coord.y, level), event.To.Coord.z };
-    return (StaysOnGround(editor) || (CanStandAt(editor, target, dir) && IsAboveGround(editor, target, dir))) &&
+    return (StaysOnGround(editor) || (CanCursorBeAt(editor, target, dir) && IsAboveGround(editor, target, dir))) &&
            ChangeLevel(editor, event, level, target);
 }
 

@@ -11,10 +11,10 @@ bool FindCursorTarget(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event);
 // and not the cursor's own cell.
 bool RaiseCursor(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event);
 bool LowerCursor(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event);
-bool CanStepTo(const CGameCtnEditorCommon& editor, const GmNat3& from, const GmNat3& cell, u32 dir);
+bool CanCursorStepTo(const CGameCtnEditorCommon& editor, const GmNat3& from, const GmNat3& cell, u32 dir);
 // Returns whether what the cursor carries would lie within the map or, for a test drive, whether the car can start
 // there. Always returns false for items.
-bool CanStandAt(const CGameCtnEditorCommon& editor, const GmNat3& cell, u32 dir);
+bool CanCursorBeAt(const CGameCtnEditorCommon& editor, const GmNat3& cell, u32 dir);
 bool HasTestStart(const CGameCtnBlock& block); // true for starts and checkpoints: test drives there begin at the spawn
 // Returns the level on which a block would stand there, or the cursor if `model` is null.
 u32 GetBlockGroundHeight(CGameCtnEditorCommon& editor, CGameCtnBlockInfo* model, const GmNat3& cell, u32 dir);

@@ -123,7 +123,7 @@ TEST_F(CursorTargets, LeaveRoomForTheBlock)
         variant->UpdateDerived(EBlockKind::Classic);
     }
     Editor->SelectBlockModel(Environment.House.Get());
-    for (u32 dir = 0; dir < 4; ++dir) EXPECT_EQ(CanStandAt(*Editor, { 14, 4, 0 }, dir), dir % 2 == 1) << dir;
+    for (u32 dir = 0; dir < 4; ++dir) EXPECT_EQ(CanCursorBeAt(*Editor, { 14, 4, 0 }, dir), dir % 2 == 1) << dir;
 }
 
 TEST_F(CursorTargets, WhatSticksOutComesBack)
@@ -139,8 +139,8 @@ TEST_F(CursorTargets, WhatSticksOutComesBack)
         GmNat3 To;
         bool IsPossible;
     } steps[] = { { { 14, 4, 8 }, true }, { { 15, 4, 9 }, true }, { { 16, 4, 8 }, false } };
-    for (const auto& [to, isPossible] : steps) EXPECT_EQ(CanStepTo(*Editor, last, to, kNorth), isPossible);
-    EXPECT_FALSE(CanStepTo(*Editor, { 12, 4, 8 }, { 13, 4, 8 }, kNorth)) << "it fits, and goes on to";
+    for (const auto& [to, isPossible] : steps) EXPECT_EQ(CanCursorStepTo(*Editor, last, to, kNorth), isPossible);
+    EXPECT_FALSE(CanCursorStepTo(*Editor, { 12, 4, 8 }, { 13, 4, 8 }, kNorth)) << "it fits, and goes on to";
 }
 
 TEST_F(CursorTargets, AreKeptOnTheScreen)

@@ -174,8 +174,8 @@ void CGameCtnEditorDecals::SetDensity(float density)
 
 void CGameCtnEditorDecals::UpdateDensity()
 {
-    for (SDecalLayer* edited : { m_DecalSet, m_BrushSet.get(), m_Others.get() })
-        if (edited) edited->SetDrawsPlaced(!TestDensity && !(m_Others && edited == m_DecalSet));
+    for (SDecalLayer* edited : { m_DecalSet, m_BrushSet.get(), m_AllButModified.get() })
+        if (edited) edited->SetDrawsPlaced(!TestDensity && !(m_AllButModified && edited == m_DecalSet));
     const std::vector<SDecalPlacement>* const set = GetCurrentSetOfBitmap();
     if (!m_DensitySet || !set || std::exchange(m_IsDensitySetCurrent, true)) return;
     m_DensitySet->SetBitmapDecals(TestDensity ? LayDecalsOnPlane(m_Floor->Plane, *set, Density)

@@ -11,7 +11,7 @@ bool SDecalPlane::Contains(const GmVec3& point) const
     return std::fabs(point.x - Center.x) <= kWidth / 2 && std::fabs(point.z - Center.z) <= Depth / 2;
 }
 
-SDecalPlacement SDecalPlane::ToBitmap(const SBitmapDecal& decal) const
+SDecalPlacement SDecalPlane::GetPlacementOnBitmap(const SBitmapDecal& decal) const
 {
     const GmVec3 at = decal.Location.Transl - Center;
     SDecalPlacement placement{ decal, 1 - (at.x / kWidth + 0.5f), at.z / Depth + 0.5f, decal.Location };
@@ -19,7 +19,7 @@ SDecalPlacement SDecalPlane::ToBitmap(const SBitmapDecal& decal) const
     return placement;
 }
 
-SBitmapDecal SDecalPlane::FromBitmap(const SDecalPlacement& placement) const
+SBitmapDecal SDecalPlane::GetDecalOnPlane(const SDecalPlacement& placement) const
 {
     const GmVec3 at = { (1 - placement.U - 0.5f) * kWidth, 0, (placement.V - 0.5f) * Depth };
     SBitmapDecal decal{ placement, { placement.Orientation, Center + at } };
@@ -42,7 +42,7 @@ std::vector<SBitmapDecal> LayDecalsOnPlane(const SDecalPlane& plane, const std::
     for (const SDecalPlacement& placement : set)
         if (ValidateDecalPlacement(placement) == EDecalFault::None &&
             DecalMortonKey(placement.U, placement.V) <= lastKey)
-            decals.push_back(plane.FromBitmap(placement));
+            decals.push_back(plane.GetDecalOnPlane(placement));
     return decals;
 }
 
@@ -59,7 +59,7 @@ std::vector<SDecalPlacement> MakeEditedDecalSet(const SDecalPlane& plane, const 
     std::vector<SDecalPlacement> stored;
     for (const SBitmapDecal& decal : decals) {
         const u32 place = finder.Find(decal);
-        stored.push_back(place == CDecalFinder::kNone ? plane.ToBitmap(decal) : known[place]);
+        stored.push_back(place == CDecalFinder::kNone ? plane.GetPlacementOnBitmap(decal) : known[place]);
     }
     stored.insert(stored.end(), unknown.begin(), unknown.end());
     return stored;

@@ -10,8 +10,8 @@ struct SDecalPlane {
     SDecalPlane(const GmVec3& center, GmVec2 imageSize) : Center(center), Depth(kWidth * imageSize.y / imageSize.x) {}
 
     bool Contains(const GmVec3& point) const; // whether the point lies within the plane's edges, at whatever height
-    SDecalPlacement ToBitmap(const SBitmapDecal& decal) const;
-    SBitmapDecal FromBitmap(const SDecalPlacement& placement) const;
+    SDecalPlacement GetPlacementOnBitmap(const SBitmapDecal& decal) const;
+    SBitmapDecal GetDecalOnPlane(const SDecalPlacement& placement) const;
 
     const GmVec3 Center;
     const float Depth;

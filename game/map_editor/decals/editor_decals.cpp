@@ -193,16 +193,16 @@ struct CGameCtnEditorDecals::SActionRow {
 constinit const CGameCtnEditorDecals::SActionRow CGameCtnEditorDecals::s_Actions[] = {
     { &Self::StepSize<1> },
     { &Self::StepSize<-1> },
-    { &Self::StepBrush<&CGameCtnDecalsBrush::StepRoll, 1>, &Self::IsPainting },
-    { &Self::StepBrush<&CGameCtnDecalsBrush::StepRoll, -1>, &Self::IsPainting },
-    { &Self::StepOpacity<1>, &Self::IsPainting },
-    { &Self::StepOpacity<-1>, &Self::IsPainting },
-    { &Self::StepBrush<&CGameCtnDecalsBrush::StepThickness, 1>, &Self::IsPainting },
-    { &Self::StepBrush<&CGameCtnDecalsBrush::StepThickness, -1>, &Self::IsPainting },
-    { &Self::StepTemplate<true>, &Self::IsPainting },
-    { &Self::StepTemplate<false>, &Self::IsPainting },
+    { &Self::StepBrush<&CGameCtnDecalsBrush::StepRoll, 1>, &Self::IsPlacingOrModifying },
+    { &Self::StepBrush<&CGameCtnDecalsBrush::StepRoll, -1>, &Self::IsPlacingOrModifying },
+    { &Self::StepOpacity<1>, &Self::IsPlacingOrModifying },
+    { &Self::StepOpacity<-1>, &Self::IsPlacingOrModifying },
+    { &Self::StepBrush<&CGameCtnDecalsBrush::StepThickness, 1>, &Self::IsPlacingOrModifying },
+    { &Self::StepBrush<&CGameCtnDecalsBrush::StepThickness, -1>, &Self::IsPlacingOrModifying },
+    { &Self::StepTemplate<true>, &Self::IsPlacingOrModifying },
+    { &Self::StepTemplate<false>, &Self::IsPlacingOrModifying },
     { &Self::FillZone },
-    { &Self::ResetBrush },
+    { &Self::ResetBrushSize },
     { &Self::Apply, &Self::IsInApplyMode },
     { &Self::PickSimple, &Self::IsPickingOne },
     { &Self::PickMulti, &Self::IsPickingMany },
@@ -210,7 +210,7 @@ constinit const CGameCtnEditorDecals::SActionRow CGameCtnEditorDecals::s_Actions
     { &Self::RequestMode<EMode::Place> },
     { &Self::Toggle<&Self::ShowHelpers> },
     { &Self::SwitchSnap },
-    { &Self::SwitchProjection },
+    { &Self::SwitchProjectionDirection },
     { &Self::FlipBrush },
     { &Self::StepHistory<-1> },
     { &Self::StepHistory<1> },
@@ -219,7 +219,7 @@ constinit const CGameCtnEditorDecals::SActionRow CGameCtnEditorDecals::s_Actions
     { &Self::StepBitmapSet<1>, &Self::IsBitmapFloorShown },
     { &Self::StepBitmapSet<-1>, &Self::IsBitmapFloorShown },
     { &Self::InsertBitmapSet<true>, &Self::IsBitmapFloorShown },
-    { &Self::SwitchPlane, &Self::HasBitmap },
+    { &Self::CreateOrDestroyPlane, &Self::HasBitmap },
     { &Self::SaveBitmap, &Self::HasBitmap },
     { &Self::Toggle<&Self::m_IsCellGridShown>, &Self::HasBitmap },
     { &Self::ShowSceneBitmapsDecals },
@@ -254,7 +254,7 @@ enum EModifier : u32 { kControl = 1, kShift = 2, kAlt = 4 };
 
 struct SWheelRow {
     u32 Modifiers; // exactly these modifier keys must be held
-    bool NeedsPainting;
+    bool NeedsPlacingOrModifying;
     CGameCtnEditorDecals::EAction Forward, Backward;
 };
 using enum CGameCtnEditorDecals::EAction;
@@ -313,7 +313,7 @@ bool CGameCtnEditorDecals::OnInputEvent(const SInputValue& event)
                           (IsDown(SInputKey("LMENU")) ? kAlt : 0);
     if (event.Input == Input("_MouseZ") && event.AsReal() != 0)
         for (const SWheelRow& row : kWheel)
-            if (row.Modifiers == modifiers && (!row.NeedsPainting || IsPainting()))
+            if (row.Modifiers == modifiers && (!row.NeedsPlacingOrModifying || IsPlacingOrModifying()))
                 QueueAction(event.AsReal() > 0 ? row.Forward : row.Backward);
     if (event.Input == Input("_MouseButLeft") && event.Value != 0 && !(modifiers & (kControl | kAlt)) &&
         EditionMode != EMode::None)
@@ -339,7 +339,7 @@ template <s32 count> void CGameCtnEditorDecals::StepOpacity()
     ShowDescription();
 }
 
-void CGameCtnEditorDecals::SwitchProjection()
+void CGameCtnEditorDecals::SwitchProjectionDirection()
 {
     using enum CGameCtnDecalsBrush::EProjection;
     CGameCtnDecalsBrush& brush = GetBrush();

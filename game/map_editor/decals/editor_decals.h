@@ -111,8 +111,8 @@ private:
     // The conditions under which the user can choose an action. The tables in editor_decals.cpp name them for each
     // action.
     bool Always() const { return true; }
-    bool IsPainting() const { return EditionMode == EMode::Place || EditionMode == EMode::Modify; }
-    bool IsInApplyMode() const { return IsPainting() || EditionMode == EMode::Delete; }
+    bool IsPlacingOrModifying() const { return EditionMode == EMode::Place || EditionMode == EMode::Modify; }
+    bool IsInApplyMode() const { return IsPlacingOrModifying() || EditionMode == EMode::Delete; }
     bool IsPickingOne() const { return EditionMode == EMode::PickSimple; }
     bool IsPickingMany() const { return EditionMode == EMode::PickMulti; }
     bool IsBitmapFloorShown() const { return m_Floor != nullptr; }
@@ -130,9 +130,9 @@ private:
     template <void (CGameCtnDecalsBrush::*step)(s32), s32 count> void StepBrush() { (GetBrush().*step)(count); }
     template <s32 count> void StepSize();
     template <s32 count> void StepOpacity();
-    void ResetBrush() { GetBrush().Reset(); }
+    void ResetBrushSize() { GetBrush().Reset(); }
     void SwitchSnap() { BrushPlace->GridStepPos = BrushPlace->GridStepPos == 0 ? 0.2f : 0; }
-    void SwitchProjection();
+    void SwitchProjectionDirection();
     void FlipBrush() { GetBrush().Decal.FlipU = !GetBrush().Decal.FlipU; }
     template <EMode mode> void RequestMode() { m_RequestedMode = mode; }
     template <EMode mode> void HoldMode() { m_FrameMode = mode; }
@@ -148,7 +148,7 @@ private:
     void AddDecals(const std::vector<SBitmapDecal>& decals);
     void Apply();
     void PlaceDecals();
-    void ModifyPicked();
+    void StartModifyingSelected();
     void DeleteSelected();
     void WriteBrushOverDecal();
     void ShowModified(bool isShown);
@@ -178,7 +178,7 @@ private:
     std::vector<SDecalPlacement>* GetCurrentSetOfBitmap() const; // the current set of Bitmap; null if there is none
     void CreatePlane();
     void DestroyPlane();
-    void SwitchPlane() { m_Floor ? DestroyPlane() : CreatePlane(); }
+    void CreateOrDestroyPlane() { m_Floor ? DestroyPlane() : CreatePlane(); }
     void StoreBitmapSet();
     void LoadBitmapSet();
     template <bool isCopy> void InsertBitmapSet();
@@ -218,7 +218,7 @@ private:
     SDecalLayer::EGroup m_FormerGroup = SDecalLayer::Static; // the group of m_DecalSet before it was edited as Dynamic
     std::unique_ptr<SDecalLayer> m_BrushSet;                 // what the brush would place
     std::vector<SBitmapDecal> m_BrushSetSource;              // the decals from which m_BrushSet was made
-    std::unique_ptr<SDecalLayer> m_Others;                   // all but the modified decal, while that is hidden
+    std::unique_ptr<SDecalLayer> m_AllButModified;           // all but the modified decal, while that is hidden
     std::vector<u32> m_Selection;                            // indices in m_DecalSet, found anew in each frame
     s32 m_ModifyIndex = -1;
     EMode EditionMode = EMode::Place;

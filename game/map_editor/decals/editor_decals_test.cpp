@@ -391,9 +391,9 @@ TEST(DecalPlane, IsAsLargeAsItsBitmapSays)
     EXPECT_EQ(plane.Depth, 8);
     SBitmapDecal decal;
     decal.Location.Transl = plane.Center;
-    const SDecalPlacement placement = plane.ToBitmap(decal);
+    const SDecalPlacement placement = plane.GetPlacementOnBitmap(decal);
     EXPECT_EQ(std::pair(placement.U, placement.V), std::pair(0.5f, 0.5f));
-    EXPECT_EQ(plane.FromBitmap(placement).Location.Transl, plane.Center);
+    EXPECT_EQ(plane.GetDecalOnPlane(placement).Location.Transl, plane.Center);
 
     const CMwNodRef<CPlugDecalModel> model = NewDecalModel();
     constexpr struct {

@@ -16,7 +16,7 @@ void AskSaveMacroDecals(CGameCtnEditorCommon& editor)
 {
     if (!editor.EditorDecals || editor.EditorDecals->BrushPlace->GroupDecals.empty())
         return editor.ShowMessage(u"No decals selected!");
-    if (!editor.MacroDecalsPicture) return editor.ShowMessage(u"No screenshot available. Take one first!");
+    if (!editor.MacroDecalsIconPicture) return editor.ShowMessage(u"No screenshot available. Take one first!");
     if (!editor.App || !editor.App->BasicDialogs) return;
     editor.MacroDecalsEditor_Text.clear();
     editor.App->BasicDialogs->DoAskString(
@@ -54,7 +54,7 @@ void SaveMacroDecals(CGameCtnEditorCommon& editor)
     const CGameCtnCollection* const collection = editor.Challenge->Collection.Get();
     CSystemFids *const folder = collection ? collection->FolderMacroDecals.Get() : nullptr,
                        *const models = collection ? collection->FolderDecalModels.Get() : nullptr;
-    if (!folder || !models || !editor.EditorDecals || !editor.MacroDecalsPicture) return;
+    if (!folder || !models || !editor.EditorDecals || !editor.MacroDecalsIconPicture) return;
     if (name.empty() || !IsSingleName(fileName) || !IsLegalPath(fileName))
         return editor.ShowMessage(u"Invalid filename");
     if (folder->GetFidByPath(fileName)) return editor.ShowMessage(u"A MacroDecal with this filename already exists");
@@ -65,9 +65,9 @@ void SaveMacroDecals(CGameCtnEditorCommon& editor)
     decals->Name = name;
     decals->PageName = "New Macro Decals";
     decals->CatalogPosition = 1000;
-    decals->IconCache = MakeIcon(*editor.MacroDecalsPicture);
+    decals->IconCache = MakeIcon(*editor.MacroDecalsIconPicture);
     if (!CSystemArchiveNod::SaveNodToFile(fileName, *decals, folder))
         return editor.ShowMessage(u"Could not save the decals.");
-    editor.MacroDecalsPicture = nullptr;
+    editor.MacroDecalsIconPicture = nullptr;
     if (CSystemFid* const file = folder->GetFidByPath(fileName)) OfferMacroDecals(editor, *file);
 }

@@ -44,7 +44,7 @@ void CGameCtnEditorDecals::Start(CGameCtnEditorCommon& editor)
             .ModelFolder = folder,
             .OnPicked = [this](const SBitmapDecal& decal) { SelectInInventory(decal); } });
     m_MapEditor = &editor;
-    ShowDecalPages(editor);
+    ShowDecalsInInventory(editor);
     ApplyCurrentDecal(editor);
     CMapStage* const stage = GetStage(editor);
     editor.EditsMapDecals |= IsDown(SInputKey("LCONTROL"));
@@ -95,7 +95,7 @@ static SGameCtnIdentifier GetPageIdent(const CGameCtnChallenge& map, CMwId pictu
     return { picture, map.Collection->CollectionId, CMwId("DecalPageHackId") };
 }
 
-void ShowDecalPages(CGameCtnEditorCommon& editor)
+void ShowDecalsInInventory(CGameCtnEditorCommon& editor)
 {
     CSystemFids* const folder = GetModelFolder(editor);
     CGameCtnEditorCommonInterface* const screen = GetInterface(editor);

@@ -9,7 +9,7 @@ struct SGameCtnIdentifier;
 // The decals that the environment offers, as the map editor's inventory shows them. The brush takes what is selected
 // there: a picture, or several decals that were saved together. If no picture is selected, it takes the first one of
 // the open directory.
-void ShowDecalPages(CGameCtnEditorCommon& editor);
+void ShowDecalsInInventory(CGameCtnEditorCommon& editor);
 void ApplyCurrentDecal(CGameCtnEditorCommon& editor);
 
 // Saving the brush's group of decals as a file, with the picture that the user has taken for it.

@@ -184,7 +184,7 @@ TEST_F(MapDecals, BecomeAFileTogether)
                                         { u"..\\Arrows", "Invalid filename" },
                                         { u"Arrows", "" },
                                         { u"Arrows", "A MacroDecal with this filename already exists" } }) {
-        Editor->MacroDecalsPicture = picture->Image;
+        Editor->MacroDecalsIconPicture = picture->Image;
         EXPECT_EQ(save(name), answer);
     }
     const auto& articles = Environment.Ground.Collection->ArticleMacroDecalsList;
@@ -214,10 +214,10 @@ TEST_F(MapDecals, OfBlocksAreChosenWithAClick)
     struct SDialogs : SMapEditorDialogs {
         void ShowHelp() override {}
         void ChooseSkin(CGameCtnBlock&) override {}
-        void ChooseCards(CGameCtnBlock&) override {}
+        void ChooseEventCards(CGameCtnBlock&) override {}
         void ChooseDecals(CGameCtnBlock& block) override { Asked = &block; }
-        void EditProperty(CGameCtnBlock&) override {}
-        void EditDecks() override {}
+        void EditSpecialProperty(CGameCtnBlock&) override {}
+        void EditEventCardDecks() override {}
         void Close() override {}
         CGameCtnBlock* Asked = nullptr;
     } dialogs;

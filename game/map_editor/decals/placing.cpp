@@ -135,7 +135,7 @@ void CGameCtnEditorDecals::Apply()
     if (!m_DecalSet) return;
     if (EditionMode == EMode::Place) return PlaceDecals();
     if (m_Selection.empty()) return;
-    EditionMode == EMode::Modify ? ModifyPicked() : DeleteSelected();
+    EditionMode == EMode::Modify ? StartModifyingSelected() : DeleteSelected();
     m_Selection.clear();
 }
 
@@ -148,7 +148,7 @@ void CGameCtnEditorDecals::PlaceDecals()
     if (!decals.empty()) OnEdited();
 }
 
-void CGameCtnEditorDecals::ModifyPicked()
+void CGameCtnEditorDecals::StartModifyingSelected()
 {
     WriteBrushOverDecal();
     if (s32(m_Selection[0]) == m_ModifyIndex) return;
@@ -189,15 +189,15 @@ void CGameCtnEditorDecals::WriteBrushOverDecal()
 // with copies of the others is drawn instead of the set.
 void CGameCtnEditorDecals::ShowModified(bool isShown)
 {
-    if (!DecalsMgr || !m_DecalSet || isShown == !m_Others) return;
-    m_Others = isShown ? nullptr : DecalsMgr->CreateLayer(m_DecalSet->Priority);
+    if (!DecalsMgr || !m_DecalSet || isShown == !m_AllButModified) return;
+    m_AllButModified = isShown ? nullptr : DecalsMgr->CreateLayer(m_DecalSet->Priority);
     m_DecalSet->SetDrawsPlaced(isShown);
     if (isShown) return;
-    std::vector<SBitmapDecal> others = m_DecalSet->GetBitmapDecals();
-    others.erase(others.begin() + m_ModifyIndex);
-    m_Others->SetGroup(SDecalLayer::Dynamic);
-    m_Others->IsVisible = false;
-    m_Others->SetBitmapDecals(std::move(others));
+    std::vector<SBitmapDecal> allButModified = m_DecalSet->GetBitmapDecals();
+    allButModified.erase(allButModified.begin() + m_ModifyIndex);
+    m_AllButModified->SetGroup(SDecalLayer::Dynamic);
+    m_AllButModified->IsVisible = false;
+    m_AllButModified->SetBitmapDecals(std::move(allButModified));
 }
 
 // The pipette, with which the user picks decals that are already there.

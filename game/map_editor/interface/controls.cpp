@@ -122,7 +122,7 @@ void BindEditorControls(CControlContainer& screen, CGameCtnEditorCommon& editor,
     for (const auto& [control, member] : kControlsOutsidePuzzles)
         SetControlReadOnly(FindControlByName(&screen, control), isPuzzle);
     for (const char* control : kOfWholeMaps)
-        SetControlReadOnly(FindControlByName(&screen, control), editor.IsLimited());
+        SetControlReadOnly(FindControlByName(&screen, control), editor.IsPuzzleOrSimple());
     for (const char* control : kAlwaysHidden) SetShown(screen, control, false);
     for (const char* control :
          { "FrameInventories", "FrameDeveloperTools", "ButtonEditTools", "ButtonInventoryPlugins" })

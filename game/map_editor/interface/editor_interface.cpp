@@ -43,8 +43,8 @@ MW_CLASS_TABLE(CGameCtnEditorCommonInterface) = {
         NODE(Editor, CGameCtnEditorCommon, .Access = kRead),
         ACTION(ToggleBlockRotation),
         FIELD(CurrentToolTip),
-        VALUE(CFastString, Allocated, .Access = kRead, GET(GetAllocated)),
-        VALUE(CFastStringInt, m_LastMacroBlockSelected, .Access = kRead, GET(GetLastMacroblock)),
+        VALUE(CFastString, Allocated, .Access = kRead, GET(GetStockOfSelectedBlock)),
+        VALUE(CFastStringInt, m_LastMacroBlockSelected, .Access = kRead, GET(GetSelectedMacroblockName)),
         ACTION(EditSnapCamera_OnOk),
         ACTION(EditSnapCamera_OnCancel),
         NODE(EditSnapCamera_BitmapSnap, CPlugBitmap),
@@ -55,7 +55,7 @@ MW_CLASS_TABLE(CGameCtnEditorCommonInterface) = {
 CGameCtnEditorCommonInterface::CGameCtnEditorCommonInterface() = default;
 CGameCtnEditorCommonInterface::~CGameCtnEditorCommonInterface()
 {
-    m_Snapshot = nullptr;
+    m_ThumbnailCameraDialog = nullptr;
     if (m_Camera && InterfaceScene) m_Camera->RemoveOverlay(*InterfaceScene);
 }
 
@@ -107,7 +107,7 @@ void CGameCtnEditorCommonInterface::Update()
 {
     if (!m_Root || !Editor) return;
     const SGameCtnChallengeUndoStack* const undo = Editor->App ? Editor->App->UndoStack.get() : nullptr;
-    if (undo && !Editor->IsLimited()) SetControlReadOnly(Find("ButtonUndo"), !undo->CanUndo());
+    if (undo && !Editor->IsPuzzleOrSimple()) SetControlReadOnly(Find("ButtonUndo"), !undo->CanUndo());
     if (undo && Editor->Kind != CGameCtnEditorCommon::EMapEditor::Puzzle)
         SetControlReadOnly(Find("ButtonRedo"), !undo->CanRedo());
     UpdateToolTip();
@@ -142,7 +142,8 @@ void CGameCtnEditorCommonInterface::OnValidationChanged()
 bool CGameCtnEditorCommonInterface::OnInputEvent(const SInputValue& event)
 {
     const auto held = Hold(this);
-    if (const std::shared_ptr<CEditorSnapshot> snapshot = m_Snapshot) return snapshot->OnInputEvent(event), true;
+    if (const std::shared_ptr<CThumbnailCameraDialog> dialog = m_ThumbnailCameraDialog)
+        return dialog->OnInputEvent(event), true;
     if (!m_Root) return false;
     if (Editor && Editor->IconCapture) return Find("FrameEditSnapCamera")->OnInputEvent(event), true;
     // Asked before the controls get the event, because a click that ends typing still belongs to the typing.
@@ -159,7 +160,10 @@ bool CGameCtnEditorCommonInterface::OnInputEvent(const SInputValue& event)
 }
 
 bool CGameCtnEditorCommonInterface::HasFocus() const { return m_Root && m_Root->HasFocus(); }
-bool CGameCtnEditorCommonInterface::IsDialogShown() const { return m_Snapshot || (Editor && Editor->IconCapture); }
+bool CGameCtnEditorCommonInterface::IsDialogShown() const
+{
+    return m_ThumbnailCameraDialog || (Editor && Editor->IconCapture);
+}
 bool CGameCtnEditorCommonInterface::IsTyping() const
 {
     const CControlBase* const focused = m_Root ? m_Root->GetDeepestFocused() : nullptr;
@@ -235,14 +239,14 @@ bool CGameCtnEditorCommonInterface::ChangeStock(bool adds)
     return m_Inventory && m_Inventory->ChangeStock(m_Inventory->GetSelected(m_Inventory->GetPage()), adds);
 }
 
-CFastString CGameCtnEditorCommonInterface::GetAllocated() const
+CFastString CGameCtnEditorCommonInterface::GetStockOfSelectedBlock() const
 {
     if (!Editor || Editor->Kind != CGameCtnEditorCommon::EMapEditor::Puzzle) return "-";
     const CGameCtnArticle* const block = m_Inventory ? m_Inventory->GetSelected(EInventory::Blocks) : nullptr;
     return std::to_string(block ? block->NbAvailableCurrent : 0);
 }
 
-CFastStringInt CGameCtnEditorCommonInterface::GetLastMacroblock() const
+CFastStringInt CGameCtnEditorCommonInterface::GetSelectedMacroblockName() const
 {
     const CGameCtnArticle* const article = m_Inventory ? m_Inventory->GetSelected(EInventory::Macroblocks) : nullptr;
     return article ? article->Name : CFastStringInt();
@@ -289,14 +293,14 @@ void CGameCtnEditorCommonInterface::EditSnapCamera()
     BindControlMember(FindControlByName(frame, "ButtonOk"), this, "EditSnapCamera_OnOk");
     BindControlMember(FindControlByName(frame, "ButtonCancel"), this, "EditSnapCamera_OnCancel");
     SetControlVisible(FindControlByName(frame, "ButtonRotateIcon"), false);
-    m_Snapshot = std::make_shared<CEditorSnapshot>(*Editor, frame);
+    m_ThumbnailCameraDialog = std::make_shared<CThumbnailCameraDialog>(*Editor, frame);
     ShowPicture(frame, m_Camera.Get(), kSize);
 }
 
 bool CGameCtnEditorCommonInterface::ShowIconDialog(CSceneCamera* camera)
 {
     CControlBase* const frame = Find("FrameEditSnapCamera");
-    if (!frame || !Editor || m_Snapshot) return false;
+    if (!frame || !Editor || m_ThumbnailCameraDialog) return false;
     SetControlVisible(frame, camera);
     ShowPicture(frame, camera, CIconCapture::kSize);
     BindControlMember(FindControlByName(frame, "ButtonOk"), Editor.Get(), "BlockEditor_OnSaveIcon");
@@ -308,12 +312,12 @@ bool CGameCtnEditorCommonInterface::ShowIconDialog(CSceneCamera* camera)
 
 void CGameCtnEditorCommonInterface::EditSnapCamera_OnOk()
 {
-    if (m_Snapshot) m_Snapshot->Accept();
+    if (m_ThumbnailCameraDialog) m_ThumbnailCameraDialog->Accept();
     EditSnapCamera_OnCancel();
 }
 
 void CGameCtnEditorCommonInterface::EditSnapCamera_OnCancel()
 {
-    m_Snapshot = nullptr;
+    m_ThumbnailCameraDialog = nullptr;
     EditSnapCamera_BitmapSnap = {};
 }

@@ -4,7 +4,7 @@
 #include "game/map_editor/parts.h"
 
 class CEditorInventory;
-class CEditorSnapshot;
+class CThumbnailCameraDialog;
 class CGameCtnArticleNodeDirectory;
 struct SGameCtnIdentifier;
 
@@ -53,8 +53,8 @@ class CGameCtnEditorCommonInterface : public CMapEditorScreen {
 
 private:
     template <EInventory page> CGameCtnArticleNodeDirectory* GetIconsRoot() const;
-    CFastString GetAllocated() const;
-    CFastStringInt GetLastMacroblock() const;
+    CFastString GetStockOfSelectedBlock() const;
+    CFastStringInt GetSelectedMacroblockName() const;
     void EditSnapCamera_OnOk();
     void EditSnapCamera_OnCancel();
     CControlBase* Find(std::string_view name) const;
@@ -71,5 +71,5 @@ private:
     CMwNodLink<CSceneCamera> m_Camera; // the camera of the game, which shows this screen on top
     CMwNodLink<CControlContainer> m_Root;
     std::shared_ptr<CEditorInventory> m_Inventory;
-    std::shared_ptr<CEditorSnapshot> m_Snapshot; // null unless its dialog is open
+    std::shared_ptr<CThumbnailCameraDialog> m_ThumbnailCameraDialog; // null unless its dialog is open
 };

@@ -50,7 +50,7 @@ CEditorInventory::SPanel CEditorInventory::FindPanel(CControlContainer* screen, 
     CControlBase* const found = FindControlByName(screen, frame);
     SPanel panel{ .Frame = found, .List = FindNamed<CControlListCard>(found, "ListCardArticles") };
     auto* const parent = found ? dynamic_cast<CControlFrame*>(found->GetParent()) : nullptr;
-    if (parent) panel.Place = parent->GetChildPlace(parent->FindIndex(found));
+    if (parent) panel.PlaceInFile = parent->GetChildPlace(parent->FindIndex(found));
     return panel;
 }
 
@@ -73,7 +73,7 @@ CEditorInventory::FArticles CEditorInventory::TakeStock() const
 
 CEditorInventory::FArticles CEditorInventory::GetArticles(EInventory page) const
 {
-    if (m_Editor.IsLimited()) return page == EInventory::Blocks ? m_Stock : FArticles();
+    if (m_Editor.IsPuzzleOrSimple()) return page == EInventory::Blocks ? m_Stock : FArticles();
     const CGameCtnCollection& collection = *m_Editor.Challenge->Collection;
     const auto choose = [](const FArticles& all, auto isIt) {
         FArticles chosen;
@@ -159,7 +159,7 @@ bool CEditorInventory::ChangeStock(CGameCtnArticle* article, bool adds)
 {
     constexpr u32 kMax = 999;
     if (!article || !article->IsBlockInfo()) return false;
-    if (m_Editor.IsLimited()) return false; // users of limited editors cannot change the stock
+    if (m_Editor.IsPuzzleOrSimple()) return false; // users of limited editors cannot change the stock
     u32& amount = article->NbAvailableCurrent;
     if (adds ? amount < kMax : amount > 0) amount += adds ? 1 : -1;
     article->NbAvailableMax = amount;
@@ -201,7 +201,7 @@ CEditorInventory::SPanel* CEditorInventory::GetPanel(u32 level)
 
 void CEditorInventory::Show(EInventory page)
 {
-    const bool showsStock = m_Editor.ShowsBlockStock || m_Editor.IsLimited();
+    const bool showsStock = m_Editor.ShowsBlockStock || m_Editor.IsPuzzleOrSimple();
     if (m_IsSimple && page != EInventory::Blocks) return; // a simple screen has only the page of blocks
     if (page == m_Page && showsStock == m_ShowsStock) return;
     m_ShowsStock = showsStock;
@@ -230,7 +230,7 @@ static std::optional<SArticleRow::SBlockModel> DescribeBlock(CGameCtnArticle& ar
     block.IsUnderground = std::ranges::any_of(model->GetVariants(), &CGameCtnBlockInfoVariant::IsAllUnderground);
     block.WayPointType = u32(model->WayPointType);
     block.ProdState = u32(model->ProdState);
-    block.HasReplacement = model->HasReplacementUnits();
+    block.ReplacesOtherBlocks = model->HasReplacementUnits();
     block.Stats = model->GetStatsTextWide();
     return block;
 }
@@ -310,7 +310,7 @@ void CEditorInventory::PlacePanel(SPanel& panel, const SPanel& parent, u32 row) 
     auto* const frame = panel.Frame ? dynamic_cast<CControlFrame*>(panel.Frame->GetParent()) : nullptr;
     if (!frame || !parent.List || m_IsSimple) return;
     const u32 count = std::min(u32(panel.Directory->ChildNodes.size()), kRows);
-    GmIso4 place = panel.Place;
+    GmIso4 place = panel.PlaceInFile;
     place.Transl.y -= float(std::min(row % kRows, kRows - count)) * std::max(parent.List->GridSize.y, 0.f);
     frame->SetChildPlace(frame->FindIndex(panel.Frame.Get()), place);
 }

@@ -42,7 +42,7 @@ private:
         CMwNodLink<CControlBase> Frame;
         CMwNodLink<CControlListCard> List;
         CMwNodRef<CGameCtnArticleNodeDirectory> Directory;
-        GmIso4 Place; // where the screen's file puts the frame
+        GmIso4 PlaceInFile; // where the screen's file puts the frame
         FArticles Articles = {};
     };
     static constexpr u32 kSubPanels = 2;

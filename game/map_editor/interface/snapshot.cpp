@@ -13,7 +13,7 @@ static SGameCtnThumbnailCamera FindFirstPlace(const CGameCtnChallenge& map)
     return isChosen || !map.Grid ? camera : map.Grid->GetThumbnailCameraOnBlocks(camera);
 }
 
-CEditorSnapshot::CEditorSnapshot(CGameCtnEditorCommon& editor, CControlBase* frame)
+CThumbnailCameraDialog::CThumbnailCameraDialog(CGameCtnEditorCommon& editor, CControlBase* frame)
     : m_Editor(editor), m_Frame(frame), m_Camera(new CGameControlCameraFree)
 {
     m_Camera->UseSmoothMotion();
@@ -28,7 +28,7 @@ CEditorSnapshot::CEditorSnapshot(CGameCtnEditorCommon& editor, CControlBase* fra
     SetControlVisible(frame, true);
 }
 
-CEditorSnapshot::~CEditorSnapshot()
+CThumbnailCameraDialog::~CThumbnailCameraDialog()
 {
     SetControlVisible(m_Frame.Get(), false);
     m_Camera->SetIsActive(false);
@@ -36,14 +36,14 @@ CEditorSnapshot::~CEditorSnapshot()
     if (m_Editor.OrbitalCameraControl) m_Editor.OrbitalCameraControl->SetIsActive(true);
 }
 
-void CEditorSnapshot::OnInputEvent(const SInputValue& event) const
+void CThumbnailCameraDialog::OnInputEvent(const SInputValue& event) const
 {
     // Keeps the camera alive, because a button may close the dialog.
     const CMwNodRef<CGameControlCameraFree> camera = m_Camera;
     if (!m_Frame || !m_Frame->OnInputEvent(event)) camera->OnInputEvent(event);
 }
 
-void CEditorSnapshot::Accept() const
+void CThumbnailCameraDialog::Accept() const
 {
     SGameCtnThumbnailCamera& camera = m_Editor.Challenge->ThumbnailCamera;
     const auto [place, lens] = m_Camera->GetCameraKey();

@@ -6,11 +6,11 @@ class CGameControlCameraFree;
 
 // The dialog in which the user chooses from where the picture of the map is taken. The user flies there, and sees a
 // preview of the picture.
-class CEditorSnapshot {
+class CThumbnailCameraDialog {
 public:
-    CEditorSnapshot(CGameCtnEditorCommon& editor, CControlBase* frame);
-    CEditorSnapshot(const CEditorSnapshot&) = delete;
-    ~CEditorSnapshot();
+    CThumbnailCameraDialog(CGameCtnEditorCommon& editor, CControlBase* frame);
+    CThumbnailCameraDialog(const CThumbnailCameraDialog&) = delete;
+    ~CThumbnailCameraDialog();
 
     void OnInputEvent(const SInputValue& event) const;
     void Accept() const;

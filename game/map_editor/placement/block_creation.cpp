@@ -23,7 +23,7 @@ SPlace AnyVariantAt(const CGameCtnEditorCommon& editor, const GmNat3& cell, u32 
              .Dir = dir,
              .MobilVariantIndex = CMapGrid::kAnyMobilVariant,
              .VariantIndex = CGameCtnBlock::kNone,
-             .Editable = editor.IsLimited() };
+             .Editable = editor.IsPuzzleOrSimple() };
 }
 
 static SPlace WithVariant(SPlace place, const SBlockPlacementCheck& check)
@@ -118,7 +118,7 @@ static void ClearCell(CGameCtnEditorCommon& editor, const GmNat3& cell, const CG
 void ClearCells(CGameCtnEditorCommon& editor, const CMapGrid::SPlacedVariant& placed)
 {
     // Neighbours are adapted later. Otherwise they could put clips into cells that are cleared already.
-    const CScopedValue isFixing(editor.Placement->IsFixing, true);
+    const CScopedValue skipsFixTransitions(editor.Placement->SkipsFixTransitions, true);
     const CMapGrid& grid = GetGrid(editor);
     for (const bool arePillars : { true, false })
         for (u32 i = 0; i < placed.Variant.BlockUnitInfos.size(); ++i) {
@@ -185,7 +185,7 @@ static CGameCtnBlock* CreateBlock(CGameCtnEditorCommon& editor, CGameCtnBlockInf
 
     CGameCtnBlock* const block = grid.CreateBlock(model, place, skin.Get());
     if (!block) return nullptr;
-    editor.OnBlockCounted(*block, true);
+    editor.OnBlockPlacedOrRemoved(*block, true);
     if (variant->HasFreeClips) grid.AddFreeClips(*block);
     editor.PickedBlock = nullptr;
     editor.Placement->Memo = {};
@@ -360,7 +360,7 @@ CGameCtnBlock* PlacePreviewBlock(CGameCtnEditorCommon& editor)
 {
     if (!editor.BlockEditor_PreviewBlockInfo) return nullptr;
     CellKeys cells; // collects the cells of removed blocks, but nobody reads them, so the user's items there stay
-    const CScopedValue together(editor.Placement->CellsToClear, &cells);
+    const CScopedValue together(editor.Placement->CellsLosingItemsAndLanes, &cells);
     const CScopedValue isInternal(editor.Placement->IsInternal, true);
     SPlace place = editor.Placement->PreviewPlace;
     place.MobilVariantIndex = place.VariantIndex;
@@ -373,7 +373,7 @@ bool RemovePreviewBlock(CGameCtnEditorCommon& editor)
 {
     if (!editor.BlockEditor_PreviewBlockInfo || !editor.BlockEditor_PreviewBlock) return false;
     CellKeys cells;
-    const CScopedValue together(editor.Placement->CellsToClear, &cells);
+    const CScopedValue together(editor.Placement->CellsLosingItemsAndLanes, &cells);
     editor.RemoveBlock(*editor.BlockEditor_PreviewBlock, false);
     editor.BlockEditor_PreviewBlock = nullptr;
     return true;

@@ -150,12 +150,12 @@ static std::vector<const CGameCtnBlockUnit*> RestoreReplacedBlocks(CGameCtnEdito
     return carried;
 }
 
-void MarkBlockRemoved(CGameCtnEditorCommon& editor, const CGameCtnBlock& block)
+void MarkCellsBeforeRemoval(CGameCtnEditorCommon& editor, const CGameCtnBlock& block)
 {
     // leaves out cells in which another block covers this ground, or was placed later
     for (const auto& unit : block.BlockUnits)
         if (const GmNat3 cell = unit->GetAbsoluteCoord(); GetGrid(editor).GetBlockAt(cell) == &block)
-            editor.Placement->CellsToClear->insert(GetCellKey(cell));
+            editor.Placement->CellsLosingItemsAndLanes->insert(GetCellKey(cell));
     MarkBlockDirty(editor, block, false);
 }
 
@@ -194,12 +194,12 @@ static bool RemoveBlockCore(CGameCtnEditorCommon& editor, CGameCtnBlock& block, 
     if (!grid.HasBlock(block)) return true; // the block was already removed, together with a block below it
     {
         const CItemAndLaneRemoval together(editor);
-        MarkBlockRemoved(editor, block);
+        MarkCellsBeforeRemoval(editor, block);
     }
     grid.RemoveFreeClips(block);
     grid.RemoveBlock(&block);
     ShowSharedCells(editor, block);
-    editor.OnBlockCounted(block, false);
+    editor.OnBlockPlacedOrRemoved(block, false);
     editor.PickedBlock = nullptr;
     placement.Memo = {};
     placement.HaveWaypointsChanged |= IsWaypoint(block);
@@ -332,15 +332,15 @@ static void CutTrafficSplines(CGameCtnEditorCommon& editor, const CellKeys& cell
 
 CItemAndLaneRemoval::CItemAndLaneRemoval(CGameCtnEditorCommon& editor) : m_Editor(editor)
 {
-    if (!editor.Placement->CellsToClear) editor.Placement->CellsToClear = &m_Cells;
+    if (!editor.Placement->CellsLosingItemsAndLanes) editor.Placement->CellsLosingItemsAndLanes = &m_Cells;
 }
 
 CItemAndLaneRemoval::~CItemAndLaneRemoval()
 {
     // other code collects the cells, and decides what happens to the items and lanes in them
-    if (m_Editor.Placement->CellsToClear != &m_Cells) return;
-    m_Editor.Placement->CellsToClear = nullptr;
+    if (m_Editor.Placement->CellsLosingItemsAndLanes != &m_Cells) return;
+    m_Editor.Placement->CellsLosingItemsAndLanes = nullptr;
     if (IsGroundFixed(m_Editor)) return; // in a puzzle, all items and lanes came with the map, and stay
-    RemoveItemsInCells(m_Editor, m_Cells);
+    RemoveItemsOnBlocksInCells(m_Editor, m_Cells);
     CutTrafficSplines(m_Editor, m_Cells);
 }

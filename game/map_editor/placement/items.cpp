@@ -171,7 +171,7 @@ bool RemoveAnchoredObject(CGameCtnEditorCommon& editor, const CGameCtnAnchoredOb
     return (cleansUp ? RemoveItemsAndCleanUp(editor, isIt) : RemoveItems(editor, isIt)) > 0;
 }
 
-u32 RemoveItemsInCells(CGameCtnEditorCommon& editor, const std::unordered_set<u64>& cells)
+u32 RemoveItemsOnBlocksInCells(CGameCtnEditorCommon& editor, const std::unordered_set<u64>& cells)
 {
     return RemoveItemsAndCleanUp(editor, [&](const CGameCtnAnchoredObject& item) {
         return item.BlockUnitCoord != CGameCtnAnchoredObject::kNoCell &&

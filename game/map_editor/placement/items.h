@@ -29,7 +29,7 @@ std::optional<GmNat3> GetItemCell(const CMapGrid& grid, const CGameCtnAnchoredOb
 bool RemoveAnchoredObject(CGameCtnEditorCommon& editor, const CGameCtnAnchoredObject* item, bool cleansUp);
 // Removes the items that hang on blocks in the cells, and cleans up like RemoveAnchoredObject. Returns how many hung
 // there.
-u32 RemoveItemsInCells(CGameCtnEditorCommon& editor, const std::unordered_set<u64>& cells);
+u32 RemoveItemsOnBlocksInCells(CGameCtnEditorCommon& editor, const std::unordered_set<u64>& cells);
 u32 RemoveAllItems(CGameCtnEditorCommon& editor);
 // Lists the spots of all items, between which bodies walk: the item, and the number that the spot has in it. The ways
 // refer to a spot by its place in this list.

@@ -172,7 +172,7 @@ bool CMacroblockPlacer::PlacePart(const SPart& part) const
                                                           .MobilVariantIndex = block.MobilVariantIndex,
                                                           .VariantIndex = block.VariantIndex,
                                                           .IsGround = block.IsGround,
-                                                          .Editable = m_Editor.IsLimited() },
+                                                          .Editable = m_Editor.IsPuzzleOrSimple() },
                                                         false, false);
     if (!placed) return false;
     if (block.WaypointProperty) placed->WaypointSpecialProperty = CloneNodViaArchive(*block.WaypointProperty);

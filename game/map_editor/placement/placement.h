@@ -25,7 +25,7 @@ private:
     CellKeys m_Known;
 };
 
-class CTerrainNodes;
+class CTerrainSearchCache;
 
 // What operations on the edited map remember from one to the next.
 struct SPlacementState {
@@ -36,13 +36,15 @@ struct SPlacementState {
         SBlockPlacementCheck Answer;
     } Memo;
 
-    std::shared_ptr<CTerrainNodes> TerrainNodes; // what former searches for ground have found, for the next ones
+    std::shared_ptr<CTerrainSearchCache>
+        TerrainSearchCache; // what former searches for ground have found, for the next ones
     CDirtyCells DirtyCells;
     CDirtyCells ClipCells; // cells that may need a clip, but no other change
-    bool IsFixing = false; // the blocks beside a change are being adapted, or will be when the change is complete
+    bool SkipsFixTransitions =
+        false; // the blocks beside a change are being adapted, or will be when the change is complete
     bool HaveWaypointsChanged = false;
-    // IsBaseWrong: the user was warned that a base has several generators
-    bool HaveBasesChanged = false, IsBaseWrong = false;
+    // WasWarnedOfGenerators: the user was warned that a base has several generators
+    bool HaveBasesChanged = false, WasWarnedOfGenerators = false;
     bool SkipsPluginEvents = false; // plug-ins get no event when the map changes
     bool PlacesOverRoads = false;   // roads are also placed where one of the same kind stands already
 
@@ -56,10 +58,10 @@ struct SPlacementState {
     CGameCtnBlock::SPlace PreviewPlace;
     bool IsInternal = false; // the editor itself places a block, whatever the rules say
 
-    CellKeys* CellsToClear = nullptr;                               // see CItemAndLaneRemoval
+    CellKeys* CellsLosingItemsAndLanes = nullptr;                   // see CItemAndLaneRemoval
     SGameCtnChallengeUndoStack::FMapExtrasChanges MapExtrasChanges; // noted since the last undo step
     bool IsRecordingMapExtras = false;                              // a CMapExtrasRecorder, or undo, is under way
-    u32 RoadHints = 0;                                              // how often the user was told how to draw a road
+    u32 ShownRoadHintCount = 0;                                     // how often the user was told how to draw a road
 };
 
 inline CMapGrid& GetGrid(const CGameCtnEditorCommon& editor) { return *editor.Challenge->Grid; }
@@ -73,7 +75,7 @@ inline bool IsGroundFixed(const CGameCtnEditorCommon& editor)
 // Whether the block came with the map, in an editor whose user may only add to that.
 inline bool IsBlockFixed(const CGameCtnEditorCommon& editor, const CGameCtnBlock& block)
 {
-    return editor.IsLimited() && !block.Flags.Editable;
+    return editor.IsPuzzleOrSimple() && !block.Flags.Editable;
 }
 
 inline bool IsWaypoint(const CGameCtnBlock& block)
@@ -124,7 +126,7 @@ public:
 
 private:
     CGameCtnEditorCommon& m_Editor;
-    bool m_WasThere, m_HadFootprint;
+    bool m_WasThere, m_HadPylonTestBlock;
 };
 
 // Removing.
@@ -155,8 +157,8 @@ private:
     CGameCtnEditorCommon& m_Editor;
     CellKeys m_Cells;
 };
-// Must be called while CellsToClear is set, before the block is removed.
-void MarkBlockRemoved(CGameCtnEditorCommon& editor, const CGameCtnBlock& block);
+// Must be called while CellsLosingItemsAndLanes is set, before the block is removed.
+void MarkCellsBeforeRemoval(CGameCtnEditorCommon& editor, const CGameCtnBlock& block);
 
 void OnOffZoneChanged(CGameCtnEditorCommon& editor); // shows the map's off-zone anew in the game scene
 

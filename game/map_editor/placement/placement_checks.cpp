@@ -28,7 +28,7 @@ static bool CheckVariant(const CGameCtnEditorCommon& editor, const SPlacementReq
         if (!CheckTerrainNoDestruction(editor, place, message)) return false;
     } else if (!CheckTerrainZones(editor, place, message))
         return false;
-    if (!request.IgnoresBlocks && !rules.CheckReplacement(editor.IsLimited(), message)) return false;
+    if (!request.IgnoresBlocks && !rules.CheckReplacement(editor.IsPuzzleOrSimple(), message)) return false;
     return rules.CheckClips(isFirstGround, message);
 }
 

@@ -219,7 +219,7 @@ TEST_F(Placement, PillarsPassThroughBlocksMadeForThem)
     ASSERT_TRUE(Place(*shed, { 8, 2, 4 }));
     EXPECT_FALSE(Place(*bridge, { 8, 8, 4 })) << "only in the air it lets them pass";
     const auto square = AddModel<CGameCtnBlockInfoRectAsym>("Square");
-    LetPass(*square, *post);
+    LetPillarThrough(*square, *post);
     ASSERT_TRUE(Place(*square, { 11, 5, 4 }));
     EXPECT_FALSE(Place(*bridge, { 11, 8, 4 })) << "it would not come back";
 }

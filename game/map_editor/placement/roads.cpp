@@ -32,7 +32,7 @@ bool CanPlaceRoadBlocks(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model, 
 static bool MayChangeRoads(const CGameCtnEditorCommon& editor, const GmNat3& a, const GmNat3& b)
 {
     const CGameCtnBlock *const first = GetGrid(editor).GetBlockAt(a), *const second = GetGrid(editor).GetBlockAt(b);
-    return !editor.IsLimited() || (first && first->Flags.Editable) || (second && second->Flags.Editable);
+    return !editor.IsPuzzleOrSimple() || (first && first->Flags.Editable) || (second && second->Flags.Editable);
 }
 
 static bool CanConnectRoads(const CGameCtnEditorCommon& editor, const GmNat3& cell, u32 side)
@@ -85,8 +85,8 @@ bool PlaceRoadBlocks(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model, con
     if (!grid.IsInSize(start) || !grid.IsInSize(end)) return false;
     bool isDone = false;
     if (!IsRoadAt(grid, start)) {
-        if (start == end && editor.IsLimited() && editor.Placement->RoadHints < kMaxHints) {
-            ++editor.Placement->RoadHints;
+        if (start == end && editor.IsPuzzleOrSimple() && editor.Placement->ShownRoadHintCount < kMaxHints) {
+            ++editor.Placement->ShownRoadHintCount;
             editor.ShowMessage(u"To draw a road, move the mouse while holding the left mouse button.");
         }
         isDone = editor.CurrentBlockInfo && editor.PlaceBlock(*editor.CurrentBlockInfo, start, GetCursorDir(editor));
@@ -104,7 +104,7 @@ bool PlaceRoadBlocks(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model, con
 }
 
 // The mouse may skip cells, or cross their corners. A road then goes straight along z, and after that along x.
-bool PaintBlock(CGameCtnEditorCommon& editor, const GmNat3& previous, const GmNat3& cell)
+bool PlaceNextBlockOfLine(CGameCtnEditorCommon& editor, const GmNat3& previous, const GmNat3& cell)
 {
     const CMwNodRef<CGameCtnBlockInfo> model = editor.CurrentBlockInfo;
     const u32 cursorDir = GetCursorDir(editor);

@@ -8,4 +8,4 @@ bool CanPlaceRoadBlocks(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model, 
 bool PlaceRoadBlocks(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model, const GmNat3& start, const GmNat3& end);
 // Places the current block in the next cell of a line that the user draws. A road is joined to the one in the previous
 // cell, if that is on the same level.
-bool PaintBlock(CGameCtnEditorCommon& editor, const GmNat3& previous, const GmNat3& cell);
+bool PlaceNextBlockOfLine(CGameCtnEditorCommon& editor, const GmNat3& previous, const GmNat3& cell);

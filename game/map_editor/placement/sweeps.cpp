@@ -96,7 +96,7 @@ void OnOffZoneChanged(CGameCtnEditorCommon& editor)
 bool CGameCtnEditorCommon::SweepOffZone(bool saves)
 {
     auto& boxes = Challenge->OutOfZoneVolume.Boxes;
-    if (boxes.empty() || IsLimited()) return false; // users of limited editors cannot change the off-zone
+    if (boxes.empty() || IsPuzzleOrSimple()) return false; // users of limited editors cannot change the off-zone
     boxes.clear();
     OnOffZoneChanged(*this);
     return Report(*this, true, saves);
@@ -104,7 +104,7 @@ bool CGameCtnEditorCommon::SweepOffZone(bool saves)
 
 bool CGameCtnEditorCommon::SweepObjects(bool saves)
 {
-    return !IsLimited() && Report(*this, RemoveAllItems(*this) > 0, saves);
+    return !IsPuzzleOrSimple() && Report(*this, RemoveAllItems(*this) > 0, saves);
 }
 
 bool CGameCtnEditorCommon::SuperSweep(bool saves)
@@ -176,7 +176,7 @@ bool CGameCtnEditorCommon::SweepSelection(bool saves)
     const std::vector<GmNat3> cells = SelectedCoords;
     CMapGrid& grid = GetGrid(*this);
     const bool hasTerrain = !IsGroundFixed(*this) &&
-                            std::ranges::any_of(cells, [&](const GmNat3& cell) { return grid.IsGroundCell(cell); });
+                            std::ranges::any_of(cells, [&](const GmNat3& cell) { return grid.HasGroundSurface(cell); });
     const CMwNodRef<CGameCtnZoneGenealogy> ground = hasTerrain ? GetCommonGround(grid, cells) : nullptr;
     bool hasChanged = false;
     {
@@ -191,7 +191,7 @@ bool CGameCtnEditorCommon::SweepSelection(bool saves)
                     hasChanged = true;
                 }
     }
-    hasChanged |= !IsLimited() && RemoveOffZoneInCells(*this, cells);
+    hasChanged |= !IsPuzzleOrSimple() && RemoveOffZoneInCells(*this, cells);
     const auto isRaised = [&](const GmNat3& cell) {
         const CGameCtnZoneGenealogy* const column = grid.GetTerrainCell(cell);
         return column && !IsSameGenealogy(*column, *ground);

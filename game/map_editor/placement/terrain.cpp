@@ -93,13 +93,13 @@ bool ApplyTerrainTargets(CGameCtnEditorCommon& editor, const TerrainTargets& tar
                   IsGroundFixed(editor) && (now->IsSingleFlat() || IsOwnGround(grid, column.x, column.z)) });
     }
     const auto isKept = [](const auto& block) { return !block->Flags.Editable && !block->IsClip(); };
-    if (editor.IsLimited()) // in these editors, the blocks that came with the map must stay
+    if (editor.IsPuzzleOrSimple()) // in these editors, the blocks that came with the map must stay
         for (const SChange& change : changes)
             for (const GmNat3& cell : change.Cells)
                 if (std::ranges::any_of(GetBlocksInTheWay(grid, cell), isKept)) return false;
 
     {
-        const CScopedValue isFixing(editor.Placement->IsFixing, true);
+        const CScopedValue skipsFixTransitions(editor.Placement->SkipsFixTransitions, true);
         const CItemAndLaneRemoval together(editor);
         for (const SChange& change : changes)
             for (const GmNat3& cell : change.Cells) RemoveBlockForTerrain(editor, cell);
@@ -108,7 +108,7 @@ bool ApplyTerrainTargets(CGameCtnEditorCommon& editor, const TerrainTargets& tar
             grid.GetTerrainCell(change.Column)->CopyFrom(change.Ground);
             CGameCtnBlock* const block = grid.GetTerrainBlockAt(change.Column.x, change.Column.z);
             if (!block) continue;
-            MarkBlockRemoved(editor, *block);
+            MarkCellsBeforeRemoval(editor, *block);
             former.push_back(block);
         }
         grid.RemoveBlocks(former);
@@ -183,7 +183,7 @@ static void AddWishesBesideClips(const CGameCtnEditorCommon& editor, const SGrou
 }
 
 static std::optional<TerrainTargets> SearchTerrainForBlock(const CGameCtnEditorCommon& editor,
-                                                           const SGroundPlacement& placed, bool allUnits)
+                                                           const SGroundPlacement& placed, bool allTerrainUnits)
 {
     const CMapGrid& grid = GetGrid(editor);
     const CMwNodRef<CGameCtnZoneGenealogy> base = GetCommonBase(editor, placed);
@@ -192,7 +192,7 @@ static std::optional<TerrainTargets> SearchTerrainForBlock(const CGameCtnEditorC
     for (const auto& unit : placed.Variant.AutoTerrains) {
         const GmNat3 column = GetTerrainUnitColumn(placed, *unit);
         if (grid.GetTerrainCell(column) && HasGround(*unit) &&
-            (allUnits || placed.Variant.IsAutoTerrainOverUnit(*unit)))
+            (allTerrainUnits || placed.Variant.IsAutoTerrainOverUnit(*unit)))
             wishes.push_back({ column, GetTerrainUnitTarget(*unit, placed, *base) });
     }
     AddWishesBesideClips(editor, placed, *base, wishes);
@@ -200,10 +200,10 @@ static std::optional<TerrainTargets> SearchTerrainForBlock(const CGameCtnEditorC
 }
 
 bool ShapeTerrainForBlock(CGameCtnEditorCommon& editor, const SGroundPlacement& placed, bool noDestruction,
-                          bool allUnits)
+                          bool allTerrainUnits)
 {
     if (!noDestruction && placed.Variant.AutoTerrainPlaceType != EAutoTerrainPlace::DoNotDestroy)
-        return ApplyColumnGenealogies(editor, SearchTerrainForBlock(editor, placed, allUnits), false);
+        return ApplyColumnGenealogies(editor, SearchTerrainForBlock(editor, placed, allTerrainUnits), false);
     const auto targets = ComputeTerrainTargetsForBlock(editor, placed);
     if (!targets || !ApplyTerrainTargets(editor, *targets)) return false;
     FixTransitions(editor);

@@ -26,13 +26,13 @@ bool CheckTerrainNoDestruction(const CGameCtnEditorCommon& editor, const SGround
                                CFastStringInt* message);
 std::optional<TerrainTargets> ComputeTerrainTargetsForBlock(const CGameCtnEditorCommon& editor,
                                                             const SGroundPlacement& placed);
-// Gives the ground the shape that a block needs below it and beside its clips. With `allUnits`, all the ground that the
-// block brings along counts.
+// Gives the ground the shape that a block needs below it and beside its clips. With `allTerrainUnits`, all the ground
+// that the block brings along counts.
 bool ShapeTerrainForBlock(CGameCtnEditorCommon& editor, const SGroundPlacement& placed, bool noDestruction,
-                          bool allUnits = false);
+                          bool allTerrainUnits = false);
 // Returns the level on which the ground carries a block that brings its own ground along. For any other block, returns
 // the level of `placed`.
-u32 SnapGroundHeight(const CMapGrid& grid, const SGroundPlacement& placed, bool allUnits);
+u32 SnapGroundHeight(const CMapGrid& grid, const SGroundPlacement& placed, bool allTerrainUnits);
 
 // Gives columns other ground. Returns false, and changes nothing, if something stands there that may not be removed.
 // The neighbours wait for FixTransitions.

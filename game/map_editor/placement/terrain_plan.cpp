@@ -101,13 +101,13 @@ bool CheckTerrainZones(const CGameCtnEditorCommon& editor, const SGroundPlacemen
     return true;
 }
 
-u32 SnapGroundHeight(const CMapGrid& grid, const SGroundPlacement& placed, bool allUnits)
+u32 SnapGroundHeight(const CMapGrid& grid, const SGroundPlacement& placed, bool allTerrainUnits)
 {
     const CGameCtnAutoTerrain* deepest = nullptr;
     s32 deepestHeight = 0, lowest = -1; // lowest: the lowest ground that the map has below the block
     for (const auto& unit : placed.Variant.AutoTerrains) {
         if (!unit->Genealogy || unit->Genealogy->ZoneHeights.empty()) return placed.Coord.y;
-        if (!allUnits && !placed.Variant.IsAutoTerrainOverUnit(*unit)) continue;
+        if (!allTerrainUnits && !placed.Variant.IsAutoTerrainOverUnit(*unit)) continue;
         const GmNat3 column = GetTerrainUnitColumn(placed, *unit);
         const CGameCtnZoneGenealogy* const ground = grid.GetTerrainCell(column);
         if (ground && (lowest < 0 || ground->BottomHeight < lowest)) lowest = ground->BottomHeight;

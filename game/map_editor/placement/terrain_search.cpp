@@ -19,9 +19,9 @@ struct SNode {
 };
 
 // Keeps what searches on one map have asked for, because users who build much ask for the same again and again.
-class CTerrainNodes {
+class CTerrainSearchCache {
 public:
-    explicit CTerrainNodes(const CGameCtnChallenge& map)
+    explicit CTerrainSearchCache(const CGameCtnChallenge& map)
         : m_Grid(map.Grid), m_Collection(*map.Collection), m_MapHeight(s32(map.Grid->GetSize().y))
     {
     }
@@ -159,11 +159,11 @@ private:
     std::unordered_map<u16, std::vector<const SNode*>> m_Candidates;
 };
 
-static CTerrainNodes& GetNodes(const CGameCtnEditorCommon& editor)
+static CTerrainSearchCache& GetTerrainSearchCache(const CGameCtnEditorCommon& editor)
 {
-    std::shared_ptr<CTerrainNodes>& nodes = editor.Placement->TerrainNodes;
-    if (!nodes || !nodes->IsOf(*editor.Challenge)) nodes = std::make_shared<CTerrainNodes>(*editor.Challenge);
-    return *nodes;
+    std::shared_ptr<CTerrainSearchCache>& cache = editor.Placement->TerrainSearchCache;
+    if (!cache || !cache->IsOf(*editor.Challenge)) cache = std::make_shared<CTerrainSearchCache>(*editor.Challenge);
+    return *cache;
 }
 
 namespace {
@@ -216,12 +216,12 @@ constexpr u32 kMaxSteps = 20100;
 class CSearch {
 public:
     CSearch(const CGameCtnEditorCommon& editor, const SColumnRect& inner)
-        : m_Grid(GetGrid(editor)), m_Inner(inner), m_Outer(Grow(inner, m_Grid.GetSize())), m_Nodes(GetNodes(editor)),
-          m_Lattice(m_Outer.Min, m_Outer.Max)
+        : m_Grid(GetGrid(editor)), m_Inner(inner), m_Outer(Grow(inner, m_Grid.GetSize())),
+          m_Cache(GetTerrainSearchCache(editor)), m_Lattice(m_Outer.Min, m_Outer.Max)
     {
         ForEachColumn(m_Outer, [&](const GmNat3& column) {
             if (const CGameCtnZoneGenealogy* const ground = m_Grid.GetTerrainCell(column))
-                m_Lattice.Write(column, m_Nodes.Get(*ground), [](size_t, size_t) { return true; });
+                m_Lattice.Write(column, m_Cache.Get(*ground), [](size_t, size_t) { return true; });
         });
         m_Lattice.FixBorderOnly();
     }
@@ -232,7 +232,7 @@ public:
     }
     void Wish(const GmNat3& column, const CGameCtnZoneGenealogy& ground, auto isMeant)
     {
-        m_Lattice.Write(column, m_Nodes.Get(ground), isMeant);
+        m_Lattice.Write(column, m_Cache.Get(ground), isMeant);
     }
     // Returns a test for points of the lattice: whether they lie in the middles of the outermost columns of `m_Inner`,
     // or between these.
@@ -266,7 +266,7 @@ private:
 
     const CMapGrid& m_Grid;
     const SColumnRect m_Inner, m_Outer;
-    CTerrainNodes& m_Nodes;
+    CTerrainSearchCache& m_Cache;
     CLattice m_Lattice;
     std::vector<GmNat3> m_Order; // the columns, in the order in which they get their ground
     struct SChosen {
@@ -312,16 +312,16 @@ const std::vector<const SNode*>& CSearch::GetBestNodes(const GmNat3& column)
 
     std::vector<u16> bases;
     for (const CLattice::SPoint& point : points)
-        for (const u16 base : m_Nodes.GetWay(point.Ground))
-            if (std::ranges::none_of(bases, [&](u16 known) { return m_Nodes.GetDistance(known, base) == 0; }))
+        for (const u16 base : m_Cache.GetWay(point.Ground))
+            if (std::ranges::none_of(bases, [&](u16 known) { return m_Cache.GetDistance(known, base) == 0; }))
                 bases.push_back(base);
     std::vector<std::pair<u32, const SNode*>> nodes;
     for (const u16 base : bases)
-        for (const SNode* node : m_Nodes.GetCandidates(base)) {
+        for (const SNode* node : m_Cache.GetCandidates(base)) {
             u32 cost = 0;
             bool fits = true;
             for (u32 slot = 0; fits && slot < kSlots; ++slot) {
-                const u32 distance = m_Nodes.GetDistance(node->Points[slot], points[slot].Ground);
+                const u32 distance = m_Cache.GetDistance(node->Points[slot], points[slot].Ground);
                 fits = distance == 0 || !points[slot].IsFixed;
                 cost += distance;
             }

@@ -51,7 +51,7 @@ void MarkClipsDirty(CGameCtnEditorCommon& editor, const CGameCtnBlock& block)
 static void KeepWhatIsOn(CGameCtnEditorCommon& editor, const CGameCtnBlock& block)
 {
     for (const auto& unit : block.BlockUnits)
-        editor.Placement->CellsToClear->erase(GetCellKey(unit->GetAbsoluteCoord()));
+        editor.Placement->CellsLosingItemsAndLanes->erase(GetCellKey(unit->GetAbsoluteCoord()));
 }
 
 // Opens or closes a side of a road. Items and lanes on the road stay, because a new piece of road takes its place.
@@ -67,7 +67,7 @@ bool ReplaceRoadForSide(CGameCtnEditorCommon& editor, const GmNat3& cell, u32 si
     place.Editable = road->Flags.Editable;
     CGameCtnBlock* const piece = editor.PlaceBlockRaw(*shape->BlockInfo, road->Skin.Get(), place, true);
     if (!piece) return true;
-    piece->CopySettingsFrom(*road);
+    piece->CopySkinAndPropertiesFrom(*road);
     KeepWhatIsOn(editor, *piece);
     return true;
 }
@@ -76,7 +76,7 @@ static void PlaceClip(CGameCtnEditorCommon& editor, const GmNat3& cell)
 {
     GetGrid(editor).PlaceClipFromNeighbours(cell);
     if (!GetGrid(editor).GetBlockAt(cell))
-        RemoveItemsInCells(editor, { GetCellKey(cell) }); // the items that stood on the clip go, too
+        RemoveItemsOnBlocksInCells(editor, { GetCellKey(cell) }); // the items that stood on the clip go, too
 }
 
 static void FixCell(CGameCtnEditorCommon& editor, const GmNat3& cell)
@@ -86,7 +86,7 @@ static void FixCell(CGameCtnEditorCommon& editor, const GmNat3& cell)
     CGameCtnBlock* const block = grid.GetBlockAt(cell);
     if (needs.Mismatch && block && !editor.BlockEditor_PreviewBlockInfo && !editor.HackMixMapping)
         editor.RemoveBlock(*block, false); // does nothing if the block may not be removed
-    else if (needs.NeedsClip)
+    else if (needs.ClipChange)
         PlaceClip(editor, cell);
     else if (needs.RoadChange)
         for (u32 side = 0; side < 4; ++side)
@@ -97,8 +97,8 @@ void FixTransitions(CGameCtnEditorCommon& editor)
 {
     constexpr u32 kMaxVisits = 64; // the most visits of a cell, because two neighbours may never agree
     SPlacementState& placement = *editor.Placement;
-    if (placement.IsFixing) return;
-    const CScopedValue isFixing(placement.IsFixing, true);
+    if (placement.SkipsFixTransitions) return;
+    const CScopedValue skipsFixTransitions(placement.SkipsFixTransitions, true);
     std::unordered_map<u64, u32> visits;
     for (;;) {
         const auto clip = placement.ClipCells.Pop();
@@ -106,7 +106,7 @@ void FixTransitions(CGameCtnEditorCommon& editor)
         if (!cell) break;
         const u32 count = ++visits[GetCellKey(*cell)];
         if (clip) {
-            if (GetGrid(editor).ComputeCellClipNeeds(*cell).NeedsClip) PlaceClip(editor, *cell);
+            if (GetGrid(editor).ComputeCellClipNeeds(*cell).ClipChange) PlaceClip(editor, *cell);
         } else if (count < kMaxVisits)
             FixCell(editor, *cell);
         else if (count == kMaxVisits)
@@ -140,7 +140,7 @@ static void ReplayReplaceQueue(CGameCtnEditorCommon& editor)
         if (variant && variant->VariantFlags.AutoChangeVariantOff && !isSame) continue;
         CGameCtnBlock* const block = editor.PlaceBlock(*former->BlockInfo, cell, former->Dir, true);
         if (!block) continue;
-        block->CopySettingsFrom(*former);
+        block->CopySkinAndPropertiesFrom(*former);
         block->Flags.Editable = former->Flags.Editable;
         KeepWhatIsOn(editor, *block);
     }

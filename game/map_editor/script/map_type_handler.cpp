@@ -35,8 +35,8 @@ SScriptCompilationParams CGameCtnEditorMapTypeScriptHandler::GetCompileSettings(
 
 void CGameCtnEditorMapTypeScriptHandler::Update()
 {
-    const bool isDriven = IsSwitchedToPlayground();
-    if (std::exchange(m_WasDriven, isDriven) && !isDriven) ValidationEndRequested = true;
+    const bool isBeingDriven = IsSwitchedToPlayground();
+    if (std::exchange(m_WasBeingDriven, isBeingDriven) && !isBeingDriven) ValidationEndRequested = true;
     m_FormerStatus = ValidationStatus;
     CGameCtnEditorPluginScriptHandler::Update(std::exchange(m_Events, {}));
     const CMwNodRef<CGameCtnChallenge> map = GetEditor() ? GetEditor()->Challenge : nullptr;
@@ -45,7 +45,7 @@ void CGameCtnEditorMapTypeScriptHandler::Update()
     const bool isOpening = !std::exchange(m_HasRun, true);
     if (TakeMetadataChange(*map) && !isOpening) map->IsModified = true;
     const bool isValidated = ValidationStatus == EValidation::Validated;
-    if (isOpening || (isValidated && (isDriven || m_FormerStatus != ValidationStatus)))
+    if (isOpening || (isValidated && (isBeingDriven || m_FormerStatus != ValidationStatus)))
         m_ValidatedMetadata = m_Metadata;
     const bool hasLooked = ValidationStatus == EValidation::Validable || ValidationStatus < m_FormerStatus;
     const bool isTakenBack =
@@ -88,7 +88,7 @@ void CGameCtnEditorMapTypeScriptHandler::AddEvent(CGameCtnEditorPluginScriptEven
 
 // Functions that the editor calls.
 
-bool CGameCtnEditorMapTypeScriptHandler::IsMapValid(CFastStringInt* reason) const
+bool CGameCtnEditorMapTypeScriptHandler::CanValidateMap(CFastStringInt* reason) const
 {
     *reason = ValidabilityRequirementsMessage;
     return ValidationStatus != EValidation::NotValidable;
@@ -100,7 +100,7 @@ void CGameCtnEditorMapTypeScriptHandler::Validate()
     AddEvent(CGameCtnEditorPluginScriptEvent::StartValidation);
 }
 
-bool CGameCtnEditorMapTypeScriptHandler::EditProperty(CGameCtnBlock& block)
+bool CGameCtnEditorMapTypeScriptHandler::EditSpecialProperty(CGameCtnBlock& block)
 {
     if (CustomEditAnchorData) AddEvent(CGameCtnEditorPluginScriptEvent::EditAnchor, GetAnchorDataId(block.Coord));
     return CustomEditAnchorData;

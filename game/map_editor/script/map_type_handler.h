@@ -18,9 +18,10 @@ class CGameCtnEditorMapTypeScriptHandler : public CGameCtnEditorPluginScriptHand
 
     // The map is not validable until the script has looked at it again.
     void OnMapModified() { ValidationStatus = m_FormerStatus = EValidation::NotValidable; }
-    bool IsMapValid(CFastStringInt* reason) const;
+    bool CanValidateMap(CFastStringInt* reason) const;
     void Validate(); // asks the script of the map type to validate the map; it may let the user drive there
-    bool EditProperty(CGameCtnBlock& block); // returns false if a dialog has to edit the property, not the script
+    bool
+    EditSpecialProperty(CGameCtnBlock& block); // returns false if a dialog has to edit the property, not the script
 
     EValidation ValidationStatus = EValidation::NotValidable;
 
@@ -38,7 +39,7 @@ private:
     bool CustomEditAnchorData = false; // the script lets users edit the properties of blocks in its own way
     CFastStringInt ValidabilityRequirementsMessage;
     bool ValidationEndRequested = false; // a drive on the map has ended since Validate was last called
-    bool m_WasDriven = false, m_HasRun = false;
+    bool m_WasBeingDriven = false, m_HasRun = false;
     EValidation m_FormerStatus = EValidation::NotValidable; // ValidationStatus as it was before this run of the script
     std::vector<u8> m_Metadata;                             // the map's metadata after the last run
     std::vector<u8> m_ValidatedMetadata;                    // m_Metadata as it was when the map was validated or opened

@@ -43,7 +43,7 @@ MW_PART_TABLE(CPluginBuilding, FindBuilding) = { 0x025, {
 
 // Checks of the cells and models that scripts name, and reports of changes.
 
-std::optional<GmNat3> CPluginBuilding::GetGroundCell(const GmInt3& cell) const
+std::optional<GmNat3> CPluginBuilding::GetCellRaisedIntoMap(const GmInt3& cell) const
 {
     const GmNat3 ground{ u32(cell.x), u32(std::max(cell.y, 0)), u32(cell.z) };
     const bool hasMap = m_Editor && m_Editor->Challenge && m_Editor->Challenge->Grid;
@@ -53,17 +53,17 @@ std::optional<GmNat3> CPluginBuilding::GetGroundCell(const GmInt3& cell) const
 
 std::optional<GmNat3> CPluginBuilding::GetCell(const GmInt3& cell) const
 {
-    return cell.y >= 1 ? GetGroundCell(cell) : std::nullopt;
+    return cell.y >= 1 ? GetCellRaisedIntoMap(cell) : std::nullopt;
 }
 
 std::optional<CPluginBuilding::SBox> CPluginBuilding::GetBox(const GmInt3& start, const GmInt3& end) const
 {
-    return start.y >= 1 && end.y >= 1 ? GetGroundBox(start, end) : std::nullopt;
+    return start.y >= 1 && end.y >= 1 ? GetBoxRaisedIntoMap(start, end) : std::nullopt;
 }
 
-std::optional<CPluginBuilding::SBox> CPluginBuilding::GetGroundBox(const GmInt3& start, const GmInt3& end) const
+std::optional<CPluginBuilding::SBox> CPluginBuilding::GetBoxRaisedIntoMap(const GmInt3& start, const GmInt3& end) const
 {
-    const std::optional<GmNat3> first = GetGroundCell(start), last = GetGroundCell(end);
+    const std::optional<GmNat3> first = GetCellRaisedIntoMap(start), last = GetCellRaisedIntoMap(end);
     return first && last ? std::optional(SBox{ *first, *last }) : std::nullopt;
 }
 
@@ -76,7 +76,7 @@ bool CPluginBuilding::Prepare(CGameCtnBlockInfo* model)
 
 bool CPluginBuilding::Report(bool hasChanged)
 {
-    HasBuilt |= hasChanged;
+    HasChangedSinceUndoStep |= hasChanged;
     if (hasChanged) m_Editor->OnMapModified();
     return hasChanged;
 }
@@ -122,7 +122,7 @@ CGameCtnBlock* CPluginBuilding::GetStartLineBlock() const
 
 u32 CPluginBuilding::GetBlockGroundHeight(CGameCtnBlockInfo* model, s32 x, s32 z, ECardinalDir dir)
 {
-    const std::optional<GmNat3> cell = GetGroundCell({ x, 0, z });
+    const std::optional<GmNat3> cell = GetCellRaisedIntoMap({ x, 0, z });
     if (!cell) return CGameCtnBlock::kNone;
     Prepare(model);
     return ::GetBlockGroundHeight(*m_Editor, model, *cell, dir);
@@ -151,7 +151,7 @@ bool CPluginBuilding::PlaceRoadBlocks(CGameCtnBlockInfo* model, GmInt3 start, Gm
 bool CPluginBuilding::CanPlaceTerrainBlocks(CGameCtnBlockInfo* model, GmInt3 start, GmInt3 end)
 {
     constexpr bool kRefusesLines = true;
-    const std::optional<SBox> box = GetGroundBox(start, end);
+    const std::optional<SBox> box = GetBoxRaisedIntoMap(start, end);
     return box && Prepare(model) && model->GetKind() == EBlockKind::Frontier &&
            ::CanPlaceTerrainBlocks(*m_Editor, *model, box->Start, box->End, kRefusesLines);
 }
@@ -160,7 +160,7 @@ template <bool noDestruction>
 bool CPluginBuilding::PlaceTerrainBlocks(CGameCtnBlockInfo* model, GmInt3 start, GmInt3 end)
 {
     if (!CanPlaceTerrainBlocks(model, start, end)) return false;
-    const SBox box = *GetGroundBox(start, end);
+    const SBox box = *GetBoxRaisedIntoMap(start, end);
     const STerrainResult result = ::PlaceTerrainBlocks(*m_Editor, *model, box.Start, box.End, noDestruction);
     Report(result.HasChanged);
     return result.IsAsWanted;
@@ -168,7 +168,7 @@ bool CPluginBuilding::PlaceTerrainBlocks(CGameCtnBlockInfo* model, GmInt3 start,
 
 bool CPluginBuilding::RemoveTerrainBlocks(GmInt3 start, GmInt3 end)
 {
-    const std::optional<SBox> box = GetGroundBox(start, end);
+    const std::optional<SBox> box = GetBoxRaisedIntoMap(start, end);
     if (!box || !CanRemoveTerrainBlocks(*m_Editor, box->Start, box->End)) return false;
     const STerrainResult result = ::RemoveTerrainBlocks(*m_Editor, box->Start, box->End);
     Report(result.HasChanged);
@@ -200,8 +200,8 @@ void CPluginBuilding::SaveMacroblock(CGameCtnMacroBlockInfo* model)
 
 void CPluginBuilding::CopyPaste_AddOrSubSelection(GmInt3 start, GmInt3 end)
 {
-    const std::optional<SBox> box = GetGroundBox(start, end);
-    if (box && start.y >= 1) SelectBox(*m_Editor, box->Start, box->End);
+    const std::optional<SBox> box = GetBoxRaisedIntoMap(start, end);
+    if (box && start.y >= 1) SelectOrDeselectBox(*m_Editor, box->Start, box->End);
 }
 
 bool CPluginBuilding::CopyPaste_Symmetrize() { return m_Editor && m_Editor->Challenge && MirrorCopy(*m_Editor); }

@@ -12,22 +12,23 @@ class CPluginBuilding : public CMwNod {
 
     explicit CPluginBuilding(CGameCtnEditorCommon& editor) : m_Editor(&editor) {}
 
-    bool HasBuilt = false; // true: the script has built or removed something since its last undo step
+    bool HasChangedSinceUndoStep = false; // true: the script has built or removed something since its last undo step
 
 private:
     // Return the cell of the map at the coordinates that a script gives, or none outside the map. Blocks stand above
     // the lowest cells, so GetCell and GetBox refuse these. For ground, whatever lies deeper counts as the lowest cell.
     std::optional<GmNat3> GetCell(const GmInt3& cell) const;
-    std::optional<GmNat3> GetGroundCell(const GmInt3& cell) const;
+    std::optional<GmNat3> GetCellRaisedIntoMap(const GmInt3& cell) const;
     struct SBox {
         GmNat3 Start, End;
     };
     std::optional<SBox> GetBox(const GmInt3& start, const GmInt3& end) const;
-    std::optional<SBox> GetGroundBox(const GmInt3& start, const GmInt3& end) const;
+    std::optional<SBox> GetBoxRaisedIntoMap(const GmInt3& start, const GmInt3& end) const;
     // finds the ground that blocks of this model need, before the first is placed; returns false if there is no model,
     // or no map
     bool Prepare(CGameCtnBlockInfo* model);
-    // if `hasChanged`, sets HasBuilt, and tells the editor that the map was modified; returns `hasChanged`
+    // if `hasChanged`, sets HasChangedSinceUndoStep, and tells the editor that the map was modified; returns
+    // `hasChanged`
     bool Report(bool hasChanged);
 
     template <bool noDestruction>

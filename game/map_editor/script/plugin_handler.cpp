@@ -136,7 +136,8 @@ void CGameCtnEditorPluginScriptHandler::Update(FEvents events)
         m_Lists->EndRun();
         if (m_Context->GetState() == EScriptExecState::Error) {
             Log(ToUtf8(m_Context->Name + u": " + m_Context->GetErrorText()));
-            if (m_Building->HasBuilt) AutoSave(); // so that undo takes back what is half done, and no more
+            if (m_Building->HasChangedSinceUndoStep)
+                AutoSave(); // so that undo takes back what is half done, and no more
         }
     }
     m_Pages->Update();
@@ -171,7 +172,7 @@ void CGameCtnEditorPluginScriptHandler::AutoSave()
 {
     if (!HasMap()) return;
     m_Editor->AutoSave();
-    m_Building->HasBuilt = false;
+    m_Building->HasChangedSinceUndoStep = false;
 }
 
 void CGameCtnEditorPluginScriptHandler::SaveMap(const CFastStringInt& fileName, const CFastStringInt& path)
@@ -181,7 +182,7 @@ void CGameCtnEditorPluginScriptHandler::SaveMap(const CFastStringInt& fileName, 
 
 template <bool (CGameCtnEditorCommon::*sweep)(bool)> void CGameCtnEditorPluginScriptHandler::Sweep()
 {
-    if (HasMap()) m_Building->HasBuilt |= (m_Editor.Get()->*sweep)(false);
+    if (HasMap()) m_Building->HasChangedSinceUndoStep |= (m_Editor.Get()->*sweep)(false);
 }
 
 void CGameCtnEditorPluginScriptHandler::RemoveAllBlocksAndTerrain()
@@ -298,7 +299,7 @@ void CGameCtnEditorPluginScriptHandler::SetCursorBlockModel(CGameCtnBlockInfo* m
 {
     if (!m_Editor || !model || model->IsInternal) return;
     const bool isGround = model->GetKind() == EBlockKind::Frontier;
-    if (!isGround && !IsBuildingKind(*model)) return;
+    if (!isGround && !IsPlaceableNonTerrain(*model)) return;
     isGround ? m_Editor->SelectTerrainBlockModel(model) : m_Editor->SelectBlockModel(model);
     m_Editor->SelectInInventory(isGround ? EInventory::Terrain : EInventory::Blocks, model);
 }

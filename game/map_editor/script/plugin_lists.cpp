@@ -35,9 +35,9 @@ constinit const SMwMemberInfo CPluginLists::s_KnownBlocks =
 // clang-format on
 
 CPluginLists::CPluginLists(CGameCtnEditorCommon& editor, const CScript& script)
-    : m_Editor(&editor), m_Script(script), m_UsesAnchors(Uses({ "AnchorData" })),
-      m_UsesBlocks(m_UsesAnchors || Uses({ "Blocks", "GetBlock", "GetStartLineBlock" })),
-      m_UsesSelection(Uses({ "CustomSelectionCoords", "CustomSelectionRGB", "HideCustomSelection" }))
+    : m_Editor(&editor), m_Script(script), m_UsesAnchorData(Uses({ "AnchorData" })),
+      m_UsesBlocks(m_UsesAnchorData || Uses({ "Blocks", "GetBlock", "GetStartLineBlock" })),
+      m_UsesCustomSelection(Uses({ "CustomSelectionCoords", "CustomSelectionRGB", "HideCustomSelection" }))
 {
     if (Uses({ "BlockModels", "TerrainBlockModels" })) RefreshBlockModels();
     RefreshMacroblockModels();
@@ -52,7 +52,7 @@ bool CPluginLists::Uses(std::initializer_list<std::string_view> members) const
 
 // Models.
 
-bool IsBuildingKind(const CGameCtnBlockInfo& model)
+bool IsPlaceableNonTerrain(const CGameCtnBlockInfo& model)
 {
     const EBlockKind kind = model.GetKind();
     return kind == EBlockKind::Classic || kind == EBlockKind::Road || kind == EBlockKind::RectAsym;
@@ -64,7 +64,7 @@ void CPluginLists::RefreshBlockModels()
     for (u32 i = 0; collection && i < collection->ArticleBlockInfoList.size(); ++i) {
         const CMwNodRef<CGameCtnBlockInfo> model = collection->GetBlockInfo(i);
         if (!model || model->IsInternal) continue;
-        if (IsBuildingKind(*model)) BlockModels.push_back(model);
+        if (IsPlaceableNonTerrain(*model)) BlockModels.push_back(model);
         if (model->IsTerrain()) TerrainBlockModels.push_back(model);
     }
 }
@@ -92,14 +92,14 @@ void CPluginLists::BeginRun(CGameCtnEditorPluginScriptHandler::FEvents events)
         Blocks = m_KnownBlocks = map->Blocks;
         m_BlockPlaces.clear();
     }
-    if (m_UsesAnchors && (haveBlocksChanged || m_Items != map->AnchoredObjects)) RefreshAnchors(*map);
-    if (!m_UsesSelection) return;
+    if (m_UsesAnchorData && (haveBlocksChanged || m_Items != map->AnchoredObjects)) RefreshAnchorData(*map);
+    if (!m_UsesCustomSelection) return;
     const GmColor& color = m_Editor->CustomSelectionColor;
     CustomSelectionCoords = m_Editor->CustomSelectionCoords;
     CustomSelectionRGB = { color.r, color.g, color.b };
 }
 
-void CPluginLists::RefreshAnchors(const CGameCtnChallenge& map)
+void CPluginLists::RefreshAnchorData(const CGameCtnChallenge& map)
 {
     m_Items = map.AnchoredObjects;
     AnchorData.clear();
@@ -113,7 +113,7 @@ void CPluginLists::RefreshAnchors(const CGameCtnChallenge& map)
 void CPluginLists::EndRun()
 {
     PendingEvents.clear();
-    if (!m_UsesSelection || !m_Editor || !m_Editor->Challenge || !m_Editor->Challenge->Grid) return;
+    if (!m_UsesCustomSelection || !m_Editor || !m_Editor->Challenge || !m_Editor->Challenge->Grid) return;
     const GmColor color{ CustomSelectionRGB.x, CustomSelectionRGB.y, CustomSelectionRGB.z };
     if (m_Editor->CustomSelectionCoords == CustomSelectionCoords && m_Editor->CustomSelectionColor == color) return;
     m_Editor->CustomSelectionCoords = CustomSelectionCoords;
@@ -121,9 +121,9 @@ void CPluginLists::EndRun()
     ::ShowCustomSelection(*m_Editor);
 }
 
-void CPluginLists::ClearSelection()
+void CPluginLists::ClearCustomSelection()
 {
-    if (!m_UsesSelection || !m_Editor) return;
+    if (!m_UsesCustomSelection || !m_Editor) return;
     if (m_Editor->CustomSelectionCoords.empty() && m_Editor->ShowsCustomSelection) return;
     m_Editor->CustomSelectionCoords.clear();
     m_Editor->CustomSelectionColor = CGameCtnEditorCommon::kMarkColor;

@@ -14,13 +14,13 @@ class CPluginLists : public CMwNod {
     void BeginRun(CGameCtnEditorPluginScriptHandler::FEvents events);
     void EndRun();
     void RefreshMacroblockModels(); // to be called when macroblocks were saved, downloaded or deleted
-    void ClearSelection();          // to be called when the script ends: unmarks the cells that were marked for it
+    void ClearCustomSelection();    // to be called when the script ends: unmarks the cells that were marked for it
     bool FindBlockPath(CGameCtnBlock& block, SMwMemberPath* path);
 
 private:
     bool Uses(std::initializer_list<std::string_view> members) const;
     void RefreshBlockModels();
-    void RefreshAnchors(const CGameCtnChallenge& map);
+    void RefreshAnchorData(const CGameCtnChallenge& map);
     static const SMwMemberInfo s_KnownBlocks; // in no member table, so that no script sees it
 
     CFastBuffer<CMwNodRef<CGameCtnBlock>> Blocks;
@@ -33,11 +33,11 @@ private:
 
     const CMwNodLink<CGameCtnEditorCommon> m_Editor;
     const CScript& m_Script;
-    const bool m_UsesAnchors, m_UsesBlocks, m_UsesSelection;
+    const bool m_UsesAnchorData, m_UsesBlocks, m_UsesCustomSelection;
     CFastBuffer<CMwNodRef<CGameCtnAnchoredObject>> m_Items; // the items in AnchorData
     // What Blocks holds, and then new blocks that this run of the script has used.
     CFastBuffer<CMwNodRef<CGameCtnBlock>> m_KnownBlocks;
     std::unordered_map<const CMwNod*, u32> m_BlockPlaces; // indices in m_KnownBlocks; empty until a path is needed
 };
 
-bool IsBuildingKind(const CGameCtnBlockInfo& model); // a block that users place, other than ground
+bool IsPlaceableNonTerrain(const CGameCtnBlockInfo& model); // a block that users place, other than ground

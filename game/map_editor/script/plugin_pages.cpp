@@ -66,14 +66,14 @@ void CPluginPages::SetWindowPosition(const GmVec3& position)
 void CPluginPages::Show()
 {
     if (!m_Pages) return;
-    m_Shown.clear();
+    m_LayerPlaces.clear();
     const auto show = [this](const CMwNodRef<CGamePlaygroundUILayer>& layer) {
         const bool isInWindow = layer->GetType() == EUILayerType::EditorPlugin;
-        m_Shown.push_back({ layer, isInWindow ? m_Window.Get() : m_Screen.Get(), layer->GetIsVisible() });
+        m_LayerPlaces.push_back({ layer, isInWindow ? m_Window.Get() : m_Screen.Get(), layer->GetIsVisible() });
     };
     show(m_MainLayer);
     for (const auto& layer : UILayers) show(layer);
-    m_Pages->Show(m_Shown);
+    m_Pages->Show(m_LayerPlaces);
 }
 
 void CPluginPages::Update()
@@ -81,13 +81,13 @@ void CPluginPages::Update()
     const auto held = Hold(this);
     m_TextsOfRun = 0;
     Show();
-    for (const SShownLayer& each : std::vector(m_Shown)) // a copy, so that m_Shown may change meanwhile
+    for (const SLayerPlace& each : std::vector(m_LayerPlaces)) // a copy, so that m_LayerPlaces may change meanwhile
         if (const CMwNodRef<CGameDrovalinkPage> page = each.Layer->LocalPage) page->Update(each.IsVisible);
 }
 
 void CPluginPages::OnInputEvent(const SInputValue& event)
 {
-    for (const SShownLayer& each : std::vector(m_Shown))
+    for (const SLayerPlace& each : std::vector(m_LayerPlaces))
         if (const CMwNodRef<CGameDrovalinkPage> page = each.Layer->LocalPage; page && each.IsVisible)
             page->OnInputEvent(event);
 }

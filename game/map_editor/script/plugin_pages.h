@@ -38,7 +38,7 @@ private:
     CMwNodRef<CControlFrame> m_Window;
     GmVec3 m_WindowPosition;
     std::unique_ptr<CLayerPages> m_Pages;
-    std::vector<SShownLayer> m_Shown;
+    std::vector<SLayerPlace> m_LayerPlaces;
     // How often the script has set DrovalinkText since its last pause. Only the first few texts are shown at once.
     u32 m_TextsOfRun = 0;
 };

@@ -44,7 +44,7 @@ void CMapEditorPlugins::Start()
 void CMapEditorPlugins::End()
 {
     m_Command->Stop();
-    SaveTask.Abort();
+    SaveFromScriptTask.Abort();
     UnloadAll();
     if (const auto mapType = std::exchange(m_Editor.EditorMapType, {})) mapType->Stop();
 }
@@ -63,7 +63,7 @@ void CMapEditorPlugins::Update()
 {
     const auto held = Hold(&m_Editor);
     const CMwNodRef<CMapEditorPlugins> self = this;
-    if (!m_Editor.Challenge || !SaveTask.IsIdle()) return;
+    if (!m_Editor.Challenge || !SaveFromScriptTask.IsIdle()) return;
     // The map's type is only compared while the editor runs, because a dialog that interrupts it may still change the
     // type.
     const bool isRunning = m_Editor.GetStatus() == EEditorStatus::Running;
@@ -78,7 +78,7 @@ void CMapEditorPlugins::Update()
     if (mapType && m_Editor.Challenge->GetMapType() == m_MapType) mapType->Update();
     if (!isRunning) return;
     for (const auto& plugin : CopyOf(m_Editor.EditorPlugins)) plugin->Update(events);
-    if (std::exchange(IsScriptSaveDue, false)) m_Editor.SetStatus(EEditorStatus::SaveFromScript);
+    if (std::exchange(IsMapSaveFromScriptDue, false)) m_Editor.SetStatus(EEditorStatus::SaveFromScript);
 }
 
 // Files.
@@ -102,7 +102,7 @@ CGameCtnEditorPluginScriptHandler* CMapEditorPlugins::FindLoaded(const CPlugFile
 }
 
 // Lists the plug-ins as articles of the environment, because that is how the inventory shows them.
-void CMapEditorPlugins::ListArticles()
+void CMapEditorPlugins::ListPluginsAsArticles()
 {
     CGameCtnCollection* const collection = m_Editor.Challenge ? m_Editor.Challenge->Collection.Get() : nullptr;
     if (!collection) return;
@@ -132,9 +132,9 @@ void CMapEditorPlugins::Reload()
     if (m_Editor.App) m_Scripts = ListScriptsOfContext(*m_Editor.App, u"EditorPlugins");
     m_Files.clear();
     for (const FScript& script : m_Scripts) m_Files.emplace_back(script->Fid);
-    ListArticles();
+    ListPluginsAsArticles();
     const auto* const settings = GetSettings();
-    if (!settings || !settings->ArePluginsAllowed) return;
+    if (!settings || !settings->ReopensPlugins) return;
     for (const FScript& script : m_Scripts)
         if (const auto* const entry = settings->FindPlugin(GetName(*script)); entry && entry->WasLoaded)
             Load(script, false);
@@ -163,18 +163,18 @@ bool CMapEditorPlugins::Load(const FScript& script, bool reportsErrors)
     return true;
 }
 
-void CMapEditorPlugins::StoreSettings(const CGameCtnEditorPluginScriptHandler& plugin, bool isOpen) const
+void CMapEditorPlugins::StoreSettings(const CGameCtnEditorPluginScriptHandler& plugin, bool isOpenNextTime) const
 {
     auto* const settings = GetSettings();
     if (settings && plugin.GetScript())
-        settings->SetPlugin({ GetName(*plugin.GetScript()), isOpen, plugin.GetPages()->GetWindowPosition() });
+        settings->SetPlugin({ GetName(*plugin.GetScript()), isOpenNextTime, plugin.GetPages()->GetWindowPosition() });
 }
 
 // Stops a script, and unmarks the cells that it has marked on the map. GetLists returns null for a script that has not
 // started.
 static void StopScript(CGameCtnEditorPluginScriptHandler& handler)
 {
-    if (handler.GetLists()) handler.GetLists()->ClearSelection();
+    if (handler.GetLists()) handler.GetLists()->ClearCustomSelection();
     handler.Stop();
 }
 
@@ -244,7 +244,7 @@ void CMapEditorPlugins::ChooseToEdit(const CFastStringInt& name)
     m_Editor.PluginOffset = { toOffset(-position.x), toOffset(position.y), toOffset(position.z) };
 }
 
-void CMapEditorPlugins::MoveWindow()
+void CMapEditorPlugins::MoveWindowToPluginOffset()
 {
     if (!m_Editor.PluginToEdit) return;
     const FScript script = FindScript(m_Editor.PluginToEdit->FileName);
@@ -256,7 +256,7 @@ void CMapEditorPlugins::MoveWindow()
     m_Editor.ShowMessage(u"You need to activate the plugin before moving it.");
 }
 
-CMapEditorPlugins::FScript CMapEditorPlugins::BeginEdit()
+CMapEditorPlugins::FScript CMapEditorPlugins::UnloadForEdit()
 {
     const FScript script = m_Editor.PluginToEdit ? FindScript(m_Editor.PluginToEdit->FileName) : nullptr;
     CGameCtnEditorPluginScriptHandler* const plugin = FindLoaded(script.Get());
@@ -265,7 +265,7 @@ CMapEditorPlugins::FScript CMapEditorPlugins::BeginEdit()
     return script;
 }
 
-void CMapEditorPlugins::EndEdit()
+void CMapEditorPlugins::LoadAgainAfterEdit()
 {
     const FScript script = m_Editor.PluginToEdit ? FindScript(m_Editor.PluginToEdit->FileName) : nullptr;
     const bool isThere = script && m_Editor.PluginToEdit->Exists(); // false if the user has deleted the file

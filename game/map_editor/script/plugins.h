@@ -27,22 +27,22 @@ public:
 
     // The plug-in that is edited is CGameCtnEditorCommon::PluginToEdit. It does not run while its text is changed.
     void ChooseToEdit(const CFastStringInt& name);
-    void MoveWindow();                          // moves the window of the edited plug-in to PluginOffset
-    CMwNodRef<CPlugFileTextScript> BeginEdit(); // returns null if no plug-in is chosen
-    void EndEdit();
+    void MoveWindowToPluginOffset();                // moves the window of the edited plug-in to PluginOffset
+    CMwNodRef<CPlugFileTextScript> UnloadForEdit(); // returns null if no plug-in is chosen
+    void LoadAgainAfterEdit();
 
     void StartMapType(); // ends the former script, and starts that of the map's type; the type for races has none
 
-    CGameTask SaveTask;           // asks whether a script may save; all scripts wait for the answer
-    bool IsScriptSaveDue = false; // the user has agreed to save the map, which happens once the editor goes on
+    CGameTask SaveFromScriptTask;        // asks whether a script may save; all scripts wait for the answer
+    bool IsMapSaveFromScriptDue = false; // the user has agreed to save the map, which happens once the editor goes on
 
 private:
     using FScript = CMwNodRef<CPlugFileTextScript>;
     void Update();
     bool Load(const FScript& script, bool reportsErrors);
     void Unload(CGameCtnEditorPluginScriptHandler& plugin, bool isOpenNextTime);
-    void StoreSettings(const CGameCtnEditorPluginScriptHandler& plugin, bool isOpen) const;
-    void ListArticles();
+    void StoreSettings(const CGameCtnEditorPluginScriptHandler& plugin, bool isOpenNextTime) const;
+    void ListPluginsAsArticles();
     FScript ReadAgain(const FScript& script);
     FScript FindScript(std::u16string_view name) const; // FindScript and FindLoaded return null if they find nothing
     CGameCtnEditorPluginScriptHandler* FindLoaded(const CPlugFileTextScript* script) const;

@@ -473,12 +473,12 @@ TEST_F(EditorPlugins, OpenAsTheUserLeftThem)
     EXPECT_FALSE(Profile->EditorSettings->FindPlugin(u"goes.Script.txt")) << "that is another one";
     Edit->Plugins->ChooseToEdit(u"Stays.Script.txt");
     EXPECT_EQ(Edit->PluginOffset.x, 100);
-    Edit->Plugins->BeginEdit();
+    Edit->Plugins->UnloadForEdit();
     EXPECT_FALSE(Find(u"Stays"));
-    Edit->Plugins->EndEdit();
+    Edit->Plugins->LoadAgainAfterEdit();
     EXPECT_TRUE(Find(u"Stays"));
 
-    Profile->EditorSettings->ArePluginsAllowed = false;
+    Profile->EditorSettings->ReopensPlugins = false;
     Use(new CSweepingEditor);
     EXPECT_TRUE(Edit->EditorPlugins.empty());
 }
@@ -811,7 +811,7 @@ TEST_F(EditorPlugins, EachAnchorHasItsOwnId)
     Map->ChallengeParameters->MapType = u"Hunt";
     Frame();
     CGameCtnBlock& gate = *Grid().GetBlockAt({ 5, 2, 5 });
-    ASSERT_TRUE(Edit->EditorMapType && Edit->EditorMapType->EditProperty(gate));
+    ASSERT_TRUE(Edit->EditorMapType && Edit->EditorMapType->EditSpecialProperty(gate));
     Frames(2);
     ASSERT_TRUE(gate.WaypointSpecialProperty);
     EXPECT_EQ(gate.WaypointSpecialProperty->Order, 7u);

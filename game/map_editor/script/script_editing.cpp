@@ -32,11 +32,11 @@ CMwRoutine EditPlugin(CGameCtnEditorCommon& editor)
 {
     const CMwNodRef<CGameCtnEditorCommon> held = &editor;
     const CMwNodRef<CGameCtnEditorPluginScriptHandler> plugin = new CGameCtnEditorPluginScriptHandler;
-    const CMwNodRef<CPlugFileTextScript> script = editor.Plugins->BeginEdit();
+    const CMwNodRef<CPlugFileTextScript> script = editor.Plugins->UnloadForEdit();
     if (script) co_await EditScript(*editor.App, { .Script = script, .Params = plugin->GetCompileSettings() });
     // True if the user has saved the script under another name.
     const bool isNew = script && script->Fid && script->Fid != editor.PluginToEdit.Get();
-    isNew ? OpenNewPlugin(editor, script->Fid->FileName) : editor.Plugins->EndEdit();
+    isNew ? OpenNewPlugin(editor, script->Fid->FileName) : editor.Plugins->LoadAgainAfterEdit();
 }
 
 CMwRoutine EditMapType(CGameCtnEditorCommon& editor)

@@ -51,11 +51,11 @@ void AskSaveMapFromScript(CGameCtnEditorCommon& editor, const CFastStringInt& fi
         if (!co_await AskConsent(asked->App->BasicDialogs, AskWhetherTrusted(question))) co_return;
         const CFastStringInt folder = PathGetFolder(file);
         asked->ScriptSave = { file.substr(folder.size()), folder };
-        asked->Plugins->IsScriptSaveDue = true;
+        asked->Plugins->IsMapSaveFromScriptDue = true;
     };
     if (!editor.App || !editor.Challenge) return;
     const CFastStringInt file = ToPath(path + TakeBackName(*editor.Challenge, fileName));
-    if (IsNameOfFile(file)) editor.Plugins->SaveTask.Start(save(&editor, file));
+    if (IsNameOfFile(file)) editor.Plugins->SaveFromScriptTask.Start(save(&editor, file));
 }
 
 static bool SaveMacroblock(CGameCtnApp& app, CGameCtnMacroBlockInfo& macroblock, const CFastStringInt& path)
@@ -79,5 +79,6 @@ void AskSaveMacroblockFromScript(CGameCtnEditorCommon& editor, CGameCtnMacroBloc
     };
     CFastStringInt path = ToPath(FromUtf8(macroblock.Ident.Id.GetText()));
     PathEnsureExtension(path, kEnding);
-    if (editor.App && IsNameOfFile(path)) editor.Plugins->SaveTask.Start(save(*editor.App, &macroblock, path));
+    if (editor.App && IsNameOfFile(path))
+        editor.Plugins->SaveFromScriptTask.Start(save(*editor.App, &macroblock, path));
 }

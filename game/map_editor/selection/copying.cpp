@@ -27,7 +27,7 @@ class CSelectionCapture {
 public:
     explicit CSelectionCapture(const CGameCtnEditorCommon& editor, bool isCut = false)
         : m_Map(*editor.Challenge), m_Grid(*m_Map.Grid), m_Cells(editor.SelectedCoords),
-          m_IsLimited(editor.IsLimited()), m_HasOnlyOwn(isCut && m_IsLimited)
+          m_IsPuzzleOrSimple(editor.IsPuzzleOrSimple()), m_HasOnlyOwn(isCut && m_IsPuzzleOrSimple)
     {
         for (const GmNat3& cell : m_Cells) m_Keys.insert(GetCellKey(cell));
     }
@@ -54,7 +54,7 @@ private:
     const CMapGrid& m_Grid;
     const std::vector<GmNat3>& m_Cells;
     // m_HasOnlyOwn: leaves out blocks that came with the map, because the cut does not remove them.
-    const bool m_IsLimited, m_HasOnlyOwn;
+    const bool m_IsPuzzleOrSimple, m_HasOnlyOwn;
     CellKeys m_Keys;
     GmNat3 m_Corner;
     const CMwNodRef<CGameCtnMacroBlockInfo> m_Copy = new CGameCtnMacroBlockInfo;
@@ -118,7 +118,7 @@ std::vector<GmNat3> CSelectionCapture::GetGroundBeside(const CGameCtnBlock& bloc
                 MoveBySide(CMapGrid::GetUnitCell(*variant, unit, block.Coord, block.Dir), AddCardinal(side, block.Dir));
             if (!clip || clip->IsFreeClip() || !m_Grid.IsInSize(next) || IsSelected(next)) continue;
             const CGameCtnZoneGenealogy* const column = m_Grid.GetTerrainCell(next);
-            if (m_Grid.IsGroundCell(next) && column->IsCurrentFlat() &&
+            if (m_Grid.HasGroundSurface(next) && column->IsCurrentFlat() &&
                 GetCommonPrefixLength(base, *column) >= base.Zones.size())
                 cells.push_back(next);
         }
@@ -209,7 +209,7 @@ CMwNodRef<CGameCtnMacroBlockInfo> CSelectionCapture::Run()
 {
     std::vector<GmNat3> grounds;
     for (const GmNat3& cell : m_Cells)
-        if (m_Grid.IsGroundCell(cell)) grounds.push_back(cell);
+        if (m_Grid.HasGroundSurface(cell)) grounds.push_back(cell);
     const CMwNodRef<CGameCtnZoneGenealogy> base = GetCommonGround(m_Grid, grounds);
     const std::vector<const CGameCtnBlock*> blocks = GetBlocks();
     const bool isShaped = std::ranges::any_of(
@@ -233,7 +233,7 @@ CMwNodRef<CGameCtnMacroBlockInfo> CSelectionCapture::Run()
         if (base && block->Flags.IsGround)
             for (const GmNat3& cell : GetGroundBeside(*block, *base)) grounds.push_back(cell);
     if (base) AddGround(grounds, *base);
-    if (m_IsLimited) return m_Copy; // users of limited editors build only blocks and ground
+    if (m_IsPuzzleOrSimple) return m_Copy; // users of limited editors build only blocks and ground
     for (const SGameCtnAnimSlot& spot : m_Map.AnimSlots)
         if (HasSpot(spot)) m_Copy->AddAnimationSlot(spot, m_Grid.CoordToWorldCorner(m_Corner));
     AddItems();
@@ -247,7 +247,7 @@ CMwNodRef<CGameCtnMacroBlockInfo> CSelectionCapture::Run()
 bool Capture(CGameCtnEditorCommon& editor, bool isCut)
 {
     if (editor.GetModes().Place != EPlaceMode::CopyPaste) return false;
-    SelectCells(editor, std::exchange(editor.SelectedCoords, {}), true);
+    SelectOrDeselectCells(editor, std::exchange(editor.SelectedCoords, {}), true);
     const CMwNodRef<CGameCtnMacroBlockInfo> copy = CSelectionCapture(editor, isCut).Run();
     if (!copy || !IsMacroblockModelOffered(*editor.Challenge->Collection, *copy)) {
         editor.ShowMessage(u"No valid blocks selected for the creation of a Macroblock.");
@@ -267,7 +267,7 @@ void CutSelection(CGameCtnEditorCommon& editor)
     if (!Capture(editor, true)) return;
     bool hasChanged = false;
     // items, spots and lanes are cut, too, unless the editor is limited, whose users cannot have placed any
-    const bool isWholeMap = !editor.IsLimited();
+    const bool isWholeMap = !editor.IsPuzzleOrSimple();
     const CSelectionCapture selection(editor);
     if (isWholeMap) {
         for (const CGameCtnAnchoredObject* item : selection.GetItems())
@@ -280,11 +280,12 @@ void CutSelection(CGameCtnEditorCommon& editor)
         // also removes the lanes on the ground of these cells, because the copy has them
         const CItemAndLaneRemoval together(editor);
         if (isWholeMap)
-            for (const GmNat3& cell : editor.SelectedCoords) editor.Placement->CellsToClear->insert(GetCellKey(cell));
+            for (const GmNat3& cell : editor.SelectedCoords)
+                editor.Placement->CellsLosingItemsAndLanes->insert(GetCellKey(cell));
         hasChanged |= editor.SweepSelection(false);
     }
     editor.SelectedCoords.clear();
-    ShowSelection(editor);
+    OutlineSelectedOrPickable(editor);
     if (hasChanged) editor.CommitChange();
 }
 

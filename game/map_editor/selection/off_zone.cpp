@@ -9,7 +9,7 @@
 
 static GmNat3 GetLastCell(const GmNat3& size) { return { size.x - 1, size.y - 1, size.z - 1 }; }
 
-void RefineOffZone(SGameCtnBoxVolume& volume)
+void RefineOffZoneSteps(SGameCtnBoxVolume& volume)
 {
     GmNat3 factors;
     for (u32 GmNat3::*axis : kCellAxes) {

@@ -8,7 +8,7 @@ class CGameCtnEditorCommon;
 // for them. The editor divides them like this.
 constexpr GmNat3 kOffZoneSteps{ 3, 1, 3 };
 // Makes the parts of the cells in `volume` as fine as kOffZoneSteps, if the present parts can be divided evenly.
-void RefineOffZone(SGameCtnBoxVolume& volume);
+void RefineOffZoneSteps(SGameCtnBoxVolume& volume);
 // Marks all between two corners, including these, or clears it. Returns false, and changes nothing, if a corner is
 // outside the map.
 bool SetRange(SGameCtnBoxVolume& volume, const GmNat3& mapSize, const SGameCtnSubCell& from, const SGameCtnSubCell& to,

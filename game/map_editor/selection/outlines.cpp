@@ -125,7 +125,7 @@ void ShowDraggedBox(CGameCtnEditorCommon& editor)
 
 // Selected cells.
 
-void ShowSelection(CGameCtnEditorCommon& editor)
+void OutlineSelectedOrPickable(CGameCtnEditorCommon& editor)
 {
     if (!editor.Challenge || !editor.Challenge->Grid) return;
     const EPlaceMode mode = editor.GetModes().Place;

@@ -21,7 +21,7 @@ void ShowDraggedBox(CGameCtnEditorCommon& editor); // hides the box while both c
 
 // outlines the selected cells in the mode CopyPaste, and the blocks that the user can click in the modes Skin, Cards
 // and BlockProperty
-void ShowSelection(CGameCtnEditorCommon& editor);
+void OutlineSelectedOrPickable(CGameCtnEditorCommon& editor);
 // outlines CGameCtnEditorCommon::CustomSelectionCoords, unless a script hides them
 void ShowCustomSelection(CGameCtnEditorCommon& editor);
 void OutlineUnderground(CGameCtnEditorCommon& editor); // outlines all cells below the ground

@@ -14,8 +14,8 @@ namespace {
 // Goes from a block to all that belongs to it, and selects or deselects their cells.
 class CSelectionWalk {
 public:
-    CSelectionWalk(CGameCtnEditorCommon& editor, bool isAdded)
-        : m_Editor(editor), m_Grid(GetGrid(editor)), m_IsAdded(isAdded), m_Marks(editor.Challenge->Size)
+    CSelectionWalk(CGameCtnEditorCommon& editor, bool selects)
+        : m_Editor(editor), m_Grid(GetGrid(editor)), m_Selects(selects), m_Marks(editor.Challenge->Size)
     {
         for (const auto& [x, y, z] : editor.SelectedCoords) m_Marks.At(x, y, z) = 1;
         for (const auto& block : editor.Challenge->Blocks)
@@ -23,21 +23,21 @@ public:
                 if (const GmNat3 cell = unit->GetAbsoluteCoord();
                     !block->IsTerrain() && m_Grid.GetBlockAt(cell) != block)
                     m_Hidden.emplace(GetCellKey(cell), block.Get());
-        if (isAdded) return;
+        if (selects) return;
         for (const GmNat3& cell : editor.SelectedCoords)
             m_LowestLevel = std::min(m_LowestLevel, GetLevel(cell.x, cell.z));
     }
     ~CSelectionWalk()
     {
-        if (!m_IsAdded)
+        if (!m_Selects)
             std::erase_if(m_Editor.SelectedCoords,
                           [&](const GmNat3& cell) { return !m_Marks.At(cell.x, cell.y, cell.z); });
     }
     CSelectionWalk(const CSelectionWalk&) = delete;
 
-    void SelectCell(const GmNat3& cell)
+    void SelectOrDeselectCell(const GmNat3& cell)
     {
-        if (!m_Grid.IsInSize(cell) || IsSelected(cell) == m_IsAdded) return;
+        if (!m_Grid.IsInSize(cell) || IsSelected(cell) == m_Selects) return;
         CGameCtnBlock* const block = m_Grid.GetBlockAt(cell);
         if (!block) Mark(cell);
         Add(block, GetLevel(cell.x, cell.z));
@@ -64,9 +64,9 @@ private:
     }
     bool Mark(const GmNat3& cell)
     {
-        if (!m_Grid.IsInSize(cell) || std::exchange(m_Marks.At(cell.x, cell.y, cell.z), u8(m_IsAdded)) == m_IsAdded)
+        if (!m_Grid.IsInSize(cell) || std::exchange(m_Marks.At(cell.x, cell.y, cell.z), u8(m_Selects)) == m_Selects)
             return false;
-        if (m_IsAdded) m_Editor.SelectedCoords.push_back(cell);
+        if (m_Selects) m_Editor.SelectedCoords.push_back(cell);
         return true;
     }
     void Add(CGameCtnBlock* block, s32 level)
@@ -90,7 +90,7 @@ private:
 
     CGameCtnEditorCommon& m_Editor;
     const CMapGrid& m_Grid;
-    const bool m_IsAdded;
+    const bool m_Selects;
     SGameCtnBoxVolume::SGrid m_Marks;                      // the selection, by cells
     std::unordered_multimap<u64, CGameCtnBlock*> m_Hidden; // by cell: non-ground blocks that GetBlockAt does not return
     // the lowest ground level of the selected cells, before this walk deselects any
@@ -186,7 +186,7 @@ void CSelectionWalk::AddTerrain(const CGameCtnBlock& block, s32 level)
     };
     const auto isTakenAlong = [&](const GmNat3& cell) {
         const s32 there = GetLevel(cell.x, cell.z);
-        return !m_IsAdded && m_LowestLevel < ownLevel &&
+        return !m_Selects && m_LowestLevel < ownLevel &&
                (m_LowestLevel < there || (m_LowestLevel == there && there % 2 != 0));
     };
     for (u32 dir = 0; dir < 4; ++dir) {
@@ -211,10 +211,10 @@ bool IsTouching(const SBox& box, const GmNat3& cell)
 
 } // namespace
 
-void SelectBox(CGameCtnEditorCommon& editor, const GmNat3& from, const GmNat3& to)
+void SelectOrDeselectBox(CGameCtnEditorCommon& editor, const GmNat3& from, const GmNat3& to)
 {
     if (!editor.GetModes().IsSelecting()) return;
-    const bool isAdded = editor.GetModes().Edit == EEditMode::SelectionAdd;
+    const bool selects = editor.GetModes().Edit == EEditMode::SelectionAdd;
     const auto& selected = editor.SelectedCoords;
     const GmNat3& size = editor.Challenge->Size;
     SBox box;
@@ -222,23 +222,23 @@ void SelectBox(CGameCtnEditorCommon& editor, const GmNat3& from, const GmNat3& t
         box.Min.*axis = std::min(from.*axis, to.*axis);
         box.Max.*axis = std::min(std::max(from.*axis, to.*axis), size.*axis - 1);
     }
-    if (isAdded && !selected.empty() &&
+    if (selects && !selected.empty() &&
         std::ranges::none_of(selected, [&](const GmNat3& cell) { return IsTouching(box, cell); }))
         return editor.ShowMessage(u"You need to select blocks bound to your current selection.");
     {
-        CSelectionWalk walk(editor, isAdded);
+        CSelectionWalk walk(editor, selects);
         GmNat3 cell;
         for (cell.x = box.Min.x; cell.x <= box.Max.x; ++cell.x)
             for (cell.y = box.Min.y; cell.y <= box.Max.y; ++cell.y)
-                for (cell.z = box.Min.z; cell.z <= box.Max.z; ++cell.z) walk.SelectCell(cell);
+                for (cell.z = box.Min.z; cell.z <= box.Max.z; ++cell.z) walk.SelectOrDeselectCell(cell);
     }
-    ShowSelection(editor);
+    OutlineSelectedOrPickable(editor);
 }
 
-void SelectCells(CGameCtnEditorCommon& editor, std::span<const GmNat3> cells, bool isAdded)
+void SelectOrDeselectCells(CGameCtnEditorCommon& editor, std::span<const GmNat3> cells, bool selects)
 {
-    CSelectionWalk walk(editor, isAdded);
-    for (const GmNat3& cell : cells) walk.SelectCell(cell);
+    CSelectionWalk walk(editor, selects);
+    for (const GmNat3& cell : cells) walk.SelectOrDeselectCell(cell);
 }
 
 void SelectAll(CGameCtnEditorCommon& editor)
@@ -262,12 +262,12 @@ void SelectAll(CGameCtnEditorCommon& editor)
         if (const auto cell = GetItemCell(grid, *item)) add(*cell);
     const SGameCtnBoxVolume& offZone = map.OutOfZoneVolume;
     for (const auto& [min, max] : offZone.Boxes) {
-        const GmNat3 first = offZone.GetBoxCell(min).Cell, last = offZone.GetBoxCell(max).Cell;
+        const GmNat3 first = offZone.GetCellOfCorner(min).Cell, last = offZone.GetCellOfCorner(max).Cell;
         for (u32 x = first.x; x <= std::min(last.x, size.x - 1); ++x)
             for (u32 y = first.y; y <= std::min(last.y, size.y - 1); ++y)
                 for (u32 z = first.z; z <= std::min(last.z, size.z - 1); ++z) add({ x, y, z });
     }
-    ShowSelection(editor);
+    OutlineSelectedOrPickable(editor);
 }
 
 void ResetSelection(CGameCtnEditorCommon& editor)
@@ -275,5 +275,5 @@ void ResetSelection(CGameCtnEditorCommon& editor)
     editor.SelectedCoords.clear();
     editor.SelectCopyPasteMacroblock(nullptr);
     editor.SetEditMode(EEditMode::SelectionAdd, false);
-    ShowSelection(editor);
+    OutlineSelectedOrPickable(editor);
 }

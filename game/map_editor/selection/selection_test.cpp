@@ -24,11 +24,11 @@ struct MapSelection : testing::Test, SPlacementStage {
         AddMessageFrame(*App->BasicDialogs);
         Edit->SetPlaceMode(EPlaceMode::CopyPaste);
     }
-    void Select(const GmNat3& from, const GmNat3& to) { SelectBox(*Edit, from, to); }
+    void Select(const GmNat3& from, const GmNat3& to) { SelectOrDeselectBox(*Edit, from, to); }
     void Take(const GmNat3& from, const GmNat3& to)
     {
         Edit->SetEditMode(EEditMode::SelectionRemove, false);
-        SelectBox(*Edit, from, to);
+        SelectOrDeselectBox(*Edit, from, to);
         Edit->SetEditMode(EEditMode::SelectionAdd, false);
     }
     bool HasHill(const GmNat3& from, const GmNat3& to)

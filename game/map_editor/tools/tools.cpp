@@ -58,7 +58,7 @@ void AskDeleteArticle(CGameCtnEditorCommon& editor, CGameCtnArticle& article)
                                               .OnYes = { editor, &CGameCtnEditorCommon::DeleteArticle_OnYes } });
 }
 
-void DeleteChosenArticle(CGameCtnEditorCommon& editor)
+void DeleteConfirmedArticle(CGameCtnEditorCommon& editor)
 {
     const CMwNodRef<CGameCtnArticle> article = std::exchange(editor.ArticleToDelete, {}).Get();
     const CMwNodRef<CSystemFid> file = article ? article->CollectorFid.Get() : nullptr;
@@ -111,7 +111,7 @@ void SetBlockSkin(CGameCtnEditorCommon& editor, CGameCtnBlock& block, const CMwN
     editor.CommitChange(CGameCtnEditorCommon::EChange::Looks);
 }
 
-void StoreDeck(CGameCtnEditorCommon& editor, const CFastString& name, std::vector<SGameCtnIdentifier> cards)
+void StoreEventCardDeck(CGameCtnEditorCommon& editor, const CFastString& name, std::vector<SGameCtnIdentifier> cards)
 {
     CGameCtnChallenge& map = *editor.Challenge;
     SGameCtnDeck* const deck = map.GetDeckByName(name);
@@ -121,16 +121,16 @@ void StoreDeck(CGameCtnEditorCommon& editor, const CFastString& name, std::vecto
 
 void UpdateBases(CGameCtnEditorCommon& editor)
 {
-    editor.Placement->IsBaseWrong = false;
-    UpdateBasesAfterChange(editor);
+    editor.Placement->WasWarnedOfGenerators = false;
+    UpdateBasesWarnOnce(editor);
 }
 
-void UpdateBasesAfterChange(CGameCtnEditorCommon& editor)
+void UpdateBasesWarnOnce(CGameCtnEditorCommon& editor)
 {
     const bool isWrong = GetGrid(editor).Bases.Update(*editor.Challenge);
-    if (isWrong && !editor.Placement->IsBaseWrong)
+    if (isWrong && !editor.Placement->WasWarnedOfGenerators)
         editor.ShowMessage(u"Warning: some bases have more than one generator");
-    editor.Placement->IsBaseWrong = isWrong;
+    editor.Placement->WasWarnedOfGenerators = isWrong;
 }
 
 // Taking pictures, without what belongs to the editor.
@@ -185,7 +185,7 @@ CEditorAidsHider::~CEditorAidsHider()
     UpdateCursor(m_Editor);
 }
 
-void TakeMacroDecalsPicture(CGameCtnEditorCommon& editor)
+void TakeMacroDecalsIconPicture(CGameCtnEditorCommon& editor)
 {
     constexpr u32 kSize = 128;
     CHmsViewport* const viewport = editor.App ? editor.App->Viewport.Get() : nullptr;
@@ -193,7 +193,7 @@ void TakeMacroDecalsPicture(CGameCtnEditorCommon& editor)
     const CEditorAidsHider view(editor);
     const CMwNodRef<CPlugFileImg> picture = viewport && camera ? RenderPicture(*camera, *viewport, kSize) : nullptr;
     if (!picture) return editor.ShowMessage(u"There is no display to take the picture from.");
-    editor.MacroDecalsPicture = picture;
+    editor.MacroDecalsIconPicture = picture;
 }
 
 // The lines and sprites that show the special properties of blocks, while the user edits them.

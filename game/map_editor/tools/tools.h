@@ -13,15 +13,15 @@ struct SEditorHelperDrawContext;
 
 // Asks whether to delete an article. Files of the game, and those that are protected, stay: a message says so.
 void AskDeleteArticle(CGameCtnEditorCommon& editor, CGameCtnArticle& article);
-void DeleteChosenArticle(CGameCtnEditorCommon& editor);
+void DeleteConfirmedArticle(CGameCtnEditorCommon& editor);
 
 // A validated map stays validated when these functions change it.
 void SetBlockSkin(CGameCtnEditorCommon& editor, CGameCtnBlock& block, const CMwNodRef<CGameCtnBlockSkin>& skin);
-void StoreDeck(CGameCtnEditorCommon& editor, const CFastString& name, std::vector<SGameCtnIdentifier> cards);
+void StoreEventCardDeck(CGameCtnEditorCommon& editor, const CFastString& name, std::vector<SGameCtnIdentifier> cards);
 
 void UpdateBases(CGameCtnEditorCommon& editor);
 // like UpdateBases, but does not warn again that a base has several generators
-void UpdateBasesAfterChange(CGameCtnEditorCommon& editor);
+void UpdateBasesWarnOnce(CGameCtnEditorCommon& editor);
 
 // Shows the map from above, without the ground and the editor's screen.
 void SwitchToIconCamera(CGameCtnEditorCommon& editor);
@@ -41,6 +41,6 @@ private:
     const bool m_HadHelpers, m_HadConstructionHelpers, m_WasUnderground;
 };
 
-void TakeMacroDecalsPicture(CGameCtnEditorCommon& editor);
+void TakeMacroDecalsIconPicture(CGameCtnEditorCommon& editor);
 
 void DrawBlockProperties(CGameCtnEditorCommon& editor, const SEditorHelperDrawContext& context);

@@ -128,7 +128,7 @@ TEST_F(MapTools, ReplacedBlocksComeBackFromAbove)
 TEST_F(MapTools, PicturesLeaveTheEditorAsItIs)
 {
     Edit->SetPlaceMode(EPlaceMode::CopyPaste);
-    SelectBox(*Edit, { 4, 8, 4 }, { 5, 8, 5 });
+    SelectOrDeselectBox(*Edit, { 4, 8, 4 }, { 5, 8, 5 });
     const auto isShown = [&] { return Edit->SelectionBox->Mobil->GetIsVisible(); };
     Edit->SetUnderground(true);
     {
@@ -141,7 +141,7 @@ TEST_F(MapTools, PicturesLeaveTheEditorAsItIs)
 
     Click("ButtonMacroDecalsScreenshot_OnClick");
     EXPECT_EQ(TakeMessage(*App->BasicDialogs), "There is no display to take the picture from.");
-    EXPECT_FALSE(Edit->MacroDecalsPicture);
+    EXPECT_FALSE(Edit->MacroDecalsIconPicture);
     EXPECT_TRUE(isShown());
     for (const bool isIcon : { true, false }) {
         Click(isIcon ? "SwitchToCameraIconMode" : "SwitchFromCameraIconMode");
@@ -156,8 +156,8 @@ TEST_F(MapTools, ChangesThatNeedNoNewDrive)
     Map->ChallengeParameters->MapType = u"Race";
     Map->SetAuthorResult(1000, 0);
     Map->IsModified = Map->IsCourseModified = false;
-    StoreDeck(*Edit, "Deck", { Environment.House->Ident });
-    StoreDeck(*Edit, "Deck", { Environment.Tower->Ident });
+    StoreEventCardDeck(*Edit, "Deck", { Environment.House->Ident });
+    StoreEventCardDeck(*Edit, "Deck", { Environment.Tower->Ident });
     ASSERT_EQ(Map->Decks.size(), 1u);
     EXPECT_EQ(Map->Decks[0].Identifiers, std::vector{ Environment.Tower->Ident });
     EXPECT_TRUE(std::exchange(Map->IsModified, false));

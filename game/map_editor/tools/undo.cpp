@@ -55,7 +55,7 @@ bool IsSameBlock(const CGameCtnBlock& a, const CGameCtnBlock& b)
 
 void TakeWhatItHeld(CGameCtnBlock& block, const CGameCtnBlock& former)
 {
-    block.CopySettingsFrom(former);
+    block.CopySkinAndPropertiesFrom(former);
     block.DecalTypeId = former.DecalTypeId;
     block.DecalIntensity = former.DecalIntensity;
     block.DecalIndex = former.DecalIndex;
@@ -159,7 +159,7 @@ bool RestoreGround(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state)
             isOther = true;
             grid.GetTerrainCell({ x, 0, z })->CopyFrom(*state.GetTerrainCell(x, z));
             if (CGameCtnBlock* const block = grid.GetTerrainBlockAt(x, z)) {
-                MarkBlockRemoved(editor, *block);
+                MarkCellsBeforeRemoval(editor, *block);
                 surplus.push_back(block);
             }
             if (const CGameCtnBlock* const block = state.Grid->GetTerrainBlockAt(x, z)) missing.push_back(block);
@@ -178,7 +178,7 @@ bool RestoreBlocks(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state)
     bool isOtherCourse = false;
     const CMapGrid::CPylonUpdateBatch pylons(GetGrid(editor));
     CellKeys cells; // not used further, so that items and lanes in the cells of removed blocks stay
-    const CScopedValue together(editor.Placement->CellsToClear, &cells);
+    const CScopedValue together(editor.Placement->CellsLosingItemsAndLanes, &cells);
     const CScopedValue crossing(editor.Placement->PlacesOverRoads, true);
     const MissingBlocks missing = RemoveSurplusBlocks(editor, state, &isOtherCourse);
     isOtherCourse |= RestoreGround(editor, state);
@@ -297,7 +297,7 @@ void CGameCtnEditorCommon::UndoRedo(bool isUndo)
     const SGameCtnChallengeUndoStack::FMapExtrasChanges changes = App->UndoStack->GetMapExtrasChanges(isUndo);
     const CMwNodRef<CGameCtnChallenge> state = App->UndoStack->RestoreState(isUndo);
     if (!state) return;
-    CMapGrid::InitFormerState(*state, *Challenge);
+    CMapGrid::PrepareFormerState(*state, *Challenge);
     const CScopedValue isKnown(Placement->IsRecordingMapExtras, true); // keeps these changes out of the next undo step
     const bool wereToolsPaused = m_AreToolsPaused;
     PauseTools(true); // tools know lanes and items by their places in the map's lists, which change here
@@ -315,6 +315,6 @@ void CGameCtnEditorCommon::UndoRedo(bool isUndo)
     isOtherCourse |= !Challenge->IsValidated();
     MarkChanged(isOtherCourse ? EChange::Course : EChange::Looks);
     App->UndoStack->OnRestored();
-    ShowSelection(*this);
+    OutlineSelectedOrPickable(*this);
     PauseTools(wereToolsPaused);
 }

@@ -55,7 +55,7 @@ CGameActor::CGameActor(CGameCtnObjectInfo& info, CMwNod* owner, CGameAttributes*
 
 void CGameActor::SetCoord(const GmNat3& coord, u32 dir)
 {
-    if (InitialCoord.x == kNone) {
+    if (InitialCoord.x == kNoCoord) {
         InitialCoord = coord;
         InitialDir = dir;
     }
@@ -119,7 +119,7 @@ void CGameActorsManager::RemoveMoves(const CGameActor* actor)
     std::erase_if(m_Moves, [actor](const auto& each) { return each.first.Get() == actor; });
 }
 
-std::vector<CGameActorsManager::SMove> CGameActorsManager::GetMoves(const CGameActor& actor) const
+std::vector<CGameActorsManager::SMove> CGameActorsManager::GetQueuedMoves(const CGameActor& actor) const
 {
     std::vector<SMove> moves;
     for (const auto& [each, move] : m_Moves)

@@ -9,7 +9,7 @@
 class CGameActor : public CMwNod {
     MW_CLASS(CGameActor, CMwNod)
 
-    static constexpr u32 kNone = 0xFFFFFFFF, kNoDirection = 9;
+    static constexpr u32 kNoCoord = 0xFFFFFFFF, kNoDirection = 9;
 
     // `attributes` are those of the new actor. If null, the actor gets a copy of the attributes of its description.
     CGameActor(CGameCtnObjectInfo& info, CMwNod* owner, CGameAttributes* attributes = nullptr);
@@ -21,7 +21,7 @@ class CGameActor : public CMwNod {
     CMwNodLink<CMwNod> Owner;
     CMwNodRef<CGameAttributes> Attributes;
     CMwNodRef<CGameMobil> Mobil;
-    GmNat3 InitialCoord{ kNone, kNone, kNone }, Coord = InitialCoord;
+    GmNat3 InitialCoord{ kNoCoord, kNoCoord, kNoCoord }, Coord = InitialCoord;
     u32 InitialDir = kNoDirection, Dir = kNoDirection;
 };
 
@@ -54,10 +54,10 @@ class CGameActorsManager : public CMwNod {
         u32 Value; // `Value` and `Nod` are as they were given to QueueMove
         CMwNodRef<CMwNod> Nod;
     };
-    // Notes a move from the actor's present place to `target`. It is not carried out here: GetMoves returns it.
+    // Notes a move from the actor's present place to `target`. It is not carried out here: GetQueuedMoves returns it.
     bool QueueMove(CGameActor* actor, const GmIso4& target, u32 value, CMwNod* nod);
     void RemoveMoves(const CGameActor* actor);
-    std::vector<SMove> GetMoves(const CGameActor& actor) const;
+    std::vector<SMove> GetQueuedMoves(const CGameActor& actor) const;
 
     CMwNodLink<CGameScene> Scene;
     CMwNodRef<CGameActorList> ActorList;

@@ -40,9 +40,9 @@ TEST(Actors, AreListedOnceAndGoWithTheirMoves)
     for (u32 i = 0; i < 3; ++i) manager->QueueMove(i % 2 ? second.Get() : first.Get(), {}, i, nullptr);
     EXPECT_TRUE(manager->RemoveActor(first.Get()));
     EXPECT_FALSE(manager->RemoveActor(first.Get()));
-    EXPECT_TRUE(manager->GetMoves(*first).empty());
-    ASSERT_EQ(manager->GetMoves(*second).size(), 1u);
-    EXPECT_EQ(manager->GetMoves(*second)[0].Value, 1u);
+    EXPECT_TRUE(manager->GetQueuedMoves(*first).empty());
+    ASSERT_EQ(manager->GetQueuedMoves(*second).size(), 1u);
+    EXPECT_EQ(manager->GetQueuedMoves(*second)[0].Value, 1u);
     EXPECT_EQ(stage.Game->GetGameMobils().size(), formerCount + 1);
     manager->ActorList->RemoveAt(1); // does nothing, because there is no second actor
     EXPECT_EQ(manager->ActorList->Actors.size(), 1u);

@@ -41,7 +41,7 @@ static const SCharPhyPreset* SetUpCharacters(CScenePhy& physics)
 }
 
 CEditedBodies::CEditedBodies(CGameScene& scene)
-    : Spots(scene.Stage ? scene.Stage->GetBodySpots() : CFastBuffer<SPlugAnimPhasedClipRef>()),
+    : Spots(scene.Stage ? scene.Stage->GetCharacterSpots() : CFastBuffer<SPlugAnimPhasedClipRef>()),
       m_Scene(scene.GetScene())
 {
 }

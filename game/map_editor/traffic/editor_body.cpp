@@ -85,8 +85,8 @@ void CGameCtnEditorBody::UpdateCollisions() const
 void CGameCtnEditorBody::UpdateButtons() const
 {
     CControlBase* const screen = m_Editor ? m_Editor->FrameRoot.Get() : nullptr;
-    SetControlVisible(FindControlByName(screen, "ButtonStartBodiesPreview"), !m_HiddenControls);
-    SetControlVisible(FindControlByName(screen, "ButtonStopBodiesPreview"), bool(m_HiddenControls));
+    SetControlVisible(FindControlByName(screen, "ButtonStartBodiesPreview"), !m_HiddenDuringPreview);
+    SetControlVisible(FindControlByName(screen, "ButtonStopBodiesPreview"), bool(m_HiddenDuringPreview));
     constexpr const char* kModes[kPathModes] = { "ButtonBodyGhostPathMode", "ButtonBodyStraightPathMode",
                                                  "ButtonBodyPathSpotsMode", "ButtonBodyRemovePathMode" };
     for (u32 i = 0; i < kPathModes; ++i) SetControlSelected(FindControlByName(screen, kModes[i]), i == u32(m_PathMode));
@@ -109,16 +109,16 @@ void CGameCtnEditorBody::SwitchMarkersVisible()
 
 void CGameCtnEditorBody::StartBodiesPreview()
 {
-    if (!m_Bodies || m_HiddenControls) return;
+    if (!m_Bodies || m_HiddenDuringPreview) return;
     UpdateCollisions();
     m_Bodies->GetManager().StartBodies();
-    m_HiddenControls = std::make_unique<CHiddenControls>(*m_Editor, "ButtonStopBodiesPreview");
+    m_HiddenDuringPreview = std::make_unique<CHiddenControls>(*m_Editor, "ButtonStopBodiesPreview");
     UpdateButtons();
 }
 
 void CGameCtnEditorBody::StopBodiesPreview()
 {
-    if (!std::exchange(m_HiddenControls, nullptr)) return;
+    if (!std::exchange(m_HiddenDuringPreview, nullptr)) return;
     m_Bodies->GetManager().StopBodies();
     UpdateButtons();
 }
@@ -201,7 +201,7 @@ CMwRoutine CGameCtnEditorBody::RecordPath(s32 from)
 bool CGameCtnEditorBody::OnInputEvent(const SInputValue& event)
 {
     constexpr float kCursorHeight = 0.1f;
-    if (!m_Editor || m_HiddenControls) return false;
+    if (!m_Editor || m_HiddenDuringPreview) return false;
     if (const auto point = CastCursorRay(*m_Editor, kCursorHeight)) m_CursorPos = *point;
     if (OnUndo(event)) return true;
     if (IsTyped(event, "SPACE")) SetPathMode(EPathMode((u32(m_PathMode) + 1) % kPathModes));
@@ -245,14 +245,14 @@ bool CGameCtnEditorBody::OnSpotPressed(s32 spot)
 
 void CGameCtnEditorBody::Update(const SEditorHelperDrawContext& context)
 {
-    if (m_Bodies && m_HiddenControls) m_Bodies->GetManager().Simulate(context.TimeMs, CEditedBodies::kStepMs, {});
+    if (m_Bodies && m_HiddenDuringPreview) m_Bodies->GetManager().Simulate(context.TimeMs, CEditedBodies::kStepMs, {});
     if (!context.Scene) return;
     const bool isBeginning = m_PathMode != EPathMode::Spots && !(m_PathMode == EPathMode::Straight && m_StartSpot >= 0);
     if (m_HoveredSpot == kNone && isBeginning) context.Scene->Lines0->AddCircle(kBlue, m_CursorPos, { 0, 1, 0 }, 1, 24);
     if (!m_Bodies) return;
     for (const s32 spot : { m_HoveredSpot, m_StartSpot })
         if (spot != kNone) DrawSpot(spot, *context.Scene);
-    if (m_PathMode == EPathMode::Straight && m_StartSpot != kNone) DrawPath(*context.Scene);
+    if (m_PathMode == EPathMode::Straight && m_StartSpot != kNone) DrawPathToCursor(*context.Scene);
     if (m_AreMarkersVisible) DrawMarkers(*context.Scene);
 }
 
@@ -265,7 +265,7 @@ void CGameCtnEditorBody::DrawSpot(s32 spot, const SSceneHelperDrawSet& set) cons
                                 .Location = { {}, place.Position } });
 }
 
-void CGameCtnEditorBody::DrawPath(const SSceneHelperDrawSet& set)
+void CGameCtnEditorBody::DrawPathToCursor(const SSceneHelperDrawSet& set)
 {
     if (!m_Bodies->Shape) return;
     const GmIso4 start = GetPlaceInFrontOfSpot(m_StartSpot);

@@ -62,7 +62,7 @@ private:
     void UpdateButtons() const;
     void DrawMarkers(const SSceneHelperDrawSet& set) const;
     void DrawSpot(s32 spot, const SSceneHelperDrawSet& set) const;
-    void DrawPath(const SSceneHelperDrawSet& set);
+    void DrawPathToCursor(const SSceneHelperDrawSet& set);
 
     float VannockSpeed = 7;
     u32 GhostSamplingPeriod = 50; // from one point of a straight way to the next, in ms
@@ -70,7 +70,7 @@ private:
     CMwNodLink<CGameCtnEditorCommon> m_Editor; // null while the tool is stopped
     std::unique_ptr<CEditedBodies> m_Bodies;   // null if the scene cannot have bodies
     std::unique_ptr<CShownHelper> m_ShownBodies;
-    std::unique_ptr<CHiddenControls> m_HiddenControls; // null while no preview runs
+    std::unique_ptr<CHiddenControls> m_HiddenDuringPreview; // null while no preview runs
     CGameTask m_Recording;
     CSceneSurfaceDrawer m_Surfaces;
     EPathMode m_PathMode = EPathMode::Ghost;

@@ -64,7 +64,7 @@ struct EditorBody : testing::Test, SMapEditorFloor {
         Stage.Game->Stage = std::make_shared<CMapStage>(*Stage.Game, *Map);
         CGameCtnAnchoredObject* const item = Map->Grid->CreateItem(*Bench, {});
         Stage.Game->Stage->AddAnchoredObjectMobil(*item);
-        Origin = Stage.Game->Stage->GetBodySpots()[0].Position;
+        Origin = Stage.Game->Stage->GetCharacterSpots()[0].Position;
         Enter();
     }
     ~EditorBody() override
@@ -141,7 +141,7 @@ TEST_F(EditorBody, WaysFollowTheSpotsOfItemsThatStay)
     Editor->SetPlaceMode(EPlaceMode::Block);
     Enter();
     Tool->SetPathMode(CGameCtnEditorBody::EPathMode::Straight);
-    const auto spots = Stage.Game->Stage->GetBodySpots();
+    const auto spots = Stage.Game->Stage->GetCharacterSpots();
     ASSERT_EQ(spots.size(), 12u);
     Click(spots[7].Position), Click(spots[8].Position);
     ASSERT_EQ(CountPaths(), 1u);
@@ -166,7 +166,7 @@ TEST_F(EditorBody, UndoBringsBackTheWaysOfAnItem)
     Editor->SetPlaceMode(EPlaceMode::Block);
     Enter();
     Tool->SetPathMode(CGameCtnEditorBody::EPathMode::Straight);
-    const auto spots = Stage.Game->Stage->GetBodySpots();
+    const auto spots = Stage.Game->Stage->GetCharacterSpots();
     Click(spots[0].Position), Click(spots[7].Position);
     ASSERT_EQ(CountPaths(), 1u);
     App->UndoStack->Reset();

@@ -164,7 +164,7 @@ GmVec3 CGameCtnEditorTraffic::GetLaneCursor(u32 lane) const
     return CursorCenterWorldPos + offset.RotateByQuat(GmQuat().SetFromEuler(turn.x, turn.y, turn.z));
 }
 
-std::vector<CGameCtnEditorTraffic::SPassingPoint> CGameCtnEditorTraffic::GetPassingPoints() const
+std::vector<CGameCtnEditorTraffic::SPassingPoint> CGameCtnEditorTraffic::GetClipPassingPoints() const
 {
     const CMapGrid* const grid = GetMap() ? GetMap()->Grid.get() : nullptr;
     const CGameCtnBlockUnit* const unit = grid ? grid->GetBlockUnitAtWorldPos(CursorCenterWorldPos) : nullptr;
@@ -183,11 +183,11 @@ std::vector<CGameCtnEditorTraffic::SPassingPoint> CGameCtnEditorTraffic::GetPass
     return points;
 }
 
-void CGameCtnEditorTraffic::Magnetize()
+void CGameCtnEditorTraffic::MagnetizeCursorToClip()
 {
     m_IsMagnetized = false;
     if (!EnableClipsMagnetization) return;
-    const std::vector<SPassingPoint> points = GetPassingPoints();
+    const std::vector<SPassingPoint> points = GetClipPassingPoints();
     const auto getDistance = [this](const SPassingPoint& point) {
         return Length(point.Position - CursorCenterWorldPos);
     };
@@ -223,14 +223,14 @@ void CGameCtnEditorTraffic::UpdateCursor()
 {
     if (const auto point = CastCursorRay(*m_Editor, CursorVerticalOffset)) CursorCenterWorldPos = *point;
     m_PickedKey = FindPickedKey(); // must come first, because Magnetize moves the cursor away from the mouse
-    Magnetize();
+    MagnetizeCursorToClip();
 }
 
 // Inputs.
 
 bool CGameCtnEditorTraffic::OnInputEvent(const SInputValue& event)
 {
-    if (!m_Editor || m_HiddenControls) return false;
+    if (!m_Editor || m_HiddenDuringPreview) return false;
     UpdateCursor();
     const CInputPort* const port = m_Editor->GetInputPort();
     const auto isHeld = [port](SInputKey key) { return port && port->IsKeyDown(key); };
@@ -243,7 +243,7 @@ bool CGameCtnEditorTraffic::OnInputEvent(const SInputValue& event)
         IsInsertionMode = !IsInsertionMode;
         return false;
     }
-    return (IsInsertionMode && (OnUndo(event) || OnInsertion(event))) || OnCursorKey(event) || OnDrag(event);
+    return (IsInsertionMode && (OnUndo(event) || OnInsertionClick(event))) || ChangeCursorByKey(event) || OnDrag(event);
 }
 
 // Takes back points that were placed here. Otherwise the map's own undo would remove what was built before them. Older
@@ -251,17 +251,17 @@ bool CGameCtnEditorTraffic::OnInputEvent(const SInputValue& event)
 bool CGameCtnEditorTraffic::OnUndo(const SInputValue& event)
 {
     const EMapAction action = FindMapAction(event);
-    if ((action != EMapAction::Undo && action != EMapAction::Redo) || !IsPlacedLast(GetCurrentLanes())) return false;
+    if ((action != EMapAction::Undo && action != EMapAction::Redo) || !IsNewestKeyOn(GetCurrentLanes())) return false;
     if (action == EMapAction::Undo && event.Value != 0) RemoveLastKeys();
     return true;
 }
 
-bool CGameCtnEditorTraffic::IsPlacedLast(const CLanes& lanes) const
+bool CGameCtnEditorTraffic::IsNewestKeyOn(const CLanes& lanes) const
 {
     return !lanes.empty() && !m_PlacedOn.empty() && m_PlacedOn.back().Get() == lanes[0];
 }
 
-bool CGameCtnEditorTraffic::OnInsertion(const SInputValue& event)
+bool CGameCtnEditorTraffic::OnInsertionClick(const SInputValue& event)
 {
     const CLanes lanes = GetCurrentLanes();
     const bool isLeft = IsPressed(event, "_MouseButLeft"), isMiddle = IsPressed(event, "_MouseButMiddle");
@@ -289,14 +289,14 @@ void CGameCtnEditorTraffic::PlaceKeys()
 void CGameCtnEditorTraffic::RemoveLastKeys()
 {
     const CLanes lanes = GetCurrentLanes();
-    if (IsPlacedLast(lanes)) m_PlacedOn.pop_back();
+    if (IsNewestKeyOn(lanes)) m_PlacedOn.pop_back();
     for (CPlugSpline3D* const lane : lanes) lane->RemoveLastPoint();
     if (std::ranges::all_of(lanes, [](const CPlugSpline3D* lane) { return lane->GetPointCount() == 0; }))
         DeleteCurrentLanes();
     OnLanesChanged();
 }
 
-bool CGameCtnEditorTraffic::OnCursorKey(const SInputValue& event)
+bool CGameCtnEditorTraffic::ChangeCursorByKey(const SInputValue& event)
 {
     const bool isDragging = m_DraggedKey >= 0;
     if (IsTyped(event, "E") && !isDragging)
@@ -340,7 +340,7 @@ void CGameCtnEditorTraffic::Update(const SEditorHelperDrawContext& context)
 {
     if (context.Scene) DrawCursors(*context.Scene->Lines0);
     RunPreview(context.TimeMs);
-    const bool canShow = m_Editor && m_Editor->GameScene && !m_HiddenControls && m_DraggedKey < 0;
+    const bool canShow = m_Editor && m_Editor->GameScene && !m_HiddenDuringPreview && m_DraggedKey < 0;
     if (canShow && std::exchange(m_AreLanesOutdated, false)) ShapeLanes(*m_Editor->GameScene);
 }
 
@@ -368,7 +368,7 @@ void CGameCtnEditorTraffic::DrawCursors(CPlugVisualIndexedLines& lines) const
                         isOnKey ? picked : cursor, { 0, 1, 0 }, 3, 24);
     }
     if (!DrawClipsPassingPoints) return;
-    for (const SPassingPoint& point : GetPassingPoints())
+    for (const SPassingPoint& point : GetClipPassingPoints())
         for (const GmVec3& axis : { GmVec3{ 0, 1, 0 }, GmVec3{ 0, 0, 1 } })
             lines.AddCircle(kRed, point.Position, axis, 4, 20);
 }
@@ -377,38 +377,40 @@ void CGameCtnEditorTraffic::DrawCursors(CPlugVisualIndexedLines& lines) const
 
 void CGameCtnEditorTraffic::StartTrafficPreview()
 {
-    if (!m_Editor || !m_Editor->GameScene || !m_Editor->App || m_HiddenControls) return;
+    if (!m_Editor || !m_Editor->GameScene || !m_Editor->App || m_HiddenDuringPreview) return;
     m_DraggedKey = -1;
-    m_PreviewDelay = 0;
+    m_PreviewLag = 0;
     StartTraffic(*m_Editor->GameScene, *m_Editor->App);
-    m_HiddenControls = std::make_unique<CHiddenControls>(*m_Editor, "ButtonStopTrafficPreview");
+    m_HiddenDuringPreview = std::make_unique<CHiddenControls>(*m_Editor, "ButtonStopTrafficPreview");
     UpdateButtons();
 }
 
 void CGameCtnEditorTraffic::StopTrafficPreview()
 {
-    if (!std::exchange(m_HiddenControls, nullptr)) return;
+    if (!std::exchange(m_HiddenDuringPreview, nullptr)) return;
     StopTraffic(*m_Editor->GameScene);
     UpdateButtons();
 }
 
 void CGameCtnEditorTraffic::UpdateButtons() const
 {
-    SetControlVisible(FindControlByName(m_Editor->FrameRoot.Get(), "ButtonStartTrafficPreview"), !m_HiddenControls);
-    SetControlVisible(FindControlByName(m_Editor->FrameRoot.Get(), "ButtonStopTrafficPreview"), bool(m_HiddenControls));
+    SetControlVisible(FindControlByName(m_Editor->FrameRoot.Get(), "ButtonStartTrafficPreview"),
+                      !m_HiddenDuringPreview);
+    SetControlVisible(FindControlByName(m_Editor->FrameRoot.Get(), "ButtonStopTrafficPreview"),
+                      bool(m_HiddenDuringPreview));
 }
 
 // Lets the preview catch up with the frame. Very short steps and very late frames are limited, so that the editor goes
 // on.
 void CGameCtnEditorTraffic::RunPreview(u32 timeMs)
 {
-    constexpr double kMaxDelay = 1, kShortest = 0.001;
-    const u32 elapsed = timeMs - std::exchange(m_Time, timeMs).value_or(timeMs);
-    if (!m_HiddenControls || !m_Editor->GameScene) return;
+    constexpr double kMaxLag = 1, kShortest = 0.001;
+    const u32 elapsed = timeMs - std::exchange(m_LastFrameMs, timeMs).value_or(timeMs);
+    if (!m_HiddenDuringPreview || !m_Editor->GameScene) return;
     const float period = PhyPeriod >= kShortest ? PhyPeriod : float(kShortest);
-    m_PreviewDelay = std::min(m_PreviewDelay + elapsed * 0.001, std::max(kMaxDelay, double(period)));
-    while (m_PreviewDelay >= period) {
-        m_PreviewDelay -= period;
-        StepTrafficPreview(timeMs - u32(m_PreviewDelay * 1000), period, *m_Editor->GameScene);
+    m_PreviewLag = std::min(m_PreviewLag + elapsed * 0.001, std::max(kMaxLag, double(period)));
+    while (m_PreviewLag >= period) {
+        m_PreviewLag -= period;
+        StepTrafficPreview(timeMs - u32(m_PreviewLag * 1000), period, *m_Editor->GameScene);
     }
 }

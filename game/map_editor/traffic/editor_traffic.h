@@ -47,17 +47,17 @@ private:
     void OnLanesChanged();
 
     void UpdateCursor();
-    void Magnetize();
+    void MagnetizeCursorToClip();
     struct SPassingPoint {
         GmVec3 Position, YawPitchRoll;
         bool IsInAir;
     };
-    std::vector<SPassingPoint> GetPassingPoints() const; // where the cell under the cursor can connect to others
+    std::vector<SPassingPoint> GetClipPassingPoints() const; // where the cell under the cursor can connect to others
     s32 FindPickedKey() const;
     bool OnUndo(const SInputValue& event);
-    bool IsPlacedLast(const CLanes& lanes) const;
-    bool OnInsertion(const SInputValue& event);
-    bool OnCursorKey(const SInputValue& event);
+    bool IsNewestKeyOn(const CLanes& lanes) const;
+    bool OnInsertionClick(const SInputValue& event);
+    bool ChangeCursorByKey(const SInputValue& event);
     bool OnDrag(const SInputValue& event);
     void PlaceKeys();
     void RemoveLastKeys();
@@ -69,7 +69,7 @@ private:
     CGameCtnChallenge* GetMap() const;
     void ZonesChanged();
     void RemoveZone(u32 index);
-    void RemoveEmptyElements();
+    void RemoveEmptySquareElements();
     void RefreshZoneBoxes();
     void FocusEntry(u32 row, const char* entry);
     void EditSpeed(u32 row) { FocusEntry(row, "EntrySpeed"); }
@@ -91,13 +91,13 @@ private:
 
     CMwNodLink<CGameCtnEditorCommon> m_Editor; // null while the tool is stopped
     std::unique_ptr<CShownHelper> m_ShownLanes;
-    std::unique_ptr<CHiddenControls> m_HiddenControls; // only exists while the preview runs
+    std::unique_ptr<CHiddenControls> m_HiddenDuringPreview; // only exists while the preview runs
     bool m_IsMagnetized = false, m_AreLanesOutdated = false;
     s32 m_PickedKey = -1, m_DraggedKey = -1; // the index of a key, which is the same in all current lanes
     // for each click that has placed keys on the lanes, the first of these lanes
     std::vector<CMwNodRef<CPlugSpline3D>> m_PlacedOn;
     u32 m_CurrentZone = kNone;
     CMwNodRef<CGameOutlineBox> m_CurrentZoneBox, m_OtherZonesBox;
-    std::optional<u32> m_Time; // when the last frame was, in ms
-    double m_PreviewDelay = 0; // how far the preview is behind, in seconds
+    std::optional<u32> m_LastFrameMs; // when the last frame was, in ms
+    double m_PreviewLag = 0;          // how far the preview is behind, in seconds
 };

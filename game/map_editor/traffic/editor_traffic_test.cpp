@@ -40,7 +40,11 @@ struct EditorTraffic : testing::Test, SMapEditorFloor {
     void Update(u32 timeMs) const
     {
         const SSceneHelperDrawSet nothing = {};
-        Tool->Update({ .TimeMs = timeMs, .Period = 0.01f, .Picture = nothing, .View = nothing, .Scene = nullptr });
+        Tool->Update({ .TimeMs = timeMs,
+                       .Period = 0.01f,
+                       .Overlay16By9 = nothing,
+                       .NormalizedOverlay = nothing,
+                       .Scene = nullptr });
     }
 
     CGameCtnEditorTraffic* Tool = nullptr;

@@ -80,7 +80,7 @@ void CGameCtnEditorTraffic::RefreshZoneBoxes()
 // Adding paths and zones.
 
 // Removes paths and zones that should consist of squares, but have none.
-void CGameCtnEditorTraffic::RemoveEmptyElements()
+void CGameCtnEditorTraffic::RemoveEmptySquareElements()
 {
     SGameCtnMapTraffic& traffic = GetMap()->Traffic;
     for (u32 i = u32(traffic.PathSquares.size()); i-- > 0;)
@@ -95,7 +95,7 @@ void CGameCtnEditorTraffic::NewTrafficElement()
     const CMwNodRef<CGameCtnObjectInfo> item = m_Editor->CurrentTrafficObjectInfo;
     if (!item) return m_Editor->ShowMessage(u"Select an object first.");
     if (!item->TrafficParams) return m_Editor->ShowMessage(u"Invalid object for path.", false);
-    RemoveEmptyElements();
+    RemoveEmptySquareElements();
     SGameCtnMapTraffic& traffic = GetMap()->Traffic;
     const SCellGeometry& cells = GetMap()->Grid->GetCellGeometry();
     const CMwNodRef<CGameCtnChallengeTrafficElemDesc> elem = new CGameCtnChallengeTrafficElemDesc;

@@ -18,7 +18,7 @@
 
 void CEditRequest::Finish(ESound sound)
 {
-    m_HasPlaced = true;
+    m_HasEdited = true;
     PlaySound(sound);
     m_Editor.CommitChange();
 }
@@ -26,7 +26,7 @@ void CEditRequest::Finish(ESound sound)
 void CEditRequest::Refuse(const CFastStringInt& reason, bool isHeard)
 {
     if (isHeard) PlaySound(kRefused);
-    m_Input.ReleaseKeys(); // otherwise a held key would go on building
+    m_Input.ReleasePlaceAndDeleteKeys(); // otherwise a held key would go on building
     m_Input.IsLeftButtonDown = false;
     if (!reason.empty()) m_Editor.ShowMessage(reason, false);
 }
@@ -46,14 +46,14 @@ void CEditRequest::Build()
     const bool isRect = model && FillsRects(*model);
     const bool isMoved = HasLeftCell() && (m_Event.IsMoved || ChangesLevel());
     if (m_Now.Button && !m_Before.Button && m_Event.Places && m_Modes.Edit == EEditMode::Place)
-        model ? ClickBlock() : Place();
+        model ? PlaceBlockByClick() : Place();
     else if (m_Now.Button && m_Editor.IsDraggingBox && !(m_Now.Action && !m_Before.Action))
-        DrawByButton();
+        MoveEndOfBlockDrag();
     else if (!m_Now.Button && m_Before.Button && m_Editor.IsDraggingBox)
-        FinishByButton();
+        PlaceDraggedBlocks();
 
     if (isRect && !m_Now.Button)
-        DrawByKey();
+        DragBlocksByKey();
     else if (m_Now.Action && m_Editor.IsDraggingBox)
         CancelDrag();
     else if (m_Now.Action && !m_Before.Action)
@@ -77,8 +77,8 @@ void CEditRequest::Place()
     case EPlaceMode::Pylons:
     case EPlaceMode::PylonColumns:
     case EPlaceMode::Volume:
-        m_HasPlaced = m_Editor.BlockEditor && m_Editor.BlockEditor->Toggle(m_Cell, m_Event.To.Yaw.Dir);
-        return m_HasPlaced ? PlaySound(kPlaced) : void();
+        m_HasEdited = m_Editor.BlockEditor && m_Editor.BlockEditor->Toggle(m_Cell, m_Event.To.Yaw.Dir);
+        return m_HasEdited ? PlaySound(kPlaced) : void();
     default:
         return;
     }
@@ -97,7 +97,7 @@ void CEditRequest::PlaceBlock(CGameCtnBlockInfo& model)
     if (!reason.empty()) Refuse(reason);
 }
 
-void CEditRequest::ClickBlock()
+void CEditRequest::PlaceBlockByClick()
 {
     CGameCtnBlockInfo& model = *m_Editor.CurrentBlockInfo;
     const SBlockPlacementCheck check = m_Editor.CanPlaceBlock(model, m_Cell, m_Event.To.Yaw.Dir, false);
@@ -117,7 +117,7 @@ bool CEditRequest::ShowNextLook(const CGameCtnBlockInfo& model)
     const CMwNodRef<CGameCtnBlock> block = m_Grid.GetBlockAt(m_Cell);
     if (!block || block->BlockInfo.Get() != &model || model.GetKind() != EBlockKind::Classic) return false;
     if (block->Coord != m_Cell || block->Dir != m_Event.To.Yaw.Dir) return false;
-    if (m_Editor.IsLimited() && !block->Flags.Editable) return false;
+    if (m_Editor.IsPuzzleOrSimple() && !block->Flags.Editable) return false;
     const CGameCtnBlockInfoVariant* const variant = block->GetVariant();
     const auto* const looks = variant ? variant->GetMobilSlot(0) : nullptr;
     if (!looks || looks->size() < 2) return false;
@@ -131,10 +131,10 @@ bool CEditRequest::ShowNextLook(const CGameCtnBlockInfo& model)
     {
         const CReplacedBlocksRestorer replaced(m_Editor, true);
         CellKeys cells; // not used further, so that the items and lanes on the block stay
-        const CScopedValue together(m_Editor.Placement->CellsToClear, &cells);
+        const CScopedValue together(m_Editor.Placement->CellsLosingItemsAndLanes, &cells);
         if (!m_Editor.RemoveBlockRaw(*block, false, false)) return false;
         if (CGameCtnBlock* const next = m_Editor.PlaceBlockRaw(*block->BlockInfo, block->Skin.Get(), place, false))
-            next->CopySettingsFrom(*block);
+            next->CopySkinAndPropertiesFrom(*block);
         FixTransitions(m_Editor);
     }
     Finish(kPlaced);
@@ -178,7 +178,7 @@ void CEditRequest::Paint()
 {
     const GmNat3 from = m_Event.From.Coord;
     const bool isOneKind = m_Grid.GetHeightClassAt(from) == m_Grid.GetHeightClassAt(m_Cell);
-    if (isOneKind && PaintBlock(m_Editor, from, m_Cell)) {
+    if (isOneKind && PlaceNextBlockOfLine(m_Editor, from, m_Cell)) {
         const u32 dir = DirectionBetween(from, m_Cell);
         if (m_Editor.CurrentBlockInfo->GetKind() == EBlockKind::Road && dir != kNoDir) m_Event.To.Yaw = { dir };
         return Finish(kPlaced);
@@ -193,9 +193,9 @@ void CEditRequest::Delete()
 {
     using enum EPlaceMode;
     const bool isSelecting = m_Modes.Place == CopyPaste && m_Modes.IsSelecting();
-    const bool isGround = m_Modes.Place == Terraform || (isSelecting && m_Grid.IsGroundCell(m_Cell));
+    const bool isGround = m_Modes.Place == Terraform || (isSelecting && m_Grid.HasGroundSurface(m_Cell));
     if (isGround) {
-        // A click begins a rectangle, whose ground FinishGround removes at the end. The key that deletes removes the
+        // A click begins a rectangle, whose ground ApplyGroundDrag removes at the end. The key that deletes removes the
         // ground of one cell at once.
         if (m_IsPressed || m_Editor.IsDraggingBox) return;
         return DeleteGround() ? Finish(kDrawn) : Refuse({}, true);
@@ -251,6 +251,7 @@ bool CEditRequest::DeleteAllInCell()
     const CItemAndLaneRemoval together(m_Editor);
     bool isDone = false;
     for (const auto& block : blocks)
-        isDone |= (!m_Editor.IsLimited() || block->Flags.Editable) && m_Editor.RemoveBlockRaw(*block, false, false);
+        isDone |=
+            (!m_Editor.IsPuzzleOrSimple() || block->Flags.Editable) && m_Editor.RemoveBlockRaw(*block, false, false);
     return isDone;
 }

@@ -21,10 +21,10 @@ void CEditRequest::CancelDrag()
 {
     m_Editor.DragTo = m_Editor.DragFrom;
     m_Editor.IsDraggingBox = false;
-    m_Input.ReleaseKeys();
+    m_Input.ReleasePlaceAndDeleteKeys();
 }
 
-void CEditRequest::ReturnToDragEnd()
+void CEditRequest::ReturnToLastReachedCell()
 {
     m_Cell = m_Editor.DragTo.Cell;
     m_Event.IsMoved = false;
@@ -32,7 +32,7 @@ void CEditRequest::ReturnToDragEnd()
 
 // Blocks.
 
-void CEditRequest::DrawByButton()
+void CEditRequest::MoveEndOfBlockDrag()
 {
     CGameCtnBlockInfo* const model = m_Editor.CurrentBlockInfo.Get();
     const GmNat3 start = m_Editor.DragFrom.Cell, former = m_Editor.DragTo.Cell;
@@ -48,12 +48,12 @@ void CEditRequest::DrawByButton()
     }
     const bool isPossible = end.y == former.y && (isRoad ? CanPlaceRoadBlocks(m_Editor, *model, start, end)
                                                          : CanPlaceBlockInRect(m_Editor, *model, start, end));
-    if (!isPossible) return ReturnToDragEnd();
+    if (!isPossible) return ReturnToLastReachedCell();
     m_Editor.DragTo.Cell = m_Cell = end;
     if (isRoad && end != start) m_Event.To.Yaw = { DirectionBetween(start, end) };
 }
 
-void CEditRequest::FinishByButton()
+void CEditRequest::PlaceDraggedBlocks()
 {
     CGameCtnBlockInfo* const model = m_Editor.CurrentBlockInfo.Get();
     const GmNat3 start = m_Editor.DragFrom.Cell, end = m_Editor.DragTo.Cell;
@@ -64,7 +64,7 @@ void CEditRequest::FinishByButton()
     if (isDone) Finish(kPlaced);
 }
 
-void CEditRequest::DrawByKey()
+void CEditRequest::DragBlocksByKey()
 {
     CGameCtnBlockInfo& model = *m_Editor.CurrentBlockInfo;
     const GmNat3 start = m_Editor.DragFrom.Cell;
@@ -74,7 +74,7 @@ void CEditRequest::DrawByKey()
     }
     if (!m_Editor.IsDraggingBox) return;
     if (m_Now.Action) {
-        if (!CanPlaceBlockInRect(m_Editor, model, start, m_Cell)) return ReturnToDragEnd();
+        if (!CanPlaceBlockInRect(m_Editor, model, start, m_Cell)) return ReturnToLastReachedCell();
         m_Editor.DragTo.Cell = m_Cell;
         return;
     }
@@ -111,11 +111,11 @@ void CEditRequest::ShapeGround()
         EndDrag();
         Refuse({}, true);
     } else if (m_Editor.IsDraggingBox)
-        m_IsHeld ? DrawGround() : FinishGround();
+        m_IsHeld ? MoveEndOfGroundDrag() : ApplyGroundDrag();
 }
 
 // Moves the end of the rectangle to the cursor or, if that is not possible, some way towards it.
-void CEditRequest::DrawGround()
+void CEditRequest::MoveEndOfGroundDrag()
 {
     GmNat3& end = m_Editor.DragTo.Cell;
     const auto draw = [&](const GmNat3& to) {
@@ -130,7 +130,7 @@ void CEditRequest::DrawGround()
     draw({ end.x, end.y, approach(end.z, m_Cell.z) });
 }
 
-void CEditRequest::FinishGround()
+void CEditRequest::ApplyGroundDrag()
 {
     const GmNat3 start = m_Editor.DragFrom.Cell, end = m_Editor.DragTo.Cell;
     const bool isPossible = CanShape(end);

@@ -36,8 +36,8 @@ void CEditRequest::Run()
     m_Event.IsRaised = m_Event.IsRaised && RaiseCursor(m_Editor, m_Event);
     m_Event.IsLowered = m_Event.IsLowered && LowerCursor(m_Editor, m_Event);
     FindCursorTarget(m_Editor, m_Event);
-    LimitStep();
-    if (IsAnythingNew()) m_Grid.ShowHiddenBlocks();
+    LimitMoveToOneCell();
+    if (IsPreviewOutdated()) m_Grid.ShowHiddenBlocks();
     // A drag ends when the user chooses another model, because that may not be drawn in the same way.
     if (m_Event.ChangesModel && m_Editor.IsDraggingBox && !IsSelecting()) CancelDrag();
 
@@ -51,7 +51,7 @@ void CEditRequest::Run()
         m_Input.IsDeleteKeyHeld && m_Modes.Place != EPlaceMode::Terraform && HasLeftCell() && !m_Editor.IsDraggingBox;
     if (m_Event.Deletes || isOnTheWay) Delete();
 
-    if (m_Event.ChangesEditMode && m_Modes.PicksUnderMouse()) PickAtCursor();
+    if (m_Event.ChangesEditMode && m_Modes.PicksUnderMouse()) UpdatePickedBlock();
     NotifyPlugins();
     MoveCursor();
 }
@@ -101,7 +101,7 @@ void CEditRequest::TakeNextPivot()
 }
 
 // Keys, and changes of the level, move the cursor by at most one cell along z or, if z stays the same, along x.
-void CEditRequest::LimitStep()
+void CEditRequest::LimitMoveToOneCell()
 {
     if (!(m_Event.IsMoved && !m_Event.FollowsMouse) && !ChangesLevel()) return;
     const GmNat3& last = m_Editor.LastCursorCoord;
@@ -112,13 +112,13 @@ void CEditRequest::LimitStep()
         m_Cell.x = approach(last.x, m_Cell.x);
 }
 
-bool CEditRequest::IsAnythingNew() const
+bool CEditRequest::IsPreviewOutdated() const
 {
     return m_Event.ChangesModel || m_Event.IsTurned || m_Event.IsFineTurned || m_Event.Places || m_Event.Deletes ||
            m_Event.ChangesPick || m_Event.ChangesEditMode || m_Event.ChangesPlaceMode || HasLeftCell();
 }
 
-void CEditRequest::PickAtCursor()
+void CEditRequest::UpdatePickedBlock()
 {
     CGameCtnBlock* const block = m_Modes.Place == EPlaceMode::Terraform ? m_Grid.GetTerrainBlockAt(m_Cell.x, m_Cell.z)
                                                                         : m_Grid.GetBlockAt(m_Cell);
@@ -150,8 +150,8 @@ void CEditRequest::MoveCursor()
     const bool isItemNew = hasChanged || m_Event.IsMoved || m_Event.TakesNextPivot || m_Event.ChangesModel;
     const bool isItemMoved = hasMoved || m_Event.IsMoved; // false if the user only turns or changes the item
     if (showsItem && isItemNew)
-        UpdateItemCursor(m_Editor, { .KeepsPosition = !isItemMoved, .TakesRotation = isItemMoved });
-    if (hasMoved && !m_HasPlaced) PlaySound(kMoved);
+        UpdateItemCursor(m_Editor, { .KeepsPosition = !isItemMoved, .TurnsLikeNeighbour = isItemMoved });
+    if (hasMoved && !m_HasEdited) PlaySound(kMoved);
 }
 
 // Selecting cells.
@@ -184,5 +184,5 @@ void CEditRequest::Select()
     if (m_Modes.Place == EPlaceMode::OffZone)
         ApplyOffZoneDrag(m_Editor, from, to);
     else
-        SelectBox(m_Editor, from.Cell, to.Cell);
+        SelectOrDeselectBox(m_Editor, from.Cell, to.Cell);
 }

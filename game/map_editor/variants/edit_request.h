@@ -29,11 +29,11 @@ private:
     bool CanTurn() const;
     void Turn();
     void TakeNextPivot();
-    void LimitStep();
-    bool IsAnythingNew() const;
+    void LimitMoveToOneCell();
+    bool IsPreviewOutdated() const;
     bool HasLeftCell() const { return m_Event.To.Coord != m_Event.From.Coord; }
     bool ChangesLevel() const { return m_Event.IsRaised || m_Event.IsLowered; }
-    void PickAtCursor();
+    void UpdatePickedBlock();
     void NotifyPlugins() const;
     void MoveCursor();
 
@@ -48,7 +48,7 @@ private:
     void Refuse(const CFastStringInt& reason = {}, bool isHeard = false);
     void Place();
     void PlaceBlock(CGameCtnBlockInfo& model);
-    void ClickBlock();
+    void PlaceBlockByClick();
     bool ShowNextLook(const CGameCtnBlockInfo& model);
     void PlaceItem();
     void PlaceMacroblock();
@@ -58,13 +58,13 @@ private:
     void BeginDrag();
     void EndDrag();
     void CancelDrag();
-    void ReturnToDragEnd(); // puts the cursor back to the last cell that the drag could reach
-    void DrawByButton();
-    void FinishByButton();
-    void DrawByKey();
+    void ReturnToLastReachedCell(); // puts the cursor back to the last cell that the drag could reach
+    void MoveEndOfBlockDrag();
+    void PlaceDraggedBlocks();
+    void DragBlocksByKey();
     bool CanShape(const GmNat3& end) const;
-    void DrawGround();
-    void FinishGround();
+    void MoveEndOfGroundDrag();
+    void ApplyGroundDrag();
 
     // Removing.
     void Delete();
@@ -81,5 +81,5 @@ private:
     const SPlacingButtons m_Before, m_Now;
     const bool m_IsPressed, m_IsHeld; // m_IsPressed: Action or Button was just pressed; m_IsHeld: one of them is held
     GmNat3& m_Cell;                   // the cell to which the cursor goes
-    bool m_HasPlaced = false;
+    bool m_HasEdited = false;
 };

@@ -56,7 +56,7 @@ static CGameCtnArticle* FindStock(const CGameCtnEditorCommon& editor, const CGam
     return isLimited ? editor.Challenge->Collection->FindBlockInfoArticle(model.Ident) : nullptr;
 }
 
-void CGameCtnEditorPuzzle::OnBlockCounted(const CGameCtnBlock& block, bool isPlaced)
+void CGameCtnEditorPuzzle::OnBlockPlacedOrRemoved(const CGameCtnBlock& block, bool isPlaced)
 {
     CGameCtnArticle* const article = IsCounted(block) ? FindStock(*this, *block.BlockInfo) : nullptr;
     if (!article) return;
@@ -70,7 +70,7 @@ void CGameCtnEditorPuzzle::OnBlockCounted(const CGameCtnBlock& block, bool isPla
 void CGameCtnEditorPuzzle::BuildInterface()
 {
     CGameCtnEditorFree::BuildInterface();
-    for (const auto& block : Challenge->Blocks) OnBlockCounted(*block, true);
+    for (const auto& block : Challenge->Blocks) OnBlockPlacedOrRemoved(*block, true);
 }
 
 // Returns whether the stock is too small for a rectangle. Where a road is already, a new one is only joined and needs

@@ -19,5 +19,5 @@ class CGameCtnEditorPuzzle : public CGameCtnEditorFree {
     bool RemoveBlock(CGameCtnBlock& block, bool records) override;
     bool SweepBlocks(bool saves) override;
     bool IsOutOfStock(const CGameCtnBlockInfo& model, const GmNat3& from, const GmNat3& to) const override;
-    void OnBlockCounted(const CGameCtnBlock& block, bool isPlaced) override;
+    void OnBlockPlacedOrRemoved(const CGameCtnBlock& block, bool isPlaced) override;
 };

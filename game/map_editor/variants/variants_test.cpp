@@ -195,7 +195,7 @@ TEST_F(MapBuilding, RoadsFollowAFastMouse)
 {
     GetEditor().SelectBlockModel(Environment.Road.Get());
     Click({ 5, 2, 5 });
-    EXPECT_TRUE(PaintBlock(GetEditor(), { 5, 2, 5 }, { 7, 2, 6 }));
+    EXPECT_TRUE(PlaceNextBlockOfLine(GetEditor(), { 5, 2, 5 }, { 7, 2, 6 }));
     ASSERT_EQ(Count(*Environment.Road), 4u);
     const auto isJoined = [&](const GmNat3& cell, u32 side) {
         return Grid().AreClipsMatched(*Grid().GetBlockAt(cell), side);
@@ -605,7 +605,7 @@ TEST_F(MapBuilding, PuzzlesLoseNothingToACut)
     Click({ 5, 2, 5 });
     ASSERT_EQ(Count(*Environment.House), 1u);
     GetEditor().SetPlaceMode(EPlaceMode::CopyPaste);
-    SelectBox(GetEditor(), { 4, 2, 4 }, { 13, 3, 13 });
+    SelectOrDeselectBox(GetEditor(), { 4, 2, 4 }, { 13, 3, 13 });
     CutSelection(GetEditor());
     EXPECT_EQ(Count(*Environment.House), 0u);
     EXPECT_EQ(Map->AnchoredObjects.size(), 2u);
@@ -634,7 +634,7 @@ TEST_F(MapBuilding, BridgesStandOnTheirPillars)
     const auto [bridge, post, shed] = AddBridge();
     // a bridge that other bridges can cross: it lets their posts pass, and stands on such posts itself
     const auto deck = AddModel<CGameCtnBlockInfoClassic>("Deck");
-    LetPass(*deck, *post);
+    LetPillarThrough(*deck, *post);
     for (CGameCtnBlockInfoVariant* variant : deck->GetVariants())
         if (!variant->IsGround()) variant->BlockUnitInfos[0]->PillarBlockInfo = AsBlockInfo(post.Nod());
     ASSERT_TRUE(Place(*shed, { 4, 5, 4 }) && Place(*deck, { 12, 5, 12 }));
@@ -668,7 +668,7 @@ TEST_F(MapBuilding, RoadsOfTheMapStayApart)
     Edit(new CGameCtnEditorSimple);
     GetEditor().SelectBlockModel(&road);
     Click({ 5, 2, 5 });
-    EXPECT_TRUE(PaintBlock(GetEditor(), { 5, 2, 5 }, { 5, 2, 7 }));
+    EXPECT_TRUE(PlaceNextBlockOfLine(GetEditor(), { 5, 2, 5 }, { 5, 2, 7 }));
     EXPECT_EQ(getShape(), former);
 }
 

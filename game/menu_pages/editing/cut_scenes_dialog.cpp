@@ -10,16 +10,16 @@
 
 // clang-format off
 MW_PART_TABLE(CCutScenesDialog, MenusPart<CCutScenesDialog>) = { 0x190, {
-    MENUS_ACTION(DialogEditCutScenes_OnIntroEdit, EditClip<EMapClip::Intro>),
-    MENUS_ACTION(DialogEditCutScenes_OnIntroRemove, RemoveClip<EMapClip::Intro>),
-    MENUS_ACTION(DialogEditCutScenes_OnPodiumEdit, EditClip<EMapClip::Podium>),
-    MENUS_ACTION(DialogEditCutScenes_OnPodiumRemove, RemoveClip<EMapClip::Podium>),
-    MENUS_ACTION(DialogEditCutScenes_OnInGameEdit, EditClipGroup<EMapClipGroup::InGame>),
-    MENUS_ACTION(DialogEditCutScenes_OnInGameRemove, RemoveClipGroup<EMapClipGroup::InGame>),
-    MENUS_ACTION(DialogEditCutScenes_OnEndRaceEdit, EditClipGroup<EMapClipGroup::EndRace>),
-    MENUS_ACTION(DialogEditCutScenes_OnEndRaceRemove, RemoveClipGroup<EMapClipGroup::EndRace>),
-    MENUS_ACTION(DialogEditCutScenes_OnGamePlayEdit, EditClipGroup<EMapClipGroup::GamePlay>),
-    MENUS_ACTION(DialogEditCutScenes_OnGamePlayRemove, RemoveClipGroup<EMapClipGroup::GamePlay>),
+    MENUS_ACTION(DialogEditCutScenes_OnIntroEdit, AnswerEditClip<EMapClip::Intro>),
+    MENUS_ACTION(DialogEditCutScenes_OnIntroRemove, AnswerRemoveClip<EMapClip::Intro>),
+    MENUS_ACTION(DialogEditCutScenes_OnPodiumEdit, AnswerEditClip<EMapClip::Podium>),
+    MENUS_ACTION(DialogEditCutScenes_OnPodiumRemove, AnswerRemoveClip<EMapClip::Podium>),
+    MENUS_ACTION(DialogEditCutScenes_OnInGameEdit, AnswerEditClipGroup<EMapClipGroup::InGame>),
+    MENUS_ACTION(DialogEditCutScenes_OnInGameRemove, AnswerRemoveClipGroup<EMapClipGroup::InGame>),
+    MENUS_ACTION(DialogEditCutScenes_OnEndRaceEdit, AnswerEditClipGroup<EMapClipGroup::EndRace>),
+    MENUS_ACTION(DialogEditCutScenes_OnEndRaceRemove, AnswerRemoveClipGroup<EMapClipGroup::EndRace>),
+    MENUS_ACTION(DialogEditCutScenes_OnGamePlayEdit, AnswerEditClipGroup<EMapClipGroup::GamePlay>),
+    MENUS_ACTION(DialogEditCutScenes_OnGamePlayRemove, AnswerRemoveClipGroup<EMapClipGroup::GamePlay>),
     ANSWER_AND_CLOSE(DialogEditCutScenes_OnRecordZizuzUzevedaGhost, kRecordGhost),
 } };
 // clang-format on
@@ -65,25 +65,25 @@ bool CCutScenesDialog::CheckNeededGhost(bool isThere)
     return false;
 }
 
-template <EMapClip Clip> void CCutScenesDialog::EditClip()
+template <EMapClip Clip> void CCutScenesDialog::AnswerEditClip()
 {
-    if (!GetEditedMap() || !CheckNeededGhost(m_Ghosts.ForClips)) return;
+    if (!GetEditedMap() || !CheckNeededGhost(m_Ghosts.ClipsHaveGhost)) return;
     m_Clip = Clip, m_ClipGroup = EMapClipGroup::None;
     Menus.AnswerAndClose(kEdit);
 }
-template <EMapClipGroup Group> void CCutScenesDialog::EditClipGroup()
+template <EMapClipGroup Group> void CCutScenesDialog::AnswerEditClipGroup()
 {
-    if (!GetEditedMap() || !CheckNeededGhost(m_Ghosts.ForGroups)) return;
+    if (!GetEditedMap() || !CheckNeededGhost(m_Ghosts.GroupsHaveGhost)) return;
     m_Clip = EMapClip::None, m_ClipGroup = Group;
     Menus.AnswerAndClose(kEdit);
 }
 
-template <EMapClip Clip> void CCutScenesDialog::RemoveClip()
+template <EMapClip Clip> void CCutScenesDialog::AnswerRemoveClip()
 {
     m_Clip = Clip, m_ClipGroup = EMapClipGroup::None;
     Menus.Answer(kRemoveClip);
 }
-template <EMapClipGroup Group> void CCutScenesDialog::RemoveClipGroup()
+template <EMapClipGroup Group> void CCutScenesDialog::AnswerRemoveClipGroup()
 {
     m_Clip = EMapClip::None, m_ClipGroup = Group;
     Menus.Answer(kRemoveClipGroup);

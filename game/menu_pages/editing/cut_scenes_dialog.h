@@ -6,7 +6,8 @@
 // Whether cut scenes can only be edited once a ghost was recorded, and whether there is one.
 struct SCutSceneGhosts {
     bool AreNeeded = false;
-    bool ForClips = false, ForGroups = false; // whether there is a ghost for single cut scenes, and for groups of them
+    bool ClipsHaveGhost = false,
+         GroupsHaveGhost = false; // whether there is a ghost for single cut scenes, and for groups of them
 };
 
 // The dialog for the cut scenes of the edited map. The code that opens it carries out the answer. It asks the player
@@ -28,10 +29,10 @@ class CCutScenesDialog : public CGameMenusPart {
 private:
     void Refresh();
     bool CheckNeededGhost(bool isThere);
-    template <EMapClip Clip> void EditClip();
-    template <EMapClip Clip> void RemoveClip();
-    template <EMapClipGroup Group> void EditClipGroup();
-    template <EMapClipGroup Group> void RemoveClipGroup();
+    template <EMapClip Clip> void AnswerEditClip();
+    template <EMapClip Clip> void AnswerRemoveClip();
+    template <EMapClipGroup Group> void AnswerEditClipGroup();
+    template <EMapClipGroup Group> void AnswerRemoveClipGroup();
 
     EMapClip m_Clip = EMapClip::None;
     EMapClipGroup m_ClipGroup = EMapClipGroup::None;

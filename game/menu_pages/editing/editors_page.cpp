@@ -84,7 +84,7 @@ template <bool IsSimple> void CEditorsPage::Choose()
 void CEditorsPage::MenuCreateChallenge()
 {
     auto& choice = Menus.Part<CEditorChoice>();
-    if (choice.IsChoiceWanted())
+    if (choice.DoesPlayerWantToChoose())
         choice.DialogChooseEditor_Show("MenuCreateChallenge_OnSimple", "MenuCreateChallenge_OnAdvanced");
     else
         Create<false>();

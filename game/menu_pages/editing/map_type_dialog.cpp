@@ -161,7 +161,7 @@ template <u32 Index> void CMapTypeDialog::PickStyle()
 
 // Choosing from files.
 
-CFastStringInt CMapTypeDialog::GetPickedPath() const
+CFastStringInt CMapTypeDialog::GetPickedFilePath() const
 {
     return Menus.BasicDialogs->GetPath() + Menus.BasicDialogs->GetChosenName();
 }
@@ -178,7 +178,7 @@ void CMapTypeDialog::DialogSetChallengeType_ShowPickType()
 }
 void CMapTypeDialog::DialogSetChallengeType_TypePicked()
 {
-    const auto type = ResolveMapType(Menus, GetPickedPath(), false);
+    const auto type = ResolveMapType(Menus, GetPickedFilePath(), false);
     if (type && GetParameters()) GetParameters()->MapType = *type;
 }
 
@@ -192,7 +192,7 @@ void CMapTypeDialog::DialogSetChallengeType_ShowPickStyle()
 void CMapTypeDialog::DialogSetChallengeType_StylePicked()
 {
     constexpr const char* kMapEnding = ".Map.Kvz";
-    CFastStringInt path = GetPickedPath();
+    CFastStringInt path = GetPickedFilePath();
     if (!StringIntEndsWithNoCase(path, kMapEnding)) path += Widen(kMapEnding);
     const CSystemFid* const file = UserFolders().FindFid(kMapsFolder, path);
     const CGameCtnChallengeInfo* const info = file ? MapInfoCache().FindByFid(file) : nullptr;

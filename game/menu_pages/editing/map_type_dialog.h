@@ -35,7 +35,7 @@ private:
     u32 GetNbLaps() const;
     void SetNbLaps(u32 count);
     CGameCtnChallenge* GetMap() const;
-    CFastStringInt GetPickedPath() const;
+    CFastStringInt GetPickedFilePath() const;
 
     SSuggestions m_Suggestions;
 };

@@ -73,7 +73,7 @@ struct SValueControls {
         SMwMemberPath path;
         if (path.SetFromText(object, member) != 0) return;
         SMwParamValue value;
-        if (path.GetTarget().Type != EMwParam::Action && object.ParamGetByPath(path, &value) != kParamDone) return;
+        if (path.GetTargetInfo().Type != EMwParam::Action && object.ParamGetByPath(path, &value) != kParamDone) return;
         Add(grid,
             grid.CreateChild(
                 { .Id = id.empty() ? member : id, .Owner = &object, .MemberPath = member, .Style = Style.Get() }),
@@ -186,7 +186,7 @@ void CSoundEditor::BuildList(CControlGrid& grid)
 void CSoundEditor::EditSoundOnLineSelected()
 {
     const auto* const list = FindNamed<CControlList>(m_Grid.Get(), "ListSounds");
-    const u32 line = list && list->GetCurrentLine() < SoundsToEdit.size() ? list->GetCurrentLine() : 0;
+    const u32 line = list && list->GetFocusedOrTopLine() < SoundsToEdit.size() ? list->GetFocusedOrTopLine() : 0;
     if (line >= SoundsToEdit.size()) return;
     const CMwNodRef<CPlugSound> sound = LoadNodRefFromFid<CPlugSound>(*SoundsToEdit[line]);
     ShowSound(sound.Get());

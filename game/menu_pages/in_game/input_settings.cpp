@@ -115,7 +115,7 @@ void CInputSettingsDialog::ReadProfile()
     DialogInputSettings_MouseAccel = mouse.Accelerates;
     DialogInputSettings_MouseScaleY = mouse.ScaleY;
     DialogInputSettings_MouseAccelQuantity = mouse.Acceleration;
-    DialogInputSettings_MouseSensitivities_EnableSpecific = mouse.HasOwnSensitivities;
+    DialogInputSettings_MouseSensitivities_EnableSpecific = mouse.HasLaserSensitivity;
     DialogInputSettings_MouseSensitivity_Default = mouse.Sensitivity;
     DialogInputSettings_MouseSensitivity_Laser = mouse.LaserSensitivity;
 }

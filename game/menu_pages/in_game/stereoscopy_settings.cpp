@@ -52,12 +52,12 @@ void CStereoscopyDialog::DialogStereoscopySettings(const CFastString& onLeave)
                        { "CheckHeadTrack", "DialogStereoscopySettings_HeadTrack" },
                        { "ButtonHeadTrack", "DialogStereoscopySettings_HeadTrack" },
                        { "EnumMode", "DialogStereoscopySettings_Mode" } });
-    ShowEnabled();
+    ShowEnableOrDisableButton();
     SetControlVisible(FindControlByName(frame, "FrameAdvanced"), IsAdvanced(Menus));
     Menus.ContinueDialog(frame);
 }
 
-void CStereoscopyDialog::ShowEnabled()
+void CStereoscopyDialog::ShowEnableOrDisableButton()
 {
     CGameMenuFrame* const frame = Menus.FindDialog("FrameDialogStereoscopySettings");
     const bool isEnabled = !Menus.App || GetSettings().IsEnabled;
@@ -84,7 +84,7 @@ void CStereoscopyDialog::Change(SSettings settings)
 template <bool IsEnabled> void CStereoscopyDialog::Enable()
 {
     Set<&SSettings::IsEnabled>(IsEnabled);
-    ShowEnabled();
+    ShowEnableOrDisableButton();
 }
 
 void CStereoscopyDialog::DialogStereoscopySettings_DefaultValues() { Change({ .IsEnabled = GetSettings().IsEnabled }); }

@@ -22,7 +22,7 @@ private:
     using SSettings = CGameCtnApp::SStereoscopy;
     const SSettings& GetSettings() const;
     void Change(SSettings settings);
-    void ShowEnabled();
+    void ShowEnableOrDisableButton();
     template <bool IsEnabled> void Enable();
     void DialogStereoscopySettings_DefaultValues();
     void DialogStereoscopySettings_OnQuit();

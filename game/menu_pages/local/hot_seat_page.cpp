@@ -144,11 +144,11 @@ void CHotSeatPage::ShowPlayers()
 
 void CHotSeatPage::OnSeatPicked()
 {
-    m_AskedSeat = FindGrid()->GetFocusedItemIndex();
-    if (m_AskedSeat < m_Seats.size()) Menus.MenuResult = EMenuResult::SeatInHotSeat;
+    m_PickedSeat = FindGrid()->GetFocusedItemIndex();
+    if (m_PickedSeat < m_Seats.size()) Menus.MenuResult = EMenuResult::SeatInHotSeat;
 }
 
-bool CHotSeatPage::SeatPlayer(CGamePlayerProfile& player) { return TakeSeat(m_Seats, m_AskedSeat, player); }
+bool CHotSeatPage::GivePickedSeat(CGamePlayerProfile& player) { return TakeSeat(m_Seats, m_PickedSeat, player); }
 
 void CHotSeatPage::OnCardCreated(CControlBase* card)
 {

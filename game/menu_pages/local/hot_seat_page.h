@@ -13,7 +13,7 @@ class CHotSeatPage : public CGameMenusPart {
     void Clean() override;
 
     // Gives `player` the seat that was picked. Returns false if `player` already has a seat.
-    bool SeatPlayer(CGamePlayerProfile& player);
+    bool GivePickedSeat(CGamePlayerProfile& player);
 
 private:
     enum class EMode : u32 { TimeLimit, Rounds };
@@ -38,5 +38,5 @@ private:
     u32 HotSeatTime = 15000, HotSeatTries = 5;
     bool m_AreSettingsLoaded = false;
     FSeats m_Seats;
-    u32 m_AskedSeat = 0;
+    u32 m_PickedSeat = 0;
 };

@@ -185,7 +185,7 @@ TEST_F(LocalPages, ReplaysAreAnsweredFor)
     Menus->Dialogs = NewMenu("FrameDialogReplayLoaded:");
     for (const auto& [action, answer] : cases) {
         CMwRoutineOf<u32> dialog = Game->Flow->DialogReplayLoaded();
-        EXPECT_EQ(GoOn(dialog), "FrameDialogReplayLoaded");
+        EXPECT_EQ(RunUntilDialog(dialog), "FrameDialogReplayLoaded");
         Menus->RunAction(action);
         EXPECT_EQ(ResultOf(std::move(dialog)), answer) << action;
     }
@@ -215,7 +215,7 @@ TEST_F(LocalPages, NotEveryReplayCanBeWatched)
             if (hasSamples) ghost.EditSamples().Add(std::array<u8, 4>());
         }
         CMwRoutineOf<u32> dialog = Game->Flow->DialogViewReplay();
-        ASSERT_EQ(GoOn(dialog), "FrameDialogViewReplay2");
+        ASSERT_EQ(RunUntilDialog(dialog), "FrameDialogViewReplay2");
         std::string seen;
         for (const char* control : controls) seen += Find(Menus->Dialogs, control)->IsReadOnly ? '0' : '1';
         EXPECT_EQ(seen, usable) << ghostCount;
@@ -252,7 +252,7 @@ TEST_F(LocalPages, PlayersOfAHotSeatCloseUp)
     EXPECT_EQ(Names(grid.GetNodsToDisplay()), "eve - - - - bob - - ");
     PressOnCard(grid, 3);
     EXPECT_EQ(std::exchange(Menus->MenuResult, EMenuResult::None), EMenuResult::SeatInHotSeat);
-    EXPECT_TRUE(Menus->Part<CHotSeatPage>().SeatPlayer(*Profile));
+    EXPECT_TRUE(Menus->Part<CHotSeatPage>().GivePickedSeat(*Profile));
     Menus->ShowPage(Menus->CurrentPage);
     EXPECT_EQ(Names(grid.GetNodsToDisplay()), "eve - - ann - bob - - ");
     PressPage("CardOk");
@@ -306,7 +306,7 @@ TEST(ScreenPlaces, FollowTheWayTheScreenIsDivided)
         { { 3 }, Middle, { { 1, 0.5f }, { 1, 0 }, { 0, 0.5f }, { 0, 0 } }, { 1, 0.5f }, { 0, 0.5f } },
     };
     for (const auto& [screens, score, expected, size, scorePlace] : cases) {
-        const SScreenPlaces places = PlaceScreens({ 2, 1 }, screens, score);
+        const SPreviewPlaces places = PlaceScreensInPreview({ 2, 1 }, screens, score);
         EXPECT_EQ(places.Screens, expected);
         EXPECT_EQ(places.ScreenSize, size);
         EXPECT_EQ(places.Score, scorePlace);
@@ -363,14 +363,14 @@ TEST_F(SplitScreen, APlayerSitsAtOneScreenOnly)
     PressOnCard(*Grids[3], 0);
     EXPECT_EQ(std::exchange(Menus->MenuResult, EMenuResult::None), EMenuResult::SeatAtScreen);
     auto& pages = Menus->Part<CSplitScreenPages>();
-    EXPECT_FALSE(pages.SeatPlayer(*Profile));
-    EXPECT_TRUE(pages.SeatPlayer(*Game->PlayerProfiles[2]));
+    EXPECT_FALSE(pages.GivePickedSeat(*Profile));
+    EXPECT_TRUE(pages.GivePickedSeat(*Game->PlayerProfiles[2]));
     Menus->ShowPage(EMenuPage::SplitScreenPlayers); // the menus show the page again, as after any result
     EXPECT_EQ(GetSeats(), "ann bob joe eve ");
 
     Choose("SplitScreen_2Players");
     PressOnCard(*Grids[1], 0);
-    EXPECT_TRUE(pages.SeatPlayer(*Game->PlayerProfiles[2])) << "nobody sees the player's former screen";
+    EXPECT_TRUE(pages.GivePickedSeat(*Game->PlayerProfiles[2])) << "nobody sees the player's former screen";
     Game->PlayerProfiles.erase(Game->PlayerProfiles.begin()); // Ann's profile is removed
     Menus->ShowPage(EMenuPage::SplitScreenPlayers);
     EXPECT_EQ(GetSeats(), "bob eve ");

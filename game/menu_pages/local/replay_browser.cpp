@@ -107,9 +107,10 @@ void CReplayBrowser::MenuReplay_FilterAndRedraw()
         return !static_cast<const CGameCtnReplayRecordInfo&>(replay).CameWithGame;
     };
     ReplayInfos = ReplayRecordInfos().GetInfos();
-    ReplayList = CGameFid::FilterFids(
-        ReplayInfos,
-        { .BasePath = m_Folder, .IsFlat = MenuReplay_Flatten, .DropsEmptyFolders = true, .Accept = { this, accept } });
+    ReplayList = CGameFid::FilterFids(ReplayInfos, { .ListedFolder = m_Folder,
+                                                     .IsFlat = MenuReplay_Flatten,
+                                                     .DropsEmptyFolders = true,
+                                                     .Accept = { this, accept } });
     MenuReplay_CurPath = m_Folder;
     if (!m_HasFolderGrid) FillPageGrid(FindGrid(kReplayGrid), ReplayList);
     const auto firstReplay = std::ranges::find_if(ReplayList, [](const auto& item) { return !item->IsFolder(); });

@@ -31,7 +31,7 @@ bool CSplitScreenInputDevices::SDevice::IsKeyboard() const
 const CSplitScreenInputDevices::SDevice& CSplitScreenInputDevices::GetDevice(u32 screen) const
 {
     static const SDevice s_None;
-    return m_DeviceOfScreen[screen] < Devices.size() ? Devices[m_DeviceOfScreen[screen]] : s_None;
+    return m_DeviceOfScreen[screen] < PluggedInDevices.size() ? PluggedInDevices[m_DeviceOfScreen[screen]] : s_None;
 }
 
 u32 CSplitScreenInputDevices::CountKeyboards(u32 screenCount) const
@@ -58,11 +58,11 @@ static std::vector<CSplitScreenInputDevices::SDevice> ListDevices(const CInputPo
 void CSplitScreenInputDevices::Refresh()
 {
     const CInputPort* const port = Menus.App ? Menus.App->InputPort.Get() : nullptr;
-    const auto former = std::exchange(Devices, port ? ListDevices(*port) : std::vector<SDevice>());
+    const auto former = std::exchange(PluggedInDevices, port ? ListDevices(*port) : std::vector<SDevice>());
     const auto isSame = [](const SDevice& a, const SDevice& b) {
         return a.Device.Get() == b.Device.Get() && a.Part == b.Part;
     };
-    if (!std::ranges::equal(former, Devices, isSame)) m_DeviceOfScreen = kDefaultOrder;
+    if (!std::ranges::equal(former, PluggedInDevices, isSame)) m_DeviceOfScreen = kDefaultOrder;
 }
 
 // Choosing another device.
@@ -82,7 +82,7 @@ void CSplitScreenInputDevices::DialogChooseInputDevice(u32 screen)
     CGameMenuFrame* const frame = Menus.FindDialog("FrameDialogChooseInputDevice");
     BindMenuControls(Menus, frame, { { "ButtonCancel", "DialogChooseInputDevice_OnCancel" } });
     std::vector<CMwNodRef<CControlListItem>> rows;
-    for (const SDevice& device : Devices) {
+    for (const SDevice& device : PluggedInDevices) {
         CControlListItem& row = *rows.emplace_back(new CControlListItem);
         row.StrInt1 = device.Name;
         row.StrInt2 = device.Detail;
@@ -92,14 +92,14 @@ void CSplitScreenInputDevices::DialogChooseInputDevice(u32 screen)
         SetUpPageGrid(grid, NameDeviceCard,
                       { *this, &CSplitScreenInputDevices::DialogChooseInputDevice_OnCardSelected });
         grid->GetCardManager()->UseFirstAsDefault = true;
-        grid->SetPageChangedCallback({ *this, &CSplitScreenInputDevices::ShapeCards });
+        grid->SetPageChangedCallback({ *this, &CSplitScreenInputDevices::SetUpDeviceCards });
         FillPageGrid(grid, rows);
-        ShapeCards();
+        SetUpDeviceCards();
     }
     Menus.ShowDialog(frame);
 }
 
-void CSplitScreenInputDevices::ShapeCards()
+void CSplitScreenInputDevices::SetUpDeviceCards()
 {
     const CGameControlGridCard& grid = *FindGrid();
     for (u32 cell = 0; cell < grid.GetItemsPerPage(); ++cell) {
@@ -117,7 +117,7 @@ void CSplitScreenInputDevices::ShapeCards()
 void CSplitScreenInputDevices::DialogChooseInputDevice_OnCardSelected()
 {
     const u32 device = FindGrid() ? FindGrid()->GetFocusedItemIndex() : kNoPlace;
-    if (device >= Devices.size()) return;
+    if (device >= PluggedInDevices.size()) return;
     const auto user = std::ranges::find(m_DeviceOfScreen, device);
     if (user != m_DeviceOfScreen.end()) *user = m_DeviceOfScreen[m_Screen];
     m_DeviceOfScreen[m_Screen] = device;
@@ -136,20 +136,20 @@ void CSplitScreenInputDevices::DialogChooseInputDevice_OnCancel()
 
 void CSplitScreenInputDevices::DialogChooseInputDevice_OnSet()
 {
-    m_Edited = FindGrid() ? FindGrid()->GetFocusedItemIndex() : kNoPlace;
-    if (m_Edited >= Devices.size() || !Devices[m_Edited].Device) return;
+    m_EditedDevice = FindGrid() ? FindGrid()->GetFocusedItemIndex() : kNoPlace;
+    if (m_EditedDevice >= PluggedInDevices.size() || !PluggedInDevices[m_EditedDevice].Device) return;
     Menus.QuitMenus();
     Clean();
     DialogSetInputDevice();
 }
 
-// Shows the keys of the device m_Edited. Also runs after the player was asked for a new key, because the menus end for
-// that question and then begin anew.
+// Shows the keys of the device m_EditedDevice. Also runs after the player was asked for a new key, because the menus
+// end for that question and then begin anew.
 void CSplitScreenInputDevices::DialogSetInputDevice()
 {
     if (Menus.CurrentPage == EMenuPage::DeviceKeys) Menus.Part<CSplitScreenPages>().ShowLastForm();
-    if (m_Edited >= Devices.size() || !Devices[m_Edited].Device) return;
-    const SDevice& device = Devices[m_Edited];
+    if (m_EditedDevice >= PluggedInDevices.size() || !PluggedInDevices[m_EditedDevice].Device) return;
+    const SDevice& device = PluggedInDevices[m_EditedDevice];
     CGameMenuFrame* const frame = Menus.FindDialog("FrameDialogSetInputDevice");
     BindMenuControls(Menus, frame, { { "ButtonOk", "DialogSetInputDevice_OnOk" } });
     auto& inputs = Menus.Part<CInputsPage>();

@@ -29,7 +29,7 @@ class CSplitScreenInputDevices : public CGameMenusPart {
     void DialogChooseInputDevice(u32 screen);
 
 private:
-    std::vector<SDevice> Devices;
+    std::vector<SDevice> PluggedInDevices;
 
     void DialogChooseInputDevice_OnCancel();
     void DialogChooseInputDevice_OnCardSelected();
@@ -37,11 +37,12 @@ private:
     void DialogSetInputDevice();
     void DialogSetInputDevice_OnOk();
     void OnKeyWanted(u32);
-    void ShapeCards();
+    void SetUpDeviceCards();
     CGameControlGridCard* FindGrid() const;
 
     static constexpr std::array<u32, 4> kDefaultOrder{ 0, 1, 2, 3 };
-    std::array<u32, 4> m_DeviceOfScreen = kDefaultOrder; // for each screen, the index of its device in `Devices`
-    u32 m_Screen = 0;                                    // the screen for which the player chooses a device
-    u32 m_Edited = 0;                                    // the index in `Devices` of the one whose keys are changed
+    std::array<u32, 4> m_DeviceOfScreen =
+        kDefaultOrder;      // for each screen, the index of its device in `PluggedInDevices`
+    u32 m_Screen = 0;       // the screen for which the player chooses a device
+    u32 m_EditedDevice = 0; // the index in `PluggedInDevices` of the one whose keys are changed
 };

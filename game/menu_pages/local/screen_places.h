@@ -6,11 +6,11 @@ enum class EScorePosition : u32 { Left, Middle, Right };
 
 // Where things lie in a small picture that shows how several players share the screen. x grows to the left, y to the
 // top.
-struct SScreenPlaces {
+struct SPreviewPlaces {
     // The upper left corner of each screen. For three players, a fourth screen stays without a player.
     std::vector<GmVec2> Screens;
     GmVec2 ScreenSize;
     // The left end, the middle or the right end of the upper edge: from there, the score reaches into the picture.
     GmVec2 Score;
 };
-SScreenPlaces PlaceScreens(GmVec2 size, SPlayScreens screens, EScorePosition score);
+SPreviewPlaces PlaceScreensInPreview(GmVec2 size, SPlayScreens screens, EScorePosition score);

@@ -124,7 +124,7 @@ void CSplitScreenPages::ShowForm(EForm form)
     const auto nameSeatCard = [](CMwNod* player) -> CFastString {
         return player ? "ProfileVerySmall" : "ProfileVerySmallAsk";
     };
-    for (CGameControlGridCard* const grid : FindGrids())
+    for (CGameControlGridCard* const grid : FindSeatGrids())
         SetUpPageGrid(grid, nameSeatCard, { *this, &CSplitScreenPages::OnSeatPicked });
     if (form != EForm::Controls) FillSeats();
     Menus.Part<CSplitScreenInputDevices>().Refresh();
@@ -224,8 +224,8 @@ void CSplitScreenPages::SetScreenCount(u32 count)
 const FSeats& CSplitScreenPages::FillSeats()
 {
     const CMwNodRef<CGamePlayerProfile> player = CurrentGame().Profile.Get();
-    if (m_Player.Get() != player.Get()) m_Seats.assign(m_Seats.size(), {});
-    m_Player = player.Get();
+    if (m_SeatsFilledFor.Get() != player.Get()) m_Seats.assign(m_Seats.size(), {});
+    m_SeatsFilledFor = player.Get();
     DropRemovedPlayers(m_Seats, Menus.App.Get());
     if (!Menus.App) return m_Seats;
     std::vector<CMwNodRef<CGamePlayerProfile>> players(Menus.App->PlayerProfiles.begin(),
@@ -238,7 +238,7 @@ const FSeats& CSplitScreenPages::FillSeats()
     return m_Seats;
 }
 
-std::vector<CGameControlGridCard*> CSplitScreenPages::FindGrids() const
+std::vector<CGameControlGridCard*> CSplitScreenPages::FindSeatGrids() const
 {
     std::vector<CGameControlGridCard*> grids;
     auto* const frame = FindNamed<CControlContainer>(GetFrame(), "FrameGridProfiles");
@@ -249,10 +249,10 @@ std::vector<CGameControlGridCard*> CSplitScreenPages::FindGrids() const
 
 void CSplitScreenPages::OnSeatPicked()
 {
-    const auto grids = FindGrids();
+    const auto grids = FindSeatGrids();
     const auto picked = std::ranges::find_if(grids, [](const auto* grid) { return grid->HasFocus(); });
-    m_AskedSeat = u32(picked - grids.begin());
-    if (m_AskedSeat < m_Seats.size()) Menus.MenuResult = EMenuResult::SeatAtScreen;
+    m_PickedSeat = u32(picked - grids.begin());
+    if (m_PickedSeat < m_Seats.size()) Menus.MenuResult = EMenuResult::SeatAtScreen;
 }
 
-bool CSplitScreenPages::SeatPlayer(CGamePlayerProfile& player) { return TakeSeat(m_Seats, m_AskedSeat, player); }
+bool CSplitScreenPages::GivePickedSeat(CGamePlayerProfile& player) { return TakeSeat(m_Seats, m_PickedSeat, player); }

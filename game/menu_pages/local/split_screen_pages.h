@@ -18,7 +18,7 @@ class CSplitScreenPages : public CGameMenusPart {
     void SetScreenCount(u32 count);
     const FSeats& FillSeats(); // gives free seats to players who have none
     // Gives `player` the seat that was picked. Returns false if `player` already has a seat.
-    bool SeatPlayer(CGamePlayerProfile& player);
+    bool GivePickedSeat(CGamePlayerProfile& player);
     // Updates the page on which the player chooses the mode. No code opens that page.
     void MenuSplitScreenMode_Update();
     void ShowLastForm() { ShowForm(m_Form); }
@@ -55,7 +55,7 @@ private:
     CGameMenuFrame* GetFrame() const { return Menus.FindPage("FrameSplitScreen"); }
     // Returns the grids that show the players on the seats, in the order of the seats. There may be more grids than
     // seats.
-    std::vector<CGameControlGridCard*> FindGrids() const;
+    std::vector<CGameControlGridCard*> FindSeatGrids() const;
     void OnSeatPicked();
     void DrawDevice(CControlContainer& screens, u32 screen, GmVec2 place, GmVec2 size);
     void DrawSeat(u32 seat, GmVec2 place, GmVec2 size);
@@ -69,8 +69,8 @@ private:
     u32 MenuSplitScreenMode_TeamTime = 240000, MenuSplitScreenMode_PartyTime = 240000; // ms
     u32 MenuSplitScreenMode_CompetitionPoints = 30;
     FSeats m_Seats = FSeats(2);
-    CMwNodLink<CGamePlayerProfile> m_Player; // the current player when the seats were filled
-    u32 m_AskedSeat = 0;
+    CMwNodLink<CGamePlayerProfile> m_SeatsFilledFor; // the current player when the seats were filled
+    u32 m_PickedSeat = 0;
     // The controls of the small picture that shows how the screen is divided.
     std::vector<CMwNodRef<CControlBase>> m_Preview;
 };

@@ -12,11 +12,11 @@
 
 #include <algorithm>
 
-SScreenPlaces PlaceScreens(GmVec2 size, SPlayScreens screens, EScorePosition score)
+SPreviewPlaces PlaceScreensInPreview(GmVec2 size, SPlayScreens screens, EScorePosition score)
 {
     const GmVec2 half = size * 0.5f;
     screens.Count = std::max(screens.Count, 2u); // the preview shows two screens or more
-    SScreenPlaces places;
+    SPreviewPlaces places;
     for (const GmRect& rect : GetScreenRects(screens)) {
         places.Screens.push_back({ rect.XMax * half.x, rect.YMax * half.y });
         places.ScreenSize = { rect.GetSize().x * half.x, rect.GetSize().y * half.y };
@@ -29,7 +29,7 @@ void CSplitScreenPages::Clean()
 {
     for (const CMwNodRef<CControlBase>& control : std::exchange(m_Preview, {}))
         if (CControlContainer* const frame = control->GetParent()) frame->RemoveControl(*control);
-    for (CGameControlGridCard* const grid : FindGrids()) EmptyPageGrid(grid);
+    for (CGameControlGridCard* const grid : FindSeatGrids()) EmptyPageGrid(grid);
 }
 
 // A control of the miniature that shows how the screen is divided. `Model` names the control of the page whose style it
@@ -88,7 +88,7 @@ void CSplitScreenPages::DrawDevice(CControlContainer& screens, u32 screen, GmVec
 
 void CSplitScreenPages::DrawSeat(u32 seat, GmVec2 place, GmVec2 size)
 {
-    const auto grids = FindGrids();
+    const auto grids = FindSeatGrids();
     if (seat >= grids.size() || seat >= m_Seats.size()) return;
     CGameControlGridCard& grid = *grids[seat];
     auto& frame = static_cast<CControlFrame&>(*grid.GetParent());
@@ -110,14 +110,14 @@ void CSplitScreenPages::SplitScreen_Layout()
     // Two screens, one above the other, both reach across the middle, so no score fits there.
     const bool isMiddleTaken = m_Screens.Count == 2 && m_Screens.AreStacked;
     if (isMiddleTaken && m_ScorePosition == EScorePosition::Middle) m_ScorePosition = EScorePosition::Left;
-    for (CGameControlGridCard* const grid : FindGrids()) SetControlVisible(grid, false);
+    for (CGameControlGridCard* const grid : FindSeatGrids()) SetControlVisible(grid, false);
     SetControlVisible(FindControlByName(frame, "LabelKeyboardWarning"),
                       Menus.Part<CSplitScreenInputDevices>().CountKeyboards(m_Screens.Count) >= 2);
 
     CControlContainer* const screens = FindNamed<CControlContainer>(frame, "FrameScreens");
     const CControlBase* const area = FindControlByName(screens, "QuadBgScreens");
     if (!area) return;
-    const SScreenPlaces places = PlaceScreens(area->GetSize(), m_Screens, m_ScorePosition);
+    const SPreviewPlaces places = PlaceScreensInPreview(area->GetSize(), m_Screens, m_ScorePosition);
     const GmVec2 size = places.ScreenSize;
     for (u32 i = 0; i < places.Screens.size(); ++i) {
         const GmVec2 place = places.Screens[i];

@@ -265,7 +265,7 @@ void CInternetLists::MenuInternetLeague_OnChangeFavouriteState(CGameCtnNetServer
 
 // The player whose card has the focus is shown in full.
 
-CGameControlCard* CInternetLists::FindFocusedServerCard() const
+CGameControlCard* CInternetLists::FindPlayerDetailsCard() const
 {
     CControlBase* const card = Menus.Part<CInternetPage>().Find("CardFocusedServer");
     return NodAs<CGameControlCard>(card);
@@ -273,7 +273,7 @@ CGameControlCard* CInternetLists::FindFocusedServerCard() const
 
 void CInternetLists::MenuInternetLeague_OnServerCardFocused(CGameControlCard* card)
 {
-    CGameControlCard* const shown = FindFocusedServerCard();
+    CGameControlCard* const shown = FindPlayerDetailsCard();
     CMwNod* const record = card ? card->GetDisplayedNod() : nullptr;
     if (!shown || !record || Menus.IsDialogFrameShown("FrameDialogInternetBrowse")) return;
     if (static_cast<const CGameCtnNetServerInfo*>(record)->IsServer()) return MenuInternetLeague_HideFocusedServer();
@@ -283,7 +283,7 @@ void CInternetLists::MenuInternetLeague_OnServerCardFocused(CGameControlCard* ca
 
 void CInternetLists::MenuInternetLeague_HideFocusedServer()
 {
-    CGameControlCard* const shown = FindFocusedServerCard();
+    CGameControlCard* const shown = FindPlayerDetailsCard();
     if (shown) shown->SetDisplayedNod(nullptr);
     SetControlVisible(shown, false);
 }

@@ -45,7 +45,7 @@ private:
     void OnServerCardLeft(CGameControlCard*) { MenuInternetLeague_HideFocusedServer(); }
     void MenuInternetLeague_OnChangeBuddyState(CGameCtnNetServerInfo* player, bool);
     void MenuInternetLeague_OnChangeFavouriteState(CGameCtnNetServerInfo* server, bool);
-    CGameControlCard* FindFocusedServerCard() const;
+    CGameControlCard* FindPlayerDetailsCard() const;
 
     bool m_AreSuggested = false; // true: the simple list shows suggested servers, not favourites; no page asks for that
 };

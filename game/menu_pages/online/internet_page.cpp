@@ -85,12 +85,12 @@ void CInternetPage::MenuInternetLeague_Init(bool reset)
                        { "CardBack", "MenuInternetLeague_OnBack" },
                        { "ButtonRefresh", "MenuInternetLeague_OnRefresh" },
                        { "CardRefresh", "MenuInternetLeague_OnRefreshSimple" } });
-    Menus.Part<CServerFilters>().ShowFilters(); // drops a filter of another title before the lists use it
+    Menus.Part<CServerFilters>().ShowFiltersOnButtons(); // drops a filter of another title before the lists use it
     auto& lists = Menus.Part<CInternetLists>();
     if (reset) {
         lists.MenuInternetLeague_CleanGrids();
         Level = GetPlayerLevel();
-        SetUpZones();
+        SetInitialZones();
     }
     lists.SetUp(reset);
     Menus.Part<CLadderLists>().SetUp(reset);
@@ -182,7 +182,7 @@ void CInternetPage::MenuInternetLeague_OnRankings()
 void CInternetPage::MenuInternetLeague_OnCreate()
 {
     Clean();
-    Menus.Part<CServerCreationPage>().CreateServer();
+    Menus.Part<CServerCreationPage>().OpenPageOrCreateServer();
 }
 
 void CInternetPage::MenuInternetLeague_OnBack()
@@ -196,7 +196,7 @@ bool CInternetPage::MenuInternetLeague_JoinServer(CMwNod& item)
     const CMwNodRef<CGameCtnNetServerInfo> server = NodAs<CGameCtnNetServerInfo>(&item);
     if (!server) return false;
     Clean();
-    Menus.Part<CSessionMenus>().RequestJoin(*server);
+    Menus.Part<CSessionMenus>().SetResultToJoinServer(*server);
     return true;
 }
 
@@ -218,7 +218,7 @@ static std::span<const CFastStringInt> CutToCountry(std::span<const CFastStringI
     return steps.first(isDivided ? steps.size() - 1 : 2);
 }
 
-void CInternetPage::SetUpZones()
+void CInternetPage::SetInitialZones()
 {
     const CGameMasterServer* const server = CurrentGame().MasterServer.Get();
     const auto* const account = GetSignedInOrCurrentAccount();
@@ -226,11 +226,11 @@ void CInternetPage::SetUpZones()
         account ? std::span(account->LeagueSteps) : std::span<const CFastStringInt>();
     const CFastStringInt country = JoinSteps(CutToCountry(steps));
     const bool hasLadderZone = server && !server->LadderZonePath.empty();
-    const bool hasBrowseZone = server && server->LeaguesManager && !server->BrowseZoneKey.empty() &&
-                               server->LeaguesManager->FindLeagueByZonePath(server->BrowseZoneKey);
+    const bool hasBrowseZone = server && server->LeaguesManager && !server->BrowseZonePath.empty() &&
+                               server->LeaguesManager->FindLeagueByZonePath(server->BrowseZonePath);
     MenuInternet_RootZonePath = steps.empty() ? u"" : steps[0];
     Menus.Part<CLadderLists>().MenuInternet_LadderZonePath = hasLadderZone ? server->LadderZonePath : country;
-    MenuInternet_BrowseZonePath = hasBrowseZone ? server->BrowseZoneKey : hasLadderZone ? JoinSteps(steps) : country;
+    MenuInternet_BrowseZonePath = hasBrowseZone ? server->BrowseZonePath : hasLadderZone ? JoinSteps(steps) : country;
 
     MenuInternet_ZoneStack.clear();
     for (const CFastStringInt& name : Split(MenuInternet_BrowseZonePath, u"|", false))

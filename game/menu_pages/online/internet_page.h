@@ -45,7 +45,7 @@ private:
     void MenuInternetLeague_OnHierarchyItemSelected();
     void MenuInternetLeague_SetView(EView view);
     void RememberView() const;
-    void SetUpZones();
+    void SetInitialZones();
     void BrowseZone();
     CFastStringInt GetZoneName() const;
     CFastStringInt GetZoneDescription() const;

@@ -90,7 +90,7 @@ void CLadderLists::SetUpLadder(const char* frame, bool reset)
 void CLadderLists::MenuInternetLeague_ShowLadder(bool isZonesLadder)
 {
     auto& page = Menus.Part<CInternetPage>();
-    m_WasZonesLadder.reset();
+    m_WasZonesBeforeAutoSwitch.reset();
     m_IsZonesLadder = isZonesLadder;
     CControlBase *const zones = page.Find(kZonesLadder), *const players = page.Find(kPlayersLadder);
     if (!zones || !players) return;
@@ -103,7 +103,7 @@ void CLadderLists::MenuInternetLeague_SwitchLeaguesPlayersLadder() { MenuInterne
 
 // Moving between the zones of the ladder.
 
-void CLadderLists::EnterZone(const CFastStringInt& path)
+void CLadderLists::SetLadderZone(const CFastStringInt& path)
 {
     MenuInternet_LadderZonePath = path;
     for (const char* const frame : { kZonesLadder, kPlayersLadder })
@@ -117,7 +117,7 @@ void CLadderLists::MenuInternetLeague_OnLadderZoneSelected()
     if (!picked || !server || !server->LeaguesManager) return;
     const CGameLeague* const zone = server->LeaguesManager->FindLeague(MenuInternet_LadderZonePath, picked->Name);
     if (!zone) return;
-    EnterZone(zone->GetPathAndName());
+    SetLadderZone(zone->GetPathAndName());
     Menus.Part<CInternetPage>().Reload(kZonesLadder);
 }
 
@@ -136,9 +136,9 @@ void CLadderLists::MenuInternetLeague_OnLadderHierarchyUp()
     auto& page = Menus.Part<CInternetPage>();
     const SZonePath zone = SplitZonePath(MenuInternet_LadderZonePath);
     if (zone.Parent.empty() || MenuInternet_LadderZonePath == page.MenuInternet_RootZonePath) return;
-    EnterZone(zone.Parent);
-    if (m_WasZonesLadder)
-        MenuInternetLeague_ShowLadder(*m_WasZonesLadder);
+    SetLadderZone(zone.Parent);
+    if (m_WasZonesBeforeAutoSwitch)
+        MenuInternetLeague_ShowLadder(*m_WasZonesBeforeAutoSwitch);
     else
         page.Reload(m_IsZonesLadder ? kZonesLadder : kPlayersLadder);
     CGameControlGridCard* const grid = FindGrid(kZonesLadder);
@@ -153,9 +153,9 @@ void CLadderLists::MenuInternetLeague_OnZonesLadderPage(bool isShown)
 {
     const CMwNodRef<CGameRemoteBuffer> list = FindRankings(FindGrid(kZonesLadder));
     if (!isShown || !Menus.Part<CInternetPage>().IsInView(kZonesLadder) || !list || list->TotalCount != 0) return;
-    const bool formerlyZones = m_WasZonesLadder.value_or(m_IsZonesLadder);
+    const bool formerlyZones = m_WasZonesBeforeAutoSwitch.value_or(m_IsZonesLadder);
     MenuInternetLeague_ShowLadder(false);
-    m_WasZonesLadder = formerlyZones;
+    m_WasZonesBeforeAutoSwitch = formerlyZones;
 }
 
 static bool IsOwnZone(const CFastStringInt& name)
@@ -172,7 +172,7 @@ void CLadderLists::MenuInternetLeague_OnPlayersLadderPage(bool isShown)
         return;
     // The player's own rank is only shown in zones to which the player belongs.
     if (!IsOwnZone(GetZoneName())) grid->ClearLocalData();
-    StoreOwnRanking(*list);
+    CorrectRankingCurve(*list);
 }
 
 // Corrects the rank in the ranking curve of `zone`, if the curve has a key for the points of `entry`. Returns false if
@@ -186,10 +186,10 @@ static bool MenuInternetLeague_StoreOwnLadderRanking(const CMwNod& entry, CGameL
     std::erase(digits, ' ');
     u32 points = 0;
     if (!ParseNatural(digits, &points) || points == kNoScore || ranking->Ranking == kNoScore) return false;
-    return scores.SetZoneRanking(zone, ranking->Ranking, float(points));
+    return scores.CorrectRank(zone, ranking->Ranking, float(points));
 }
 
-void CLadderLists::StoreOwnRanking(const CGameRemoteBuffer& list)
+void CLadderLists::CorrectRankingCurve(const CGameRemoteBuffer& list)
 {
     CGameOnlineScores* const online = Menus.App ? Menus.App->Scores.get() : nullptr;
     const CMwNodRef<CGameLadderScores> scores = online ? online->LadderScores : nullptr;
@@ -199,5 +199,5 @@ void CLadderLists::StoreOwnRanking(const CGameRemoteBuffer& list)
     CMwNodRef<CMwNod> entry;
     for (u32 i = 0; list.GetItem(i, &entry) && entry; ++i)
         hasChanged |= MenuInternetLeague_StoreOwnLadderRanking(*entry, *scores, zone);
-    if (hasChanged) online->RefreshLadderRank();
+    if (hasChanged) online->RecomputeLadderRank();
 }

@@ -19,18 +19,18 @@ class CLadderLists : public CGameMenusPart {
 
 private:
     void SetUpLadder(const char* frame, bool reset);
-    void EnterZone(const CFastStringInt& path);
+    void SetLadderZone(const CFastStringInt& path);
     void MenuInternetLeague_ShowLadder(bool isZonesLadder);
     void MenuInternetLeague_SwitchLeaguesPlayersLadder();
     void MenuInternetLeague_OnLadderZoneSelected();
     void MenuInternetLeague_OnLadderHierarchyUp();
     void MenuInternetLeague_OnZonesLadderPage(bool isShown);
     void MenuInternetLeague_OnPlayersLadderPage(bool isShown);
-    void StoreOwnRanking(const CGameRemoteBuffer& list);
+    void CorrectRankingCurve(const CGameRemoteBuffer& list);
     CGameControlGridCard* FindGrid(const char* frame) const;
     CFastStringInt GetZoneName() const;
 
     bool m_IsZonesLadder = true;
     // Whether the ladder showed zones before it changed to the players by itself. Without a value, it has not done so.
-    std::optional<bool> m_WasZonesLadder;
+    std::optional<bool> m_WasZonesBeforeAutoSwitch;
 };

@@ -74,7 +74,7 @@ void CLanPage::MenuMultiPlayerNetworkLan_OnSel()
         NodAs<CGameCtnNetServerInfo>(GetFocusedNod(FindNamed<CGameControlGridCard>(GetFrame(), "GridServers")));
     if (!picked) return;
     Clean();
-    Menus.Part<CSessionMenus>().RequestJoin(*picked);
+    Menus.Part<CSessionMenus>().SetResultToJoinServer(*picked);
 }
 
 // Empties the lists, which fill again while the session searches for servers.
@@ -88,7 +88,7 @@ void CLanPage::MenuMultiPlayerNetworkLan_OnRefresh()
 void CLanPage::MenuMultiPlayerNetworkLan_OnCreate()
 {
     Clean();
-    Menus.Part<CServerCreationPage>().CreateServer();
+    Menus.Part<CServerCreationPage>().OpenPageOrCreateServer();
 }
 
 void CLanPage::MenuMultiPlayerNetworkLan_OnBack()

@@ -205,9 +205,9 @@ TEST_F(OnlinePages, FollowThePlayerToAnotherCountry)
     AddLists();
     Server.Answers["MoveFromLeague"] = "<c/>";
     Client.LadderZonePath = u"World|France";
-    Client.BrowseZoneKey = u"World|France|Bretagne";
+    Client.BrowseZonePath = u"World|France|Bretagne";
     auto moving = AskMasterServer(Client.MoveFromLeague(u"World|Spain|Madrid"));
-    EXPECT_EQ(GoOn(moving), "");
+    EXPECT_EQ(RunUntilDialog(moving), "");
     Account.LeagueSteps = { u"World", u"Spain", u"Madrid" };
     EXPECT_EQ(Open().MenuInternet_BrowseZonePath, u"World|Spain");
     EXPECT_EQ(Menus->Part<CLadderLists>().MenuInternet_LadderZonePath, u"World|Spain");

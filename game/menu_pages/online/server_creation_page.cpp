@@ -43,7 +43,7 @@ CGameCtnNetServerInfo* CServerCreationPage::GetServerInfo() const
     return session && session->ServerInfo ? &session->GetCtnServerInfo() : nullptr;
 }
 
-void CServerCreationPage::CreateServer()
+void CServerCreationPage::OpenPageOrCreateServer()
 {
     if (Menus.Part<CMapBrowser>().GetSelection().empty())
         MenuMultiPlayerNetworkCreate();
@@ -68,14 +68,14 @@ void CServerCreationPage::MenuMultiPlayerNetworkCreate()
     MenuMultiPlayerNetworkCreate_LoadFromProfile();
     Menus.Part<CMapBrowser>().ClearSelection();
     Menus.MenuResult = EMenuResult::None;
-    MenuMultiPlayerNetworkCreate_ShowPasswords();
+    FillPasswordEntries();
     MenuMultiPlayerNetworkCreate_UpdateFrame();
     Menus.ShowPageFrame(frame);
 }
 
 // The passwords begin empty, unless a tool has set them, or the player comes back from the choice of maps for the same
 // server.
-void CServerCreationPage::MenuMultiPlayerNetworkCreate_ShowPasswords()
+void CServerCreationPage::FillPasswordEntries()
 {
     const CGameCtnNetServerInfo* const server = GetServerInfo();
     if (!server) return;
@@ -163,7 +163,7 @@ bool CServerCreationPage::MenuMultiPlayerNetworkCreate_SaveToProfile()
     if (Menus.PasswordString2 != m_ShownPasswords[1]) server->SetSpectatorPassword(ToUtf8(Menus.PasswordString2));
     if (Menus.PasswordString3 != m_ShownPasswords[2]) server->SetRefereePassword(ToUtf8(Menus.PasswordString3));
     AcceptMenuSettings(*Menus.Network);
-    Menus.Network->Kept->ArePlacesTyped = true;
+    Menus.Network->Kept->AreMaxCountsConfirmed = true;
     auto* const settings = GetOwnGameSettings();
     if (!settings) return true;
     settings->AllowDownload = server->AllowDownload;

@@ -10,13 +10,13 @@ class CServerCreationPage : public CGameMenusPart {
     MW_PART(CServerCreationPage, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
 
-    void CreateServer(); // opens the page, or creates the server if its maps are chosen already
+    void OpenPageOrCreateServer(); // opens the page, or creates the server if its maps are chosen already
     // Makes the page drop, when it opens next, the passwords that the player has typed for the last server.
     void Forget() { m_HasGoneToMaps = false; }
 
 private:
     void MenuMultiPlayerNetworkCreate();
-    void MenuMultiPlayerNetworkCreate_ShowPasswords();
+    void FillPasswordEntries();
     void MenuMultiPlayerNetworkCreate_UpdateFrame();
     void MenuMultiPlayerNetworkCreate_LoadFromProfile();
     bool MenuMultiPlayerNetworkCreate_SaveToProfile(); // false: a setting is not valid

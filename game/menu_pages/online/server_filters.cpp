@@ -21,7 +21,7 @@ MW_PART_TABLE(CServerFilters, MenusPart<CServerFilters>) = { 0x4B0, {
 } };
 // clang-format on
 
-void CServerFilters::ShowFilters()
+void CServerFilters::ShowFiltersOnButtons()
 {
     const auto& page = Menus.Part<CInternetPage>();
     const CFastStringInt all = Translated(u"All");
@@ -49,7 +49,7 @@ void CServerFilters::ShowFilters()
 
 void CServerFilters::ApplyFilters()
 {
-    ShowFilters();
+    ShowFiltersOnButtons();
     Menus.Part<CInternetLists>().MenuInternetLeague_UpdateRequests();
     Menus.Part<CInternetPage>().MenuInternetLeague_OnRefresh();
 }

@@ -7,7 +7,7 @@ class CServerFilters : public CGameMenusPart {
     MW_PART(CServerFilters, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
 
-    void ShowFilters();                         // shows the chosen filters on their buttons
+    void ShowFiltersOnButtons();                // shows the chosen filters on their buttons
     CFastString MenuInternet_EnvironmentFilter; // empty: all
 
 private:

@@ -20,7 +20,8 @@ MW_PART_TABLE(CSessionMenus, MenusPart<CSessionMenus>) = { 0x480, {
 
 CSessionMenus::CMenusLentToSession::CMenusLentToSession(CGameCtnMenus& menus, CGameNetwork& network) : m_Menus(&menus)
 {
-    menus.Part<CSessionMenus>().ForgetServer(); // forgets the maps and passwords that were chosen for another game
+    menus.Part<CSessionMenus>()
+        .ForgetNewServerSettings(); // forgets the maps and passwords that were chosen for another game
     m_Session = NodAs<CGameCtnNetwork>(&network);
     if (!m_Session) return;
     m_Session->NetMenus = &menus.Part<CSessionMenus>();
@@ -47,7 +48,7 @@ bool CSessionMenus::IsOnInternet()
 
 void CSessionMenus::ShowServers() { IsOnInternet() ? ShowInternetPage(false) : ShowLanPage(); }
 
-void CSessionMenus::RequestJoin(CGameNetServerInfo& server)
+void CSessionMenus::SetResultToJoinServer(CGameNetServerInfo& server)
 {
     MenuResultServer = &server;
     Menus.MenuResult = EMenuResult::JoinServer;
@@ -71,11 +72,11 @@ EMenuResult CSessionMenus::TakeResult()
 {
     const EMenuResult result = std::exchange(Menus.MenuResult, EMenuResult::None);
     // The new server has its maps and settings now, so the menus forget them.
-    if (result == EMenuResult::CreateServer) ForgetServer();
+    if (result == EMenuResult::CreateServer) ForgetNewServerSettings();
     return result;
 }
 
-void CSessionMenus::ForgetServer()
+void CSessionMenus::ForgetNewServerSettings()
 {
     Menus.Part<CMapBrowser>().ClearSelection();
     Menus.Part<CServerCreationPage>().Forget();

@@ -28,7 +28,7 @@ class CSessionMenus : public CGameMenusPart, public SGameNetMenus {
     static bool IsOnInternet();
     void ShowServers(); // returns to the page with the servers
 
-    void RequestJoin(CGameNetServerInfo& server);
+    void SetResultToJoinServer(CGameNetServerInfo& server);
     void ForgetResult();
     CGameCtnMenus::CAnswer SearchDialog; // the search dialog whose end ShowServerInfoCard will wait for
 
@@ -45,7 +45,7 @@ class CSessionMenus : public CGameMenusPart, public SGameNetMenus {
 
 private:
     static constexpr u32 kAsSpectator = 3;
-    void ForgetServer(); // forgets the maps and passwords that the player has chosen for a new server
+    void ForgetNewServerSettings(); // forgets the maps and passwords that the player has chosen for a new server
 
     CMwNodRef<CGameNetServerInfo> MenuResultServer;
 };

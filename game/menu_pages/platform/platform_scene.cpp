@@ -23,7 +23,7 @@
 static SMenuSceneContext GetContext(CGameCtnMenusDrovaSphere& menus)
 {
     return { .Viewport = menus.App->Viewport,
-             .HideBackground = [&menus](bool isHidden) { menus.Part<CMenuBackground>().PushHidden(isHidden); } };
+             .HideBackground = [&menus](bool isHidden) { menus.Part<CMenuBackground>().HideOrUndoHide(isHidden); } };
 }
 
 // Returns the program's style, with the changes that the title makes to it.
@@ -70,7 +70,7 @@ CPlatformScene::CPlatformScene(CGameCtnMenusDrovaSphere& menus)
     }
     View.GetScene()->StyleSheet = resources.StyleSheetFid.GetOrLoad();
     if (mood) ApplyMood(*mood, *View.GetScene());
-    m_World = resources.MenuDrovalink3dFid.GetOrLoad();
+    m_PageLayouts = resources.MenuDrovalink3dFid.GetOrLoad();
     const CMwNodRef<CGameDrovalink3dStyle> usual = resources.MenuDrovalink3d_DefaultStyleFid.GetOrLoad();
     CMenuSceneStyle::Ensure(m_DefaultStyle, *View.GetScene(), usual);
     CMenuSceneStyle::Ensure(m_PageStyle, *View.GetScene(), GetPageStyle(usual));
@@ -82,7 +82,7 @@ CPlatformScene::CPlatformScene(CGameCtnMenusDrovaSphere& menus)
     m_Stations->IsEditable = true;
     m_Stations->View = View.GetView(1);
     for (CMenuSceneGroup* group : { m_BoxCases, m_Stations }) {
-        group->IsList = true;
+        group->HasFocusableItems = true;
         group->Style = m_DefaultStyle;
     }
     m_BoxCases->Next = m_Stations;
@@ -158,7 +158,7 @@ void CPlatformScene::FillStations()
     View.SetItems(*m_Stations, std::move(items));
 }
 
-void CPlatformScene::ShowStations()
+void CPlatformScene::ShowStationsOrBoxCases()
 {
     ShowPage(nullptr);
     View.FocusGroup(View.GetCurrentGroup() == m_BoxCases ? m_BoxCases : m_Stations);
@@ -173,7 +173,7 @@ bool CPlatformScene::IsInFrontOfScene(const CGameMenuFrame& frame)
            frame.Id == CMwId("FrameSoloCampaign") || frame.Id == CMwId("FrameSolo");
 }
 
-bool CPlatformScene::IsPageCurrent() const
+bool CPlatformScene::IsPageFocused() const
 {
     const CMenuSceneGroup* const current = View.GetCurrentGroup();
     return current && (current == m_Page.Group || current == m_FormerPage.Group);
@@ -191,7 +191,7 @@ void CPlatformScene::AttachFrame(CGameMenuFrame& frame)
 {
     if (IsInFrontOfScene(frame)) {
         MoveTo(*m_Menu->Overlay, frame);
-        if (IsStartPageFrame(frame)) return ShowStations();
+        if (IsStartPageFrame(frame)) return ShowStationsOrBoxCases();
         ShowPage(nullptr);
         return View.FocusGroup(m_Empty);
     }
@@ -254,10 +254,10 @@ static void HideBackground(CControlContainer& container)
 void CPlatformScene::AddBoards(CMenuSceneGroup& group, CGameMenuFrame& card)
 {
     const auto findBox = [this](CMwId style) { return m_PageStyle ? m_PageStyle->FindBox(style) : -1; };
-    using SWorldPage = CGameDudavuvud3uVozuv::SPage;
-    const SWorldPage* page = nullptr;
-    if (m_World)
-        for (const SWorldPage& each : m_World->Pages)
+    using SPageLayout = CGameDudavuvud3uVozuv::SPage;
+    const SPageLayout* page = nullptr;
+    if (m_PageLayouts)
+        for (const SPageLayout& each : m_PageLayouts->Pages)
             if (!page && each.Name == card.Id) page = &each;
 
     std::vector<SMenuSceneItem> items;

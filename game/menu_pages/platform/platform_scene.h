@@ -22,10 +22,10 @@ public:
 
     CMenuSceneGroup* GetBoxCases() const { return m_BoxCases; }
     CMenuSceneGroup* GetStations() const { return m_Stations; }
-    bool IsPageCurrent() const;
+    bool IsPageFocused() const;
     void FillBoxCases();
     void FillStations();
-    void ShowStations(); // shows the stations, unless the titles are in view
+    void ShowStationsOrBoxCases(); // shows the stations, unless the titles are in view
 
     CGameMenuSceneDrovaSphere View;
 
@@ -47,7 +47,7 @@ private:
     CGameCtnMenusDrovaSphere& m_Menus;
     const CMwNodRef<CGameMenu> m_Menu;
     // names, for some pages, the controls that stand on boards of their own in the scene
-    CMwNodRef<CGameDudavuvud3uVozuv> m_World;
+    CMwNodRef<CGameDudavuvud3uVozuv> m_PageLayouts;
     std::shared_ptr<CMenuSceneStyle> m_DefaultStyle, m_PageStyle;
     CMenuSceneGroup *m_BoxCases, *m_Stations, *m_Empty;
     SPage m_Page, m_FormerPage;

@@ -145,7 +145,7 @@ CMwRoutineOf<bool> CPlayerProfileDialog::KickOrBan(CMwNodRef<CGamePlayerInfo> pl
 
 // The card of the selected player.
 
-void CPlayerProfileDialog::SelectPlayer(const CGamePlayerInfo& player)
+void CPlayerProfileDialog::SetFirstShownPlayer(const CGamePlayerInfo& player)
 {
     const CGameCtnNetwork* const session = Menus.Network.Get();
     for (u32 i = 0; session && i < session->PlayerInfos.size(); ++i)
@@ -247,11 +247,11 @@ void CPlayerProfileDialog::ShowVehicle(CGamePlayerInfo& player)
     if (skin) desc.SkinPacks.push_back(skin);
     const CMwNodRef<CSceneMobil> mobil = Menus.App->Mobils->CreateVehicleFromMobilDesc(desc, *m_VehicleScene);
     if (!mobil || !info) return;
-    CGameCtnMenuProfileScene::SStand stand = CGameCtnMenuProfileScene::GetStand(*info);
-    if (stand.CameraDistance <= 0) stand.CameraDistance = 6;
-    m_Preview->SetVehicle(mobil.Get(), stand);
+    CGameCtnMenuProfileScene::SViewSettings viewSettings = CGameCtnMenuProfileScene::GetViewSettings(*info);
+    if (viewSettings.CameraDistance <= 0) viewSettings.CameraDistance = 6;
+    m_Preview->SetVehicle(mobil.Get(), viewSettings);
     m_Stand = mobil->GetLocation();
-    m_Stand.Transl.y -= 0.05f * stand.CameraDistance;
+    m_Stand.Transl.y -= 0.05f * viewSettings.CameraDistance;
 }
 
 float CPlayerProfileDialog::GetTurntableAngle(u32 elapsedMs)

@@ -12,7 +12,7 @@ class CPlayerProfileDialog : public CGameMenusPart {
     using CGameMenusPart::CGameMenusPart;
 
     void DialogPlayerProfile() { m_Task.Start(Run()); }
-    void SelectPlayer(const CGamePlayerInfo& player); // chooses the player whom the dialog shows first
+    void SetFirstShownPlayer(const CGamePlayerInfo& player); // chooses the player whom the dialog shows first
     CGamePlayerInfo* GetShownPlayer() const { return m_Shown.Get(); }
     // Returns the angle of the vehicle, in radians. The vehicle turns round in 20 seconds.
     static float GetTurntableAngle(u32 elapsedMs);

@@ -67,22 +67,22 @@ static std::vector<SGameVehicleSkin> GetSkinsOfProfile(const SGameCtnIdentifier&
 CMwRoutine CSkinPages::MenuSkinEditor(CMwNodRef<CGameCtnMenus> menus) { return Run(std::move(menus), false); }
 CMwRoutine CSkinPages::MenuProfile_ChooseSkin(CMwNodRef<CGameCtnMenus> menus) { return Run(std::move(menus), true); }
 
-CMwRoutine CSkinPages::Run(CMwNodRef<CGameCtnMenus> menus, bool isFromProfile)
+CMwRoutine CSkinPages::Run(CMwNodRef<CGameCtnMenus> menus, bool isOpenedFromProfile)
 {
     auto& self = menus->Part<CSkinPages>();
     {
         const CShownDialog waiting(*menus->BasicDialogs,
                                    menus->BasicDialogs->DoMessage(Translated(u"Please wait..."), {}));
         co_await NextFrame();
-        menus->CurrentPage = isFromProfile ? EMenuPage::ProfileSkins : EMenuPage::SkinEditor;
+        menus->CurrentPage = isOpenedFromProfile ? EMenuPage::ProfileSkins : EMenuPage::SkinEditor;
         const std::vector<SGameCtnIdentifier> vehicles = GetTitleVehicles();
-        self.m_IsFromProfile = isFromProfile;
-        self.m_Current = vehicles.empty() ? SGameCtnIdentifier() : vehicles[0];
-        self.m_Choices.clear();
+        self.m_IsOpenedFromProfile = isOpenedFromProfile;
+        self.m_FirstShownVehicle = vehicles.empty() ? SGameCtnIdentifier() : vehicles[0];
+        self.m_ChosenSkins.clear();
         for (const SGameCtnIdentifier& vehicle : vehicles) {
-            const auto known = isFromProfile ? GetSkinsOfProfile(vehicle) : std::vector<SGameVehicleSkin>();
-            self.m_Choices.insert(self.m_Choices.end(), known.begin(), known.end());
-            if (known.empty()) self.m_Choices.push_back({ vehicle });
+            const auto known = isOpenedFromProfile ? GetSkinsOfProfile(vehicle) : std::vector<SGameVehicleSkin>();
+            self.m_ChosenSkins.insert(self.m_ChosenSkins.end(), known.begin(), known.end());
+            if (known.empty()) self.m_ChosenSkins.push_back({ vehicle });
         }
         menus->MenuResult = EMenuResult::None;
         self.MenuSkinChooser();
@@ -109,11 +109,11 @@ void CSkinPages::MenuSkinChooser()
 {
     CGameMenuFrame* const frame = Menus.FindPage("FrameVehicleProfile");
     if (!frame || !Menus.App) return MenuSkinChooser_OnBack();
-    if (m_IsFromProfile)
+    if (m_IsOpenedFromProfile)
         Menus.SetupCardHeader(frame, Translated(u"Profile"), Translated(u"Vehicles"), "Profile");
     else
         Menus.SetupCardHeader(frame, Translated(u"Editor"), Translated(u"Paint"), "Editor");
-    const bool canPaint = !m_IsFromProfile && Menus.Part<CEditorsPage>().HasSkinEditor;
+    const bool canPaint = !m_IsOpenedFromProfile && Menus.Part<CEditorsPage>().HasSkinEditor;
     BindMenuControls(Menus, frame,
                      { { "CardPaint", "MenuSkinChooser_OnPaint", { .IsHidden = !canPaint } },
                        { "CardApplyAll", "MenuSkinChooser_OnApplyAll" },
@@ -123,10 +123,11 @@ void CSkinPages::MenuSkinChooser()
                       CGameMenuSkinChooser::GetCardStyle);
     const SMenuSceneContext context = { .Viewport = Menus.App->Viewport,
                                         .HideBackground = [&menus = Menus](bool isHidden) {
-                                            menus.Part<CMenuBackground>().PushHidden(isHidden);
+                                            menus.Part<CMenuBackground>().HideOrUndoHide(isHidden);
                                         } };
-    m_Chooser = new CGameMenuSkinChooser(*Menus.App, context, frame,
-                                         { .Choices = m_Choices, .Current = m_Current, .AnySkin = !m_IsFromProfile });
+    m_Chooser = new CGameMenuSkinChooser(
+        *Menus.App, context, frame,
+        { .ChosenSkins = m_ChosenSkins, .FirstShownVehicle = m_FirstShownVehicle, .AnySkin = !m_IsOpenedFromProfile });
     WatchedMenu = Menus.Menus.Get();
     s_Current = this;
     Menus.ShowPageFrame(frame);
@@ -156,18 +157,18 @@ void CSkinPages::MenuSkinChooser_OnApplyAll()
 
 void CSkinPages::MenuSkinChooser_OnBack()
 {
-    if (m_Chooser) m_Choices = m_Chooser->GetChoices();
-    if (m_Chooser && m_IsFromProfile) StoreInProfile();
+    if (m_Chooser) m_ChosenSkins = m_Chooser->GetChosenSkins();
+    if (m_Chooser && m_IsOpenedFromProfile) StoreInProfile();
     CloseChooser();
     m_Painter = nullptr; // the painter may still be open if a link has led here
-    Menus.RunAction(m_IsFromProfile ? "MenuProfile_Launch" : "MenuEditors");
+    Menus.RunAction(m_IsOpenedFromProfile ? "MenuProfile_Launch" : "MenuEditors");
 }
 
 void CSkinPages::StoreInProfile() const
 {
     CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
     if (!profile) return;
-    for (const auto& [vehicle, skin] : m_Choices)
+    for (const auto& [vehicle, skin] : m_ChosenSkins)
         if (skin)
             profile->Get<CGamePlayerProfileChunk_VehiclesSettings>()->GetVehicle(vehicle).Skin = { skin->Name,
                                                                                                    skin->Checksum };
@@ -186,8 +187,8 @@ void CSkinPages::MenuSkinChooser_OnPaint()
         return;
     }
     const CMwNodRef<CGameCtnArticle> article = m_Chooser->GetArticle();
-    m_Choices = m_Chooser->GetChoices();
-    m_Current = article->Ident;
+    m_ChosenSkins = m_Chooser->GetChosenSkins();
+    m_FirstShownVehicle = article->Ident;
     CloseChooser();
     MenuPaintVehicle(*article, *skin);
 }
@@ -214,10 +215,10 @@ void CSkinPages::MenuPaintVehicle_OnBackConfirm()
     DoAskConsent(*Menus.BasicDialogs,
                  { .Message = Translated(u"You have modified this skin.\nDo you really want to exit without saving?"),
                    .OnYes = { *this, &CSkinPages::MenuPaintVehicle_OnBack },
-                   .OnNo = { *this, &CSkinPages::GoOnPainting } });
+                   .OnNo = { *this, &CSkinPages::OnStayInPainter } });
 }
 
-void CSkinPages::GoOnPainting() { DropPendingActions(*Menus.App); }
+void CSkinPages::OnStayInPainter() { DropPendingActions(*Menus.App); }
 
 // Shows the chooser again, with the painted skin, which may have been saved as a new one.
 void CSkinPages::MenuPaintVehicle_OnBack()
@@ -226,10 +227,10 @@ void CSkinPages::MenuPaintVehicle_OnBack()
     const CMwNodRef<CSystemPackDesc> skin = m_Painter->GetSkin();
     m_Painter->Stop();
     m_Painter = nullptr;
-    const auto choice = std::ranges::find(m_Choices, m_Current, &SGameVehicleSkin::Vehicle);
-    if (choice != m_Choices.end())
+    const auto choice = std::ranges::find(m_ChosenSkins, m_FirstShownVehicle, &SGameVehicleSkin::Vehicle);
+    if (choice != m_ChosenSkins.end())
         choice->Skin = skin;
     else
-        m_Choices.push_back({ m_Current, skin });
+        m_ChosenSkins.push_back({ m_FirstShownVehicle, skin });
     MenuSkinChooser();
 }

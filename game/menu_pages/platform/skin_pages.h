@@ -27,17 +27,17 @@ private:
     void MenuPaintVehicle(CGameCtnArticle& article, CSystemPackDesc& skin);
     void MenuPaintVehicle_OnBackConfirm();
     void MenuPaintVehicle_OnBack();
-    void GoOnPainting();
+    void OnStayInPainter();
 
-    static CMwRoutine Run(CMwNodRef<CGameCtnMenus> menus, bool isFromProfile);
+    static CMwRoutine Run(CMwNodRef<CGameCtnMenus> menus, bool isOpenedFromProfile);
     void CloseChooser();
     void StoreInProfile() const;
     bool OnInputBefore(const SInputValue& event) override;
     bool OnInputAfter(const SInputValue& event) override;
 
-    bool m_IsFromProfile = false;
-    std::vector<SGameVehicleSkin> m_Choices;
-    SGameCtnIdentifier m_Current; // the vehicle that the chooser shows first
+    bool m_IsOpenedFromProfile = false;
+    std::vector<SGameVehicleSkin> m_ChosenSkins;
+    SGameCtnIdentifier m_FirstShownVehicle; // the vehicle that the chooser shows first
     CMwNodRef<CGameMenuSkinChooser> m_Chooser;
     CMwNodRef<CGameCtnPainter> m_Painter;
     CFastStringInt m_Message; // the message that `Run` shows next; empty: none

@@ -43,18 +43,18 @@ MW_PART_TABLE(CStartPage, MenusPart<CStartPage>) = { 0xA00, {
 
 // The scene of the page.
 
-void CStartPage::EnterMenus()
+void CStartPage::CreateScene()
 {
     if (!m_Scene && !GetMenuPage(Menus.CurrentPage).HasOwnScene) m_Scene = CPlatformScene::Create(GetMenus());
     WatchedMenu = Menus.Menus.Get();
     SGameMenuInputWatcher::s_Current = this;
 }
 
-void CStartPage::LeaveMenus()
+void CStartPage::DestroyScene()
 {
     m_Routine.Abort();
     m_Request = {};
-    m_ChosenStation = nullptr;
+    m_StationForNextTitle = nullptr;
     if (m_Scene || m_Frame) ShowNews(false);
     m_Frame = {};
     if (SGameMenuInputWatcher::s_Current == this) SGameMenuInputWatcher::s_Current = nullptr;
@@ -80,7 +80,7 @@ void CStartPage::RefillScene()
 
 void CStartPage::OnTitleRemoved(const CGameDrovaTitle* title)
 {
-    if (m_Request.Kind == ERequest::UseTitle && (!title || m_Request.Target.Get() == title)) m_Request = {};
+    if (m_Request.Kind == ERequest::OfferToLoadTitle && (!title || m_Request.Target.Get() == title)) m_Request = {};
     if (!title || GetMenus().TitleToLaunch.Get() == title) GetMenus().TitleToLaunch = nullptr;
     RefillScene();
 }
@@ -105,12 +105,12 @@ void CStartPage::MenuDrovaSphere_Show()
     GetMenus().TitleToLaunch = nullptr;
     Menus.CurrentPage = EMenuPage::Start;
     MenuDrovaSphere_IsEditMenuVisible = m_WasEditMenuVisible = false;
-    InitFrame();
-    FocusFirst();
+    ShowFrame();
+    ShowStationsOrTitles();
     if (m_Frame && m_Routine.IsIdle()) m_Routine.Start(Run(), kMomentMainLoop);
 }
 
-void CStartPage::InitFrame()
+void CStartPage::ShowFrame()
 {
     CGameMenuFrame* const frame = Menus.FindPage("FrameDrovaSphereMain");
     m_Frame = frame;
@@ -134,7 +134,7 @@ void CStartPage::InitFrame()
 // Shows the stations, or the titles if there are no stations, and gives the focus to the station of the loaded title.
 // When the program shows the page for the first time, the stations open at their middle instead, or with a new profile
 // at the station after the platform's own one.
-void CStartPage::FocusFirst()
+void CStartPage::ShowStationsOrTitles()
 {
     const CGameStations* const stations = GetPlatform() ? GetPlatform()->GetStations() : nullptr;
     const bool isFirst = std::exchange(m_IsFirstShow, false);
@@ -185,7 +185,7 @@ bool CStartPage::GoBack(bool canQuit)
     else if (isOnTitles || IsOnStations()) {
         if (canQuit) m_Request = { ERequest::Quit };
     } else
-        return m_Scene->IsPageCurrent() && Menus.Menus->Back();
+        return m_Scene->IsPageFocused() && Menus.Menus->Back();
     return true;
 }
 
@@ -193,7 +193,7 @@ static bool IsCancelled(const SInputValue& event) { return event.Input == Input(
 
 bool CStartPage::OnInputBefore(const SInputValue& event)
 {
-    Menus.Part<CNetPages>().OnInputEvent(event);
+    Menus.Part<CDrovalinkPages>().OnInputEvent(event);
     const CGameMenuFrame* const page = Menus.Menus->GetCurrentFrame();
     const bool isAtHome = Menus.CurrentPage == EMenuPage::WebHome && page && page == Menus.CurrentFrame.Get();
     // On the home page, Escape does the same as the link "back", unless the player is typing a text there.
@@ -254,7 +254,7 @@ CMwRoutine CStartPage::Run()
 {
     ShowNews(true);
     GetMenus().TitleToLaunch = nullptr;
-    m_ChosenStation = nullptr;
+    m_StationForNextTitle = nullptr;
     for (; Menus.MenuResult == EMenuResult::None; co_await NextFrame()) co_await Handle(TakeRequest());
 }
 
@@ -263,7 +263,7 @@ CStartPage::SRequest CStartPage::TakeRequest()
     if (m_Request.Kind != ERequest::None || !m_Scene || !m_Scene->View.HasEvents()) return std::exchange(m_Request, {});
     const SMenuSceneEvent event = m_Scene->View.PopEvent();
     if (event.Group == m_Scene->GetBoxCases() && event.Kind == SMenuSceneEvent::Select)
-        return { ERequest::UseTitle, event.Node };
+        return { ERequest::OfferToLoadTitle, event.Node };
     if (event.Group != m_Scene->GetStations()) return {};
     if (event.Kind == SMenuSceneEvent::Select) return { ERequest::UseStation, event.Node };
     if (event.Kind == SMenuSceneEvent::Clear) return { ERequest::Unload, event.Node };
@@ -295,8 +295,8 @@ CMwRoutine CStartPage::Handle(SRequest request)
         return Unload(as(kStation));
     case ERequest::UseStation:
         return UseStation(as(kStation));
-    case ERequest::UseTitle:
-        return UseTitle(as(kTitle));
+    case ERequest::OfferToLoadTitle:
+        return OfferToLoadTitle(as(kTitle));
     }
     return {};
 }
@@ -365,23 +365,24 @@ CMwRoutine CStartPage::UseStation(CMwNodRef<CGameStation> station)
     if (!isWanted) co_return;
     if (CGamePlayerProfile* const profile = CurrentGame().Profile.Get())
         profile->Get<CGamePlayerProfileChunk_DrovaSphereStations>()->IncrementStationsCounter();
-    m_ChosenStation = station;
+    m_StationForNextTitle = station;
     if (m_Scene) m_Scene->View.FocusGroup(m_Scene->GetBoxCases());
 }
 
-CMwRoutine CStartPage::UseTitle(CMwNodRef<CGameDrovaTitle> title)
+CMwRoutine CStartPage::OfferToLoadTitle(CMwNodRef<CGameDrovaTitle> title)
 {
     const CGameStations* const stations = GetPlatform()->GetStations();
     const auto holdsIt = [&title](const auto& station) {
         return station->HasTitle() && station->Desc->TitleId == title->Id;
     };
     const bool hasStations = stations && !stations->empty();
-    const bool canLoad = (m_ChosenStation || !hasStations) && !(hasStations && std::ranges::any_of(*stations, holdsIt));
+    const bool canLoad =
+        (m_StationForNextTitle || !hasStations) && !(hasStations && std::ranges::any_of(*stations, holdsIt));
     const u32 answer = co_await WaitForAnswer(&Menus, Menus.Part<CTitleDialog>().DialogDrovaTitle(*title, canLoad));
     if (answer != CDialogLayer::kOk) co_return;
-    if (!co_await GetPlatform()->LoadTitleInStation(title, m_ChosenStation)) co_return;
+    if (!co_await GetPlatform()->LoadTitleInStation(title, m_StationForNextTitle)) co_return;
     GetPlatform()->RefreshStations();
-    m_ChosenStation = nullptr;
+    m_StationForNextTitle = nullptr;
     RefillScene();
     if (m_Scene) m_Scene->View.FocusGroup(m_Scene->GetStations());
     SaveProfile();
@@ -402,7 +403,7 @@ void CStartPage::MenuHome()
 {
     const CGameDrovaTitle* const title = CurrentGame().Title.Get();
     if (title && !title->MenuMainDrovalinkUrl.empty()) return HomePage_Open();
-    Menus.Part<CMainPage>().ShowMainPage();
+    Menus.Part<CMainPage>().ShowUsualMainPage();
     Menus.CurrentPage = EMenuPage::Home;
 }
 
@@ -410,8 +411,9 @@ void CStartPage::HomePage_Open()
 {
     const CGameDrovaTitle* const title = CurrentGame().Title.Get();
     if (!title || title->MenuMainDrovalinkUrl.empty()) return;
-    if (!Menus.Part<CNetPages>().ShowNetPage(CNetPages::kHome, { Widen(title->MenuMainDrovalinkUrl), "" }))
-        return Menus.Part<CMainPage>().ShowMainPage(); // in place of the home page, which could not be shown
+    if (!Menus.Part<CDrovalinkPages>().ShowDrovalinkPage(CDrovalinkPages::kHome,
+                                                         { Widen(title->MenuMainDrovalinkUrl), "" }))
+        return Menus.Part<CMainPage>().ShowUsualMainPage(); // in place of the home page, which could not be shown
     Menus.Part<CMainPage>().ResetMenuState();
     Menus.CurrentPage = EMenuPage::WebHome;
 }

@@ -17,14 +17,14 @@ class CStartPage : public CGameMenusPart, private SGameMenuInputWatcher {
     // Shows the present titles and stations in the scene. Must be called after they have changed.
     void RefillScene();
 
-    // EnterMenus creates the scene, unless the current page has one of its own. LeaveMenus destroys it.
-    void EnterMenus();
-    void LeaveMenus();
+    // CreateScene creates the scene, unless the current page has one of its own. DestroyScene destroys it.
+    void CreateScene();
+    void DestroyScene();
     void Update(); // called in each frame
     CPlatformScene* GetScene() const { return m_Scene.get(); }
 
 private:
-    enum class ERequest { None, Quit, EditTitles, Unload, UseStation, UseTitle };
+    enum class ERequest { None, Quit, EditTitles, Unload, UseStation, OfferToLoadTitle };
     struct SRequest {
         ERequest Kind = ERequest::None;
         CMwNodRef<CMwNod> Target = {}; // the station or the title to use or unload; else null
@@ -34,8 +34,8 @@ private:
     SGameMenusPlatform* GetPlatform() const { return GetMenus().Platform; }
     bool IsLocked() const { return GetPlatform() && GetPlatform()->IsLocked(); }
     bool IsOnStations() const;
-    void InitFrame();
-    void FocusFirst();
+    void ShowFrame();
+    void ShowStationsOrTitles();
     void RefreshButtons();
     void ShowNews(bool isShown) const;
     // Goes back: from a page to the one before it, from the titles to the stations, and from there out of the program
@@ -60,7 +60,7 @@ private:
     CMwRoutine Quit();
     CMwRoutine Unload(CMwNodRef<CGameStation> station);
     CMwRoutine UseStation(CMwNodRef<CGameStation> station);
-    CMwRoutine UseTitle(CMwNodRef<CGameDrovaTitle> title);
+    CMwRoutine OfferToLoadTitle(CMwNodRef<CGameDrovaTitle> title);
     CMwRoutine Launch(CMwNodRef<CGameStation> station, CMwNodRef<CGameDrovaTitle> title);
     void SaveProfile() const;
 
@@ -69,7 +69,7 @@ private:
     std::unique_ptr<CPlatformScene> m_Scene;
     CGameTask m_Routine; // once it has ended, it starts again when the page is shown
     SRequest m_Request;
-    CMwNodRef<CGameStation> m_ChosenStation; // the station that gets the next title that the player chooses
+    CMwNodRef<CGameStation> m_StationForNextTitle; // the station that gets the next title that the player chooses
     CMwNodLink<CGameMenuFrame> m_Frame;
     bool m_IsFirstShow = true;
     std::optional<u32> m_LastUpdate; // the time of the last Update, in ms

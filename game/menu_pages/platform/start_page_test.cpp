@@ -50,7 +50,7 @@ struct CTestPlatform : SGameMenusPlatform {
     void RefuseWaitingGame() override {}
     CMwRoutine AddBuddy(CFastString) override { return {}; }
     CMwRoutine RemoveBuddy(CFastString) override { return {}; }
-    CMwRoutine InviteBuddy(CFastString) override { return {}; }
+    CMwRoutine InviteAsBuddy(CFastString) override { return {}; }
     void AddFavourite(const CFastString&) override {}
 
     CGameCoverFlowDesc* GetCoverFlowDesc() const override { return Desc.Get(); }
@@ -209,7 +209,7 @@ TEST_F(StartPage, WorksAgainAfterAFailedLaunch)
 TEST_F(StartPage, TitlesLeadBackToIt)
 {
     const auto goBack = [this] {
-        Menus->Part<CMainPage>().ShowMainPage(), Play();
+        Menus->Part<CMainPage>().ShowUsualMainPage(), Play();
         SGameMenus::Press(Menus->Menus, "CardBack"), Play();
     };
     Platform.IsForOneTitle = true; // the program runs no other title, so going back means quitting
@@ -309,7 +309,7 @@ TEST_F(StartPage, AStationStaysWhereTheKeysHaveMovedIt)
 
 TEST_F(StartPage, FollowsTheWordsOfPages)
 {
-    auto& pages = Menus->Part<CNetPages>();
+    auto& pages = Menus->Part<CDrovalinkPages>();
     const std::pair<const char*, EMenuResult> commands[] = { { "menu_solo", EMenuResult::Solo },
                                                              { "menu_local", EMenuResult::LocalGames },
                                                              { "menu_internet", EMenuResult::Online },
@@ -317,10 +317,10 @@ TEST_F(StartPage, FollowsTheWordsOfPages)
                                                              { "menu_group", EMenuResult::None } };
     for (const auto& [command, result] : commands) {
         Menus->MenuResult = EMenuResult::None;
-        EXPECT_TRUE(pages.RunCommand(CNetPages::kHome, command));
+        EXPECT_TRUE(pages.RunCommand(CDrovalinkPages::kHome, command));
         EXPECT_EQ(Menus->MenuResult, result) << command;
     }
-    EXPECT_FALSE(pages.RunCommand(CNetPages::kHome, "Menu_solo"));
+    EXPECT_FALSE(pages.RunCommand(CDrovalinkPages::kHome, "Menu_solo"));
 }
 
 TEST_F(StartPage, PagesHearKeysWhileTheyAreSeen)
@@ -332,7 +332,7 @@ TEST_F(StartPage, PagesHearKeysWhileTheyAreSeen)
         "CYvLabel); while (True) { foreach (Event, PendingEvents) Out.Value = Out.Value ^ Event.CharPressed ^ \" \"; "
         "yield; } }</script></drovalink>";
     Menus->Menus->AddFrame(NewMenu("FrameMenuCustom: Frame FrameDrovalinkPageContainer")->GetFrames()[0].Get());
-    ASSERT_TRUE(Menus->Part<CNetPages>().ShowNetPage(CNetPages::kHome, u"http://h.x/home.xml"));
+    ASSERT_TRUE(Menus->Part<CDrovalinkPages>().ShowDrovalinkPage(CDrovalinkPages::kHome, u"http://h.x/home.xml"));
     Play(8);
     const auto& room = static_cast<CControlContainer&>(*Find(Menus->Menus, "FrameDrovalinkPageContainer"));
     std::vector<CControlBase*> labels;

@@ -149,10 +149,10 @@ void CCampaignLists::MenuGroupCampaigns_Show()
 void CCampaignLists::OnGroupCardCreated(CControlBase* card)
 {
     if (auto* const group = NodAs<CGameControlCardLeague>(card))
-        group->UnsubscribeCallback = { *this, &CCampaignLists::OnGroupPicked };
+        group->UnsubscribeCallback = { *this, &CCampaignLists::ManageGroup };
 }
 
-void CCampaignLists::OnGroupPicked(CGameLeague* group)
+void CCampaignLists::ManageGroup(CGameLeague* group)
 {
     GroupToManage = group;
     if (group) Menus.MenuResult = EMenuResult::ManageCampaignGroup;

@@ -25,7 +25,7 @@ private:
     void MenuGroupCampaigns_OnBack();
     void MenuGroupCampaigns_OpenGroup();
     void OnGroupCardCreated(CControlBase* card);
-    void OnGroupPicked(CGameLeague* group);
+    void ManageGroup(CGameLeague* group);
     CGameControlGridCard* FindGrid(const char* frame) const;
     void ShowNoCampaign() const;
 

@@ -249,7 +249,7 @@ void CCampaignPage::ShowMaps()
         if (const s32 index = window.First + s32(cell); index >= 0 && size_t(index) < maps.size())
             shown[cell] = maps[size_t(index)];
     FillPageGrid(grid, shown);
-    ShapeCards();
+    UpdateCardOptions();
     const CGameCtnApp* const app = Menus.App.Get();
     const CMwNodRef<CGameCtnCampaign> campaign = GetCampaign();
     if (app && std::ranges::find(app->OfficialCampaigns, campaign) != app->OfficialCampaigns.end())
@@ -266,7 +266,7 @@ void CCampaignPage::ShowMaps()
 
 // Only cards on the visible page can be clicked. Cards show their info text until the player has clicked on locked maps
 // several times.
-void CCampaignPage::ShapeCards()
+void CCampaignPage::UpdateCardOptions()
 {
     constexpr u32 kMaxNamed = 5;
     CGameControlGridCard* const grid = FindGrid();
@@ -285,7 +285,7 @@ void CCampaignPage::ShapeCards()
         mapCard->ShowInfo = clickCount <= kMaxNamed;
         mapCard->RemoveAllowed = isOwn;
         mapCard->RemoveHook = {};
-        if (isOwn) mapCard->RemoveHook = { *this, &CCampaignPage::OnMapRemoved };
+        if (isOwn) mapCard->RemoveHook = { *this, &CCampaignPage::AskToRemoveMap };
         Menus.Part<CCardLeagues>().ShowLeagueOnMapCard(*mapCard); // the records may have come just now
     }
 }
@@ -316,7 +316,7 @@ void CCampaignPage::PlacePage(s32 from)
         return;
     // The movement that brings the next page to where the first one is.
     const GmVec3 step = firstPlace.Transl - nextPlace.Transl;
-    const float place = float(s32(window.GetSeenThird()) + from);
+    const float place = float(s32(window.GetSeenPageInGrid()) + from);
     slide->OffsetChildren(place * step.x, place * step.y);
     if (from != 0) slide->StartScroll(float(-from) * step.x, float(-from) * step.y, kSlideTime);
 }
@@ -328,7 +328,7 @@ void CCampaignPage::MenuCampaign_OnMapClicked()
     CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
     if (!map->Unlocked) {
         if (profile) ++profile->GetGameSettings().UnlockClickCount;
-        ShapeCards();
+        UpdateCardOptions();
     } else if (m_Marked.Get() == map)
         Play(*map);
     else
@@ -343,7 +343,7 @@ void CCampaignPage::Mark(CGameCtnChallengeInfo* map)
     }
     m_Marked = map;
     if (map) map->Selected = true; // so that the map's card looks selected
-    ShapeCards();
+    UpdateCardOptions();
     CControlBase* const rankings = Find("FrameChallengeRankings");
     const bool hasRankings = map && m_Form != EForm::Group && AreSkillsRanked();
     if (hasRankings && rankings) {
@@ -365,7 +365,7 @@ void CCampaignPage::Play(CGameCtnChallengeInfo& map)
 
 // Removing a map from a campaign of the player.
 
-void CCampaignPage::OnMapRemoved()
+void CCampaignPage::AskToRemoveMap()
 {
     auto* const picked = NodAs<CGameCtnChallengeInfo>(GetFocusedNod(FindGrid()));
     if (!picked) return;
@@ -393,5 +393,5 @@ void CCampaignPage::MenuCampaign_RemoveMap(CGameCtnChallengeInfo& map)
 
 void CCampaignPage::MenuCampaignChallenges_OnToggleLadder()
 {
-    Menus.Part<CSoloScores>().ToggleLadder(m_Group == kNoGroup);
+    Menus.Part<CSoloScores>().ToggleBetweenMedalsAndSkills(m_Group == kNoGroup);
 }

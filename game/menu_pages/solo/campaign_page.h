@@ -39,14 +39,14 @@ private:
 
     void ShowGroups();
     void ShowMaps();
-    void ShapeCards();
+    void UpdateCardOptions();
     void TurnPage(bool isForth);
     // Shows the present page. If `from` is 1 or -1, it slides there from that neighbour. If it is 0, it is there at
     // once, unless it is still sliding.
     void PlacePage(s32 from);
     void Mark(CGameCtnChallengeInfo* map);
     void Play(CGameCtnChallengeInfo& map);
-    void OnMapRemoved();
+    void AskToRemoveMap();
 
     CControlBase* Find(const char* control) const;
     CGameControlGridCard* FindGrid() const;

@@ -13,8 +13,8 @@ struct SMapWindow {
           First(PageCount > 3 ? (s32(Page) - 1) * s32(MapsPerPage) : 0)
     {
     }
-    u32 GetSeenThird() const { return PageCount > 3 ? 1 : Page; }
-    bool IsSeen(u32 cell) const { return cell / MapsPerPage == GetSeenThird(); }
+    u32 GetSeenPageInGrid() const { return PageCount > 3 ? 1 : Page; }
+    bool IsSeen(u32 cell) const { return cell / MapsPerPage == GetSeenPageInGrid(); }
 
     const u32 MapsPerPage, PageCount, Page;
     const s32 First; // index of the map in the first cell; negative if the first cells are empty

@@ -73,7 +73,7 @@ void CSoloScores::MenuSolo_InitScores(CGameMenuFrame* page)
         BindControlMemberAndState(Find(kSkillScoresFrame, "EntryMedals"), GetSignedInOrCurrentScores(),
                                   "GlobalSkillPoints", { .IsDisabled = true });
     }
-    ShowStrips();
+    ShowZoneRanks();
     MenuSoloLadderBoth_ShowSkillPointsOrElseMedals = true;
 }
 
@@ -82,12 +82,12 @@ void CSoloScores::ShowSkillsAlone(CGameMenuFrame* page)
     m_Page = page;
     m_IsSkillsAlone = true;
     MenuSolo_InitSkillLadder();
-    ShowStrips();
+    ShowZoneRanks();
     BindControlMemberAndState(FindControlByName(page, "EntryMedals"), GetSignedInOrCurrentScores(), "GlobalSkillPoints",
                               { .IsDisabled = true });
 }
 
-void CSoloScores::ShowStrips()
+void CSoloScores::ShowZoneRanks()
 {
     if (m_IsSkillsAlone) return ZoneRankings_ShowStrip(Menus, m_Page.Get(), ZoneRankings_FillSkillRows());
     if (AreMedalsRanked())
@@ -99,7 +99,7 @@ void CSoloScores::MenuSolo_RefreshScores()
 {
     if (AreMedalsRanked() && !m_IsSkillsAlone) MenuSolo_FillMedalLadder();
     if (AreSkillPointsRanked()) MenuSolo_FillSkillLadder();
-    ShowStrips();
+    ShowZoneRanks();
 }
 
 void CSoloScores::OnScoresChanged()
@@ -137,7 +137,7 @@ void CSoloScores::MenuSolo_UpdateScoreFrames(bool showsLadders)
     SetControlVisible(Find(kSkillLadder), isAny && showsLadders && showsSkills);
 }
 
-void CSoloScores::ToggleLadder(bool showsLadders)
+void CSoloScores::ToggleBetweenMedalsAndSkills(bool showsLadders)
 {
     MenuSoloLadderBoth_ShowSkillPointsOrElseMedals = !MenuSoloLadderBoth_ShowSkillPointsOrElseMedals;
     MenuSolo_UpdateScoreFrames(showsLadders);

@@ -17,7 +17,7 @@ class CSoloScores : public CGameMenusPart {
     void MenuSolo_UpdateScoreFrames(bool showsLadders);
     // Changes from medals to skill points, or back, if the master server ranks both. With `showsLadders`, also shows
     // how players rank by them.
-    void ToggleLadder(bool showsLadders);
+    void ToggleBetweenMedalsAndSkills(bool showsLadders);
 
     // The record that the player wants to beat. Its map is in `SelectedChallengeInfo`.
     struct SRecordToBeat {
@@ -31,7 +31,7 @@ class CSoloScores : public CGameMenusPart {
 
 private:
     void MenuSolo_RefreshScores();
-    void ShowStrips();
+    void ShowZoneRanks();
     void MenuSolo_FillMedalLadder();
     void MenuSolo_InitSkillLadder();
     void MenuSolo_FillSkillLadder();

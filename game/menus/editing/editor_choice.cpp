@@ -13,7 +13,7 @@ MW_PART_TABLE(CEditorChoice, MenusPart<CEditorChoice>) = { 0x05C, {
 } };
 // clang-format on
 
-bool CEditorChoice::IsChoiceWanted() const
+bool CEditorChoice::DoesPlayerWantToChoose() const
 {
     CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
     return profile && profile->GetGameSettings().ProposeSimpleEditor;
@@ -30,6 +30,6 @@ CGameCtnMenus::CAnswer CEditorChoice::DialogChooseEditor_Show(const char* simple
 
 CGameCtnMenus::CAnswer CEditorChoice::MenuLoadSimpleChallenge()
 {
-    if (!IsChoiceWanted()) return std::make_shared<u32>(kAdvanced);
+    if (!DoesPlayerWantToChoose()) return std::make_shared<u32>(kAdvanced);
     return DialogChooseEditor_Show("MenuLoadSimpleChallenge_OnSimple", "MenuLoadSimpleChallenge_OnAdvanced");
 }

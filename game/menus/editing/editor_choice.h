@@ -7,7 +7,7 @@ class CEditorChoice : public CGameMenusPart {
     MW_PART(CEditorChoice, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
 
-    bool IsChoiceWanted() const; // whether the player wants to be asked; if not, the editor has all tools
+    bool DoesPlayerWantToChoose() const; // whether the player wants to be asked; if not, the editor has all tools
     // `simple` and `advanced` name the actions of the menus that follow the two answers.
     CGameCtnMenus::CAnswer DialogChooseEditor_Show(const char* simple, const char* advanced);
 

@@ -27,11 +27,11 @@ float SCoverFlowZoom::GetProgress(const SLayout& layout, EKind kind, u32 elapsed
     if (kind == None || elapsedMs >= durations[kind]) return 1;
     return float(elapsedMs) / float(durations[kind]);
 }
-float SCoverFlowZoom::GetDistance(const SLayout& layout) const
+float SCoverFlowZoom::GetShiftToCamera(const SLayout& layout) const
 {
     return (Kind == In ? Cube(1 - Progress) : Kind == Out ? Cube(Progress) : 0) * layout.ZoomDistance;
 }
-float SCoverFlowZoom::GetBump(const SLayout& layout) const
+float SCoverFlowZoom::GetBumpHeight(const SLayout& layout) const
 {
     const float fromMiddle = 2 * Progress - 1;
     return Kind == Bump ? (1 - fromMiddle * fromMiddle) * layout.BumpY : 0;
@@ -118,8 +118,8 @@ constexpr struct {
 GmIso4 GetCoverFlowLocation(u32 arrangement, const SLayout& layout, const SCoverFlowItem& item)
 {
     GmIso4 place = kArrangements[arrangement].Place(layout, item);
-    place.Transl.y += item.Zoom.GetBump(layout);
-    place.Transl.z -= item.Zoom.GetDistance(layout);
+    place.Transl.y += item.Zoom.GetBumpHeight(layout);
+    place.Transl.z -= item.Zoom.GetShiftToCamera(layout);
     return place;
 }
 

@@ -15,8 +15,8 @@ struct SCoverFlowZoom {
     float Progress = 0; // from 0 to 1
 
     static float GetProgress(const CGameCoverFlowDesc::SLayout& layout, EKind kind, u32 elapsedMs);
-    float GetDistance(const CGameCoverFlowDesc::SLayout& layout) const;
-    float GetBump(const CGameCoverFlowDesc::SLayout& layout) const;
+    float GetShiftToCamera(const CGameCoverFlowDesc::SLayout& layout) const;
+    float GetBumpHeight(const CGameCoverFlowDesc::SLayout& layout) const;
 };
 
 struct SCoverFlowItem {

@@ -30,8 +30,8 @@ s32 CMenuSceneGroup::FindItemByNode(const CMwNod* node) const
 
 CGameMenuSceneDrovaSphere::CGameMenuSceneDrovaSphere(SMenuSceneContext context,
                                                      const CMwNodRef<CGameCoverFlowDesc>& desc, CInputPort* inputPort,
-                                                     CControlBase* background)
-    : CGameMenuScene(std::move(context)), m_Desc(desc), m_InputPort(inputPort), m_Background(background),
+                                                     CControlBase* sceneCover)
+    : CGameMenuScene(std::move(context)), m_Desc(desc), m_InputPort(inputPort), m_SceneCover(sceneCover),
       m_Mood(new CGameDrovalink3dMood)
 {
 }
@@ -76,74 +76,77 @@ void CGameMenuSceneDrovaSphere::RemoveGroup(CMenuSceneGroup*& removed)
     if (m_Former == group) m_Former = heir;
 }
 
-void CGameMenuSceneDrovaSphere::HideItem(CMenuSceneGroup::SShown& item) const
+void CGameMenuSceneDrovaSphere::RemoveItemFromScene(CMenuSceneGroup::SItemState& itemState) const
 {
-    if (item.Mobil) item.Mobil->RemoveFromScene();
-    if (item.Box != kNoPlace && GetScene()) GetScene()->GetDefaultZone()->GetMgrVisDyna().RemoveInstance(&item.Box);
-    item.Mobil = nullptr;
-    item.Box = kNoPlace;
-    item.IsVisible = true;
+    if (itemState.Mobil) itemState.Mobil->RemoveFromScene();
+    if (itemState.Box != kNoPlace && GetScene())
+        GetScene()->GetDefaultZone()->GetMgrVisDyna().RemoveInstance(&itemState.Box);
+    itemState.Mobil = nullptr;
+    itemState.Box = kNoPlace;
+    itemState.IsVisible = true;
 }
 
 // Replaces the items of a group. The focus stays at its index, if there is still an item.
 void CGameMenuSceneDrovaSphere::SetItems(CMenuSceneGroup& group, std::vector<SMenuSceneItem> items)
 {
-    for (auto& item : group.m_Shown) HideItem(item);
+    for (auto& item : group.m_ItemStates) RemoveItemFromScene(item);
     group.m_Items = std::move(items);
-    group.m_Shown.resize(group.m_Items.size());
+    group.m_ItemStates.resize(group.m_Items.size());
     if (group.m_Focused >= s32(group.m_Items.size())) group.m_Focused = -1;
     group.m_Min = { -1.6f, -0.9f };
     group.m_Max = { 1.6f, 0.9f };
     const bool isFree = group.Arrangement == CGameCoverFlowDesc::Free;
     for (u32 i = 0; i < group.m_Items.size(); ++i) {
         const SMenuSceneItem& item = group.m_Items[i];
-        CMenuSceneGroup::SShown& shown = group.m_Shown[i];
+        CMenuSceneGroup::SItemState& itemState = group.m_ItemStates[i];
         const float reach = isFree ? 0 : float(item.Size - 1);
-        shown.X = (isFree ? -item.X : item.X) + reach / 2;
-        shown.Y = (isFree ? -item.Y : item.Y) + reach / 2;
-        const GmVec2 min = { shown.X - reach / 2, shown.Y - reach / 2 }, max = { min.x + reach, min.y + reach };
-        const bool isFirst = i == 0 && group.IsList;
+        itemState.X = (isFree ? -item.X : item.X) + reach / 2;
+        itemState.Y = (isFree ? -item.Y : item.Y) + reach / 2;
+        const GmVec2 min = { itemState.X - reach / 2, itemState.Y - reach / 2 }, max = { min.x + reach, min.y + reach };
+        const bool isFirst = i == 0 && group.HasFocusableItems;
         group.m_Min = isFirst ? min : GmVec2{ std::min(group.m_Min.x, min.x), std::min(group.m_Min.y, min.y) };
         group.m_Max = isFirst ? max : GmVec2{ std::max(group.m_Max.x, max.x), std::max(group.m_Max.y, max.y) };
 
-        if (group.Style) shown.Box = group.Style->AddBox(item.BoxStyle);
+        if (group.Style) itemState.Box = group.Style->AddBox(item.BoxStyle);
         if (!item.Model || !GetScene()) continue;
-        shown.Mobil = new CSceneMobil;
-        shown.Mobil->OnCreate();
-        shown.Mobil->SetSolid(item.Model.Get());
-        GetScene()->AddObject(*shown.Mobil);
+        itemState.Mobil = new CSceneMobil;
+        itemState.Mobil->OnCreate();
+        itemState.Mobil->SetSolid(item.Model.Get());
+        GetScene()->AddObject(*itemState.Mobil);
     }
 }
 
-void CGameMenuSceneDrovaSphere::ResetGroup(CMenuSceneGroup& group, s32 index) const
+void CGameMenuSceneDrovaSphere::ResetGroup(CMenuSceneGroup& group, s32 focusedIndex) const
 {
     group.m_Focused = -1;
     group.m_Scroll = {};
     group.m_Depth = group.m_DepthTarget = 0;
-    if (!group.IsList || group.m_Items.empty()) return;
+    if (!group.HasFocusableItems || group.m_Items.empty()) return;
     const u32 count = u32(group.m_Items.size());
-    if (u32(index) < count) group.m_Focused = index;
-    const CMenuSceneGroup::SShown& item = group.m_Shown[u32(index) < count ? u32(index) : (count - 1) / 2];
+    if (u32(focusedIndex) < count) group.m_Focused = focusedIndex;
+    const CMenuSceneGroup::SItemState& item =
+        group.m_ItemStates[u32(focusedIndex) < count ? u32(focusedIndex) : (count - 1) / 2];
     group.m_Scroll = { item.X, item.Y };
 }
 
-void CGameMenuSceneDrovaSphere::SetCurrentGroup(CMenuSceneGroup& group, s32 index, bool isFromDepth)
+void CGameMenuSceneDrovaSphere::SetCurrentGroup(CMenuSceneGroup& group, s32 focusedIndex, bool isFromDepth)
 {
-    for (const auto& each : m_Groups) ResetGroup(*each, each.get() == &group ? index : -1);
-    if (isFromDepth && group.IsList) group.m_Depth = 12;
+    for (const auto& each : m_Groups) ResetGroup(*each, each.get() == &group ? focusedIndex : -1);
+    if (isFromDepth && group.HasFocusableItems) group.m_Depth = 12;
     m_Transition = 0;
     m_Current = m_Former = &group;
-    StartZoom(SCoverFlowZoom::In, &group, isFromDepth ? -1 : index);
+    StartZoom(SCoverFlowZoom::In, &group, isFromDepth ? -1 : focusedIndex);
 }
 
-void CGameMenuSceneDrovaSphere::FocusGroup(CMenuSceneGroup* group, s32 index)
+void CGameMenuSceneDrovaSphere::FocusGroup(CMenuSceneGroup* group, s32 focusedIndex)
 {
     if (!group) return;
     if (group != m_Current) {
         m_Former = std::exchange(m_Current, group);
         m_Transition = 0;
     }
-    if (group->IsList && index != -1) group->m_Focused = u32(index) < group->m_Items.size() ? index : -1;
+    if (group->HasFocusableItems && focusedIndex != -1)
+        group->m_Focused = u32(focusedIndex) < group->m_Items.size() ? focusedIndex : -1;
 }
 
 // Zooms: an item flies towards the camera or back to its place, or jumps where it stands.
@@ -157,20 +160,20 @@ void CGameMenuSceneDrovaSphere::StartZoom(SCoverFlowZoom::EKind kind, CMenuScene
     const SSounds& sounds = GetSounds(*target);
     CPlugSound* const ofKinds[] = { sounds.TransitionZoomIn.Get(), sounds.TransitionBump.Get(),
                                     sounds.TransitionZoomOut.Get() };
-    if (m_Background) m_Background->PlaySound(ofKinds[kind]);
-    SetBackground(kind == SCoverFlowZoom::In, kind != SCoverFlowZoom::Bump);
+    if (m_SceneCover) m_SceneCover->PlaySound(ofKinds[kind]);
+    SetSceneCover(kind == SCoverFlowZoom::In, kind != SCoverFlowZoom::Bump);
 }
 
 void CGameMenuSceneDrovaSphere::EndZoom()
 {
     const bool isOut = m_Zoom.Kind == SCoverFlowZoom::Out;
-    if (m_Zoom.Kind != SCoverFlowZoom::None) SetBackground(isOut, isOut);
+    if (m_Zoom.Kind != SCoverFlowZoom::None) SetSceneCover(isOut, isOut);
     m_Zoom = {};
 }
 
-void CGameMenuSceneDrovaSphere::SetBackground(float opacity, bool isVisible) const
+void CGameMenuSceneDrovaSphere::SetSceneCover(float opacity, bool isVisible) const
 {
-    auto* const quad = NodAs<CControlQuad>(m_Background.Get());
+    auto* const quad = NodAs<CControlQuad>(m_SceneCover.Get());
     if (!quad) return;
     quad->IconVertexColors.w = opacity;
     quad->SetIsVisible(isVisible);

@@ -48,13 +48,13 @@ public:
     GmIso4 Placement;
     CMwNodRef<CControlBase> Card; // the page that stands at the place of the group; null: there is none
     bool IsEditable = false;
-    bool IsList = false; // true: the player can move the focus from item to item
+    bool HasFocusableItems = false; // true: the player can move the focus from item to item
     std::shared_ptr<CMenuSceneStyle> Style;
     CMenuSceneGroup *Next = nullptr, *Previous = nullptr; // the groups that Page Down and Page Up lead to
 
 private:
     friend class CGameMenuSceneDrovaSphere;
-    struct SShown {
+    struct SItemState {
         float X = 0, Y = 0; // the middle of the item
         float Focus = 0;    // 1 if the item has the focus, else 0; changes gradually
         GmIso4 Location = {};
@@ -62,14 +62,14 @@ private:
         u32 Box = 0xFFFFFFFF; // the number of the item's box in the scene; 0xFFFFFFFF: it has none
         bool IsVisible = true;
     };
-    float GetMiddle() const { return (m_Min.x + m_Max.x) / 2; }
+    float GetMiddleX() const { return (m_Min.x + m_Max.x) / 2; }
 
     std::vector<SMenuSceneItem> m_Items;
-    std::vector<SShown> m_Shown; // one for each item
-    GmVec2 m_Min, m_Max;         // the area of a list, from the middle of its first cell to that of its last
+    std::vector<SItemState> m_ItemStates; // one for each item
+    GmVec2 m_Min, m_Max;                  // the area of a list, from the middle of its first cell to that of its last
     GmVec2 m_Scroll;
     float m_Depth = 0, m_DepthTarget = 0;
-    s32 m_Focused = -1, m_LastFocused = -1;
+    s32 m_Focused = -1, m_FocusedInLastFrame = -1;
     bool m_WasCurrent = false;
     GmIso4 m_Location;
     CMenuSceneSoundLoop m_FocusLoop, m_GroupLoop;
@@ -87,7 +87,7 @@ struct SMenuSceneEvent {
 class CGameMenuSceneDrovaSphere : public CGameMenuScene {
 public:
     CGameMenuSceneDrovaSphere(SMenuSceneContext context, const CMwNodRef<CGameCoverFlowDesc>& desc,
-                              CInputPort* inputPort, CControlBase* background);
+                              CInputPort* inputPort, CControlBase* sceneCover);
     ~CGameMenuSceneDrovaSphere() override;
     void UnloadScene() override;
     void Update(u32 nowMs, float seconds); // must be called in each frame; defined in scene_motion.cpp
@@ -111,9 +111,9 @@ public:
     CMenuSceneGroup* GetCurrentGroup() const { return m_Current; }
     // The camera jumps to the group. In a list, the item `index` gets the focus; with -1, the list opens at its middle.
     // With `isFromDepth`, the items of a list come from far away.
-    void SetCurrentGroup(CMenuSceneGroup& group, s32 index = -1, bool isFromDepth = false);
+    void SetCurrentGroup(CMenuSceneGroup& group, s32 focusedIndex = -1, bool isFromDepth = false);
     // The camera flies to the group. In a list, the item `index` gets the focus; with -1, the focus stays where it is.
-    void FocusGroup(CMenuSceneGroup* group, s32 index = -1);
+    void FocusGroup(CMenuSceneGroup* group, s32 focusedIndex = -1);
     void StartZoom(SCoverFlowZoom::EKind kind, CMenuSceneGroup* group, s32 index);
     bool IsZoomIdle() const { return m_Zoom.Kind == SCoverFlowZoom::None; }
 
@@ -130,10 +130,10 @@ private:
     const SLayout& GetLayout(const CMenuSceneGroup& group) const { return m_Desc->Layouts[group.Arrangement]; }
     const SSounds& GetSounds(const CMenuSceneGroup& group) const { return m_Desc->Sounds[group.Arrangement]; }
 
-    void HideItem(CMenuSceneGroup::SShown& item) const;
-    void ResetGroup(CMenuSceneGroup& group, s32 index) const;
+    void RemoveItemFromScene(CMenuSceneGroup::SItemState& itemState) const;
+    void ResetGroup(CMenuSceneGroup& group, s32 focusedIndex) const;
     void EndZoom();
-    void SetBackground(float opacity, bool isVisible) const;
+    void SetSceneCover(float opacity, bool isVisible) const;
 
     bool OnEditKey(CMenuSceneGroup& group, const SInputValue& event);
     bool MoveFocus(CMenuSceneGroup& group, s32 dx, s32 dy) const;
@@ -152,11 +152,11 @@ private:
     void UpdateSounds(CMenuSceneGroup& group) const;
     GmIso4 GetGroupLocation(const CMenuSceneGroup& group) const;
     void PlaceItem(const CMenuSceneGroup& group, u32 index, const GmIso4& location) const;
-    void UpdateZoom();
+    void EndZoomOrFadeSceneCover();
 
     const CMwNodRef<CGameCoverFlowDesc> m_Desc;
     const CMwNodLink<CInputPort> m_InputPort;
-    const CMwNodLink<CControlBase> m_Background;
+    const CMwNodLink<CControlBase> m_SceneCover;
     std::vector<std::unique_ptr<CMenuSceneGroup>> m_Groups;
     std::vector<SMenuSceneEvent> m_Events;                     // the oldest first
     CMenuSceneGroup *m_Current = nullptr, *m_Former = nullptr; // the camera moves from m_Former to m_Current
@@ -173,8 +173,8 @@ private:
     } m_Zoom;
     u32 m_Now = 0;
 
-    bool m_EditsWhileHeld = false; // editing began with the left Control key, and ends when the key is released
-    GmVec2 m_DragOffset;           // how far the edited item was moved, in cells
+    bool m_EditsWhileCtrlIsHeld = false; // editing began with the left Control key, and ends when the key is released
+    GmVec2 m_EditedItemShift;            // how far the edited item was moved, in cells
     bool m_IsPressActive = false;
     GmVec2 m_PressPosition;
 };

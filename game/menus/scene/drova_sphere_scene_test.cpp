@@ -25,7 +25,7 @@ struct CSphereScene : ControlScene {
     {
         CMenuSceneGroup& group = View.AddGroup("Group");
         group.Arrangement = arrangement;
-        group.IsList = group.IsEditable = true;
+        group.HasFocusableItems = group.IsEditable = true;
         for (SMenuSceneItem& item : items) {
             item.IsEditable = true;
             if (!item.Node) item.Node = new CGameDrovalink3dMood;

@@ -22,7 +22,7 @@ CSceneCamera* CGameMenuScene::GetCamera() const { return m_Camera.Get(); }
 void CGameMenuScene::LoadScene(CSystemFid* file)
 {
     CGameMenuScene::UnloadScene();
-    m_IsInUse = true;
+    m_IsSceneLoaded = true;
     if (m_Context.HideBackground) m_Context.HideBackground(true);
     if (m_Context.Viewport) ConfigureMenuShadowGroups(*m_Context.Viewport); // a map may have left other shadow groups
 
@@ -51,7 +51,7 @@ CMwNodRef<CScene3d> CGameMenuScene::CreateLitScene()
 
 void CGameMenuScene::UnloadScene()
 {
-    if (!std::exchange(m_IsInUse, false)) return;
+    if (!std::exchange(m_IsSceneLoaded, false)) return;
     if (m_Camera) {
         m_Camera->SetViewport(nullptr);
         m_Camera->RemoveFromScene();

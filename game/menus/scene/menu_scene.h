@@ -52,7 +52,7 @@ private:
     CMwNodRef<CScene3d> m_Scene;
     CMwNodRef<CSceneCamera> m_Camera;
     std::vector<SView> m_Views;
-    bool m_IsInUse = false;
+    bool m_IsSceneLoaded = false;
 };
 
 GmIso4 GetControlAbsoluteLocation(CControlBase& control);

@@ -12,7 +12,7 @@ static double MeasureFrames(u32 titleCount)
     CGameMenuSceneDrovaSphere view({}, new CGameCoverFlowDesc, nullptr, nullptr);
     view.ShowInCard(nullptr, nullptr);
     CMenuSceneGroup& group = view.AddGroup("BoxCases");
-    group.IsList = true;
+    group.HasFocusableItems = true;
     std::vector<SMenuSceneItem> items;
     for (u32 i = 0; i < titleCount; ++i) {
         const CMwNodRef<CPlugSolid> solid = new CPlugSolid;

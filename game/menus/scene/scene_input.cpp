@@ -31,7 +31,7 @@ bool CGameMenuSceneDrovaSphere::OnKey(const SInputValue& event)
     CMenuSceneGroup* const group = m_Current;
     if (!group) return false;
     if (OnEditKey(*group, event)) return true;
-    if (!group->IsList) return false;
+    if (!group->HasFocusableItems) return false;
 
     const bool isModified = m_InputPort && m_InputPort->IsKeyDown(SInputKey("LCONTROL"));
     for (const auto& each : kDirections)
@@ -54,14 +54,14 @@ bool CGameMenuSceneDrovaSphere::MoveFocus(CMenuSceneGroup& group, s32 dx, s32 dy
 {
     GmVec2 start = group.m_Scroll;
     if (group.m_Focused != -1) {
-        const auto& focused = group.m_Shown[u32(group.m_Focused)];
+        const auto& focused = group.m_ItemStates[u32(group.m_Focused)];
         const float half = float(group.m_Items[u32(group.m_Focused)].Size) / 2;
         start = { focused.X + float(dx) * half, focused.Y + float(dy) * half };
     }
     float nearest = std::numeric_limits<float>::max();
-    for (u32 i = 0; i < group.m_Shown.size(); ++i) {
+    for (u32 i = 0; i < group.m_ItemStates.size(); ++i) {
         if (s32(i) == group.m_Focused) continue;
-        const float x = group.m_Shown[i].X - start.x, y = group.m_Shown[i].Y - start.y;
+        const float x = group.m_ItemStates[i].X - start.x, y = group.m_ItemStates[i].Y - start.y;
         constexpr float kTolerance = 0.0001f;
         const float alongX = float(dx) * x, alongY = float(dy) * y;
         if (alongX < -kTolerance || alongY < -kTolerance || alongX + alongY <= kTolerance) continue;
@@ -83,7 +83,7 @@ bool CGameMenuSceneDrovaSphere::OnEditKey(CMenuSceneGroup& group, const SInputVa
     const bool isAllowed = group.IsEditable && group.Arrangement != CGameCoverFlowDesc::Free &&
                            (!hasFocus || group.m_Items[u32(group.m_Focused)].IsEditable);
     const bool wasEditing = IsEditing;
-    if (event.Input == Input("_LControl")) IsEditing = m_EditsWhileHeld = event.Value != 0 && isAllowed;
+    if (event.Input == Input("_LControl")) IsEditing = m_EditsWhileCtrlIsHeld = event.Value != 0 && isAllowed;
     if (!isAllowed) return false;
 
     bool isTaken = false;
@@ -94,7 +94,7 @@ bool CGameMenuSceneDrovaSphere::OnEditKey(CMenuSceneGroup& group, const SInputVa
         if (grows || shrinks) PushEdit(group, 0, 0, grows ? 1 : -1), isTaken = true;
         for (const auto& each : kDirections)
             if (IsPressed(event, Input(each.Input)))
-                m_DragOffset = m_DragOffset + GmVec2{ float(each.Dx), float(each.Dy) }, isTaken = true;
+                m_EditedItemShift = m_EditedItemShift + GmVec2{ float(each.Dx), float(each.Dy) }, isTaken = true;
     }
     const bool isDropped = event.Input == Input("_MouseButLeft") && event.Value == 0 && m_InputPort &&
                            m_InputPort->Mouse && !m_InputPort->Mouse->IsTap;
@@ -104,8 +104,8 @@ bool CGameMenuSceneDrovaSphere::OnEditKey(CMenuSceneGroup& group, const SInputVa
 
 void CGameMenuSceneDrovaSphere::DropItem(CMenuSceneGroup& group)
 {
-    const GmVec2 offset = std::exchange(m_DragOffset, {});
-    const s32 dx = s32(std::lround(offset.x)), dy = s32(std::lround(offset.y));
+    const GmVec2 shift = std::exchange(m_EditedItemShift, {});
+    const s32 dx = s32(std::lround(shift.x)), dy = s32(std::lround(shift.y));
     if (group.m_Focused != -1 && (dx != 0 || dy != 0)) PushEdit(group, dx, dy, 0);
 }
 
@@ -123,14 +123,14 @@ void CGameMenuSceneDrovaSphere::PushEdit(const CMenuSceneGroup& group, s32 dx, s
     event.Y += dy;
     event.Size = size;
     m_Events.push_back(event);
-    if (m_Background) m_Background->PlaySound(GetSounds(group).Edit.Get());
+    if (m_SceneCover) m_SceneCover->PlaySound(GetSounds(group).Edit.Get());
 }
 
 void CGameMenuSceneDrovaSphere::PushEvent(SMenuSceneEvent::EKind kind, CMenuSceneGroup& group, u32 item)
 {
     const SSounds& sounds = GetSounds(group);
-    if (m_Background && kind == SMenuSceneEvent::Select) m_Background->PlaySound(sounds.Select.Get());
-    if (m_Background && kind == SMenuSceneEvent::Clear) m_Background->PlaySound(sounds.Clear.Get());
+    if (m_SceneCover && kind == SMenuSceneEvent::Select) m_SceneCover->PlaySound(sounds.Select.Get());
+    if (m_SceneCover && kind == SMenuSceneEvent::Clear) m_SceneCover->PlaySound(sounds.Clear.Get());
     m_Events.push_back({ kind, &group, group.m_Items[item].Node });
 }
 
@@ -143,7 +143,7 @@ bool CGameMenuSceneDrovaSphere::OnPointer(const SInputValue& event)
     if (IsKey(event, SInputKey("DELETE")) && group->IsEditable && group->m_Focused != -1 &&
         group->m_Items[u32(group->m_Focused)].IsEditable)
         return PushEvent(SMenuSceneEvent::Clear, *group, u32(group->m_Focused)), true;
-    if (event.Input == Input("_MouseZ") && event.AsReal() != 0 && group->IsList) {
+    if (event.Input == Input("_MouseZ") && event.AsReal() != 0 && group->HasFocusableItems) {
         group->m_Focused = -1;
         group->m_DepthTarget -= event.AsReal();
     }
@@ -167,10 +167,11 @@ bool CGameMenuSceneDrovaSphere::OnClick()
     const CSceneMobil* const picked = picker ? picker->GetHoveredMobil() : nullptr;
     if (!picked) return false;
     for (const auto& group : m_Groups) {
-        if (!group->IsList) continue;
-        const auto found = std::ranges::find(group->m_Shown, picked, [](const auto& item) { return item.Mobil.Get(); });
-        if (found == group->m_Shown.end()) continue;
-        const s32 index = s32(found - group->m_Shown.begin());
+        if (!group->HasFocusableItems) continue;
+        const auto found =
+            std::ranges::find(group->m_ItemStates, picked, [](const auto& item) { return item.Mobil.Get(); });
+        if (found == group->m_ItemStates.end()) continue;
+        const s32 index = s32(found - group->m_ItemStates.begin());
         const bool isChosen = !IsEditing && group.get() == m_Current && group->m_Focused == index;
         group->m_Focused = index;
         PushEvent(isChosen ? SMenuSceneEvent::Select : SMenuSceneEvent::Focus, *group, u32(index));

@@ -24,37 +24,37 @@ void CGameMenuSceneDrovaSphere::Update(u32 nowMs, float seconds)
     if (!IsZoomIdle() && !m_Zoom.Start) m_Zoom.Start = nowMs;
 
     // The key may have been released while a question was open: the scene does not get that event.
-    if (m_EditsWhileHeld && m_InputPort && !m_InputPort->IsKeyDown(SInputKey("LCONTROL")))
+    if (m_EditsWhileCtrlIsHeld && m_InputPort && !m_InputPort->IsKeyDown(SInputKey("LCONTROL")))
         OnKey({ Input("_LControl"), 0 });
-    if (!IsEditing && m_DragOffset != GmVec2()) DropItem(*m_Current); // editing has ended during a drag
+    if (!IsEditing && m_EditedItemShift != GmVec2()) DropItem(*m_Current); // editing has ended during a drag
     UpdateScroll(seconds);
     m_Transition = ApproachSpring(m_Desc->SpeedChangeGroup, seconds, 1, m_Transition);
     UpdateCamera();
     for (const auto& group : m_Groups) UpdateGroup(*group, seconds);
     for (const SAnchor& anchor : Anchors) {
-        if (anchor.Item >= anchor.Group->m_Shown.size()) continue;
+        if (anchor.Item >= anchor.Group->m_ItemStates.size()) continue;
         GmIso4 target;
-        if (u32(anchor.TargetItem) < anchor.Target->m_Shown.size())
-            target = anchor.Target->m_Shown[u32(anchor.TargetItem)].Location;
+        if (u32(anchor.TargetItem) < anchor.Target->m_ItemStates.size())
+            target = anchor.Target->m_ItemStates[u32(anchor.TargetItem)].Location;
         else {
             target.Transl = { anchor.Target->m_Scroll.x, anchor.Target->m_Scroll.y, anchor.Target->m_Depth };
             target.MultLeft(anchor.Target->m_Location);
         }
-        GmIso4& location = anchor.Group->m_Shown[anchor.Item].Location;
+        GmIso4& location = anchor.Group->m_ItemStates[anchor.Item].Location;
         location = GmIso4(anchor.Offset).MultLeft(target);
         PlaceItem(*anchor.Group, anchor.Item, location);
     }
-    UpdateZoom();
+    EndZoomOrFadeSceneCover();
 }
 
-void CGameMenuSceneDrovaSphere::UpdateZoom()
+void CGameMenuSceneDrovaSphere::EndZoomOrFadeSceneCover()
 {
     if (IsZoomIdle()) return;
     const float way = SCoverFlowZoom::GetProgress(GetLayout(*m_Zoom.Group), m_Zoom.Kind, m_Now - *m_Zoom.Start);
     if (way >= 1) return EndZoom();
     const float late = std::max((way - 0.5f) * 2, 0.0f);
-    if (m_Zoom.Kind == SCoverFlowZoom::In) SetBackground((1 - way) * (1 - way), true);
-    if (m_Zoom.Kind == SCoverFlowZoom::Out) SetBackground(late * late * late, true);
+    if (m_Zoom.Kind == SCoverFlowZoom::In) SetSceneCover((1 - way) * (1 - way), true);
+    if (m_Zoom.Kind == SCoverFlowZoom::Out) SetSceneCover(late * late * late, true);
 }
 
 // The camera.
@@ -130,13 +130,13 @@ void CGameMenuSceneDrovaSphere::UpdateGroup(CMenuSceneGroup& group, float second
     group.m_Location = GetGroupLocation(group);
     if (group.Card && group.Card->Scene == GetScene()) group.Card->SetLocation(group.m_Location);
     const SLayout& layout = GetLayout(group);
-    for (u32 i = 0; i < group.m_Shown.size(); ++i) {
-        CMenuSceneGroup::SShown& item = group.m_Shown[i];
+    for (u32 i = 0; i < group.m_ItemStates.size(); ++i) {
+        CMenuSceneGroup::SItemState& item = group.m_ItemStates[i];
         const bool isFocused = s32(i) == group.m_Focused;
         item.Focus = ApproachSpring(layout.SpeedFocus, seconds, isFocused, item.Focus);
-        const GmVec2 drag = isFocused && IsEditing && &group == m_Current ? m_DragOffset : GmVec2();
-        SCoverFlowItem place = { .X = item.X + drag.x - group.m_Scroll.x,
-                                 .Y = item.Y + drag.y - float(GetCoverFlowMiddleRow(group.Arrangement)) -
+        const GmVec2 shift = isFocused && IsEditing && &group == m_Current ? m_EditedItemShift : GmVec2();
+        SCoverFlowItem place = { .X = item.X + shift.x - group.m_Scroll.x,
+                                 .Y = item.Y + shift.y - float(GetCoverFlowMiddleRow(group.Arrangement)) -
                                       group.m_Scroll.y,
                                  .Focus = item.Focus,
                                  .Depth = group.m_Depth };
@@ -153,7 +153,7 @@ void CGameMenuSceneDrovaSphere::UpdateGroup(CMenuSceneGroup& group, float second
 
 void CGameMenuSceneDrovaSphere::PlaceItem(const CMenuSceneGroup& group, u32 index, const GmIso4& location) const
 {
-    const CMenuSceneGroup::SShown& item = group.m_Shown[index];
+    const CMenuSceneGroup::SItemState& item = group.m_ItemStates[index];
     if (item.Mobil) item.Mobil->SetLocation(location);
     if (item.Box != kNoPlace) GetScene()->GetDefaultZone()->GetMgrVisDyna().SetInstanceLocation(item.Box, location);
 }
@@ -162,12 +162,12 @@ void CGameMenuSceneDrovaSphere::UpdateSounds(CMenuSceneGroup& group) const
 {
     const SSounds& sounds = GetSounds(group);
     const auto play = [this](const CMwNodRef<CPlugSound>& sound) {
-        if (m_Background) m_Background->PlaySound(sound.Get());
+        if (m_SceneCover) m_SceneCover->PlaySound(sound.Get());
     };
     const bool isCurrent = &group == m_Current;
     if (isCurrent != std::exchange(group.m_WasCurrent, isCurrent))
         play(isCurrent ? sounds.GroupEnter : sounds.GroupLeave);
-    const s32 former = std::exchange(group.m_LastFocused, group.m_Focused);
+    const s32 former = std::exchange(group.m_FocusedInLastFrame, group.m_Focused);
     if (former != group.m_Focused && group.m_Focused != -1) play(sounds.FocusGained);
     if (former != group.m_Focused && former != -1) play(sounds.FocusLost);
     group.m_GroupLoop.Update(sounds.GroupLoop.Get(), isCurrent);
@@ -190,20 +190,20 @@ void CGameMenuSceneDrovaSphere::UpdateScroll(float seconds)
     const bool isDragging = m_IsPressActive && mouse && m_InputPort->IsKeyDown(SInputKey("XXXMouseLeft"));
     UpdateDrag(*m_Current, isDragging);
     const float push = mouse ? mouse->KineticScrollVel.x : 0;
-    if (!isDragging && !IsEditing && m_Current->IsList && layout.AutoSnapFocus && m_Current->m_Focused == -1 &&
-        std::fabs(push) < layout.SpeedMove) {
+    if (!isDragging && !IsEditing && m_Current->HasFocusableItems && layout.AutoSnapFocus &&
+        m_Current->m_Focused == -1 && std::fabs(push) < layout.SpeedMove) {
         if (mouse) mouse->KineticScrollVel = {};
         SnapFocus(*m_Current, push);
     }
 
     CMenuSceneGroup& group = *m_Current;
     const bool isScrolled = isDragging && !IsEditing;
-    if (isScrolled || (group.IsList && group.m_Focused == -1)) {
+    if (isScrolled || (group.HasFocusableItems && group.m_Focused == -1)) {
         const GmVec2 motion = isScrolled ? mouse->Delta : mouse ? mouse->KineticScrollVel * seconds : GmVec2();
         if (layout.StepX != 0) group.m_Scroll.x += GetSceneUnits(motion).x / layout.StepX;
         group.m_Scroll.x = std::clamp(group.m_Scroll.x, group.m_Min.x, group.m_Max.x);
     } else {
-        const float target = group.m_Focused != -1 ? group.m_Shown[u32(group.m_Focused)].X : group.GetMiddle();
+        const float target = group.m_Focused != -1 ? group.m_ItemStates[u32(group.m_Focused)].X : group.GetMiddleX();
         group.m_Scroll.x = ApproachSpring(layout.SpeedMove, seconds, target, group.m_Scroll.x);
     }
     if (!isScrolled) group.m_Scroll.y = ApproachSpring(layout.SpeedMove, seconds, 0, group.m_Scroll.y);
@@ -217,21 +217,22 @@ void CGameMenuSceneDrovaSphere::UpdateScroll(float seconds)
 void CGameMenuSceneDrovaSphere::UpdateDrag(CMenuSceneGroup& group, bool isDragging)
 {
     const bool hasFocus = group.m_Focused != -1;
-    if (!group.IsEditable || !hasFocus || !group.m_Items[u32(group.m_Focused)].IsEditable) m_DragOffset = {};
+    if (!group.IsEditable || !hasFocus || !group.m_Items[u32(group.m_Focused)].IsEditable) m_EditedItemShift = {};
     if (!isDragging) return;
     const SLayout& layout = GetLayout(group);
     const GmVec2 way = m_InputPort->Mouse->PosInViewport - m_PressPosition;
     if (IsEditing) {
         const GmVec2 moved = GetSceneUnits(way);
         if (hasFocus && group.IsEditable && layout.StepX != 0 && layout.StepY != 0)
-            m_DragOffset = { -moved.x / layout.StepX, -moved.y / layout.StepY };
+            m_EditedItemShift = { -moved.x / layout.StepX, -moved.y / layout.StepY };
         return;
     }
-    if (hasFocus && std::fabs(group.m_Shown[u32(group.m_Focused)].X - group.m_Scroll.x) > 0.35f) group.m_Focused = -1;
+    if (hasFocus && std::fabs(group.m_ItemStates[u32(group.m_Focused)].X - group.m_Scroll.x) > 0.35f)
+        group.m_Focused = -1;
     constexpr float kSlack = 0.1f, kLeaves = 0.75f;
     const float beyond = way.y - std::clamp(way.y, -kSlack, kSlack);
     group.m_Scroll.y = layout.StepY != 0 ? GetSceneUnits({ 0, beyond }).y / layout.StepY : 0;
-    if (!group.IsList || std::fabs(way.y) <= kLeaves) return;
+    if (!group.HasFocusableItems || std::fabs(way.y) <= kLeaves) return;
     FocusGroup(way.y > 0 ? group.Next : group.Previous);
     m_IsPressActive = false;
 }
@@ -241,6 +242,6 @@ void CGameMenuSceneDrovaSphere::SnapFocus(CMenuSceneGroup& group, float push)
 {
     const float x = std::round(group.m_Scroll.x + (push > 0 ? 0.25f : push < 0 ? -0.25f : 0));
     const auto getDistance = [x](const auto& item) { return std::hypot(item.X - x, item.Y); };
-    const auto nearest = std::ranges::min_element(group.m_Shown, {}, getDistance);
-    if (nearest != group.m_Shown.end()) group.m_Focused = s32(nearest - group.m_Shown.begin());
+    const auto nearest = std::ranges::min_element(group.m_ItemStates, {}, getDistance);
+    if (nearest != group.m_ItemStates.end()) group.m_Focused = s32(nearest - group.m_ItemStates.begin());
 }

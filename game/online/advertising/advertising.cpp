@@ -22,8 +22,8 @@ MW_CLASS_TABLE(CGameAdvertising) = {
         FIELD(EditionDummies),
         NODE(Files, CMwNod, .Access = kRead | kAdd | kRemove, ADD(AddFile), SUB(RemoveFile)),
         NODE(EditonDummyImage, CMwNod),
-        VALUE(CFastString, Identifier, .Access = kRead, GET(GetIdentifier)),
-        VALUE(CFastString, PublicKey, .Access = kRead, GET(GetPublicKey)),
+        VALUE(CFastString, Identifier, .Access = kRead, GET(GetReportServer)),
+        VALUE(CFastString, PublicKey, .Access = kRead, GET(GetReportPath)),
         FIELD(Radial_Config),
         FIELD_AS(Impression_Time, m_Limits.Time),
         FIELD_AS(Impression_Size, m_Limits.Size),
@@ -113,42 +113,45 @@ void CGameAdvertising::RemoveFile(u32 index)
 
 void CGameAdvertising::IndexFiles()
 {
-    m_AdFiles.clear();
+    m_ReplaceableImages.clear();
     for (const FidNodRef<CMwNod>& file : Files) {
         if (!file.Fid) continue;
         CFastStringInt path = file.Fid->FileName;
         for (char16_t& c : path)
             if (c == u'+' || c == u'#') c = u'\\';
         const SPathParts parts = PathSplit(PathCanonical(path));
-        m_AdFiles[&file.Fid->GetMaster()] = { ToAscii(parts.Folder), ToAscii(parts.Name), ToAscii(parts.Extensions) };
+        m_ReplaceableImages[&file.Fid->GetMaster()] = { ToAscii(parts.Folder), ToAscii(parts.Name),
+                                                        ToAscii(parts.Extensions) };
     }
 }
 
-CSystemFid* CGameAdvertising::FindAdFile(CSystemFid& shown) const
+CSystemFid* CGameAdvertising::FindReplaceableImage(CSystemFid& shown) const
 {
-    if (m_AdFiles.contains(&shown)) return &shown;
+    if (m_ReplaceableImages.contains(&shown)) return &shown;
     const CFastString name =
         GetReplacedImageName(shown); // `shown` may be an ad that was downloaded for one of the images
     if (name.empty()) return nullptr;
     for (const FidNodRef<CMwNod>& file : Files) {
-        const auto found = file.Fid ? m_AdFiles.find(&file.Fid->GetMaster()) : m_AdFiles.end();
-        if (found != m_AdFiles.end() && EqualsNoCase(found->second.Name, name)) return &file.Fid->GetMaster();
+        const auto found = file.Fid ? m_ReplaceableImages.find(&file.Fid->GetMaster()) : m_ReplaceableImages.end();
+        if (found != m_ReplaceableImages.end() && EqualsNoCase(found->second.Name, name)) return &file.Fid->GetMaster();
     }
     return nullptr;
 }
 
-CGameAdvertisingElement& CGameAdvertising::RegisterElement(CSystemFid& adFile, CSystemFid& shown, CMwNod* owner)
+CGameAdvertisingElement& CGameAdvertising::RegisterElement(CSystemFid& replaceableImage, CSystemFid& shown,
+                                                           CMwNod* owner)
 {
-    SAdFile& ad = m_AdFiles[&adFile];
+    SReplaceableImage& image = m_ReplaceableImages[&replaceableImage];
     CSystemFid* const dummy = EditionDummies ? EditonDummyImage.Fid.Get() : nullptr;
-    const bool isNew = !ad.Element;
+    const bool isNew = !image.Element;
     if (isNew) {
-        ZoneElements.emplace_back(new CGameAdvertisingElement(ad.Name, dummy ? *dummy : adFile, shown, m_Limits));
-        ad.Element = ZoneElements.back().Get();
+        ZoneElements.emplace_back(
+            new CGameAdvertisingElement(image.Name, dummy ? *dummy : replaceableImage, shown, m_Limits));
+        image.Element = ZoneElements.back().Get();
     }
-    ad.Element->AddOwner(owner);
-    if (isNew && dummy) ad.Element->DisplayOrig();
-    return *ad.Element;
+    image.Element->AddOwner(owner);
+    if (isNew && dummy) image.Element->DisplayOrig();
+    return *image.Element;
 }
 
 std::vector<CSystemPackDesc*> CGameAdvertising::GetSkinPackDescs(std::u16string_view skinFolder)
@@ -161,11 +164,12 @@ std::vector<CSystemPackDesc*> CGameAdvertising::GetSkinPackDescs(std::u16string_
     if (!packs || skinFolder.empty()) return descs;
     for (const FidNodRef<CMwNod>& file : Files) {
         if (!file.Fid) continue;
-        const SAdFile& ad = m_AdFiles[&file.Fid->GetMaster()];
-        if (!EqualsNoCase(ad.Folder, ToAscii(skinFolder))) continue;
-        const auto* const pack = std::ranges::find_if(kPacks, [&](const auto& each) { return ad.Name == each.first; });
-        const CFastString name = pack != std::end(kPacks) ? pack->second : "Dynamic " + ad.Name + ad.Extension;
-        const CFastStringInt path = u"Skins\\" + Widen(ad.Folder + name);
+        const SReplaceableImage& image = m_ReplaceableImages[&file.Fid->GetMaster()];
+        if (!EqualsNoCase(image.Folder, ToAscii(skinFolder))) continue;
+        const auto* const pack =
+            std::ranges::find_if(kPacks, [&](const auto& each) { return image.Name == each.first; });
+        const CFastString name = pack != std::end(kPacks) ? pack->second : "Dynamic " + image.Name + image.Extension;
+        const CFastStringInt path = u"Skins\\" + Widen(image.Folder + name);
         // When somebody requests one of the packs in `descs`, CSystemPackManager asks OnFidResolved for its file.
         CSystemPackDesc* desc = packs->FindByFid(file.Fid.Get());
         if (!desc) desc = &packs->FindOrCreatePackDesc(CSystemPackDesc::kAdImage, path, file.Fid.Get());
@@ -178,5 +182,5 @@ std::vector<CSystemPackDesc*> CGameAdvertising::GetSkinPackDescs(std::u16string_
 CSystemFid* CGameAdvertising::OnFidResolved(const CSystemPackDesc& desc, CMwNod* owner, CSystemFid* found)
 {
     CSystemFid* const file = desc.GetFid() ? &desc.GetFid()->GetMaster() : nullptr;
-    return found && m_AdFiles.contains(file) ? RegisterElement(*file, *file, owner).GetFile() : found;
+    return found && m_ReplaceableImages.contains(file) ? RegisterElement(*file, *file, owner).GetShownFile() : found;
 }

@@ -49,7 +49,7 @@ class CGameAdvertising : public CGameNod {
     enum class EMode : u32 { Environement, Vehicle };
 
 private:
-    struct SAdFile { // the parts of a file name such as "Vehicles+CarCommon+RaceAd2x1A.dds"
+    struct SReplaceableImage { // the parts of a file name such as "Vehicles+CarCommon+RaceAd2x1A.dds"
         CFastString Folder, Name, Extension;
         CMwNodLink<CGameAdvertisingElement> Element = {}; // the file's entry in ZoneElements; null: none
     };
@@ -57,7 +57,7 @@ private:
         u32 Id = 0;
         CMwNodRef<CGameAdvertisingElement> Element = {};
         // UseRenderBefore was off before the advertisement was shown, so that ForgetScene turns it off again
-        bool WasPacked = false;
+        bool HasTurnedOnRenderBefore = false;
     };
 
     CMwRoutine MainLoop();
@@ -68,8 +68,8 @@ private:
 
     void IndexFiles();
     // returns the game's own image that `shown` is or replaces; null if `shown` is no advertisement
-    CSystemFid* FindAdFile(CSystemFid& shown) const;
-    CGameAdvertisingElement& RegisterElement(CSystemFid& adFile, CSystemFid& shown, CMwNod* owner);
+    CSystemFid* FindReplaceableImage(CSystemFid& shown) const;
+    CGameAdvertisingElement& RegisterElement(CSystemFid& replaceableImage, CSystemFid& shown, CMwNod* owner);
     void ForgetScene();
     void TellZone();
     void ImpressionHelpers_Update();
@@ -78,8 +78,8 @@ private:
     void RemoveFile(u32 index);
     const CFastString& GetZoneName() const { return m_Zone.Name; }
     void SetZoneName(const CFastString& name);
-    CFastString GetIdentifier() const { return m_Service ? m_Service->ReportServer : CFastString(); }
-    CFastString GetPublicKey() const { return m_Service ? m_Service->ReportPath : CFastString(); }
+    CFastString GetReportServer() const { return m_Service ? m_Service->ReportServer : CFastString(); }
+    CFastString GetReportPath() const { return m_Service ? m_Service->ReportPath : CFastString(); }
 
     EMode Mode = EMode::Environement;
     bool ImpressionHelpers_Enable = false, EditionDummies = false;
@@ -91,7 +91,7 @@ private:
     SAdZone m_Zone;
     CFastBuffer<CMwNodRef<CGameAdvertisingElement>> ZoneElements;
 
-    std::unordered_map<const CSystemFid*, SAdFile> m_AdFiles;
+    std::unordered_map<const CSystemFid*, SReplaceableImage> m_ReplaceableImages;
     CNodValues<CPlugTree, SInstance> m_Instances;
     CNodValues<CPlugVisual, SAdSurface> m_Surfaces;
     u32 m_NextInstanceId = 1;
@@ -105,7 +105,7 @@ private:
     struct SHelper { // a measured surface, and where it is in the zone
         SAdSurface::SFace Face;
         GmIso4 Location;
-        bool IsSeen;
+        bool IsSeenLongEnough;
     };
     std::vector<SHelper> m_Helpers; // measured surfaces that ImpressionHelpers_Update will draw
     CMwNodLink<CHmsZone> m_HelperZone;

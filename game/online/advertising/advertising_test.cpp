@@ -60,8 +60,8 @@ struct Advertising : testing::Test {
         picture.SetGeneratedImage({ 1, 0, 0, 1 }, 4, 4);
         EXPECT_TRUE(picture.SaveImageToFile(u":user:\\Vehicles+CarCommon+RaceAd2x1A.dds"));
         Picture = Files.Disk.Read("user/Vehicles+CarCommon+RaceAd2x1A.dds");
-        AdFile = Files->GetFidByPath(u":user:\\Vehicles+CarCommon+RaceAd2x1A.dds");
-        Bitmap->SetImage(LoadNodRefFromFid<CPlugFileImg>(*AdFile));
+        ReplaceableImage = Files->GetFidByPath(u":user:\\Vehicles+CarCommon+RaceAd2x1A.dds");
+        Bitmap->SetImage(LoadNodRefFromFid<CPlugFileImg>(*ReplaceableImage));
         SMwMemberPath path;
         path.SetFromText(*Ads, "Files");
         EXPECT_EQ(Ads->ParamAddByPath(path, Bitmap->Image.Get()), kParamDone);
@@ -107,7 +107,7 @@ struct Advertising : testing::Test {
     const CMwNodRef<CSystemConfig> Config = new CSystemConfig;
     const CMwNodRef<CSystemPackManager> Packs = new CSystemPackManager;
     std::string Picture;
-    CMwNodRef<CSystemFid> AdFile;
+    CMwNodRef<CSystemFid> ReplaceableImage;
     const CMwNodRef<CPlugBitmap> Bitmap = new CPlugBitmap;
     CRecordingViewport Viewport;
     CHmsZone Zone;
@@ -227,7 +227,7 @@ TEST_F(Advertising, ReportsWhatWasSeenWhere)
                                     .ReportPort = server.Port,
                                     .ReportKey = "0x000102030405060708090A0B0C0D0E0F" },
                                   nullptr);
-    CGameAdvertisingElement element("RaceAd2x1A", *AdFile, *AdFile, {});
+    CGameAdvertisingElement element("RaceAd2x1A", *ReplaceableImage, *ReplaceableImage, {});
     ASSERT_TRUE(element.StoreContent(0x1F, Picture, u"Ad.dds"));
     const auto see = [&](std::initializer_list<u32> times) {
         element.Impressions.Limits.Time = 1;
@@ -242,7 +242,7 @@ TEST_F(Advertising, ReportsWhatWasSeenWhere)
         std::vector<std::string> requests;
         FramesUntil([&] { return !(requests = server.TakeRequests()).empty(); });
         CFastString report = requests.empty() ? "" : requests[0].substr(0, requests[0].find(" HTTP"));
-        Replace(report, "%7c", "|", 0, kAll);
+        Replace(report, "%7c", "|", 0, kReplaceAll);
         return report;
     };
     service.SetZone({ "Z1", "ann", "", "bob" });
@@ -274,8 +274,8 @@ TEST_F(Advertising, ShowsWhatFitsThePlace)
                              "<zone>Dusk</zone></item></tavok_ad>";
     CGameAdvertisingTavok service({ .AdXml = list }, master.Get());
     const CMwNodRef<CGameAdvertisingElement> elements[] = {
-        new CGameAdvertisingElement("RaceAd2x1A", *AdFile, *AdFile, {}),
-        new CGameAdvertisingElement("RaceAd2x1A", *AdFile, *AdFile, {}),
+        new CGameAdvertisingElement("RaceAd2x1A", *ReplaceableImage, *ReplaceableImage, {}),
+        new CGameAdvertisingElement("RaceAd2x1A", *ReplaceableImage, *ReplaceableImage, {}),
     };
     elements[0]->AddOwner(Bitmap.Get());
     service.SetZone({ "Dusk" });
@@ -287,13 +287,13 @@ TEST_F(Advertising, ShowsWhatFitsThePlace)
         service.Update(elements, false);
         return elements[0]->GetContentId() == 7;
     });
-    EXPECT_EQ(Bitmap->Image->Fid, elements[0]->GetFile());
-    EXPECT_EQ(elements[1]->GetFile(), AdFile.Get()); // an ad without content is the game's own image
+    EXPECT_EQ(Bitmap->Image->Fid, elements[0]->GetShownFile());
+    EXPECT_EQ(elements[1]->GetShownFile(), ReplaceableImage.Get()); // an ad without content is the game's own image
 
     // When the map is shown again, the bitmap still has the ad. The service must know that the ad stands for the game's
     // own image, so that this image comes back if no ad is chosen.
     Ads->RegisterTree(*Panel.GetTree());
     EXPECT_NE(GetElement().GetContentId(), 0u);
     Ads->UpdatePacks();
-    EXPECT_EQ(Bitmap->Image->Fid, AdFile.Get());
+    EXPECT_EQ(Bitmap->Image->Fid, ReplaceableImage.Get());
 }

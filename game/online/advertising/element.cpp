@@ -28,19 +28,19 @@ void CImpressionCollector::AddMeasure(u32 instance, float size, float cosine)
 {
     if (cosine < Limits.Cosine) return;
     SRun& run = m_Runs[instance];
-    run.FrameSize = run.IsMeasured ? run.FrameSize + size : size;
-    run.IsMeasured = true;
+    run.FrameSize = run.IsMeasuredThisFrame ? run.FrameSize + size : size;
+    run.IsMeasuredThisFrame = true;
 }
 
 // SmoothedSize grows at once with the surface, but shrinks only over several frames.
 void CImpressionCollector::Update(u32 frameMs)
 {
     for (auto& [instance, run] : m_Runs) {
-        if (run.IsMeasured) {
+        if (run.IsMeasuredThisFrame) {
             run.SmoothedSize = std::max(run.FrameSize, 0.9f * run.SmoothedSize + 0.1f * run.FrameSize);
-            run.IsMeasured = run.SmoothedSize >= Limits.Size && run.SmoothedSize <= 1;
+            run.IsMeasuredThisFrame = run.SmoothedSize >= Limits.Size && run.SmoothedSize <= 1;
         }
-        if (run.IsMeasured) {
+        if (run.IsMeasuredThisFrame) {
             run.TimeMs += frameMs;
             ++run.FrameCount;
             run.SizeSum += run.FrameSize;
@@ -49,7 +49,7 @@ void CImpressionCollector::Update(u32 frameMs)
             if (run.TimeMs >= Limits.Time) m_Finished.push_back(run);
             run = {};
         }
-        run.IsMeasured = false;
+        run.IsMeasuredThisFrame = false;
     }
 }
 
@@ -74,7 +74,7 @@ void CImpressionCollector::Clear()
     m_Finished.clear();
 }
 
-bool CImpressionCollector::IsSeen(u32 instance) const
+bool CImpressionCollector::IsSeenLongEnough(u32 instance) const
 {
     const auto found = m_Runs.find(instance);
     return found != m_Runs.end() && found->second.TimeMs > Limits.Time;
@@ -170,7 +170,7 @@ bool CGameAdvertisingElement::StoreContent(u64 contentId, std::string_view bytes
     if (!file || !file->WriteContent(bytes)) return false;
     desc.SetFid(file);
     desc.SetChecksum(checksum);
-    packs->NoteCacheFile(*file);
+    packs->AddToCacheSize(*file);
     DisplayContent(*file, contentId);
     return true;
 }

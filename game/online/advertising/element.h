@@ -21,8 +21,8 @@ public:
     struct SRun {
         float FrameSize = 0, SmoothedSize = 0, SizeSum = 0;
         u32 TimeMs = 0, FrameCount = 0;
-        u64 ContentId = 0;       // the content that was seen
-        bool IsMeasured = false; // AddMeasure has set FrameSize in this frame
+        u64 ContentId = 0;                // the content that was seen
+        bool IsMeasuredThisFrame = false; // AddMeasure has set FrameSize in this frame
     };
 
     void AddMeasure(u32 instance, float size, float cosine);
@@ -31,7 +31,7 @@ public:
     std::optional<SRun> PopFinished(); // takes a run that was long enough and has ended, the latest one first
     void Clear();
     // whether the surface is in view, and has been without a break for longer than Limits.Time
-    bool IsSeen(u32 instance) const;
+    bool IsSeenLongEnough(u32 instance) const;
 
     SImpressionLimits Limits;
     u64 ContentId = 0; // the content that the surface shows; 0: its base image
@@ -52,7 +52,7 @@ class CGameAdvertisingElement : public CGameNod {
 
     // `owner`: a bitmap that shows the image, or a listener that is told which file is shown
     void AddOwner(CMwNod* owner);
-    CSystemFid* GetFile() const { return File.Get(); }
+    CSystemFid* GetShownFile() const { return File.Get(); }
     u64 GetContentId() const { return Impressions.ContentId; }
 
     void DisplayOrig() { DisplayContent(*BaseFile, 0); }

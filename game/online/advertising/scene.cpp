@@ -22,16 +22,16 @@ static CPlugBitmapApply* FindAdSampler(const CPlugTree& tree)
 void CGameAdvertising::RegisterTree(CPlugTree& root)
 {
     constexpr u32 kIdsOfObject = 50;
-    if (!IsAllowed() || m_AdFiles.empty()) return;
+    if (!IsAllowed() || m_ReplaceableImages.empty()) return;
     std::vector<const CPlugShader*> shaders; // trees with the same shader are one instance of the advertisement
     for (CPlugTree* const tree : root.GetHierarchy()) {
         const CPlugBitmapApply* const sampler = tree->Flags.IsVisible ? FindAdSampler(*tree) : nullptr;
         CPlugBitmap* const bitmap = sampler ? sampler->Bitmap.Get() : nullptr;
         if (!bitmap || !bitmap->Image || !bitmap->Image->Fid) continue;
         CSystemFid& shown = bitmap->Image->Fid->GetMaster();
-        CSystemFid* const adFile = FindAdFile(shown);
-        if (!adFile) continue;
-        CGameAdvertisingElement& element = RegisterElement(*adFile, shown, bitmap);
+        CSystemFid* const replaceableImage = FindReplaceableImage(shown);
+        if (!replaceableImage) continue;
+        CGameAdvertisingElement& element = RegisterElement(*replaceableImage, shown, bitmap);
         auto place = std::ranges::find(shaders, tree->GetShader());
         if (place == shaders.end()) place = shaders.insert(place, tree->GetShader());
         if (m_Instances.Find(tree)) continue;
@@ -72,7 +72,7 @@ void CGameAdvertising::OnRenderTree(const CHmsViewport::STraversal& view)
     impressions.AddMeasure(instance->Id, std::min(seen.Size, 1.f), std::min(seen.Cosine, 1.f));
     if (!ImpressionHelpers_Enable || isOnScreen) return;
     m_HelperZone = view.Zone;
-    m_Helpers.push_back({ surface->Faces[seen.Face], location, impressions.IsSeen(instance->Id) });
+    m_Helpers.push_back({ surface->Faces[seen.Face], location, impressions.IsSeenLongEnough(instance->Id) });
 }
 
 void CGameAdvertising::CollectImpressions()
@@ -110,7 +110,7 @@ void CGameAdvertising::Flush()
 void CGameAdvertising::ForgetScene()
 {
     m_Instances.ForEach([](CPlugTree& tree, const SInstance& instance) {
-        if (instance.WasPacked) tree.Flags.UseRenderBefore = false;
+        if (instance.HasTurnedOnRenderBefore) tree.Flags.UseRenderBefore = false;
     });
     m_Instances.Clear();
     if (!ZoneElements.empty()) Flush();
@@ -163,7 +163,7 @@ void CGameAdvertising::ImpressionHelpers_Update()
         const GmVec3 normal = GmVec3(helper.Face.Normal).MultMat3(helper.Location);
         lines->AddLineDir(center, normal * kNormalLength, kBlue);
         lines->AddAlignedBox(helper.Face.Box, GmIso4().SetMult(helper.Face.Frame, helper.Location),
-                             helper.IsSeen ? kGreen : kRed);
+                             helper.IsSeenLongEnough ? kGreen : kRed);
     }
     ImpressionHelpers_Mobil = new CHmsItem;
     ImpressionHelpers_Mobil->CreateDefaultSolid();

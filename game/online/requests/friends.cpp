@@ -14,7 +14,7 @@ CGameMasterServer::FRequest CGameMasterServer::AddBuddy(const CFastString& login
     return new CGameMasterServerRequest("AddBuddy", { { "l", login } });
 }
 
-CGameMasterServer::FRequest CGameMasterServer::InviteBuddy(const CFastString& address)
+CGameMasterServer::FRequest CGameMasterServer::InviteAsBuddy(const CFastString& address)
 {
     return new CGameMasterServerRequest("AddBuddy", { { "m", address } });
 }
@@ -39,7 +39,7 @@ CGameMasterServer::FRequest CGameMasterServer::GetBuddies()
             const TiXmlElement* const buddies = answer.Content.FirstChildElement("b");
             if (!link || !buddies) return;
             auto& account = link->EnsureAccountSettings();
-            account.ApplyBuddies(*buddies);
+            account.AddOrUpdateBuddies(*buddies);
             for (const auto& buddy : account.GetBuddies())
                 if (!buddy->IsUsed) buddy->IsUsed = std::ranges::find(known, buddy) == known.end();
             account.DeleteUnusedBuddies();
@@ -51,7 +51,7 @@ CGameMasterServer::FRequest CGameMasterServer::ConfirmBuddiesAndGroups()
 {
     const FRequest request(new CGameMasterServerRequest("ConfirmBuddiesAndGroups"));
     const auto describe = [](const SGameInvitation& invitation) {
-        CGameMasterServerRequestParams values{ { "l", invitation.Login } };
+        CGameMasterServerRequestParams values{ { "l", invitation.InviterLogin } };
         if (!invitation.GroupName.empty()) values.Set("n", invitation.GroupName);
         values.Set("a", invitation.IsAccepted);
         return values;

@@ -23,7 +23,7 @@ CMwRoutineOf<CFastStringInt> CGameMasterServer::GetMSConnectionAndGameParams(u32
     const CMwNodLink<CGameMasterServer> self(this);
     IsEnabled = IsAdmitted = false;
     if (m_UsualSecurePort) ServerSecurePort = *std::exchange(m_UsualSecurePort, std::nullopt);
-    KnowsNoServer = Servers.empty();
+    KnowsNoMasterServer = Servers.empty();
     for (SNetMasterServerEntry& server : Servers) server.Mark = 0;
     CFastStringInt error;
     for (s32 index; self && (index = FindLastUnmarkedServer()) != -1;) {
@@ -33,7 +33,7 @@ CMwRoutineOf<CFastStringInt> CGameMasterServer::GetMSConnectionAndGameParams(u32
         auto asking = AskMasterServer(FRequest(new CGameMasterServerRequest(
             "GetConnectionAndGameParams", { { "dr", downloadRate }, { "ur", uploadRate } }, [](const auto& answer) {
                 answer.Server.ReadNamedValues(answer);
-                answer.Server.ParamsMessage = answer.TextInt("m");
+                answer.Server.BeforeSignInMessage = answer.TextInt("m");
                 answer.Server.IsEnabled = true;
             })));
         while (asking.Resume()) {
@@ -51,7 +51,7 @@ void CGameMasterServer::ReadNamedValues(const CGameMasterAnswer& answer)
 {
     std::vector<SGameNamedValue> values;
     for (const TiXmlElement* const entry : answer.List("nv")) {
-        const CXmlShortNameFields value(*entry);
+        const CXmlShortNameChildFields value(*entry);
         values.push_back({ value.Text("n"), value.Number("v"), value.Text("t") });
     }
     m_NamedValues.Replace(std::move(values));
@@ -126,13 +126,13 @@ CGameMasterServer::FRequest CGameMasterServer::Connect(const CFastString& sessio
 // and its key.
 void CGameMasterServer::RenewKeys()
 {
-    m_ConnectTime = CMwCmdBufferCore::s_Instance->Timer.NowMs;
+    m_LastSignInAttempt = CMwCmdBufferCore::s_Instance->Timer.NowMs;
     const FRequest opening = RequestOpenSession();
     opening->Read = [read = opening->Read](const CGameMasterAnswer& opened) {
         if (opened.Flag("x")) return; // the master server has no room for another session: the present one goes on
         read(opened);
         // New keys are due until "Connect" succeeds, because the present session may not know the key from OpenSession.
-        opened.Server.m_KeysDue = opened.Server.m_ConnectTime;
+        opened.Server.m_KeysDue = opened.Server.m_LastSignInAttempt;
         const FRequest request = opened.Server.Connect(opened.Server.Session);
         request->Read = [](const CGameMasterAnswer& answer) {
             CGameMasterServer& server = answer.Server;
@@ -140,8 +140,8 @@ void CGameMasterServer::RenewKeys()
             if (!session.empty() && std::exchange(server.Session, session) != session)
                 server.RequestLiveUpdate(); // a host may have left the list with its former session
             if (const CFastString address = answer.Text("ip"); !address.empty()) server.ReturnedIP = address;
-            server.m_Refusal.clear();
-            server.ReadSignatures(answer);
+            server.m_RenewalRefusal.clear();
+            server.ReadCertificateAndKeys(answer);
         };
         const CScopedValue session(opened.Server.Session, "1");
         opened.Server.SendRequest(*request);
@@ -155,7 +155,7 @@ static std::vector<SGameInvitation> ReadInvitations(const CGameMasterAnswer& ans
 {
     std::vector<SGameInvitation> invitations;
     for (const TiXmlElement* const entry : answer.List(list)) {
-        const CXmlShortNameFields fields(*entry);
+        const CXmlShortNameChildFields fields(*entry);
         invitations.push_back({ NormalizeLogin(fields.Text("l"), false), fields.TextInt("n"), fields.Flag("f") });
     }
     return invitations;
@@ -165,7 +165,7 @@ static std::vector<SGameCustomFile> ReadCustomFiles(const CGameMasterAnswer& ans
 {
     std::vector<SGameCustomFile> files;
     for (const TiXmlElement* const entry : answer.List("cf")) {
-        const CXmlShortNameFields fields(*entry);
+        const CXmlShortNameChildFields fields(*entry);
         const SGameCustomFile file{ fields.TextInt("p"), fields.TextInt("n"), fields.Text("u"),
                                     ChecksumFromText(fields.Text("h")), fields.Flag("q") };
         if (file.IsAcceptable()) files.push_back(file);
@@ -173,7 +173,7 @@ static std::vector<SGameCustomFile> ReadCustomFiles(const CGameMasterAnswer& ans
     return files;
 }
 
-void CGameMasterServer::ReadSignatures(const CGameMasterAnswer& answer)
+void CGameMasterServer::ReadCertificateAndKeys(const CGameMasterAnswer& answer)
 {
     Base64Decode(answer.Text("cs"), &CertificateSignature);
     CertificateKeyId = u8(answer.Number("ki", 1));
@@ -184,7 +184,7 @@ void CGameMasterServer::ReadConnect(const CGameMasterAnswer& answer)
 {
     if (const CFastString login = NormalizeLogin(answer.Text("l"), false); !login.empty()) SetLogin(login);
     Session = answer.Text("s");
-    ReadSignatures(answer);
+    ReadCertificateAndKeys(answer);
     ReadNamedValues(answer);
     ReturnedIP = answer.Text("ip");
     ReturnedProfileName = answer.Text("it");
@@ -192,23 +192,23 @@ void CGameMasterServer::ReadConnect(const CGameMasterAnswer& answer)
     if (const CFastString address = answer.Text("em"); !address.empty()) SubscribeEMail = address;
     PlayerZonePath = answer.TextInt("z");
     LadderZonePath = answer.TextInt("zl");
-    BrowseZoneKey = answer.TextInt("zb");
+    BrowseZonePath = answer.TextInt("zb");
     IsLadderEnabled = answer.Flag("la");
     MayHostLadderMatches = answer.Flag("ls");
     ConnectionMessage = answer.TextInt("m1");
-    SecondMessage = answer.TextInt("m2");
+    AfterInvitationsMessage = answer.TextInt("m2");
     BuddyInvitations = ReadInvitations(answer, "bi");
     GroupInvitations = ReadInvitations(answer, "gi");
     CustomFiles = ReadCustomFiles(answer);
     CustomFilesNotice = answer.TextInt("cn");
     UpdaterList = answer.Request.Attachments.empty() ? CFastString() : answer.Request.Attachments[0];
-    m_ConnectTime = CMwCmdBufferCore::s_Instance->Timer.NowMs;
+    m_LastSignInAttempt = CMwCmdBufferCore::s_Instance->Timer.NowMs;
     m_TitlesWithUnknownChunks.clear(); // titles of the former session stay in the list until now
 
     SetSignedInProfile(CurrentGame().Profile.Get());
     const TiXmlElement* const chat = answer.Content.FirstChildElement("ch");
     if (auto* const account = GetSignedInOrCurrentAccount(); account && chat) {
-        const CXmlShortNameFields fields(*chat);
+        const CXmlShortNameChildFields fields(*chat);
         account->ChatDomain = fields.Text("d");
         account->ChatPassword = fields.Text("p");
         account->ChatServerAddress = fields.Text("a");
@@ -227,7 +227,7 @@ void CGameMasterServer::ReadKeys(const CGameMasterAnswer& answer)
     u32 count = 0;
     u64 shortest = 0xFFFFFFFF; // the shortest time for which one of the keys is valid, in ms
     for (const TiXmlElement* const entry : answer.List("ks")) {
-        const CXmlShortNameFields fields(*entry);
+        const CXmlShortNameChildFields fields(*entry);
         CRsaKey key;
         if (!key.Import(fields.Text("k"), CRsaKey::PublicKey)) continue;
         if (key.GetKeySize() < kSmallest || key.GetKeySize() > kLargest || ++count > kMaxKeys) continue;
@@ -271,7 +271,7 @@ void CGameMasterServer::SendLiveUpdate()
     const FRequest request(new CGameMasterServerRequest("LiveUpdate", {}, [](const auto& answer) {
         if (!answer.Server.OnlineSession) return;
         for (const TiXmlElement* const entry : answer.List("pl")) {
-            const CXmlShortNameFields fields(*entry);
+            const CXmlShortNameChildFields fields(*entry);
             CFastStringInt name = fields.TextInt("n");
             NormalizePlayerName(name);
             answer.Server.OnlineSession->OnPlayerOnlineInfos(

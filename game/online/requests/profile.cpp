@@ -21,7 +21,7 @@ std::vector<SProfileChunkInfo> ReadProfileChunkInfos(const CGameMasterAnswer& an
 {
     std::vector<SProfileChunkInfo> infos;
     for (const TiXmlElement* const entry : answer.List("k")) {
-        const CXmlShortNameFields fields(*entry);
+        const CXmlShortNameChildFields fields(*entry);
         const SProfileChunkInfo info{ fields.Number("c"), fields.Text("n"), fields.Text("g"), fields.Text("h"),
                                       fields.Number("t"), fields.Text("u"), fields.Flag("x") };
         const CMwClassInfo* const kind = GetClassInfoById(info.ClassId);
@@ -43,7 +43,7 @@ static SPackedDateTime DateFromText(std::string_view text)
 
 // Returns the date for the next change of the profile. It is later than the last date even if the clock of this
 // computer is behind.
-SPackedDateTime SOnlineProfile::GetNextDate() const
+SPackedDateTime SOnlineProfile::GetDateForChange() const
 {
     SPackedDateTime next = Date, now;
     PackedTimeAddSeconds(next, 1);
@@ -61,10 +61,10 @@ bool CGameMasterServer::AreChunksKnown(std::string_view title) const
 // Returns a request that asks which chunks of the player's profile the master server has for a title. If the answer is
 // empty, that stays unknown.
 CGameMasterServer::FRequestFor<CGameMasterServer::FChunkInfos>
-CGameMasterServer::AskForChunks(const char* name, CFastString title, u32 pageValue)
+CGameMasterServer::AskForChunks(const char* name, CFastString title, u32 startPageNumber)
 {
     if (AreChunksKnown(title)) m_TitlesWithUnknownChunks.push_back(title);
-    CGameMasterServerRequestParams params{ { "pv", pageValue } };
+    CGameMasterServerRequestParams params{ { "pv", startPageNumber } };
     if (!title.empty()) params.Set("ti", title);
     const FRequestFor<FChunkInfos> request = new CGameMasterServerRequestFor<FChunkInfos>(name, params, nullptr);
     request->Read = [request = request.Get(), title](const CGameMasterAnswer& answer) {
@@ -76,9 +76,9 @@ CGameMasterServer::AskForChunks(const char* name, CFastString title, u32 pageVal
     return request;
 }
 
-CGameMasterServer::FRequestFor<CGameMasterServer::FChunkInfos> CGameMasterServer::GetOnlineProfile(u32 pageValue)
+CGameMasterServer::FRequestFor<CGameMasterServer::FChunkInfos> CGameMasterServer::GetOnlineProfile(u32 startPageNumber)
 {
-    const FRequestFor<FChunkInfos> request = AskForChunks("GetOnlineProfile", {}, pageValue);
+    const FRequestFor<FChunkInfos> request = AskForChunks("GetOnlineProfile", {}, startPageNumber);
     request->Read = [read = request->Read](const CGameMasterAnswer& answer) {
         read(answer);
         if (answer.Content.FirstChildElement()) answer.Server.ReadOnlineProfile(answer);
@@ -89,7 +89,7 @@ CGameMasterServer::FRequestFor<CGameMasterServer::FChunkInfos> CGameMasterServer
 // Reads what the entry has. All else in `station` stays as it was.
 static void ReadStation(const TiXmlElement& entry, SGameStationDesc& station)
 {
-    const CXmlShortNameFields fields(entry);
+    const CXmlShortNameChildFields fields(entry);
     station.StationId = s32(fields.Number("i", u32(station.StationId)));
     if (entry.FirstChildElement("ti")) {
         const CFastString title = fields.Text("ti");
@@ -154,7 +154,7 @@ void CGameMasterServer::ReadOnlineProfile(const CGameMasterAnswer& answer)
     ZoneMessage = answer.TextInt("zm");
     OnlineProfile = { .IsKnown = true, .NickName = answer.TextInt("nn"), .Zone = PlayerZonePath };
     NormalizePlayerName(OnlineProfile.NickName);
-    if (isTold("rc")) OnlineProfile.NickNameChanges = s32(answer.Number("rc", 0xFFFFFFFF));
+    if (isTold("rc")) OnlineProfile.NickNameChangesLeft = s32(answer.Number("rc", 0xFFFFFFFF));
     if (isTold("rn")) OnlineProfile.ReceivesNews = AcceptsNews = answer.Flag("rn");
     if (const TiXmlElement* const buddies = answer.Content.FirstChildElement("b"))
         OnlineProfile.Buddies.reset(static_cast<TiXmlElement*>(buddies->Clone()));
@@ -165,7 +165,7 @@ void CGameMasterServer::ReadOnlineProfile(const CGameMasterAnswer& answer)
     }
     OnlineProfile.Date = DateFromText(answer.Text("up"));
     const bool takesHisName = account && account->Logins->Unsent.NickName && OnlineProfile.NickName.empty();
-    OnlineProfile.HasOfflineChanges = takesHisName || (account && account->IsUnsent(OnlineProfile.Date));
+    OnlineProfile.HasOfflineChanges = takesHisName || (account && account->HasChangesToSend(OnlineProfile.Date));
 }
 
 CFastStringInt CGameMasterServer::GetNickNameToSend() const
@@ -180,9 +180,10 @@ void CGameMasterServer::CopyOnlineProfile(CGamePlayerProfile& profile) const
     auto& account = profile.EnsureAccountSettings();
     if (!OnlineProfile.NickName.empty()) account.SetNickName(OnlineProfile.NickName);
     if (OnlineProfile.ReceivesNews) account.ReceiveNews = *OnlineProfile.ReceivesNews;
-    if (OnlineProfile.NickNameChanges) account.OnlineRemainingNickNamesChangesCount = *OnlineProfile.NickNameChanges;
+    if (OnlineProfile.NickNameChangesLeft)
+        account.OnlineRemainingNickNamesChangesCount = *OnlineProfile.NickNameChangesLeft;
     if (OnlineProfile.Buddies) {
-        account.ApplyBuddies(*OnlineProfile.Buddies);
+        account.AddOrUpdateBuddies(*OnlineProfile.Buddies);
         account.DeleteUnusedBuddies();
     }
     for (const auto& station : OnlineProfile.Stations)
@@ -193,9 +194,10 @@ void CGameMasterServer::CopyOnlineProfile(CGamePlayerProfile& profile) const
     if (CGameLeague* const zone = LeaguesManager->FindLeagueByZonePath(OnlineProfile.Zone)) account.SetLeague(zone);
 }
 
-CGameMasterServer::FRequestFor<CGameMasterServer::FChunkInfos> CGameMasterServer::GetTitlePlayerInfos(u32 pageValue)
+CGameMasterServer::FRequestFor<CGameMasterServer::FChunkInfos>
+CGameMasterServer::GetTitlePlayerInfos(u32 startPageNumber)
 {
-    return AskForChunks("GetTitlePlayerInfos", Title, pageValue);
+    return AskForChunks("GetTitlePlayerInfos", Title, startPageNumber);
 }
 
 // Returns the chunk as the master server takes it: a word 0, the size, the bytes.
@@ -247,7 +249,7 @@ CGameMasterServer::FRequest CGameMasterServer::UpdateOnlineProfile(CGamePlayerPr
     if (change.AcceptsNews) params.Set("rn", *change.AcceptsNews);
     if (!IsPackedTimeZero(change.Date)) {
         params.Set("up", FormatPackedTimeSeparated(change.Date, ""));
-        profile.EnsureAccountSettings().Logins->SentDate = change.Date;
+        profile.EnsureAccountSettings().Logins->SentChangeDate = change.Date;
     }
     params.Set("md", occasion);
     if (!SubscribePassword.empty()) params.Set("pw", SubscribePassword);
@@ -281,11 +283,12 @@ CGameMasterServer::FRequest CGameMasterServer::UpdateOnlineProfile(CGamePlayerPr
             online.Date = change.Date;
             online.HasOfflineChanges = false;
         }
-        if (online.NickNameChanges > 0 && !former.empty() && online.NickName != former) --*online.NickNameChanges;
-        if (online.NickNameChanges && profile)
-            profile->EnsureAccountSettings().OnlineRemainingNickNamesChangesCount = *online.NickNameChanges;
+        if (online.NickNameChangesLeft > 0 && !former.empty() && online.NickName != former)
+            --*online.NickNameChangesLeft;
+        if (online.NickNameChangesLeft && profile)
+            profile->EnsureAccountSettings().OnlineRemainingNickNamesChangesCount = *online.NickNameChangesLeft;
         for (const TiXmlElement* const entry : answer.List("k")) {
-            const CXmlShortNameFields fields(*entry);
+            const CXmlShortNameChildFields fields(*entry);
             const auto isIt = [&](const SSent& each) {
                 return each.Chunk->IsFor(fields.Number("c"), fields.Text("n"), fields.Text("g"));
             };

@@ -12,11 +12,11 @@ CGameMasterServer::FRequestFor<std::vector<SDownloadedData>> CGameMasterServer::
         });
 }
 
-void CGameMasterServer::BanChecksums(std::span<const SDownloadedData> bannedChecksums)
+void CGameMasterServer::BanChecksums(std::span<const SDownloadedData> checksumLists)
 {
     ClearUsedTokens();
-    for (const SDownloadedData& list : bannedChecksums)
+    for (const SDownloadedData& list : checksumLists)
         for (const CFastString& token : Split(list.Read(), "\r\n", true))
             if (!token.empty()) AddUsedToken(token);
-    KnowsBannedChecksums = std::ranges::all_of(bannedChecksums, &SDownloadedData::IsPresent);
+    KnowsBannedChecksums = std::ranges::all_of(checksumLists, &SDownloadedData::IsPresent);
 }

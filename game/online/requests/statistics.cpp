@@ -24,7 +24,7 @@ CGameMasterServer::FRequest CGameMasterServer::SendPlayerStats(CGamePlayerProfil
     if (!profile.GameStats) return {};
     std::vector<SGamePageTime> changed;
     for (SGamePageTime& time : pageTimes)
-        if (std::exchange(time.HasChanged, false)) changed.push_back(time);
+        if (std::exchange(time.IsUnsent, false)) changed.push_back(time);
     const FRequest request(new CGameMasterServerRequest("SendPlayerStats"));
     request->AddList("t", ListTotals(*profile.GameStats), [](const SGameNamedValue& total) {
         return CGameMasterServerRequestParams{ { "n", total.Name }, { "v", total.Value } };

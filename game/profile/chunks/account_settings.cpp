@@ -47,7 +47,7 @@ MW_CLASS_TABLE(CGamePlayerProfileChunk_AccountSettings) = {
     },
     .Chunks = {
         {0x000, kSaved | kSkippable, VERSIONED(0, it.ArchiveAccount(archive))},
-        {0x001, kReadOnly | kSkippable, VERSIONED(1, it.Logins->ArchiveLogins(archive, version, it.IsOnline()))},
+        {0x001, kReadOnly | kSkippable, VERSIONED(1, it.Logins->ArchiveLogins(archive, version, it.IsArchivingOnlineForm()))},
     },
 };
 
@@ -67,14 +67,14 @@ void CGamePlayerProfileChunk_AccountSettings::ArchiveAccount(CClassicArchive& ar
     // Does fields that only this machine's file holds, not the copy on the master server: secrets that open the
     // account, and what concerns this machine alone.
     const auto doOwn = [&](auto&... fields) {
-        if (!IsOnline()) DoFields(archive, fields...);
+        if (!IsArchivingOnlineForm()) DoFields(archive, fields...);
     };
     // Archives a field that the master server's copy of this chunk has, too. Reading that copy does not change the
     // field, because each computer goes on signing in as it does.
     const auto doTold = [&](auto& field) {
         auto value = field;
         DoFields(archive, value);
-        if (!IsOnline()) field = std::move(value);
+        if (!IsArchivingOnlineForm()) field = std::move(value);
     };
     const bool forgetsPassword = archive.IsWriting && !RememberOnlinePassword;
     CFastString noPassword;
@@ -89,14 +89,14 @@ void CGamePlayerProfileChunk_AccountSettings::ArchiveAccount(CClassicArchive& ar
     DoFields(archive, OnlinePath, League);
     DoList(archive, LeagueSteps);
     DoFields(archive, AvatarName);
-    if (!IsOnline())
+    if (!IsArchivingOnlineForm())
         for (auto* messages : { &InboxMessages, &ReadMessages, &OutboxMessages })
             archive.DoUnversionedNodList(messages);
     DoFields(archive, UnlockAllCheat, FriendsCheat, EulaVersion);
     doOwn(m_OnlineValidationCode);
     doTold(AskForAccountConversion);
     doOwn(IsQueueRequired, IsQueuePassed);
-    DoFields(archive, LastProfileUpdate, LastBuddiesUpdate);
+    DoFields(archive, LastProfileChange, LastBuddiesUpdate);
     ArchiveBuddies(archive);
     DoFields(archive, DefaultGroupLogin, TagSelection);
     if (archive.HasStoppedInChunk) return; // the tags come from a newer program, so the rest cannot be read
@@ -213,34 +213,34 @@ void CGamePlayerProfileChunk_AccountSettings::SetNickName(const CFastStringInt& 
     NormalizePlayerName(NickName);
 }
 
-void CGamePlayerProfileChunk_AccountSettings::SetUnsent(bool hasNickName, bool hasNews)
+void CGamePlayerProfileChunk_AccountSettings::MarkUnsent(bool hasNickName, bool hasReceiveNews)
 {
     Logins->Unsent.NickName |= hasNickName;
-    Logins->Unsent.ReceiveNews |= hasNews;
-    SetPackedTimeLocalNow(LastProfileUpdate);
+    Logins->Unsent.ReceiveNews |= hasReceiveNews;
+    SetPackedTimeLocalNow(LastProfileChange);
 }
 
-void CGamePlayerProfileChunk_AccountSettings::MarkAccountSynchronized(const SPackedDateTime& accountDate)
+void CGamePlayerProfileChunk_AccountSettings::MarkAccountSynchronized(const SPackedDateTime& accountChangeDate)
 {
     Logins->Unsent.NickName = Logins->Unsent.ReceiveNews = false;
-    Logins->AccountDate = LastProfileUpdate = accountDate;
-    Logins->SentDate = {};
-    PackedTimeUtcToLocal(LastProfileUpdate);
+    Logins->AccountChangeDate = LastProfileChange = accountChangeDate;
+    Logins->SentChangeDate = {};
+    PackedTimeUtcToLocal(LastProfileChange);
 }
 
-// Returns true if the player's changes are still to be sent to the account, which was last changed at `accountDate`. If
-// the account was changed on another computer in the meantime, the later change wins.
-bool CGamePlayerProfileChunk_AccountSettings::IsUnsent(const SPackedDateTime& accountDate) const
+// Returns true if the player's changes are still to be sent to the account, which was last changed at
+// `accountChangeDate`. If the account was changed on another computer in the meantime, the later change wins.
+bool CGamePlayerProfileChunk_AccountSettings::HasChangesToSend(const SPackedDateTime& accountChangeDate) const
 {
     if (!Logins->Unsent.NickName && !Logins->Unsent.ReceiveNews) return false;
     const auto isIt = [&](const SPackedDateTime& known) {
-        return !IsPackedTimeZero(known) && ComparePackedTimes(known, accountDate) == 0;
+        return !IsPackedTimeZero(known) && ComparePackedTimes(known, accountChangeDate) == 0;
     };
-    if (isIt(Logins->AccountDate) || isIt(Logins->SentDate)) return true;
-    SPackedDateTime own = LastProfileUpdate;
+    if (isIt(Logins->AccountChangeDate) || isIt(Logins->SentChangeDate)) return true;
+    SPackedDateTime own = LastProfileChange;
     own.Millisecond = 0;
     PackedTimeLocalToUtc(own);
-    return ComparePackedTimes(own, accountDate) > 0;
+    return ComparePackedTimes(own, accountChangeDate) > 0;
 }
 
 void CGamePlayerProfileChunk_AccountSettings::SetLeague(CGameLeague* league)
@@ -282,7 +282,7 @@ bool CGamePlayerProfileChunk_AccountSettings::RemoveBuddy(std::string_view login
     return std::erase_if(m_Buddies, [&](const auto& buddy) { return EqualsNoCase(buddy->Login, login); }) != 0;
 }
 
-void CGamePlayerProfileChunk_AccountSettings::ApplyBuddies(const TiXmlElement& list)
+void CGamePlayerProfileChunk_AccountSettings::AddOrUpdateBuddies(const TiXmlElement& list)
 {
     constexpr size_t kMax = 10000;
     std::unordered_map<CFastString, CGameBuddy*> known;

@@ -19,10 +19,10 @@ class CGamePlayerProfileChunk_AccountSettings : public CGamePlayerProfileChunk {
     void SetPassword(std::string_view password) { SetSecret(OnlinePassword, password); }
     CFastString GetPassword() const { return GetSecret(OnlinePassword); }
     bool MatchesPassword(std::string_view password) const;
-    void SetAccountKey(std::string_view key) { SetSecret(RSAPrivateKey, key); }
-    CFastString GetAccountKey() const { return GetSecret(RSAPrivateKey); }
-    void SetSessionId(std::string_view id) { SetSecret(LastSessionId, id); }
-    CFastString GetSessionId() const { return GetSecret(LastSessionId); }
+    void SetPrivateAccountKey(std::string_view key) { SetSecret(RSAPrivateKey, key); }
+    CFastString GetPrivateAccountKey() const { return GetSecret(RSAPrivateKey); }
+    void SetLastSessionId(std::string_view id) { SetSecret(LastSessionId, id); }
+    CFastString GetLastSessionId() const { return GetSecret(LastSessionId); }
     void SetValidationCode(std::string_view code) { SetSecret(m_OnlineValidationCode, code); }
     CFastString GetValidationCode() const { return GetSecret(m_OnlineValidationCode); }
     void SetBroadcastPassword(std::string_view password) { SetSecret(m_BroadcastPassword, password); }
@@ -44,9 +44,12 @@ class CGamePlayerProfileChunk_AccountSettings : public CGamePlayerProfileChunk {
     void SetAccount(const CFastString& login); // the account with which the player has signed in
 
     void SetNickName(const CFastStringInt& name);
-    void SetUnsent(bool hasNickName, bool hasNews); // the player has changed the nickname, or the choice to get news
-    void MarkAccountSynchronized(const SPackedDateTime& accountDate); // called when this profile and the account agree
-    bool IsUnsent(const SPackedDateTime& accountDate) const; // whether changes that were made here are to be sent
+    void MarkUnsent(bool hasNickName,
+                    bool hasReceiveNews); // the player has changed the nickname, or the choice to get news
+    void
+    MarkAccountSynchronized(const SPackedDateTime& accountChangeDate); // called when this profile and the account agree
+    bool HasChangesToSend(
+        const SPackedDateTime& accountChangeDate) const; // whether changes that were made here are to be sent
     void SetLeague(CGameLeague* league);
     void AddQuenzars(s64 amount); // the sum stays between 0 and 0xFFFFFFFF
     bool HasOnlineAccount() const { return !OnlineLogin.empty(); }
@@ -61,7 +64,7 @@ class CGamePlayerProfileChunk_AccountSettings : public CGamePlayerProfileChunk {
     CGameBuddy& FindOrAddBuddy(const CFastString& login);
     bool RemoveBuddy(std::string_view login);
     // adds and updates the friends in the master server's list; DeleteUnusedBuddies removes the others
-    void ApplyBuddies(const TiXmlElement& list);
+    void AddOrUpdateBuddies(const TiXmlElement& list);
     void DeleteUnusedBuddies();
     const std::vector<CMwNodRef<CGameBuddy>>& GetBuddies() const { return m_Buddies; }
 
@@ -84,9 +87,9 @@ class CGamePlayerProfileChunk_AccountSettings : public CGamePlayerProfileChunk {
     bool UnlockAllCheat = false, FriendsCheat = false;
     u32 EulaVersion = 0;
     bool AskForAccountConversion = false, IsQueueRequired = false, IsQueuePassed = false;
-    // LastProfileUpdate is in local time, as older programs have it. LastBuddiesUpdate is the date that came with the
+    // LastProfileChange is in local time, as older programs have it. LastBuddiesUpdate is the date that came with the
     // master server's last list of friends.
-    SPackedDateTime LastProfileUpdate, LastBuddiesUpdate;
+    SPackedDateTime LastProfileChange, LastBuddiesUpdate;
     CFastString DefaultGroupLogin;
     SPlayerTagSelection TagSelection;
 

@@ -12,7 +12,7 @@ MW_CLASS_TABLE(CGamePlayerProfileChunk_EditorSettings) = {
     },
     .Chunks = {
         {0x000, kSaved | kSkippable, VERSIONED(0, {
-            DoFields(archive, it.EditorSettingsName, it.ArePluginsAllowed);
+            DoFields(archive, it.EditorSettingsName, it.ReopensPlugins);
             DoList(archive, it.m_Plugins, 20);
         })},
     },

@@ -18,7 +18,7 @@ class CGamePlayerProfileChunk_EditorSettings : public CGamePlayerProfileChunk {
     void SetPlugin(const SPlugin& plugin);
 
     CFastString EditorSettingsName;
-    bool ArePluginsAllowed = true;
+    bool ReopensPlugins = true;
 
 private:
     std::vector<SPlugin> m_Plugins;

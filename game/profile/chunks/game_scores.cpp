@@ -32,7 +32,7 @@ MW_CLASS_TABLE(CGamePlayerProfileChunk_GameScores) = {
 // arrived.
 void CGamePlayerProfileChunk_ChallengesScores::ArchiveRecords(CClassicArchive& archive)
 {
-    if (!archive.IsWriting || !IsOnline()) return DoList(archive, Records, 72);
+    if (!archive.IsWriting || !IsArchivingOnlineForm()) return DoList(archive, Records, 72);
     std::vector<SGamePlayerMapScore> uploaded = Records;
     for (SGamePlayerMapScore& record : uploaded) record.IsUnsent = false;
     DoList(archive, uploaded, 72);
@@ -58,13 +58,14 @@ void CGamePlayerProfileChunk_GameScores::ArchiveScores(CClassicArchive& archive)
     DoFields(archive, SoloRecord, LadderRecord);
     archive.DoCount(&m_PlayerScores, 12);
     for (SPlayerScores& each : m_PlayerScores) {
-        DoFields(archive, each.Campaign, each.Kind, each.Scores);
+        DoFields(archive, each.Campaign, each.MapKind, each.Scores);
         if (!each.Scores) each.Scores = new CGamePlayerOfficialScores;
     }
     archive.DoUnversionedNodList(&m_Campaigns);
     std::erase(m_Campaigns, CMwNodRef<CGameCampaignPlayerScores>());
     DoList(archive, m_Due, 8);
-    if (!IsOnline()) DoList(archive, m_Pending, 72); // scores on maps that the next Refresh will take over
+    if (!IsArchivingOnlineForm())
+        DoList(archive, m_RecordsToMerge, 72); // scores on maps that the next Refresh will take over
 }
 
 u32 CGamePlayerProfileChunk_GameScores::GetGlobalSkillPoints() const
@@ -72,14 +73,14 @@ u32 CGamePlayerProfileChunk_GameScores::GetGlobalSkillPoints() const
     return SoloRecord && SoloRecord->HasRecord() ? SoloRecord->Value.Current : 0;
 }
 
-void CGamePlayerProfileChunk_GameScores::QueueScoreRecords(std::span<const SGamePlayerMapScore> records)
+void CGamePlayerProfileChunk_GameScores::MergeRecordsAtNextRefresh(std::span<const SGamePlayerMapScore> records)
 {
-    m_Pending.insert(m_Pending.end(), records.begin(), records.end());
+    m_RecordsToMerge.insert(m_RecordsToMerge.end(), records.begin(), records.end());
 }
 
 void CGamePlayerProfileChunk_GameScores::Refresh()
 {
-    std::erase_if(m_Pending, [this](const SGamePlayerMapScore& pending) {
+    std::erase_if(m_RecordsToMerge, [this](const SGamePlayerMapScore& pending) {
         SGamePlayerMapScore* const record = Maps.Get(pending.Map);
         if (record) record->Merge(pending);
         return record || !pending.Map.Id.IsAssigned();
@@ -103,17 +104,18 @@ void CGamePlayerProfileChunk_GameScores::RecordMapResult(const CGameCtnChallenge
     record->OfficialBestRecord = map.OfficialBestRecord;
 }
 
-CGamePlayerOfficialScores* CGamePlayerProfileChunk_GameScores::FindPlayerScores(CMwId campaign, u32 kind) const
+CGamePlayerOfficialScores* CGamePlayerProfileChunk_GameScores::FindPlayerScores(CMwId campaign, u32 mapKind) const
 {
-    const auto found = std::ranges::find_if(
-        m_PlayerScores, [&](const SPlayerScores& each) { return each.Campaign == campaign && each.Kind == kind; });
+    const auto found = std::ranges::find_if(m_PlayerScores, [&](const SPlayerScores& each) {
+        return each.Campaign == campaign && each.MapKind == mapKind;
+    });
     return found == m_PlayerScores.end() ? nullptr : found->Scores.Get();
 }
 
-CGamePlayerOfficialScores& CGamePlayerProfileChunk_GameScores::GetPlayerScores(CMwId campaign, u32 kind)
+CGamePlayerOfficialScores& CGamePlayerProfileChunk_GameScores::GetPlayerScores(CMwId campaign, u32 mapKind)
 {
-    if (CGamePlayerOfficialScores* const known = FindPlayerScores(campaign, kind)) return *known;
-    return *m_PlayerScores.emplace_back(SPlayerScores{ campaign, kind, new CGamePlayerOfficialScores }).Scores;
+    if (CGamePlayerOfficialScores* const known = FindPlayerScores(campaign, mapKind)) return *known;
+    return *m_PlayerScores.emplace_back(SPlayerScores{ campaign, mapKind, new CGamePlayerOfficialScores }).Scores;
 }
 
 CGameCampaignPlayerScores& CGamePlayerProfileChunk_GameScores::GetCampaignPlayerScores(CMwId campaign)

@@ -10,9 +10,9 @@ class CGamePlayerProfileChunk_ChallengesScores : public CGamePlayerProfileChunk 
     MW_CLASS(CGamePlayerProfileChunk_ChallengesScores, CGamePlayerProfileChunk)
 
     using SRecord = SGamePlayerMapScore;
-    void OnArchiveRead() override { ++ReadCount; }
+    void OnArchiveRead() override { ++NbTimesRead; }
     std::vector<SRecord> Records;
-    u32 ReadCount = 0;
+    u32 NbTimesRead = 0;
 
 protected:
     bool Merge(const CGamePlayerProfileChunk& saved, const CGamePlayerProfileChunk& former) override;
@@ -26,12 +26,13 @@ private:
 class CGamePlayerProfileChunk_GameScores : public CGamePlayerProfileChunk {
     MW_CLASS(CGamePlayerProfileChunk_GameScores, CGamePlayerProfileChunk)
 
-    void QueueScoreRecords(std::span<const SGamePlayerMapScore> records); // takes effect with the next call of Refresh
+    void MergeRecordsAtNextRefresh(
+        std::span<const SGamePlayerMapScore> records); // takes effect with the next call of Refresh
     void Refresh();
     void RecordMapResult(const CGameCtnChallengeInfo& map); // copies the official result from `map` into its record
 
-    CGamePlayerOfficialScores* FindPlayerScores(CMwId campaign, u32 kind) const;
-    CGamePlayerOfficialScores& GetPlayerScores(CMwId campaign, u32 kind);
+    CGamePlayerOfficialScores* FindPlayerScores(CMwId campaign, u32 mapKind) const;
+    CGamePlayerOfficialScores& GetPlayerScores(CMwId campaign, u32 mapKind);
     CGameCampaignPlayerScores& GetCampaignPlayerScores(CMwId campaign);
     void ResetPlayerScores();
     void ClearZoneEntries();
@@ -48,7 +49,7 @@ class CGamePlayerProfileChunk_GameScores : public CGamePlayerProfileChunk {
 private:
     struct SPlayerScores {
         CMwId Campaign;
-        u32 Kind = 0;
+        u32 MapKind = 0;
         CMwNodRef<CGamePlayerOfficialScores> Scores; // never null
     };
     struct SDue {
@@ -64,5 +65,5 @@ private:
     std::vector<SPlayerScores> m_PlayerScores;
     std::vector<CMwNodRef<CGameCampaignPlayerScores>> m_Campaigns;
     std::vector<SDue> m_Due;
-    std::vector<SGamePlayerMapScore> m_Pending;
+    std::vector<SGamePlayerMapScore> m_RecordsToMerge;
 };

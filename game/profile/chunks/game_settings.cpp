@@ -62,7 +62,7 @@ void CGamePlayerProfileChunk_GameSettings::ArchiveSettings(CClassicArchive& arch
              UnlockTalkedToFriend, UnlockInvitedBuddy, UnlockHadBuddy, UnlockSponsoredBuddy, UnlockCreatedTrack,
              UnlockPlayedHotSeat, UnlockPlayedOnline, UnlockSentScore);
     DoFields(archive, RumbleIntensity, Mouse.IsYInverted, Mouse.Accelerates, Mouse.ScaleY, Mouse.Acceleration,
-             Mouse.HasOwnSensitivities, Mouse.Sensitivity, Mouse.LaserSensitivity);
+             Mouse.HasLaserSensitivity, Mouse.Sensitivity, Mouse.LaserSensitivity);
     DoFields(archive, Crosshair.Color, Crosshair.Saturation, Crosshair.Opacity, Crosshair.Size, Crosshair.Name, Allies,
              Opponents);
 }

@@ -27,7 +27,7 @@ class CGamePlayerProfileChunk_GameSettings : public CGamePlayerProfileChunk {
     struct SMouse {
         bool IsYInverted = true, Accelerates = true;
         float ScaleY = 0.4f, Acceleration = 1;
-        bool HasOwnSensitivities = false;
+        bool HasLaserSensitivity = false;
         float Sensitivity = 1, LaserSensitivity = 1;
     };
     SMouse Mouse;

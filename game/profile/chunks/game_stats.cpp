@@ -48,12 +48,12 @@ MW_CLASS_TABLE(CGamePlayerProfileChunk_GameStats) = {
         SUM(TotalNbReset, m_Total.Resets),
         SUM(TotalNbFinish, m_Total.Finishes),
         FIELD(TotalNbChallenges, .Access = kRead),
-        PLAY_TIMES(Average, m_Average),
-        SUM(AverageNbReset, m_Average.Resets),
-        SUM(AverageNbFinish, m_Average.Finishes),
-        PLAY_TIMES(Max, m_Max),
-        SUM(MaxNbReset, m_Max.Resets),
-        SUM(MaxNbFinish, m_Max.Finishes),
+        PLAY_TIMES(Average, m_AveragePerMap),
+        SUM(AverageNbReset, m_AveragePerMap.Resets),
+        SUM(AverageNbFinish, m_AveragePerMap.Finishes),
+        PLAY_TIMES(Max, m_MaxOfOneMap),
+        SUM(MaxNbReset, m_MaxOfOneMap.Resets),
+        SUM(MaxNbFinish, m_MaxOfOneMap.Finishes),
         FIELD(MostPlayed, .Access = kRead),
         FIELD(MostRaced, .Access = kRead),
         FIELD(MostEdited, .Access = kRead),
@@ -65,9 +65,9 @@ MW_CLASS_TABLE(CGamePlayerProfileChunk_GameStats) = {
         {0x000, kSaved | kSkippable, VERSIONED(0, {
             DoFields(archive, it.TotalTimeInEditReplay, it.TotalTimeInEditSkin, it.TotalTimeInDrovaLink,
                      it.TotalNbChallenges);
-            if (it.IsOnline()) return; // the copy for the master server ends here: the rest concerns this machine alone
-            archive.DoCount(&it.m_Pending, kSmallestRecord);
-            for (SGamePlayerMapStats& each : it.m_Pending) each.Archive(archive, false);
+            if (it.IsArchivingOnlineForm()) return; // the copy for the master server ends here: the rest concerns this machine alone
+            archive.DoCount(&it.m_StatsToAdd, kSmallestRecord);
+            for (SGamePlayerMapStats& each : it.m_StatsToAdd) each.Archive(archive, false);
         })},
     },
 };
@@ -127,7 +127,7 @@ void SGamePlayerMapStats::Archive(CClassicArchive& archive, bool isOnline)
 void CGamePlayerProfileChunk_ChallengesStats::ArchiveRecords(CClassicArchive& archive)
 {
     archive.DoCount(&Records, kSmallestRecord);
-    for (SGamePlayerMapStats& record : Records) record.Archive(archive, IsOnline());
+    for (SGamePlayerMapStats& record : Records) record.Archive(archive, IsArchivingOnlineForm());
 }
 
 bool CGamePlayerProfileChunk_ChallengesStats::Merge(const CGamePlayerProfileChunk& saved,
@@ -166,9 +166,9 @@ void CGamePlayerProfileChunk_ChallengesStats::MarkSent(const CGamePlayerProfileC
         }
 }
 
-void CGamePlayerProfileChunk_GameStats::Add(const SGamePlayerMapStats& played) { m_Pending.push_back(played); }
+void CGamePlayerProfileChunk_GameStats::Add(const SGamePlayerMapStats& played) { m_StatsToAdd.push_back(played); }
 
-void CGamePlayerProfileChunk_GameStats::TakeUnsentStats(CGamePlayerProfileChunk_ChallengesStats& maps)
+void CGamePlayerProfileChunk_GameStats::TakeUnsentStatsFrom(CGamePlayerProfileChunk_ChallengesStats& maps)
 {
     for (SGamePlayerMapStats& record : maps.Records) {
         if (record.Unsent == SGamePlayCounts()) continue;
@@ -179,7 +179,7 @@ void CGamePlayerProfileChunk_GameStats::TakeUnsentStats(CGamePlayerProfileChunk_
 
 void CGamePlayerProfileChunk_GameStats::Refresh()
 {
-    std::erase_if(m_Pending, [this](const SGamePlayerMapStats& pending) {
+    std::erase_if(m_StatsToAdd, [this](const SGamePlayerMapStats& pending) {
         SGamePlayerMapStats* const record = Maps.Get(pending.Map);
         if (!record) return !pending.Map.Id.IsAssigned();
         if (!pending.Name.empty()) record->Name = pending.Name;
@@ -188,7 +188,7 @@ void CGamePlayerProfileChunk_GameStats::Refresh()
         return true;
     });
 
-    m_Total = m_Average = m_Max = {};
+    m_Total = m_AveragePerMap = m_MaxOfOneMap = {};
     u32 count = 0;
     u32 mostPlayed = 0, mostRaced = 0, mostEdited = 0, mostNetted = 0;
     for (CFastStringInt* name : { &MostPlayed, &MostRaced, &MostEdited, &MostNetted }) name->clear();
@@ -202,18 +202,19 @@ void CGamePlayerProfileChunk_GameStats::Refresh()
         const SGamePlayTimes& times = record.Played.Times;
         m_Total.Add(record.Played);
         m_Total.Play = Sum(m_Total.Play, times.GetPlay());
-        for (u32 SGamePlayTimes::*time : kTimes) m_Max.Times.*time = std::max(m_Max.Times.*time, times.*time);
-        m_Max.Play = std::max(m_Max.Play, times.GetPlay());
-        m_Max.Resets = std::max(m_Max.Resets, record.Played.Resets);
-        m_Max.Finishes = std::max(m_Max.Finishes, record.Played.Finishes);
+        for (u32 SGamePlayTimes::*time : kTimes)
+            m_MaxOfOneMap.Times.*time = std::max(m_MaxOfOneMap.Times.*time, times.*time);
+        m_MaxOfOneMap.Play = std::max(m_MaxOfOneMap.Play, times.GetPlay());
+        m_MaxOfOneMap.Resets = std::max(m_MaxOfOneMap.Resets, record.Played.Resets);
+        m_MaxOfOneMap.Finishes = std::max(m_MaxOfOneMap.Finishes, record.Played.Finishes);
         note(times.GetPlay(), &mostPlayed, record.Name, &MostPlayed);
         note(times.InSoloRace, &mostRaced, record.Name, &MostRaced);
         note(times.InEditChallenge, &mostEdited, record.Name, &MostEdited);
         note(times.InNetwork, &mostNetted, record.Name, &MostNetted);
     });
     if (count == 0) return;
-    for (u32 SGamePlayTimes::*time : kTimes) m_Average.Times.*time = m_Total.Times.*time / count;
-    m_Average.Play = m_Total.Play / count;
-    m_Average.Resets = m_Total.Resets / count;
-    m_Average.Finishes = m_Total.Finishes / count;
+    for (u32 SGamePlayTimes::*time : kTimes) m_AveragePerMap.Times.*time = m_Total.Times.*time / count;
+    m_AveragePerMap.Play = m_Total.Play / count;
+    m_AveragePerMap.Resets = m_Total.Resets / count;
+    m_AveragePerMap.Finishes = m_Total.Finishes / count;
 }

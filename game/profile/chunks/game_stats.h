@@ -39,13 +39,13 @@ class CGamePlayerProfileChunk_ChallengesStats : public CGamePlayerProfileChunk {
     MW_CLASS(CGamePlayerProfileChunk_ChallengesStats, CGamePlayerProfileChunk)
 
     using SRecord = SGamePlayerMapStats;
-    void OnArchiveRead() override { ++ReadCount; }
+    void OnArchiveRead() override { ++NbTimesRead; }
     void MarkSent(); // called if the records were uploaded as they are now
     // `former` holds the records as they were uploaded. They have changed since, so only what it holds is marked as
     // sent.
     void MarkSent(const CGamePlayerProfileChunk_ChallengesStats& former);
     std::vector<SRecord> Records;
-    u32 ReadCount = 0;
+    u32 NbTimesRead = 0;
 
 protected:
     bool Merge(const CGamePlayerProfileChunk& saved, const CGamePlayerProfileChunk& former) override;
@@ -62,7 +62,7 @@ class CGamePlayerProfileChunk_GameStats : public CGamePlayerProfileChunk {
     void Add(const SGamePlayerMapStats& played); // the next `Refresh` counts `played`
     // Called before an online copy takes the place of `maps`. What only this machine knows is added to that copy with
     // the next refresh.
-    void TakeUnsentStats(CGamePlayerProfileChunk_ChallengesStats& maps);
+    void TakeUnsentStatsFrom(CGamePlayerProfileChunk_ChallengesStats& maps);
     void Refresh();
 
     u32 TotalTimeInEditReplay = 0, TotalTimeInEditSkin = 0, TotalTimeInDrovaLink = 0;
@@ -75,7 +75,7 @@ private:
     };
     const CFastBuffer<CMwNodRef<CGamePlayerProfileChunk_ChallengesStats>>& ListChunks() const { return Maps.Chunks; }
 
-    SSeries m_Total, m_Average, m_Max;
+    SSeries m_Total, m_AveragePerMap, m_MaxOfOneMap;
     CFastStringInt MostPlayed, MostRaced, MostEdited, MostNetted;
-    std::vector<SGamePlayerMapStats> m_Pending;
+    std::vector<SGamePlayerMapStats> m_StatsToAdd;
 };

@@ -8,7 +8,7 @@ MW_CLASS_TABLE(CGamePlayerProfileChunk_Logins) = {
     .ClassId = 0x031FF000,
     .Factory = MwNew<CGamePlayerProfileChunk_Logins>,
     .Chunks = {
-        {0x000, kSaved | kSkippable, VERSIONED(2, it.ArchiveLogins(archive, version, it.IsOnline()))},
+        {0x000, kSaved | kSkippable, VERSIONED(2, it.ArchiveLogins(archive, version, it.IsArchivingOnlineForm()))},
     },
 };
 
@@ -26,5 +26,5 @@ void CGamePlayerProfileChunk_Logins::ArchiveLogins(CClassicArchive& archive, u32
     for (const CFastString& login : logins) Add(login); // logins that are known here stay
     if (isOnline || version < 2) return;
     DoList(archive, Unsent.Stations);
-    DoFields(archive, AccountDate, SentDate);
+    DoFields(archive, AccountChangeDate, SentChangeDate);
 }

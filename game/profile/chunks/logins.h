@@ -24,8 +24,9 @@ class CGamePlayerProfileChunk_Logins : public CGamePlayerProfileChunk {
         bool NickName = true, ReceiveNews = false;
         std::vector<s32> Stations; // the ids of the stations that were changed
     } Unsent;
-    // Dates in UTC. `AccountDate` is the last change of the account that is known here. `SentDate` is that of a change
-    // that was sent from here, but not answered. If the account has any other date, it was changed elsewhere.
-    SPackedDateTime AccountDate, SentDate;
+    // Dates in UTC. `AccountChangeDate` is the last change of the account that is known here. `SentChangeDate` is that
+    // of a change that was sent from here, but not answered. If the account has any other date, it was changed
+    // elsewhere.
+    SPackedDateTime AccountChangeDate, SentChangeDate;
 };
 template <> inline constexpr u32 ClassIdOf<CGamePlayerProfileChunk_Logins> = 0x031FF000;

@@ -25,12 +25,12 @@ public:
         std::ranges::stable_sort(chunks, {}, number);
         Chunks.assign(chunks.begin(), chunks.end());
         m_Places.clear();
-        m_Stamp = 0;
+        m_IndexStamp = 0;
     }
 
     FRecord* Find(CMwId map)
     {
-        if (m_Stamp != ComputeStamp()) BuildIndex();
+        if (m_IndexStamp != ComputeStamp()) BuildIndex();
         const auto found = m_Places.find(map.Value);
         return found == m_Places.end() ? nullptr : &Chunks[found->second.first]->Records[found->second.second];
     }
@@ -43,7 +43,7 @@ public:
         std::vector<FRecord>& records = Chunks.back()->Records;
         records.emplace_back().Map = map;
         m_Places[map.Id.Value] = { u32(Chunks.size() - 1), u32(records.size() - 1) };
-        m_Stamp = ComputeStamp();
+        m_IndexStamp = ComputeStamp();
         return &records.back();
     }
 
@@ -70,10 +70,10 @@ private:
         for (u32 i = 0; i < Chunks.size(); ++i)
             for (u32 k = 0; k < Chunks[i]->Records.size(); ++k)
                 m_Places.try_emplace(Chunks[i]->Records[k].Map.Id.Value, i, k);
-        m_Stamp = ComputeStamp();
+        m_IndexStamp = ComputeStamp();
     }
 
     // For each map's id, the index of the chunk and that of the record in it.
     std::unordered_map<u32, std::pair<u32, u32>> m_Places;
-    u64 m_Stamp = 0;
+    u64 m_IndexStamp = 0;
 };

@@ -8,7 +8,7 @@ MW_CLASS_TABLE(CGamePlayerProfileChunk_DrovaSphereStations) = {
     .ClassId = 0x03180000,
     .Factory = MwNew<CGamePlayerProfileChunk_DrovaSphereStations>,
     .Members = {
-        VALUE(u32, IsFirstLaunch, GET(GetFirstLaunchMember), SET(SetFirstLaunchMember)),
+        VALUE(u32, IsFirstLaunch, GET(GetIsFirstLaunchAsNumber), SET(SetIsFirstLaunchAsNumber)),
         FIELD(Bidon, .Access = kRead),
     },
     .Chunks = {
@@ -100,7 +100,7 @@ bool CGamePlayerProfileChunk_DrovaSphereStations::RemoveStation(s32 stationId)
 
 void CGamePlayerProfileChunk_DrovaSphereStations::IncrementStationsCounter()
 {
-    m_StationsCounter = std::min(m_StationsCounter + 1, kStationsLimit);
+    m_StationsCounter = std::min(m_StationsCounter + 1, kStationsCounterLimit);
 }
 
 void CGamePlayerProfileChunk_DrovaSphereStations::ReadLayout(CClassicArchive& archive)
@@ -124,7 +124,7 @@ bool CGamePlayerProfileChunk_DrovaSphereStations::ArchiveLegacy(CClassicArchive&
 void CGamePlayerProfileChunk_DrovaSphereStations::ReadOldStations(CClassicArchive& archive)
 {
     u32 version = 3;
-    if (!CheckChunkVersion(archive, &version) || version < 2 || IsOnline()) return;
+    if (!CheckChunkVersion(archive, &version) || version < 2 || IsArchivingOnlineForm()) return;
     m_Stations.clear();
     for (u32 left = ReadCount(archive, 12); left != 0; --left) {
         SGameStationDesc& station = GetStation(ReadField<s32>(archive));
@@ -142,7 +142,7 @@ void CGamePlayerProfileChunk_DrovaSphereStations::ReadOldLayout(CClassicArchive&
     if (!CheckChunkVersion(archive, &version)) return;
     ReadLayout(archive);
     if (version >= 2) DoFields(archive, IsFirstLaunch);
-    if (version >= 3) m_StationsCounter = std::min(ReadField<u32>(archive), kStationsLimit);
+    if (version >= 3) m_StationsCounter = std::min(ReadField<u32>(archive), kStationsCounterLimit);
 }
 
 void CGamePlayerProfileChunk_DrovaSphereStations::ArchiveStations(CClassicArchive& archive)
@@ -152,10 +152,11 @@ void CGamePlayerProfileChunk_DrovaSphereStations::ArchiveStations(CClassicArchiv
         archive.DoNat32(&count);
         for (const FStation& each : m_Stations) {
             DoFields(archive, each->StationId);
-            if (!IsOnline()) DoFields(archive, each->State, each->TitleId, each->TitleChecksum, each->Value);
+            if (!IsArchivingOnlineForm())
+                DoFields(archive, each->State, each->TitleId, each->TitleChecksum, each->Value);
             DoFields(archive, each->Order, each->Offset, each->Size);
         }
-    } else if (IsOnline())
+    } else if (IsArchivingOnlineForm())
         ReadLayout(archive);
     else {
         m_Stations.clear();
@@ -166,5 +167,5 @@ void CGamePlayerProfileChunk_DrovaSphereStations::ArchiveStations(CClassicArchiv
         }
     }
     DoFields(archive, IsFirstLaunch, m_StationsCounter);
-    m_StationsCounter = std::min(m_StationsCounter, kStationsLimit);
+    m_StationsCounter = std::min(m_StationsCounter, kStationsCounterLimit);
 }

@@ -32,7 +32,7 @@ class CGamePlayerProfileChunk_DrovaSphereStations : public CGamePlayerProfileChu
     void AddStation(s32 stationId, u32 state, CMwId titleId, const SSha256& checksum, u32 value);
     void AddOrUpdateStation(s32 stationId, u32 state, CMwId titleId, const SSha256& checksum, u32 value);
     bool RemoveStation(s32 stationId);
-    bool IsStationsCounterBelowLimit() const { return m_StationsCounter < kStationsLimit; }
+    bool IsStationsCounterBelowLimit() const { return m_StationsCounter < kStationsCounterLimit; }
     void IncrementStationsCounter();
     u32 GetStationsCounter() const { return m_StationsCounter; }
 
@@ -42,15 +42,15 @@ protected:
     bool ArchiveLegacy(CClassicArchive& archive) override;
 
 private:
-    static constexpr u32 kStationsLimit = 6;
+    static constexpr u32 kStationsCounterLimit = 6;
 
     SGameStationDesc& GetStation(s32 stationId);
     void ReadLayout(CClassicArchive& archive);
     void ReadOldStations(CClassicArchive& archive);
     void ReadOldLayout(CClassicArchive& archive);
     void ArchiveStations(CClassicArchive& archive);
-    u32 GetFirstLaunchMember() const { return IsFirstLaunch; }
-    void SetFirstLaunchMember(u32 value) { IsFirstLaunch = value != 0; }
+    u32 GetIsFirstLaunchAsNumber() const { return IsFirstLaunch; }
+    void SetIsFirstLaunchAsNumber(u32 value) { IsFirstLaunch = value != 0; }
 
     std::vector<FStation> m_Stations;
     u32 m_StationsCounter = 0;

@@ -32,11 +32,11 @@ struct SImportedRock : CImporterProgram {
 };
 SImportedRock::SImportedRock()
 {
-    const std::string source =
-        WriteFbx(MakeFbxScene({ { .Name = "Rock_LOD0", .Mesh = MakeFbxCube(1, 2), .Materials = { "_TDSN_Rock" } },
-                                { .Name = "Rock_LOD1", .Mesh = MakeFbxCube(0.9, 2), .Materials = { "_TDSN_Rock" } } },
-                              7400),
-                 {});
+    const std::string source = WriteFbx(
+        MakeFbxScene({ { .Name = "Rock_LOD0", .Mesh = MakeFbxCubeMesh(1, 2), .Materials = { "_TDSN_Rock" } },
+                       { .Name = "Rock_LOD1", .Mesh = MakeFbxCubeMesh(0.9, 2), .Materials = { "_TDSN_Rock" } } },
+                     7400),
+        {});
     Folder.Write("home/DrovaSphere/WorkBlocks/Kyrel/Rock.fbx", source);
     const std::string header("\0\0\2\0\0\0\0\0\0\0\0\0\x08\0\x08\0\x18\0", 18); // of a TGA with 8 x 8 pixels
     Folder.Write("home/DrovaSphere/WorkBlocks/Kyrel/Texture/Rock_D.tga", header + std::string(192, 'x'));

@@ -146,7 +146,7 @@ GmIso4 CMapStage::GetBlockPlace(const CGameCtnBlock& block) const
     return block.IsKind(EBlockKind::Pylon) ? GetPylonPlace(block, cells) : block.GetLocation(cells);
 }
 
-void CMapStage::MarkFog(const CGameCtnBlock& block) const
+void CMapStage::RenewFogVolumes(const CGameCtnBlock& block) const
 {
     const CHmsZone* const zone = m_Game.GetZone();
     if (block.BlockInfo && block.BlockInfo->FogVolumeBox && zone && zone->VisVolumes)
@@ -170,7 +170,7 @@ void CMapStage::AddBlockMobils(CGameCtnBlock& block)
     SBlock& shown = m_Blocks.emplace_back(SBlock{ &block });
     if (!block.BlockInfo) return;
     m_HaveBasesChanged |= ConcernsBases(block);
-    MarkFog(block);
+    RenewFogVolumes(block);
     const CGameCtnCollection& collection = *m_Map->Collection;
     const bool castsShadow = block.IsKind(EBlockKind::Pylon) ? collection.BlocksShadow > EBlocksShadow::AllButLandscape
                                                              : collection.DoesBlockCastShadow(block);
@@ -179,7 +179,7 @@ void CMapStage::AddBlockMobils(CGameCtnBlock& block)
         if (!mobil || !mobil->GetTree()) return;
         shown.Mobils.push_back(AddMobilToScene(*mobil, place, castsShadow, true));
         const s64 more = s64(mobil->GetTree()->GetHierarchy().size()) - kUsualParts;
-        if (more > 0 && isOfPlayers()) shown.PartCount += more;
+        if (more > 0 && isOfPlayers()) shown.PartsTaken += more;
     };
     add(block.Mobil, location);
     const float size = m_Map->Grid->GetCellGeometry().SquareSize;
@@ -190,7 +190,7 @@ void CMapStage::AddBlockMobils(CGameCtnBlock& block)
         m_Game.GetScene()->AddObject(*helper, { location });
         shown.Mobils.push_back({ helper });
     }
-    m_PartsLeft -= shown.PartCount;
+    m_PartsLeft -= shown.PartsTaken;
     AddTriggers(shown, location);
     AddSounds(shown, location);
 }
@@ -253,9 +253,9 @@ void CMapStage::Hide(const SBlock& shown)
 {
     CGameCtnBlock& block = *shown.Block;
     block.SceneIndex = -1;
-    m_PartsLeft += shown.PartCount;
+    m_PartsLeft += shown.PartsTaken;
     m_HaveBasesChanged |= ConcernsBases(block);
-    MarkFog(block);
+    RenewFogVolumes(block);
     for (const SShown& mobil : shown.Mobils) RemoveMobilFromScene(mobil);
     for (SHmsCollItem* const item : shown.Triggers) RemoveCollItem(item);
     auto* const manager = m_Game.GetScene()->GetManager<CSceneSoundManager>();
@@ -287,8 +287,8 @@ CMapStage::SShown CMapStage::AddMobilToScene(CSceneMobil& mobil, const GmIso4& l
     CountVertices(shown.VertexCount);
     m_Game.GetScene()->AddObject(mobil, { location });
     RenewSceneryShadows(m_Game.GetViewport().Get());
-    if (MovingDecals && mobil.Item->Flags.IsVisionStatic && !mobil.GetTree()->BBox.IsEmpty())
-        MovingDecals->EnsureRings(mobil.GetTree()->BBox, location);
+    if (CarAndShotMarks && mobil.Item->Flags.IsVisionStatic && !mobil.GetTree()->BBox.IsEmpty())
+        CarAndShotMarks->EnsureRings(mobil.GetTree()->BBox, location);
     const SPlugPlacedTree tree = { mobil.GetTree(), {} };
     if (hasCollision)
         shown.CollItem = AddCollItem(BuildSurfacesOfTrees({ &tree, 1 }), kMobil, &mobil, kSceneryGroup, location);
@@ -335,7 +335,7 @@ void CMapStage::AddAnchoredObjects()
 bool CMapStage::HasRoom()
 {
     if (m_PartsLeft > 0) return true;
-    if (!std::exchange(m_IsFull, true))
+    if (!std::exchange(m_HasLoggedFull, true))
         Log("[Map] The blocks and items of the map have too many parts: the last ones are not shown.");
     return false;
 }
@@ -354,7 +354,7 @@ void CMapStage::AddAnchoredObjectMobil(CGameCtnAnchoredObject& item)
         if (const CMwNodRef<CSceneMobil> mobil = BuildObjectInfoMobil(info); mobil && mobil->GetTree()) {
             if (!isOrnament) mobil->Item->SetVisionStatic(false);
             shown.Shown = AddMobilToScene(*mobil, location, castsShadow, false);
-            shown.PartCount += s64(mobil->GetTree()->GetHierarchy().size());
+            shown.PartsTaken += s64(mobil->GetTree()->GetHierarchy().size());
         }
     }
 
@@ -368,13 +368,13 @@ void CMapStage::AddAnchoredObjectMobil(CGameCtnAnchoredObject& item)
             part.Position.MultIso4(location);
             part.Angle = std::remainder(part.Angle + yaw, 2 * kPi);
             if (taken) part.ClipName = taken->GetName(part.ClipName);
-            shown.BodySpots.push_back(part);
+            shown.CharacterSpots.push_back(part);
         }
     }
     if (const auto* const surface = NodAs<CPlugSurface>(model))
         shown.Shown.CollItem = AddCollItem(surface->ShareGmSurf(), kItem, nullptr, kSceneryGroup, location);
-    shown.PartCount += s64(shown.BodySpots.size());
-    m_PartsLeft -= shown.PartCount;
+    shown.PartsTaken += s64(shown.CharacterSpots.size());
+    m_PartsLeft -= shown.PartsTaken;
     m_Items.emplace(&item, std::move(shown));
 }
 
@@ -382,7 +382,7 @@ void CMapStage::RemoveAnchoredObjectMobil(const CGameCtnAnchoredObject& item)
 {
     const auto shown = m_Items.extract(&item);
     if (!shown) return;
-    m_PartsLeft += shown.mapped().PartCount;
+    m_PartsLeft += shown.mapped().PartsTaken;
     RemoveMobilFromScene(shown.mapped().Shown);
 }
 
@@ -392,12 +392,12 @@ const CSceneMobil* CMapStage::GetItemMobil(const CGameCtnAnchoredObject& item) c
     return shown == m_Items.end() ? nullptr : shown->second.Shown.Mobil.Get();
 }
 
-CFastBuffer<SPlugAnimPhasedClipRef> CMapStage::GetBodySpots() const
+CFastBuffer<SPlugAnimPhasedClipRef> CMapStage::GetCharacterSpots() const
 {
     CFastBuffer<SPlugAnimPhasedClipRef> parts;
     for (const CMwNodRef<CGameCtnAnchoredObject>& item : m_Map->AnchoredObjects)
         if (const auto shown = m_Items.find(item.Get()); shown != m_Items.end())
-            parts.insert(parts.end(), shown->second.BodySpots.begin(), shown->second.BodySpots.end());
+            parts.insert(parts.end(), shown->second.CharacterSpots.begin(), shown->second.CharacterSpots.end());
     return parts;
 }
 

@@ -36,7 +36,7 @@ public:
     const CSceneMobil* GetItemMobil(const CGameCtnAnchoredObject& item) const;
     // Returns the spots at the map's items where characters can stop and play a clip. They are in the order of the
     // items.
-    CFastBuffer<SPlugAnimPhasedClipRef> GetBodySpots() const;
+    CFastBuffer<SPlugAnimPhasedClipRef> GetCharacterSpots() const;
 
     void LoadChallengeDecals(); // replaces the decals by those that the map holds
     void RemoveChallengeDecals();
@@ -45,9 +45,9 @@ public:
     size_t GetBlockCount() const { return m_Blocks.size(); }
     size_t GetItemCount() const { return m_Items.size(); }
 
-    std::unique_ptr<SDecalLayer> Decals;           // the decals of the map; null: none are shown
-    std::shared_ptr<const GmSurf> OffZoneMesh;     // the result of BuildChallengeOffZone
-    CMwNodRef<CHmsMgrVisDynaDecal2d> MovingDecals; // the marks that cars and shots leave
+    std::unique_ptr<SDecalLayer> Decals;              // the decals of the map; null: none are shown
+    std::shared_ptr<const GmSurf> OffZoneMesh;        // the result of BuildChallengeOffZone
+    CMwNodRef<CHmsMgrVisDynaDecal2d> CarAndShotMarks; // the marks that cars and shots leave
 
 private:
     struct SShown {
@@ -62,12 +62,12 @@ private:
         std::vector<CMwNodLink<CSceneSoundSource>> Sounds = {};
         // How many parts the block takes from m_PartsLeft: those beyond the usual number if players have made the
         // block, otherwise none.
-        s64 PartCount = 0;
+        s64 PartsTaken = 0;
     };
     struct SItem {
         SShown Shown;
-        std::vector<SPlugAnimPhasedClipRef> BodySpots = {};
-        s64 PartCount = 1;
+        std::vector<SPlugAnimPhasedClipRef> CharacterSpots = {};
+        s64 PartsTaken = 1;
     };
 
     void AddBlockMobils(CGameCtnBlock& block);
@@ -76,7 +76,7 @@ private:
     void AddTriggers(SBlock& shown, const GmIso4& location);
     void AddSounds(SBlock& shown, const GmIso4& location);
     GmIso4 GetBlockPlace(const CGameCtnBlock& block) const;
-    void MarkFog(const CGameCtnBlock& block) const;
+    void RenewFogVolumes(const CGameCtnBlock& block) const;
 
     SShown AddMobilToScene(CSceneMobil& mobil, const GmIso4& location, bool castsShadow, bool hasCollision);
     void RemoveMobilFromScene(const SShown& shown);
@@ -101,7 +101,7 @@ private:
     // How many more parts of items, and of blocks that players have made, may be shown; 2,000 large items have some
     // 50,000.
     s64 m_PartsLeft = 500'000;
-    bool m_IsFull = false;
+    bool m_HasLoggedFull = false;
     std::unordered_map<const CPlugAnimFile*, STakenAnimations> m_Animations; // the files whose clips the scene has
     bool m_HasNewSurfaces = false, m_HaveBasesChanged = false, m_HasColours = false;
 };

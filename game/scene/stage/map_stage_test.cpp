@@ -63,7 +63,7 @@ struct MapStage : testing::Test, SStagedEnvironment {
     struct SFigures {
         size_t Blocks, Items, Mobils, Sounds, Surfaces;
         u32 VertexCount, CopperPrice;
-        std::vector<GmVec3> BodySpots;
+        std::vector<GmVec3> CharacterSpots;
         bool operator==(const SFigures&) const = default;
     };
     SFigures Count() const
@@ -78,8 +78,8 @@ struct MapStage : testing::Test, SStagedEnvironment {
                              Map->VertexCount,
                              Map->CopperPrice,
                              {} };
-        for (const SPlugAnimPhasedClipRef& part : Game->Stage->GetBodySpots())
-            figures.BodySpots.push_back(part.Position);
+        for (const SPlugAnimPhasedClipRef& part : Game->Stage->GetCharacterSpots())
+            figures.CharacterSpots.push_back(part.Position);
         return figures;
     }
 
@@ -133,7 +133,7 @@ TEST_F(MapStage, FollowsTheMap)
         // The scene must be the same as after building all of it anew.
         const SFigures figures = Count();
         ASSERT_EQ(figures.Items, lamps.size());
-        ASSERT_EQ(figures.BodySpots.size(), lamps.size());
+        ASSERT_EQ(figures.CharacterSpots.size(), lamps.size());
         ASSERT_EQ(figures.CopperPrice, figures.VertexCount / 100);
         Game->Stage = nullptr;
         ASSERT_EQ(Map->VertexCount, 0u);
@@ -221,7 +221,7 @@ TEST_F(MapStage, HousesHaveTwoSoundsAtMost)
 TEST_F(MapStage, CharactersTurnWithTheirItem)
 {
     AddLamp({ 10, 0, 0 }, 3);
-    const auto parts = Game->Stage->GetBodySpots();
+    const auto parts = Game->Stage->GetCharacterSpots();
     ASSERT_EQ(parts.size(), 1u);
     EXPECT_NEAR(parts[0].Angle, 3.5f - 2 * kPi, 1e-4f);
 }
@@ -244,7 +244,7 @@ TEST_F(MapStage, CharactersMoveAsTheirOwnItemHasIt)
             Lamp->PhyModel = chair.Get();
             AddLamp({}, 0);
         }
-        auto parts = Game->Stage->GetBodySpots();
+        auto parts = Game->Stage->GetCharacterSpots();
         CPlugAnimFile& file = *Scene->ScenePhy->AnimFile;
         ResolvePhasedClipRefs(parts, &file);
         std::vector<float> durations;
@@ -265,7 +265,7 @@ TEST_F(MapStage, UnseenItemsAreTouched)
     const size_t before = Count().Surfaces;
     AddLamp({ 10, 0, 0 }, 0);
     EXPECT_EQ(Count().Surfaces, before + 1);
-    EXPECT_EQ(Game->Stage->GetBodySpots().size(), 1u);
+    EXPECT_EQ(Game->Stage->GetCharacterSpots().size(), 1u);
 }
 
 // An item may have thousands of spots for characters, and stand on the map many times. Beyond a limit, the last items
@@ -279,7 +279,7 @@ TEST_F(MapStage, HoldsSoManyPartsOfItems)
     for (int i = 0; i < 100; ++i) lamps.push_back(&AddLamp({}, 0));
     EXPECT_TRUE(Game->Stage->GetItemMobil(*lamps[40]));
     EXPECT_FALSE(Game->Stage->GetItemMobil(*lamps.back()));
-    EXPECT_LT(Game->Stage->GetBodySpots().size(), 600'000u);
+    EXPECT_LT(Game->Stage->GetCharacterSpots().size(), 600'000u);
     EXPECT_EQ(log.Text, "[Map] The blocks and items of the map have too many parts: the last ones are not shown.\n");
     Game->Stage->RemoveAnchoredObjectMobil(*lamps[0]);
     Game->Stage->RemoveAnchoredObjectMobil(*lamps[1]);
@@ -310,7 +310,7 @@ TEST_F(MapStage, TheWaterIsAsClearAsTheEnvironmentSays)
 {
     Map->Collection->WaterFogMaxDepth = 6;
     Map->Collection->WaterFogClampAboveDist = 7;
-    SetUpZone(*Scene, *Map, nullptr);
+    SetUpLightAndEffects(*Scene, *Map, nullptr);
     const auto& values = Scene->GetDefaultZone()->LightingState.EnvValues;
     EXPECT_EQ(values[25], 6);
     EXPECT_EQ(values[26], 7);

@@ -79,7 +79,7 @@ static void SetUpVehicle(CSceneVehicle& vehicle, const SGameMobilSkinDesc& desc)
     SVehicleVisParams& params = vehicle.VisParams;
     params.DetailLevel = std::min(desc.DetailLevel, 2u);
     params.LightsOn = CSystemFidParameters::GetCurrent().GetIdParamValue(CMwId("IsNight")) != 0;
-    params.UsesVideoParticles = desc.Usage == kOnVideo;
+    params.UsesParticlesForVideos = desc.Usage == kOnVideo;
     params.TrailColour = desc.Color;
     params.Sound.Priority = desc.Usage == kOwn ? 10 : 1;
     params.Sound.EngineVolume = 1;

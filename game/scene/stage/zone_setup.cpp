@@ -32,9 +32,9 @@
 // Rounds up, at least to 1. Whole odd numbers are also raised by 1, because maps were always divided in this way.
 static u32 RoundUpwards(float count) { return u32(std::max(std::nearbyint(count + 0.5f), 1.f)); }
 
-SMapPackingGrid GetPackingGrid(const GmNat3& mapSize, const SCellGeometry& cells)
+SVertexPackerGrid GetVertexPackerGrid(const GmNat3& mapSize, const SCellGeometry& cells)
 {
-    SMapPackingGrid grid;
+    SVertexPackerGrid grid;
     grid.CellSize.x = (mapSize.x + 5) / 4;
     grid.CellSize.z = (mapSize.z + 5) / 4;
     grid.CellSize.y = RoundUpwards(float(grid.CellSize.x) * (cells.SquareSize / cells.SquareHeight) * 0.5f);
@@ -76,7 +76,7 @@ static GmVec3 BlocksToWorld(const GmInt3& blocks, const SCellGeometry& cells)
 static SHmsVPackerParams GetPackerParams(const CGameCtnChallenge& map, CHmsLightMap* lightMap)
 {
     const SCellGeometry& cells = map.Grid->GetCellGeometry();
-    const SMapPackingGrid grid = GetPackingGrid(map.Size, cells);
+    const SVertexPackerGrid grid = GetVertexPackerGrid(map.Size, cells);
     GmInt3 min, max;
     const auto set = [&](u32 GmNat3::*nat, s32 GmInt3::*axis) {
         min.*axis = -s32(grid.Margins.*nat);
@@ -87,7 +87,7 @@ static SHmsVPackerParams GetPackerParams(const CGameCtnChallenge& map, CHmsLight
     SHmsVPackerParams params;
     params.CellCountExponents = grid.CellCountExponents;
     params.CellSize = grid.CellSize;
-    params.Box.SetMinMax(BlocksToWorld(min, cells), BlocksToWorld(max, cells));
+    params.GridBox.SetMinMax(BlocksToWorld(min, cells), BlocksToWorld(max, cells));
     params.MapBox.SetMinMax(BlocksToWorld({}, cells),
                             BlocksToWorld({ s32(map.Size.x), s32(map.Size.y), s32(map.Size.z) }, cells));
     params.VertexLighting = map.Collection->VertexLighting;
@@ -174,7 +174,7 @@ static void SetUpDecals(CScene3d& scene, const CGameCtnChallenge& map)
     decals.BlockSize = { cells.SquareSize, cells.SquareHeight, cells.SquareSize };
 }
 
-void SetUpZone(CScene3d& scene, const CGameCtnChallenge& map, CHmsLightMap* lightMap)
+void SetUpLightAndEffects(CScene3d& scene, const CGameCtnChallenge& map, CHmsLightMap* lightMap)
 {
     CHmsZone& zone = *scene.GetDefaultZone();
     CGameCtnCollection& collection = *map.Collection;

@@ -8,13 +8,13 @@ class CHmsLightMap;
 
 // How a map's scenery is divided for renderers: into a few large cells. Together they reach beyond the map, about
 // equally far on both sides.
-struct SMapPackingGrid {
+struct SVertexPackerGrid {
     GmNat3 CellSize;           // in blocks
     GmNat3 CellCountExponents; // the number of cells along each axis is 2 to the power of this
     GmNat3 Margins;            // in blocks: how far the cells begin before the map, on each axis
-    bool operator==(const SMapPackingGrid&) const = default;
+    bool operator==(const SVertexPackerGrid&) const = default;
 };
-SMapPackingGrid GetPackingGrid(const GmNat3& mapSize, const SCellGeometry& cells);
+SVertexPackerGrid GetVertexPackerGrid(const GmNat3& mapSize, const SCellGeometry& cells);
 SDecalGrid GetDecalGrid(const GmNat3& mapSize, const SCellGeometry& cells);
 CHmsMgrVisDynaDecal2d::SGrid GetDynamicDecalGrid(const GmNat3& mapSize, const SCellGeometry& cells);
 
@@ -24,4 +24,4 @@ void SetUpPhysics(CScene3d& scene, const CGameCtnChallenge& map);
 
 // Sets up light, water and effects of a scene as the map's collection and mood say. After that the scene can take
 // blocks. The light map may be null.
-void SetUpZone(CScene3d& scene, const CGameCtnChallenge& map, CHmsLightMap* lightMap);
+void SetUpLightAndEffects(CScene3d& scene, const CGameCtnChallenge& map, CHmsLightMap* lightMap);

@@ -73,9 +73,9 @@ TEST_F(GoingOnline, WaitsInLine)
     Messages.clear();
     EXPECT_FALSE(check("<e><v>7</v></e>"));
     EXPECT_TRUE(Messages.empty());
-    g_GameNetTuning.HasQueue = false;
+    g_GameNetTuning.HasSignInQueue = false;
     EXPECT_TRUE(check("<e><v>7</v></e>"));
-    g_GameNetTuning.HasQueue = true;
+    g_GameNetTuning.HasSignInQueue = true;
     EXPECT_TRUE(Server.TakeRequestNames().empty());
 }
 

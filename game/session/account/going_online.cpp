@@ -92,7 +92,8 @@ CMwRoutineOf<bool> Pause(FDialogs dialogs, CFastString address)
 CMwRoutineOf<bool> CheckMasterServerWaitingQueue(bool isSilent, bool isRegistration)
 {
     const FMasterServer server = CurrentGame().MasterServer;
-    if (!server || !(isRegistration ? g_GameNetTuning.HasQueueToRegister : g_GameNetTuning.HasQueue)) co_return true;
+    if (!server || !(isRegistration ? g_GameNetTuning.HasRegistrationQueue : g_GameNetTuning.HasSignInQueue))
+        co_return true;
     const CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
     const CMwNodRef<CGamePlayerProfileChunk_AccountSettings> account(profile ? profile->AccountSettings.Get()
                                                                              : nullptr);
@@ -100,7 +101,7 @@ CMwRoutineOf<bool> CheckMasterServerWaitingQueue(bool isSilent, bool isRegistrat
         if (!account->LastUsedMSAddress.empty()) server->SetServer(account->LastUsedMSAddress, account->LastUsedMSPath);
         co_return true;
     }
-    if (account && !isRegistration && account->IsQueuePassed && g_GameNetTuning.QueuesOnlyOnce) co_return true;
+    if (account && !isRegistration && account->IsQueuePassed && g_GameNetTuning.SkipsQueueOncePassed) co_return true;
 
     const FDialogs dialogs = DialogsFor(isSilent);
     const SGameMasterResult end = co_await Ask(dialogs, server->RequestWaitingParams(isRegistration));

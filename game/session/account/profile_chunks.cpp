@@ -51,12 +51,12 @@ std::optional<FBytes> TakeContent(const CFastString& data, const SProfileChunkIn
 void KeepUnsent(CGamePlayerProfile& profile, CGamePlayerProfileChunk& chunk)
 {
     if (auto* const stats = NodAs<CGamePlayerProfileChunk_ChallengesStats>(&chunk))
-        profile.Get<CGamePlayerProfileChunk_GameStats>({}, chunk.GameName)->TakeUnsentStats(*stats);
+        profile.Get<CGamePlayerProfileChunk_GameStats>({}, chunk.GameName)->TakeUnsentStatsFrom(*stats);
     const auto* const scores = NodAs<CGamePlayerProfileChunk_ChallengesScores>(&chunk);
     if (!scores) return;
     std::vector<SGamePlayerMapScore> pending;
     std::ranges::copy_if(scores->Records, std::back_inserter(pending), &SGamePlayerMapScore::IsUnsent);
-    profile.Get<CGamePlayerProfileChunk_GameScores>({}, chunk.GameName)->QueueScoreRecords(pending);
+    profile.Get<CGamePlayerProfileChunk_GameScores>({}, chunk.GameName)->MergeRecordsAtNextRefresh(pending);
 }
 
 bool ReplaceContent(CGamePlayerProfile& profile, CGamePlayerProfileChunk& chunk, const SProfileChunkInfo& info,

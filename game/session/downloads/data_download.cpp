@@ -51,7 +51,7 @@ void CGameNetDataDownload::Start()
     if (!CheckUpToDate || !old || !old->Exists()) return StartTransfer();
     if (PackDesc && PackDesc->IsValid) return End(0);
     const bool isStarted = m_Server->CheckFileUpToDate(
-        &m_Check, old, GetUrl(), { .Priority = Tag, .AllowRedirect = true, .Limits = m_Source.Limits },
+        &m_WebDateCheck, old, GetUrl(), { .Priority = Tag, .AllowRedirect = true, .Limits = m_Source.Limits },
         [self = CMwNodLink<CGameNetDataDownload>(this)](auto& check) {
             if (self) self->OnChecked(check);
         });
@@ -67,7 +67,7 @@ void CGameNetDataDownload::StartTransfer()
                                               { .Priority = Tag,
                                                 .AllowRedirect = true,
                                                 .StopOnError = PauseOnError,
-                                                .InParts = true,
+                                                .HandOverParts = true,
                                                 .MaxSize = m_Source.MaxSize,
                                                 .Limits = m_Source.Limits },
                                               [self = CMwNodLink<CGameNetDataDownload>(this)](auto& transfer) {
@@ -79,9 +79,9 @@ void CGameNetDataDownload::StartTransfer()
 // If the check fails, the old file is kept, because nobody knows whether it is outdated.
 void CGameNetDataDownload::OnChecked(CNetMasterServerUptoDateCheck& check)
 {
-    if (&check != m_Check.Get()) return; // an older check, whose result is no longer wanted
+    if (&check != m_WebDateCheck.Get()) return; // an older check, whose result is no longer wanted
     const CMwNodRef<CGameNetDataDownload> held(this);
-    m_Check = nullptr;
+    m_WebDateCheck = nullptr;
     if (check.ErrorCode == 0 && !check.UpToDate) return StartTransfer();
     if (PackDesc) PackDesc->IsValid = true;
     End(0);
@@ -156,7 +156,7 @@ bool CGameNetDataDownload::Install()
     if (packs && packs->IsInCacheFolder(desc)) {
         file = MoveWithinCache(
             *file, CSystemPackManager::MakeCacheFileName(desc.Name, isKnownByContent ? checksum : desc.Checksum));
-        if (file) packs->NoteCacheFile(*file);
+        if (file) packs->AddToCacheSize(*file);
     }
     if (!file) return false;
     const CMwNodRef<CSystemFid> old = desc.GetFid();
@@ -194,7 +194,7 @@ void CGameNetDataDownload::Cancel()
 
 void CGameNetDataDownload::EndIfOverdue(s32 ms)
 {
-    if (m_Transfer && s32(m_Transfer->GetElapsedTime()) >= ms) End(kNoContent); // signed: clocks may be set back
+    if (m_Transfer && s32(m_Transfer->GetTransferTime()) >= ms) End(kNoContent); // signed: clocks may be set back
 }
 
 bool CGameNetDataDownload::SetUrl(const CFastString& url)
@@ -207,7 +207,7 @@ bool CGameNetDataDownload::SetUrl(const CFastString& url)
 // Ends the check and the transfer. Their results are then ignored.
 void CGameNetDataDownload::StopAll()
 {
-    const auto check = std::exchange(m_Check, {});
+    const auto check = std::exchange(m_WebDateCheck, {});
     const auto transfer = std::exchange(m_Transfer, {});
     if (check && m_Server) m_Server->CancelCheck(*check);
     if (transfer && m_Server) m_Server->CancelDownload(*transfer);

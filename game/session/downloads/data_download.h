@@ -88,7 +88,7 @@ private:
     CMwNodLink<CNetMasterServer> m_Server;
     SGameWebFile m_Source; // where the file comes from; if there is a `PackDesc`, that has the address and the checksum
     u32 m_WaiterCount = 0;
-    CMwNodRef<CNetMasterServerUptoDateCheck> m_Check;
+    CMwNodRef<CNetMasterServerUptoDateCheck> m_WebDateCheck;
     CMwNodRef<CNetMasterServerDownload> m_Transfer;
     std::unique_ptr<CGameIncomingFile> m_Incoming;
 };

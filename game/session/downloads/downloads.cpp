@@ -41,7 +41,7 @@ CGameDownloads::FDownload CGameDownloads::CreatePackDescDataDownload(CSystemPack
     if (!desc.Folder) desc.Folder = App.CacheFolder;
     const auto running = m_DownloadsByContent.find(&desc);
     if (running != m_DownloadsByContent.end()) return Join(*running->second, options);
-    const bool mayBePrivate = desc.MayUrlBePrivate || (App.Network && IsServerInLocalNetwork(*App.Network));
+    const bool mayBePrivate = desc.MayUrlBeInPrivateNetwork || (App.Network && IsServerInLocalNetwork(*App.Network));
     const CSystemPackManager* const packs = CSystemPackManager::s_Instance;
     const u32 maxSize = packs ? std::min(options.MaxSize, packs->GetMaxFileSize()) : options.MaxSize;
     const FDownload download =
@@ -217,7 +217,7 @@ CMwRoutineOf<SGameDownloadResult> CGameDownloads::CompleteDataDownloadOrUpdate(F
     SGameDownloadResult end;
     if (manner.IsSilent || !dialogs || CurrentGame().IsDedicatedServer) {
         std::optional<CShownDialog> shown;
-        if (manner.OffersCancel && dialogs && !CurrentGame().IsDedicatedServer)
+        if (manner.OffersCancelIfSilent && dialogs && !CurrentGame().IsDedicatedServer)
             shown.emplace(*dialogs, dialogs->DoWaitMessage({ .Message = TranslateMessage(u"Please wait..."),
                                                              .Abort = TranslateMessage(u"Cancel") }));
         CStallTimer standstill;
@@ -304,7 +304,7 @@ CMwRoutine CGameDownloads::CheckCustomFilesToDownload(bool isSilent)
     for (const auto& [source, file] : wanted) {
         const SGameDownloadResult end = co_await DownloadOrUpdateFile(
             file, { source.Url, source.Checksum }, source.Name.empty() ? file->FileName : source.Name, 0,
-            { .IsUpdate = file->Exists(), .IsSilent = isSilent || source.IsSilent, .OffersCancel = !isSilent });
+            { .IsUpdate = file->Exists(), .IsSilent = isSilent || source.IsSilent, .OffersCancelIfSilent = !isSilent });
         if (end.IsCancelled) co_return;
     }
 }

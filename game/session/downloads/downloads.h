@@ -50,9 +50,9 @@ public:
     // How to wait for a download: usually with a progress dialog that the player can cancel, and with a message if it
     // fails.
     struct SWaitOptions {
-        bool IsUpdate = false;     // messages speak of an update, because the file is here already
-        bool IsSilent = false;     // without progress dialog and error messages
-        bool OffersCancel = false; // a quiet download still shows a message by which the player can cancel it
+        bool IsUpdate = false;             // messages speak of an update, because the file is here already
+        bool IsSilent = false;             // without progress dialog and error messages
+        bool OffersCancelIfSilent = false; // a quiet download still shows a message by which the player can cancel it
         bool TellsErrors = true;
     };
     CMwRoutineOf<SGameDownloadResult> CompleteDataDownloadOrUpdate(FDownload download, CFastStringInt name,

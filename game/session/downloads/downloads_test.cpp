@@ -153,7 +153,7 @@ TEST_F(GameDownloads, KnowContentByItsChecksum)
     CSystemPackDesc& desc = *Packs.GetOrCreatePackDesc(ComputeSha256("rock"), u"Skins\\Rock.zip");
     const auto fetch = [&](const char* path) {
         desc.SetUrl(GetUrl(path));
-        desc.MayUrlBePrivate = true;
+        desc.MayUrlBeInPrivateNetwork = true;
         return Run(Downloads->DownloadOrUpdatePackDesc(&desc, u"", 0, { .IsSilent = true }));
     };
     const SGameDownloadResult bad = fetch("/bad");
@@ -214,7 +214,7 @@ TEST_F(GameDownloads, BringPicturesOfPages)
     CSystemData picture, missing;
     picture.SetUrl(GetUrl("/a.png"));
     missing.SetUrl(GetUrl("/b.png"));
-    for (const CSystemData* data : { &picture, &missing }) data->PackDesc->MayUrlBePrivate = true;
+    for (const CSystemData* data : { &picture, &missing }) data->PackDesc->MayUrlBeInPrivateNetwork = true;
     missing.GetFid(nullptr, nullptr, 0xFFFFFFFF);
     EXPECT_TRUE(missing.IsDownloading());
     FramesUntil([&] {
@@ -229,7 +229,7 @@ TEST_F(GameDownloads, BringPicturesOfPages)
     // The player leaves the page before its picture has come, and goes on to others.
     CMwNodRef<CSystemData> late = new CSystemData;
     late->SetUrl(GetUrl("/c.png"));
-    late->PackDesc->MayUrlBePrivate = true;
+    late->PackDesc->MayUrlBeInPrivateNetwork = true;
     late->GetFid(nullptr, nullptr, 0xFFFFFFFF);
     const auto download = Downloads->CreatePackDescDataDownload(*late->PackDesc, {});
     Downloads->PauseByTag(1000, 2000);
@@ -249,7 +249,7 @@ TEST_F(GameDownloads, KeepStrangersOutOfHisNetwork)
     for (const bool mayBePrivate : { false, true }) {
         CSystemData picture;
         picture.SetUrl(web.GetUrl() + "/a.png");
-        picture.PackDesc->MayUrlBePrivate = mayBePrivate;
+        picture.PackDesc->MayUrlBeInPrivateNetwork = mayBePrivate;
         for (int i = 0; i < 100; ++i, Frame()) picture.GetFid(nullptr, nullptr, 0xFFFFFFFF);
         const std::vector<std::string> requests = web.TakeRequests();
         EXPECT_EQ(requests.size(), mayBePrivate ? 1u : 0u);
@@ -275,7 +275,7 @@ TEST_F(GameDownloads, KeepStrangersOutOfHisNetwork)
     setenv("http_proxy", proxy.GetUrl().c_str(), true);
     for (const auto& [site, isAllowed] : { std::pair("community.example", false), { "192.168.1.2", true } }) {
         CSystemPackDesc& desc = *Packs.GetPackDescForUrl(std::string("http://") + site + "/on");
-        desc.MayUrlBePrivate = true;
+        desc.MayUrlBeInPrivateNetwork = true;
         EXPECT_EQ(Run(Downloads->DownloadOrUpdatePackDesc(&desc, u"", 0, { .IsSilent = true })).IsOk, isAllowed)
             << site;
         EXPECT_EQ(proxy.TakeRequests().size(), isAllowed ? 2u : 1u) << site;
@@ -288,7 +288,7 @@ TEST_F(GameDownloads, EndWhereTheirServerDoesNot)
     CScriptedWebServer web([](const std::string&) { return "HTTP/1.1 200 OK\r\nContent-Length: 70000000\r\n\r\nabc"; });
     CSystemData picture;
     picture.SetUrl(web.GetUrl() + "/a.png");
-    picture.PackDesc->MayUrlBePrivate = true;
+    picture.PackDesc->MayUrlBeInPrivateNetwork = true;
     Core->SetFixedStep(true, 1000);
     for (int i = 0; i < 1000; ++i, Frame()) picture.GetFid(nullptr, nullptr, 0xFFFFFFFF);
     EXPECT_EQ(web.TakeRequests().size(), 5u) << "after one minute, two, four, and eight";

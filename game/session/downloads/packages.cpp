@@ -27,7 +27,7 @@ void ReadPackageAddresses(const CGameMasterAnswer& answer, FPackageAddresses& ad
 {
     constexpr u32 kMaxTries = 10;
     for (const TiXmlElement* const entry : answer.List("u")) {
-        const CXmlShortNameFields fields(*entry);
+        const CXmlShortNameChildFields fields(*entry);
         const CFastString url = fields.Text("u");
         if (IsWebUrl(url)) addresses.push_back({ url, std::clamp(fields.Number("n"), 1u, kMaxTries) });
     }
@@ -46,7 +46,8 @@ public:
         }
         const SDataSize size = FormatDataSize(m_Size, true);
         if (m_Page)
-            m_Page->Show(TranslateMessage(u"Updating game files : %1%2", { size.Number, size.Unit }), packages.PageUrl);
+            m_Page->Show(TranslateMessage(u"Updating game files : %1%2", { size.Number, size.Unit }),
+                         packages.DrovalinkUrl);
     }
     CPackagesProgress(const CPackagesProgress&) = delete;
     ~CPackagesProgress()

@@ -87,7 +87,7 @@ CMwRoutineOf<SGameUpdateResult> DownloadOrUpdateFileGroup(CMwNodRef<CGameDownloa
     CGameCtnApp& app = downloads->App;
     const CMwNodRef<CGameDialogs> dialogs = app.BasicDialogs;
     const bool isSilent = update.Mode == SGameUpdate::Silent || !dialogs || CurrentGame().IsDedicatedServer;
-    if (g_UpdateRefusal == EUpdateRefusal::Quits) co_return kRefused;
+    if (g_UpdateRefusalByPlayer == EUpdateRefusal::Quits) co_return kRefused;
 
     CGameUpdaterList::SWanted wanted =
         update.List->CollectFilesToUpdate(update.Groups, app.CommandLine.GetOptionBool("/checkdataintegrity", false));
@@ -100,9 +100,10 @@ CMwRoutineOf<SGameUpdateResult> DownloadOrUpdateFileGroup(CMwNodRef<CGameDownloa
         const auto [version, allowed, description] = update.List->GetVersions();
         const bool isCompulsory =
             !sizes.AreAllOptional && (update.Mode == SGameUpdate::Local || !IsVersionAllowed(update.Version, allowed));
-        if (!isCompulsory && g_UpdateRefusal == EUpdateRefusal::Later) co_return SGameUpdateResult{ true, false };
+        if (!isCompulsory && g_UpdateRefusalByPlayer == EUpdateRefusal::Later)
+            co_return SGameUpdateResult{ true, false };
         if (!co_await AskForUpdate(dialogs, sizes.GetTotal(quality), isCompulsory, description)) {
-            g_UpdateRefusal = isCompulsory ? EUpdateRefusal::Quits : EUpdateRefusal::Later;
+            g_UpdateRefusalByPlayer = isCompulsory ? EUpdateRefusal::Quits : EUpdateRefusal::Later;
             if (isCompulsory) app.TerminateGame();
             co_return SGameUpdateResult{ !isCompulsory, false };
         }
@@ -138,11 +139,11 @@ CMwRoutineOf<SGameUpdateResult> DownloadOrUpdateFileGroup(CMwNodRef<CGameDownloa
         }
         const SGamePackagesResult end = co_await DownloadOrUpdateTitlePackages(
             downloads,
-            { .Files = std::move(wanted.Files), .IsSilent = isSilent, .PageUrl = update.List->GetDrovalinkUrl() });
+            { .Files = std::move(wanted.Files), .IsSilent = isSilent, .DrovalinkUrl = update.List->GetDrovalinkUrl() });
         if (!end.IsOk) co_return kFailed;
         wanted.NeedsRestart |= end.NeedsRestart;
     }
-    if (update.IsOfProgram && g_UpdateRefusal == EUpdateRefusal::None) update.List->KeepReceived();
+    if (update.IsOfProgram && g_UpdateRefusalByPlayer == EUpdateRefusal::None) update.List->KeepReceived();
     if (!wanted.NeedsRestart) co_return kDone;
 
     const CFastStringInt message = TranslateMessage(u"DrovaSphere needs to be restarted to complete the update.");

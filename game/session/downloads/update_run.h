@@ -6,8 +6,8 @@
 // The page on which the menus show an update. Without a page there is a wait dialog.
 class CGameUpdatePage {
 public:
-    // `pageUrl` is the address of a Drovalink page to look at during the update.
-    virtual void Show(const CFastStringInt& title, const CFastStringInt& pageUrl) = 0;
+    // `drovalinkUrl` is the address of a Drovalink page to look at during the update.
+    virtual void Show(const CFastStringInt& title, const CFastStringInt& drovalinkUrl) = 0;
     virtual void SetOverall(float ratio, const CFastStringInt& caption) = 0;
     virtual void SetCurrent(float ratio, const CFastStringInt& caption) = 0;
     virtual bool TakeAbort() = 0; // true if the player has pressed the button to cancel since the last call
@@ -24,7 +24,7 @@ struct SGamePackages {
     std::vector<SUpdaterFileStatus> Files;
     CMwNodRef<CSystemFids> Folder; // for files that have no folder of their own; null: the packs cache
     bool IsSilent = false;         // nobody is asked, errors go to the log
-    CFastStringInt PageUrl = {};
+    CFastStringInt DrovalinkUrl = {};
 };
 struct SGamePackagesResult {
     bool IsOk = false, NeedsRestart = false;
@@ -56,4 +56,4 @@ CMwRoutineOf<SGameUpdateResult> DownloadOrUpdateFileGroup(CMwNodRef<CGameDownloa
 
 // The player's refusal of an update counts until the program ends.
 enum class EUpdateRefusal { None, Later, Quits };
-inline EUpdateRefusal g_UpdateRefusal = EUpdateRefusal::None;
+inline EUpdateRefusal g_UpdateRefusalByPlayer = EUpdateRefusal::None;

@@ -289,7 +289,7 @@ static TiXmlElement& FindOrAddGroup(TiXmlElement& updater, const SUpdaterEntry& 
         if (ReadAttribute(group, "name") == entry.Group) return *group;
     TiXmlElement& group = *updater.LinkEndChild(new TiXmlElement("group"))->ToElement();
     group.SetAttribute("name", entry.Group);
-    if (entry.IgnoresSizes) group.SetAttribute("browse", "1");
+    if (entry.NewGroupIgnoresSizes) group.SetAttribute("browse", "1");
     return group;
 }
 
@@ -321,7 +321,7 @@ static void RegisterTitlePackage(const SUpdaterEntry& entry, const CFastStringIn
     client->WaitForRequests(kPatience);
 }
 
-bool AddFileToUpdaterList(CSystemFid& file, const SUpdaterEntry& entry, CSystemFids& folder)
+bool PublishFileForUpdater(CSystemFid& file, const SUpdaterEntry& entry, CSystemFids& folder)
 {
     if (IsClassIdKindOf(file.GetContentClassId(), ClassIdOf<CPlugFileVideo>)) return false;
     CSystemFid* const list = folder.GetFidByPath(kListName);

@@ -64,16 +64,16 @@ CFastString ChecksumToHex(const SSha256& checksum);
 
 CSystemFids& GetPacksCacheFolder(); // the folder of downloaded files of the game and its titles
 
-// AddFileToUpdaterList publishes a file: it copies the file to a folder, and enters it in the list there. Nothing
+// PublishFileForUpdater publishes a file: it copies the file to a folder, and enters it in the list there. Nothing
 // happens if the folder has no list.
 struct SUpdaterEntry {
     CFastStringInt Name;
     CFastString Group;
     CFastString Quality = {}; // "LD", "HD" or none
     // If this makes a new group, players' programs ignore the sizes of its files when they look for outdated ones.
-    bool IgnoresSizes = false;
+    bool NewGroupIgnoresSizes = false;
     std::optional<std::array<u64, 2>> Key = {}; // the key for registering the package; the upper half first
 };
 // the host with which the packages of titles are registered; empty: none are
 inline CFastString g_TitleRegistrationHost;
-bool AddFileToUpdaterList(CSystemFid& file, const SUpdaterEntry& entry, CSystemFids& folder);
+bool PublishFileForUpdater(CSystemFid& file, const SUpdaterEntry& entry, CSystemFids& folder);

@@ -18,7 +18,7 @@ std::string HexOf(std::string_view content)
 
 class Updater : public CWebGame {
 protected:
-    Updater() { g_UpdateRefusal = EUpdateRefusal::None; }
+    Updater() { g_UpdateRefusalByPlayer = EUpdateRefusal::None; }
 
     // A file in the list of the updater. SetList makes a list with one group, in which each file was last updated on
     // 27/12/2012 at 10:05.
@@ -160,14 +160,14 @@ TEST_F(Updater, PublishesAFileOnce)
     Files.Disk.Write("user/UpdaterRoot/updater_files.txt", "<updater version='1'/>");
     CSystemFids& folder = Files->GetUserFolder()->GetOrCreateFolderByPath(u"UpdaterRoot");
     const auto publish = [&] {
-        EXPECT_TRUE(AddFileToUpdaterList(GetUserFile(u"Rock.zip"), { u"Rock.Pack.Kvz", "Cars" }, folder));
+        EXPECT_TRUE(PublishFileForUpdater(GetUserFile(u"Rock.zip"), { u"Rock.Pack.Kvz", "Cars" }, folder));
         return Files.Disk.Read("user/UpdaterRoot/updater_files.txt");
     };
     const std::string list = publish();
     EXPECT_EQ(Files.Disk.Read("user/UpdaterRoot/Rock_" + digits + ".Pack.Kvz"), "abc");
     EXPECT_NE(list.find("<size>3</size>"), list.npos);
     EXPECT_EQ(publish(), list);
-    EXPECT_FALSE(AddFileToUpdaterList(GetUserFile(u"Rock.zip"), { u"Rock.zip", "Cars" }, *Files->GetUserFolder()));
+    EXPECT_FALSE(PublishFileForUpdater(GetUserFile(u"Rock.zip"), { u"Rock.zip", "Cars" }, *Files->GetUserFolder()));
 }
 
 TEST_F(Updater, TriesAllAddresses)
@@ -249,7 +249,7 @@ TEST_F(Updater, AsksThePlayer)
     Update({ "ButtonNo" });
     EXPECT_TRUE(Messages.empty()) << "once is enough";
 
-    g_UpdateRefusal = EUpdateRefusal::None;
+    g_UpdateRefusalByPlayer = EUpdateRefusal::None;
     SetList({ { "Rock.zip", "rock" } });
     for (const size_t questions : { 1u, 0u }) {
         end = Update({ "ButtonNo" }, SGameUpdate::Local);
@@ -259,7 +259,7 @@ TEST_F(Updater, AsksThePlayer)
     EXPECT_EQ(CountGets(), 0u);
 
     // A player who has chosen a quality of the textures is asked again only if it is the larger download.
-    g_UpdateRefusal = EUpdateRefusal::None;
+    g_UpdateRefusalByPlayer = EUpdateRefusal::None;
     const auto ask = [&](u32 chosen) {
         Config->SkinTextureDefinitionMode = chosen;
         SetList({ { "High.zip", "rock", "quality='HD'", "", 300'000'000 },
@@ -371,7 +371,7 @@ TEST_F(Updater, UpdatesWhatThePlayerChooses)
         SetFileLastWriteTime(Files.Disk.Path + u"user\\Media\\" + Widen(name), time);
         CSystemPackDesc& desc = Packs.GetPackDescForFid(GetUserFile(u"Media\\" + Widen(name)));
         desc.SetLocator(GetUserFile(u"Media\\" + Widen(name) + u".loc"), GetUrl(address));
-        desc.MayUrlBePrivate = true; // the player has typed the address
+        desc.MayUrlBeInPrivateNetwork = true; // the player has typed the address
         desc.AutoUpdate = true;
         return CMwNodRef<CSystemPackDesc>(&desc);
     };

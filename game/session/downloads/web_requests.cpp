@@ -38,7 +38,8 @@ CMwRoutineOf<SGameWebDocument> FetchDocument(CMwNodLink<CNetMasterServer> server
         if (request.IsCancelled()) co_return SGameWebDocument{ .Error = kNetCancelled };
     }
     if (request.Limits.NoOtherHost && !request.Post && guard.GetError() != 0 && guard.Transfer &&
-        guard.Transfer->IsFromOtherHost) { // redirected to another host: the request is made again, without cookies
+        guard.Transfer
+            ->IsRedirectedToOtherHost) { // redirected to another host: the request is made again, without cookies
         request.Limits.NoOtherHost = false;
         request.Limits.NoCookies = true;
         co_return co_await FetchDocument(server, std::move(request));
@@ -46,7 +47,7 @@ CMwRoutineOf<SGameWebDocument> FetchDocument(CMwNodLink<CNetMasterServer> server
     if (!guard.Transfer || guard.GetError() != 0) co_return SGameWebDocument{ .Error = guard.GetError() };
     co_return SGameWebDocument{ .Content = std::move(guard.Transfer->Data),
                                 .Time = guard.Transfer->LastModified,
-                                .IsFromOtherHost = guard.Transfer->IsFromOtherHost };
+                                .IsRedirectedToOtherHost = guard.Transfer->IsRedirectedToOtherHost };
 }
 
 CMwRoutineOf<SGameWebDate> CheckDate(CMwNodLink<CNetMasterServer> server, SGameWebRequest request, u64 localTime)

@@ -17,8 +17,8 @@ struct SGameWebRequest {
 struct SGameWebDocument {
     s32 Error = 0;
     CFastString Content;
-    u64 Time = 0;                 // when the document was last changed, as a file time
-    bool IsFromOtherHost = false; // the server has redirected the request to another host
+    u64 Time = 0;                         // when the document was last changed, as a file time
+    bool IsRedirectedToOtherHost = false; // the server has redirected the request to another host
 };
 CMwRoutineOf<SGameWebDocument> FetchDocument(CMwNodLink<CNetMasterServer> server, SGameWebRequest request);
 

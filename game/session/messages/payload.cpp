@@ -9,7 +9,7 @@ void CGameNetPayload::ArchiveFields(SNetFormCursor& fields, bool isLong)
     const CClassicBuffer& body = *fields.Archive.Buffer;
     if (!fields.IsWriting) {
         if (size != body.GetSize() - body.GetPosition()) fields.Refuse("a wrong length");
-        MayBeFromPeer = true;
+        HidesDamageFromLog = true;
         Bytes.resize(size);
     }
     fields.DoFixed(Bytes.data(), size);

@@ -19,8 +19,8 @@ void CGameNetFormPlayground::ArchiveFields(SNetFormCursor& fields)
     switch (Kind) {
     case Interface:
     case ScriptVariables:
-        fields.DoNat32(&Difference.Former);
-        fields.DoNat32(&Difference.New);
+        fields.DoNat32(&Difference.FormerCrc);
+        fields.DoNat32(&Difference.NewCrc);
         fields.DoBytes(&Difference.Packed, Kind == Interface ? 0x100000 : 0xFC00);
         return;
     case Notice:

@@ -24,8 +24,8 @@ class CGameNetFormPlayground : public CGameNetForm {
 
     EKind Kind;
     struct {
-        u32 Former = 0, New = 0; // checksums of the state before and after the change; 0 for script variables
-        std::vector<u8> Packed;  // compressed, with the former state as dictionary
+        u32 FormerCrc = 0, NewCrc = 0; // checksums of the state before and after the change; 0 for script variables
+        std::vector<u8> Packed;        // compressed, with the former state as dictionary
     } Difference;
     struct {
         CFastString AvatarLogin;

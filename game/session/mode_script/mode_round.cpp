@@ -14,7 +14,7 @@ static std::optional<ENext> GoOnByRules(CGameCtnNetwork& session, CModeRules& ru
 {
     const CModeRules::ENext next = rules.Run();
     if (next == CModeRules::ENext::GoOn)
-        return session.RoundMustEnd && rules.RequestMatchEnd() ? std::optional(ENext::GoOn) : std::nullopt;
+        return session.RoundMustEnd && rules.TryToEndMatch() ? std::optional(ENext::GoOn) : std::nullopt;
     if (next == CModeRules::ENext::NextMap) return ENext::GoOn;
     // After an error in the script the game is left, because the script may fail on every map.
     session.ErrorText = rules.GetScript().GetRuntimeError();

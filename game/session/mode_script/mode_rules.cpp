@@ -19,8 +19,8 @@ CMwNodRef<CGamePlaygroundScript> CGameFlow::CreateModeScript() { return new CGam
 CModeRules::CModeRules(CGameCtnApp& app) : m_App(app), m_Session(GetSession(app)) {}
 CModeRules::~CModeRules()
 {
-    if (m_ServerSettings && m_Session && m_Session->ServerInfo)
-        m_Session->GetCtnServerInfo().ScriptSettings = std::move(*m_ServerSettings);
+    if (m_ServerSettingsToRestore && m_Session && m_Session->ServerInfo)
+        m_Session->GetCtnServerInfo().ScriptSettings = std::move(*m_ServerSettingsToRestore);
     if (m_Script) m_Script->LoadGhosts = {};
     if (!m_Session || !m_Script) return;
     if (!m_Script->GetRuntimeError().empty()) m_Session->FailedMode = m_Script;
@@ -29,11 +29,11 @@ CModeRules::~CModeRules()
 
 // The settings of a server go with its mode. In a local game, they are put aside, and the mode begins with its own
 // values.
-void CModeRules::ApplyServerSettings(const CFastStringInt& mode)
+void CModeRules::PrepareModeSettings(const CFastStringInt& mode)
 {
     CScriptSettings& settings = m_Session->GetCtnServerInfo().ScriptSettings;
     if (!m_Session->IsInNetworkGame) {
-        if (!m_ServerSettings) m_ServerSettings = std::move(settings);
+        if (!m_ServerSettingsToRestore) m_ServerSettingsToRestore = std::move(settings);
         settings.clear();
     } else
         RestoreModeSettings(*m_Session, mode);
@@ -43,7 +43,7 @@ CMwRoutineOf<bool> CModeRules::Begin(CFastStringInt name)
 {
     if (m_Session) {
         m_Session->FailedMode = nullptr; // the author of the mode may have mended the script since it failed
-        if (m_Session->ServerInfo) ApplyServerSettings(name);
+        if (m_Session->ServerInfo) PrepareModeSettings(name);
     }
     const auto file = LoadScriptFile(m_App, u"Modes", name);
     if (!file) co_return false;
@@ -54,7 +54,7 @@ CMwRoutineOf<bool> CModeRules::Begin(CFastStringInt name)
                                  { .Script = file, .Params = script->GetCompileSettings(), .CompilesAtOnce = true }))
             co_return false;
     }
-    script->IsMapHidden = true; // hides the map until the script asks for one
+    script->IsMapHiddenFromScript = true; // hides the map until the script asks for one
     m_Script = script;
     if (m_Session) m_Session->ModeScript = script;
     co_return true;
@@ -62,7 +62,7 @@ CMwRoutineOf<bool> CModeRules::Begin(CFastStringInt name)
 
 void CModeRules::ShowMapToScript()
 {
-    m_Script->IsMapHidden = false;
+    m_Script->IsMapHiddenFromScript = false;
     if (!m_Session || !m_Session->IsInNetworkGame) m_Script->LoadGhosts = [this] { LoadReplayGhosts(); };
 }
 
@@ -73,7 +73,8 @@ void CModeRules::LoadReplayGhosts()
     for (const auto& each : ReplayRecordInfos().GetInfos()) {
         const auto& info = static_cast<const CGameCtnReplayRecordInfo&>(*each);
         const bool isOfMap = !info.IsFolder() && info.Summary.Map.Id == m_App.GetChallenge()->Identifier.Id;
-        if (!isOfMap || !info.GetFid() || !m_ReadRuns.emplace(info.GetFid(), info.Summary.BestTime).second) continue;
+        if (!isOfMap || !info.GetFid() || !m_LoadedReplays.emplace(info.GetFid(), info.Summary.BestTime).second)
+            continue;
         const auto replay = LoadNodRefFromFid<CGameCtnReplayRecord>(*info.GetFid());
         const auto ghosts = replay ? replay->GetGhosts() : std::vector<CMwNodRef<CGameCtnGhost>>();
         const bool isRun = ghosts.size() == 1 && ghosts[0]->Result.RaceTime != SGameCtnGhostRaceResult::kUnknown;
@@ -81,7 +82,7 @@ void CModeRules::LoadReplayGhosts()
     }
 }
 
-void CModeRules::RestartClockIfLate()
+void CModeRules::ResetGameTimeIfTooHigh()
 {
     // In ms: the game time at which the clock starts anew between two maps. The clock could go on for some more days,
     // but the next map may last long.
@@ -112,9 +113,9 @@ CModeRules::ENext CModeRules::Run()
     const u32 now = MwGetTime(EMwClock::Game), former = std::min(std::exchange(m_LastRun, now), now);
     m_Script->Script_RunScript(now, now - former);
     const auto request = std::exchange(m_Script->Request, None);
-    if (request == UnloadMap) m_Script->IsMapHidden = m_IsMapOver = true;
+    if (request == UnloadMap) m_Script->IsMapHiddenFromScript = m_IsMapOver = true;
     m_MustRestart = request == ScriptEnded || !m_Script->GetCompiledScript();
-    if (m_MustRestart) return m_Script->IsMapHidden && !m_IsMapOver ? ENext::NoRules : ENext::Over;
+    if (m_MustRestart) return m_Script->IsMapHiddenFromScript && !m_IsMapOver ? ENext::NoRules : ENext::Over;
     if (request != LoadMap) return ENext::GoOn;
     m_WantsMap = m_IsMapOver;
     if (m_WantsMap) return ENext::NextMap;
@@ -122,7 +123,7 @@ CModeRules::ENext CModeRules::Run()
     return ENext::GoOn;
 }
 
-bool CModeRules::RequestMatchEnd()
+bool CModeRules::TryToEndMatch()
 {
     constexpr u32 kPatience = 10000; // in ms: how long the script may take to end the match
     const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs;

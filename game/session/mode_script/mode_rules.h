@@ -25,7 +25,7 @@ public:
 
     // To be called before a map is loaded. After 20 days, a new match begins with the game time at 0 again, because
     // scripts read the time as a signed number.
-    void RestartClockIfLate();
+    void ResetGameTimeIfTooHigh();
     void BeginMap(); // to be called once a map is loaded, before the first Run on it
     void EndMatch(); // the next BeginMap starts the script anew
     enum class ENext : u32 {
@@ -37,10 +37,10 @@ public:
     ENext Run();
     bool IsMapOver() const { return m_IsMapOver; } // the script has unloaded the map
     // asks the script to end the match; returns false while the script still has time to do so
-    bool RequestMatchEnd();
+    bool TryToEndMatch();
 
 private:
-    void ApplyServerSettings(const CFastStringInt& mode);
+    void PrepareModeSettings(const CFastStringInt& mode);
     void ShowMapToScript();
     void LoadReplayGhosts();
 
@@ -48,10 +48,10 @@ private:
     const CMwNodLink<CGameCtnNetwork> m_Session; // the session that goes by these rules. Tools find the script there
     CMwNodRef<CGamePlaygroundScript> m_Script;
     // the settings of the server's mode, to be restored after a local game
-    std::optional<CScriptSettings> m_ServerSettings;
+    std::optional<CScriptSettings> m_ServerSettingsToRestore;
     u32 m_LastRun = 0; // in ms of game time
     bool m_WantsMap = false, m_IsMapOver = false, m_MustRestart = false;
     std::optional<u32> m_EndDeadline; // until this time, in ms, the script may end the match by itself
     // the replays that were read, with the best times that they had
-    std::set<std::pair<const CSystemFid*, u32>> m_ReadRuns;
+    std::set<std::pair<const CSystemFid*, u32>> m_LoadedReplays;
 };

@@ -167,7 +167,7 @@ void CGamePlaygroundScript::Restart()
 {
     EndScript();
     Request = ERequest::None;
-    IsMapHidden = true;
+    IsMapHiddenFromScript = true;
     OnMatchRestart();
 }
 
@@ -327,7 +327,10 @@ void CGamePlaygroundScript::SetNextMapIndex(const u32& index)
         NextMap = { index, true };
 }
 
-CGameCtnChallenge* CGamePlaygroundScript::GetMap() const { return IsMapHidden ? nullptr : CurrentGame().Map.Get(); }
+CGameCtnChallenge* CGamePlaygroundScript::GetMap() const
+{
+    return IsMapHiddenFromScript ? nullptr : CurrentGame().Map.Get();
+}
 CFastStringInt CGamePlaygroundScript::GetMapName() const { return GetMap() ? GetMap()->MapName : CFastStringInt(); }
 
 CGamePlaygroundUIConfigMgr* CGamePlaygroundScript::GetUIManager() const
@@ -382,7 +385,7 @@ void CGamePlaygroundScript::Ladder_CancelMatchRequest()
     if (GetServices()) GetServices()->CancelLadderMatch();
 }
 
-void CGamePlaygroundScript::OnLadderAnswer()
+void CGamePlaygroundScript::OnLadderRequestDone()
 {
     m_Ladder = m_Ladder == ELadder::Requested ? ELadder::Open : ELadder::None;
 }
@@ -411,7 +414,7 @@ void CGamePlaygroundScript::AddReplayGhosts(const CGameCtnReplayRecord& replay)
     if (!GetMap() || replay.Map.GetSummary().Identifier.Id != GetMap()->Identifier.Id) return;
     for (const CMwNodRef<CGameCtnGhost>& ghost : replay.GetGhosts()) {
         const auto isSame = [&](const CMwNodRef<CGameCtnGhost>& known) { return known->GhostUid == ghost->GhostUid; };
-        if (std::ranges::none_of(m_Ghosts, isSame)) m_Ghosts.push_back(ghost);
+        if (std::ranges::none_of(m_ReplayGhosts, isSame)) m_ReplayGhosts.push_back(ghost);
     }
 }
 

@@ -26,7 +26,7 @@ class CXmlScriptManager;
 enum EMwParamResult : int;
 
 // What a session does for the script of its mode. Answers about ladder matches come by
-// CGamePlaygroundScript::OnLadderAnswer.
+// CGamePlaygroundScript::OnLadderRequestDone.
 class SGameModeServices {
 public:
     virtual void OpenLadderMatch() = 0;
@@ -71,7 +71,7 @@ class CGamePlaygroundScript : public CMwNod {
         CMwNodRef<CGamePlaygroundScore> Score;
         EMedal Medal = EMedal::None;
     } SoloRecord;
-    bool IsMapHidden = false; // the script has not asked for the current map, or has let go of it
+    bool IsMapHiddenFromScript = false; // the script has not asked for the current map, or has let go of it
     bool MatchEndRequested = false, ServerShutdownRequested = false;
     struct SNextMap {
         u32 Index = 0; // the index of the next map in the list of maps
@@ -81,12 +81,12 @@ class CGamePlaygroundScript : public CMwNod {
     CFastStringInt GetRuntimeError() const; // the error that has ended the script; empty if there is none
 
     CGamePlaygroundScriptXmlRpc& GetXmlRpc() const;
-    void OnLadderAnswer(); // called when a request to open or close a ladder match is over
+    void OnLadderRequestDone(); // called when a request to open or close a ladder match is over
     void AddReplayGhosts(const CGameCtnReplayRecord& replay); // does nothing if the ghosts were driven on another map
-    const std::vector<CMwNodRef<CGameCtnGhost>>& GetGhosts()
+    const std::vector<CMwNodRef<CGameCtnGhost>>& GetReplayGhosts()
     {
         if (LoadGhosts) std::exchange(LoadGhosts, {})();
-        return m_Ghosts;
+        return m_ReplayGhosts;
     }
     std::function<void()> LoadGhosts; // loads the ghosts when they are first asked for, because a map may have hundreds
 
@@ -153,7 +153,7 @@ private:
     const std::shared_ptr<CRateLimit> m_RequestLimit = std::make_shared<CRateLimit>(250, 10);
 
     enum class ELadder : u32 { None, Requested, Open, Closing } m_Ladder = ELadder::None;
-    std::vector<CMwNodRef<CGameCtnGhost>> m_Ghosts;
+    std::vector<CMwNodRef<CGameCtnGhost>> m_ReplayGhosts;
     u32 m_BarrierCount = 0, m_BarrierTime = 0;
     std::optional<u32> m_ErrorTime; // on a dedicated server: when the script has failed, until it runs again
 };

@@ -166,7 +166,7 @@ void TakeLine(CGameNetwork& session, SLine line, bool isForwarded)
 bool SendChatMessage(CGameNetwork& session, SGameChatLine line, bool isForwarded)
 {
     if (!session.Client) return false;
-    if (line.Sender == SLine::kHere) line.Sender = session.LocalPlayer->GetPlayerId();
+    if (line.Sender == SLine::kLocalPlayer) line.Sender = session.LocalPlayer->GetPlayerId();
     SChatForm form(line);
     if (form.Payload.GetSize() > 0xFFFF) return false; // the message holds the payload's length in two bytes
     if (session.IsServer || !IsPlaying(session) || line.IsLocal || !session.PlayersUI->IsOnline())

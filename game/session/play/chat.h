@@ -10,12 +10,12 @@ struct SNetServerConnection;
 struct SGameChatLine {
     enum EKind : u8 { Direct, SpectatorsOfPlayer, Spectators, Team };
     enum EStyle : u8 { OfPlayer, OfServer = 16, OfServerGreen, OfServerRed }; // lines of the server have no name
-    static constexpr u8 kEverybody = 255, kHere = 255;
+    static constexpr u8 kEverybody = 255, kLocalPlayer = 255;
 
     CFastStringInt Text;
-    // Sender: the id of a player, CGameNetForm::kServer, or kHere for the local player. Target: the id of a player, or
-    // kEverybody.
-    u8 Sender = kHere, Target = kEverybody;
+    // Sender: the id of a player, CGameNetForm::kServer, or kLocalPlayer for the local player. Target: the id of a
+    // player, or kEverybody.
+    u8 Sender = kLocalPlayer, Target = kEverybody;
     u8 Kind = Direct, Style = OfPlayer;
     bool IsLocal = false; // only shown at this machine
 };

@@ -98,7 +98,7 @@ void CGameInputRelay::ForgetPlayer(u8 id)
 {
     m_Players[id] = nullptr;
     for (const auto& player : m_Players)
-        if (player) player->Relayed[id] = {};
+        if (player) player->RelayedFrom[id] = {};
 }
 
 void CGameInputRelay::Update()
@@ -220,7 +220,7 @@ u64 CGameInputRelay::SendTo(const CGameNetPlayerInfo& receiver, u32 now, u64 bud
         form->Time = now;
         for (; entry != entries.end() && form->Records.size() <= limit; ++entry) {
             WriteRecord(*form, entry->Player);
-            player.Relayed[entry->Player].Time = now;
+            player.RelayedFrom[entry->Player].Time = now;
         }
         if (form->Records.empty()) break;
         sent += form->Records.size() + kHeaderSize;
@@ -246,7 +246,7 @@ std::vector<CGameInputRelay::SEntry> CGameInputRelay::BuildSendList(const CGameN
     for (const auto& other : m_Session.PlayerInfos) {
         const SPlayer* const sender = m_Players[other->GetPlayerId()].get();
         if (other.Get() == &receiver || other->IsInactive || !sender || sender->Records.empty()) continue;
-        SPlayer::SRelayed& relayed = player.Relayed[other->GetPlayerId()];
+        SPlayer::SRelayed& relayed = player.RelayedFrom[other->GetPlayerId()];
         if (sender->Records.back().Time <= relayed.Time || now < relayed.Time) continue;
         u32 band = 0;
         if (const CGameInputSource* const source = view ? SourceOf(*other) : nullptr)

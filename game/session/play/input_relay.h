@@ -65,7 +65,7 @@ private:
             u32 Time = 0, Carry = 0;
         };
         // by the ids of other players: when their records were last sent to this player
-        std::array<SRelayed, 256> Relayed;
+        std::array<SRelayed, 256> RelayedFrom;
     };
 
     void Update();

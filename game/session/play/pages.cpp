@@ -21,7 +21,7 @@ namespace {
 
 // The parts of the player's interface that pages hide.
 struct SHiddenUI {
-    u32 Flags = 0, ScoreTable = 0;
+    u32 Flags = 0, ScoreTableHiding = 0;
 };
 struct SParsedPages {
     std::shared_ptr<const CXmlTree> Document;
@@ -36,7 +36,7 @@ CFastString IdOf(const TiXmlElement& page)
 {
     const char* const id = page.Attribute("id");
     CFastString known = id ? id : "";
-    FitUIText(known, kLongestName);
+    CleanAndFitUIText(known, kLongestName);
     return known;
 }
 
@@ -61,7 +61,7 @@ SHiddenUI ReadHiddenUI(const TiXmlElement& switches)
     SHiddenUI hidden;
     for (const auto& [name, flags] : kFlags)
         if (isHidden(name)) hidden.Flags |= flags;
-    hidden.ScoreTable = isHidden("scoretable") + 2 * isHidden("manualscoretable");
+    hidden.ScoreTableHiding = isHidden("scoretable") + 2 * isHidden("manualscoretable");
     return hidden;
 }
 
@@ -143,7 +143,7 @@ void OnPageAnswer(CGameNetwork& session, const CGameNetFormPlayground& form)
     const auto& layers = session.UIConfigMgr->GetUIAll().GetLayers();
     bool isPage =
         std::ranges::none_of(layers, [&](const auto& layer) { return layer->GetId().GetText() == answered.PageId; });
-    SPlayerPageAnswers& answers = GetAnsweringRecord(*player).PageAnswers;
+    SPlayerPageAnswers& answers = GetRecordWithAnswers(*player).PageAnswers;
     SPlayerPageAnswer& answer = *answers.FindPageAnswer(answered.PageId, true, &isPage);
     if (isPage && answer.AnswerSerial != 0) answers.Current = answered.PageId;
     answer.AckSerial = answered.Instance;
@@ -167,20 +167,21 @@ void CGameShownPages::Take(const CGameNetFormPlayground& form)
     ReadArrived();
 }
 
-bool CGameShownPages::MayBegin() const
+bool CGameShownPages::CanBeginPage() const
 {
-    return m_Session.PlayersUI->PageShare->HasTurn(CPageBudget::kTools) &&
-           std::ranges::none_of(m_Pages, [](const auto& page) { return page->Shown && page->Shown->IsUnread(); });
+    return m_Session.PlayersUI->PageBudget->HasTurn(CPageBudget::kTools) &&
+           std::ranges::none_of(m_Pages,
+                                [](const auto& page) { return page->Shown && page->Shown->IsReadingDocument(); });
 }
 
 // Reads the pages that have arrived, as far as this frame has time for pages: reading a long one takes a while.
 void CGameShownPages::ReadArrived()
 {
-    const std::shared_ptr<CPageBudget> share = m_Session.PlayersUI->PageShare;
-    while (!m_Arrived.empty() && MayBegin()) {
+    const std::shared_ptr<CPageBudget> budget = m_Session.PlayersUI->PageBudget;
+    while (!m_Arrived.empty() && CanBeginPage()) {
         const SArrived next = std::move(m_Arrived.front());
         m_Arrived.pop_front();
-        share->Spend([&] { Read(next); });
+        budget->Spend([&] { Read(next); });
     }
 }
 
@@ -198,7 +199,7 @@ void CGameShownPages::Read(const SArrived& arrived)
     if (!ParsePages(arrived.Pages.Xml, &parsed, &error)) return;
     const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs, timeOut = arrived.Pages.TimeOut;
     const u32 end = timeOut != 0 ? now + timeOut : 0;
-    if (parsed.Hidden) m_Session.UIConfigMgr->SetLocalOverrides(parsed.Hidden->Flags, parsed.Hidden->ScoreTable);
+    if (parsed.Hidden) m_Session.UIConfigMgr->SetLocalOverrides(parsed.Hidden->Flags, parsed.Hidden->ScoreTableHiding);
     constexpr size_t kMaxPages = 255; // the most pages from a server's tools that a player sees at a time
     const std::shared_ptr<const CXmlTree> document(parsed.Document.get(),
                                                    [held = parsed.Document, room = arrived.Room](auto*) {});
@@ -256,7 +257,7 @@ void CGameShownPages::Answer(const SDrovalinkAction& action)
     if (found == m_Pages.end() && layer == layers.end()) return;
     const CMwNodRef<CGameNetDrovalinkPage> page(found == m_Pages.end() ? nullptr : found->Get());
     form.Answered.PageId = page ? page->Id : CFastString((*layer)->GetId().GetText());
-    FitUIText(form.Answered.Answer, kLongestName);
+    CleanAndFitUIText(form.Answered.Answer, kLongestName);
     for (const auto& [place, entry] : action.Page->GetEntries())
         if (!entry->Name.empty() && entry->Name.size() <= kLongestName &&
             form.Answered.Entries.size() < SPlayerPageAnswer::kMaxEntries)

@@ -55,7 +55,7 @@ public:
     void Update();                               // called each frame
     void Answer(const SDrovalinkAction& action); // sends the server what the player has clicked on a page
     const std::vector<CMwNodRef<CGameNetDrovalinkPage>>& Get() const { return m_Pages; }
-    bool MayBegin() const; // whether this frame has time for another page, and none is half read
+    bool CanBeginPage() const; // whether this frame has time for another page, and none is half read
 
 private:
     struct SArrived {

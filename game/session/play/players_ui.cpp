@@ -38,7 +38,7 @@ void CGamePlayersUI::SendNotice(u8 playerId, const SGameUINotice& notice)
     constexpr size_t kMaxText = 1024;
     CGameNetFormPlayground form(CGameNetFormPlayground::Notice);
     CFastString text = ToUtf8(notice.Text);
-    FitUIText(text, kMaxText);
+    CleanAndFitUIText(text, kMaxText);
     form.NoticeShown = { notice.AvatarLogin, FromUtf8(text),      u8(notice.AvatarVariant),
                          u8(notice.Sound),   notice.SoundVariant, u8(notice.Level) };
     SendGameForm(m_Session, form, playerId, true);
@@ -53,10 +53,10 @@ void CGamePlayersUI::ShowServerChat(const CFastStringInt& text)
                                  .IsLocal = true });
 }
 
-std::shared_ptr<SGameUIVariables> CGamePlayersUI::GetVariables(u8 playerId)
+std::shared_ptr<SGameUIVariables> CGamePlayersUI::GetScriptVariables(u8 playerId)
 {
-    return playerId == CGamePlaygroundUIConfig::kAll ? Variables.GetServerVariables()
-                                                     : Variables.GetPlayerVariables(playerId);
+    return playerId == CGamePlaygroundUIConfig::kAll ? Variables.GetVariablesSharedWithServer()
+                                                     : Variables.GetVariablesSharedWithPlayer(playerId);
 }
 
 void CGamePlayersUI::Update(u32 now)
@@ -64,7 +64,7 @@ void CGamePlayersUI::Update(u32 now)
     Variables.Update(now);
     // Limits the time for pages only if they come from somebody else's server. The modes of this machine need their
     // pages at once.
-    PageShare->IsTimed = m_Session.IsInNetworkGame && !m_Session.IsHosting;
+    PageBudget->IsTimed = m_Session.IsInNetworkGame && !m_Session.IsHosting;
     Pages.Update();
 }
 
@@ -111,8 +111,8 @@ void OnPlaygroundForm(CGameNetwork& session, CGameNetFormPlayground& form)
         if (!isFromServer) break;
         // Forgets what pages of the last mode have written. An interface without a former state is the first one of a
         // mode, or the first since this player has joined.
-        if (form.Difference.Former == 0) ui.Variables.ForgetPages();
-        session.UIConfigMgr->ReceiveUI({ form.Difference.Former, form.Difference.New, form.Difference.Packed });
+        if (form.Difference.FormerCrc == 0) ui.Variables.ForgetPages();
+        session.UIConfigMgr->ReceiveUI({ form.Difference.FormerCrc, form.Difference.NewCrc, form.Difference.Packed });
         break;
     case CGameNetFormPlayground::Notice:
         if (isFromServer)

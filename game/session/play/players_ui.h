@@ -20,7 +20,7 @@ public:
     void SendServerChat(u8 playerId, const CFastStringInt& text) override;
     void SendNotice(u8 playerId, const SGameUINotice& notice) override;
     void ShowServerChat(const CFastStringInt& text) override;
-    std::shared_ptr<SGameUIVariables> GetVariables(u8 playerId) override;
+    std::shared_ptr<SGameUIVariables> GetScriptVariables(u8 playerId) override;
     void Update(u32 now) override;
     void AnnounceFriend(const CFastString& login); // tells the player that a friend has come online
     CGameNetPlayerInfo* GetPageViewer() const; // the player who sees pages here: the first of those who share a screen
@@ -28,7 +28,7 @@ public:
     CGameNetScriptVarSync Variables;
     CGameShownPages Pages;
     // the limits that `Pages` and the pages of the mode share
-    const std::shared_ptr<CPageBudget> PageShare = std::make_shared<CPageBudget>(true);
+    const std::shared_ptr<CPageBudget> PageBudget = std::make_shared<CPageBudget>(true);
     u8 PageCount = 0; // the serial number of the pages that were sent last, from 1 to 255
 
 private:

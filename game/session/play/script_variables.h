@@ -14,8 +14,11 @@ public:
     explicit CGameNetScriptVarSync(CGameNetwork& session) : m_Session(session) {}
 
     using FVariables = std::shared_ptr<SGameUIVariables>;
-    const FVariables& GetPlayerVariables(u8 id) { return m_Players[id].Variables; } // called on the server
-    const FVariables& GetServerVariables() const { return m_Server.Variables; }     // called on the player's machine
+    const FVariables& GetVariablesSharedWithPlayer(u8 id) { return m_Players[id].Variables; } // called on the server
+    const FVariables& GetVariablesSharedWithServer() const
+    {
+        return m_Server.Variables;
+    } // called on the player's machine
 
     void Update(u32 now); // called in each frame; `now` is in ms
     void Receive(const CGameNetFormPlayground& form);

@@ -73,9 +73,9 @@ protected:
     // side has in `Write` arrives in `Read` on the other.
     SGameUIVariables& OnServer(CScriptedMachine& host)
     {
-        return *host->PlayersUI->Variables.GetPlayerVariables(Ann->LocalPlayer->GetPlayerId());
+        return *host->PlayersUI->Variables.GetVariablesSharedWithPlayer(Ann->LocalPlayer->GetPlayerId());
     }
-    SGameUIVariables& OfAnn() { return *Ann->PlayersUI->Variables.GetServerVariables(); }
+    SGameUIVariables& OfAnn() { return *Ann->PlayersUI->Variables.GetVariablesSharedWithServer(); }
 
     CScriptedMachine Host{ "host" }, Ann{ "ann" };
 };
@@ -291,7 +291,7 @@ TEST_F(ScriptVariables, AreThereForWhoPlaysAlone)
         SetModeRulesUI(*Ann, true);
     });
     ASSERT_TRUE(Ann->UIConfigMgr->FindUI(id));
-    SGameUIVariables& ofMode = *Ann->PlayersUI->Variables.GetPlayerVariables(id);
+    SGameUIVariables& ofMode = *Ann->PlayersUI->Variables.GetVariablesSharedWithPlayer(id);
     run();
     Set(ofMode.Write, "Lap", 7);
     Set(OfAnn().Write, "Key", 8);

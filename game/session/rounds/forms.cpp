@@ -26,7 +26,7 @@ static void ArchivePack(CClassicArchive& archive, CMwNodRef<CSystemPackDesc>& pa
 
 void ArchiveForcedMods(CClassicArchive& archive, SGameCtnMapOverrides& overrides)
 {
-    DoFields(archive, overrides.AreModsForced);
+    DoFields(archive, overrides.AreMapModsReplaced);
     archive.DoCount(&overrides.Mods, sizeof(u32));
     for (SGameCtnMapOverrides::SMod& mod : overrides.Mods) {
         CFastString collection = mod.Collection.GetText();
@@ -38,7 +38,7 @@ void ArchiveForcedMods(CClassicArchive& archive, SGameCtnMapOverrides& overrides
 
 void ArchiveForcedMusic(CClassicArchive& archive, SGameCtnMapOverrides& overrides)
 {
-    DoFields(archive, overrides.IsMusicForced);
+    DoFields(archive, overrides.IsMapMusicReplaced);
     ArchivePack(archive, overrides.Music, CSystemConfig::UnknownType + 1);
 }
 
@@ -71,7 +71,7 @@ static void TakeMapOverrides(CGameCtnNetwork& session, CClassicArchive& archive,
     const auto overrides = std::make_shared<SGameCtnMapOverrides>(former ? *former : SGameCtnMapOverrides());
     archiveFields(archive, *overrides);
     session.ServerMapOverrides = overrides;
-    session.MapContent->OnNeedsChanged();
+    session.MapNeeds->OnNeedsChanged();
 }
 
 static void TakePlayerSetting(CGameCtnNetwork& session, CClassicArchive& archive)
@@ -123,10 +123,10 @@ void OnCtnForm(CGameCtnNetwork& session, CGameCtnNetForm& form)
         session.InGetReplaysMode = false;
         break;
     case CGameCtnNetForm::MapResources:
-        if (isFollower) session.MapContent->OnFiles(archive);
+        if (isFollower) session.MapNeeds->OnFileList(archive);
         break;
     case CGameCtnNetForm::DecorationChecksum:
-        if (isFollower) session.MapContent->OnDecoration(archive);
+        if (isFollower) session.MapNeeds->OnDecorationChecksum(archive);
         break;
     case CGameCtnNetForm::RefereeRequest:
         if (session.IsServer) OnRefereeRequest(session, archive, form.Sender);
@@ -141,7 +141,7 @@ void OnCtnForm(CGameCtnNetwork& session, CGameCtnNetForm& form)
         TakePlayerSetting(session, archive);
         break;
     case CGameCtnNetForm::Vehicles:
-        if (isFollower) session.MapContent->OnVehicles(archive);
+        if (isFollower) session.MapNeeds->OnVehicles(archive);
         break;
     case CGameCtnNetForm::RefereeAnswer: // ignored: this program sends no RefereeRequest, and shows no such notices
     case CGameCtnNetForm::Notice:

@@ -94,7 +94,7 @@ static CMwRoutine MeasureServer(CMwNodRef<CGameCtnNetwork> session, CMwNodRef<CG
     if (!trips.empty()) server->RoundTrip = std::accumulate(trips.begin(), trips.end(), 0u) / u32(trips.size());
 }
 
-CMwRoutineOf<std::optional<SGameJoining>> ContactServer(CMwNodRef<CGameCtnNetwork> session, SGameJoining joining)
+CMwRoutineOf<std::optional<SGameJoining>> PrepareJoining(CMwNodRef<CGameCtnNetwork> session, SGameJoining joining)
 {
     struct SContact {
         ~SContact() { Session->Browser->ForgetServerToJoin(); }
@@ -119,7 +119,7 @@ CMwRoutineOf<std::optional<SGameJoining>> ContactServer(CMwNodRef<CGameCtnNetwor
         };
         if (!skipsRoleQuestion) show();
         const auto isCancelled = [&] {
-            return session->IsQuitting || (shown && shown->IsCancelled()) ||
+            return session->IsApplicationQuitting || (shown && shown->IsCancelled()) ||
                    (joining.IsWantedElsewhere && joining.IsWantedElsewhere());
         };
         co_await MeasureServer(session, server, isCancelled, show, isAlone ? kLongestLoad : kNoTimeLimit);

@@ -33,13 +33,13 @@
 
 #include <algorithm>
 
-CGameMapContent::CGameMapContent(CGameCtnNetwork& session) : m_Session(session)
+CGameMapNeeds::CGameMapNeeds(CGameCtnNetwork& session) : m_Session(session)
 {
     session.FileTransfer->GetUrgencyRank = [this](const SSha256& checksum) { return GetUrgencyRank(checksum); };
 }
-CGameMapContent::~CGameMapContent() = default;
+CGameMapNeeds::~CGameMapNeeds() = default;
 
-std::vector<SGameCtnIdentifier> CGameMapContent::GetVehicles() const
+std::vector<SGameCtnIdentifier> CGameMapNeeds::GetVehicles() const
 {
     std::vector<SGameCtnIdentifier> vehicles;
     for (const SGameCtnIdentifier& vehicle : { m_Current.Vehicle, m_Next.Vehicle })
@@ -48,32 +48,32 @@ std::vector<SGameCtnIdentifier> CGameMapContent::GetVehicles() const
     return vehicles;
 }
 
-void CGameMapContent::Forget()
+void CGameMapNeeds::Forget()
 {
     m_Current = {};
     m_Next = {};
     m_FilesOfMap.reset();
-    m_FilesRound.reset();
+    m_FileListRound.reset();
     m_IsListArriving = false;
     m_Arriving = {};
     m_Unread.clear();
     for (const auto& [key, need] : std::exchange(m_Needs, {}))
         if (m_Session.FileTransfer) m_Session.FileTransfer->SetBackgroundPriority(*need.Pack);
     OnNeedsChanged();
-    ForgetNames(0);
+    ForgetUnusedFileNames(0);
 }
 
-// Hosts and guests may name any number of files. Once there are `most` new names, removes those of files that are not
-// here, and that nobody needs any more.
-void CGameMapContent::ForgetNames(u32 most)
+// Hosts and guests may name any number of files. Once there are `maxNewNames` new names, removes those of files that
+// are not here, and that nobody needs any more.
+void CGameMapNeeds::ForgetUnusedFileNames(u32 maxNewNames)
 {
     CSystemPackManager* const packs = m_Session.PackManager.Get();
-    if (packs && !m_NameCountAtStart && m_Session.IsInNetworkGame)
-        m_NameCountAtStart = m_NameCountAtRemoval = packs->GetCreatedCount();
-    if (!packs || !m_NameCountAtStart || packs->GetCreatedCount() - m_NameCountAtRemoval < most) return;
-    packs->RemovePackDescsWithoutFile(*m_NameCountAtStart);
-    m_NameCountAtRemoval = packs->GetCreatedCount();
-    if (most == 0) m_NameCountAtStart.reset();
+    if (packs && !m_FileNameCountAtStart && m_Session.IsInNetworkGame)
+        m_FileNameCountAtStart = m_FileNameCountAtRemoval = packs->GetCreatedCount();
+    if (!packs || !m_FileNameCountAtStart || packs->GetCreatedCount() - m_FileNameCountAtRemoval < maxNewNames) return;
+    packs->RemovePackDescsWithoutFile(*m_FileNameCountAtStart);
+    m_FileNameCountAtRemoval = packs->GetCreatedCount();
+    if (maxNewNames == 0) m_FileNameCountAtStart.reset();
 }
 
 // The host's part: which files its guests need for the map.
@@ -83,16 +83,16 @@ void CGameMapContent::ForgetNames(u32 most)
 static bool IsKeptFromGuests(const CSystemPackDesc& content)
 {
     CSystemFid* const file = content.IsChecksumFromReference ? nullptr : content.GetFid();
-    if (!file || ExplainLinkTo(*file).empty()) return false;
+    if (!file || ExplainLinkThatBlocksSharing(*file).empty()) return false;
     LogUnsharedFile(*file, "the map");
     return true;
 }
 
 // Returns the files that guests may need for a map, also those of a title, because guests may have another version of
 // the title. Guests who have the same version fetch nothing.
-static std::vector<CGameMapContent::FPack> FindFilesOf(const CGameCtnNetwork& session, const CGameCtnChallenge& map)
+static std::vector<CGameMapNeeds::FPack> FindFilesOf(const CGameCtnNetwork& session, const CGameCtnChallenge& map)
 {
-    std::optional<CMapItems> items; // the blocks and items that have come with the map
+    std::optional<CInstalledMapItems> items; // the blocks and items that have come with the map
     if (session.App) items.emplace(*session.App, map);
     const SGameCtnMapOverrides* const overrides = session.GetMapOverrides();
     CGameCtnChallenge::SDependencies all = map.CollectDependencies(overrides ? *overrides : SGameCtnMapOverrides());
@@ -102,7 +102,7 @@ static std::vector<CGameMapContent::FPack> FindFilesOf(const CGameCtnNetwork& se
     });
     for (const auto& file : all.Files) {
         CSystemPackDesc* const content = items ? items->FindContent(*file) : nullptr;
-        const bool isOfGame = file->IsInContainer() && !CSystemEngine::s_Instance->IsInUserFolders(*file);
+        const bool isOfGame = file->HasBytesElsewhere() && !CSystemEngine::s_Instance->IsInUserFolders(*file);
         if (content)
             all.Packs.emplace_back(content);
         else if (session.PackManager && !isOfGame) // the game's own files are left out, because all players have them
@@ -116,12 +116,12 @@ static CSystemPackDesc* FindDecorationPack(const CGameCtnNetwork& session, const
 {
     const CGameCtnCatalog* const catalog = CurrentGame().Catalog.Get();
     const CGameCtnArticle* const article = catalog ? catalog->FindArticle(decoration) : nullptr;
-    const bool isInPack = article && article->CollectorFid && article->CollectorFid->IsInContainer();
+    const bool isInPack = article && article->CollectorFid && article->CollectorFid->HasBytesElsewhere();
     return isInPack && session.PackManager ? session.PackManager->FindByFid(&article->CollectorFid->GetFidOnDisk())
                                            : nullptr;
 }
 
-CGameMapContent::SNextMap CGameMapContent::ReadNextMap()
+CGameMapNeeds::SNextMap CGameMapNeeds::ReadNextMap()
 {
     const CGameServerMaps::SMap* const next = m_Session.Maps->GetNextMap();
     CSystemFid* const file = next ? next->Info->GetFid() : nullptr;
@@ -148,7 +148,7 @@ CGameMapContent::SNextMap CGameMapContent::ReadNextMap()
 // How many seconds of a frame may be spent on checksums, or on reading the lists of files.
 static constexpr float kMaxSecondsPerFrame = 0.05f;
 
-CMwRoutine CGameMapContent::ComputeChecksums()
+CMwRoutine CGameMapNeeds::ComputeChecksums()
 {
     const CMwNodRef<CGameCtnChallenge> map = m_Session.MapFile->Map;
     std::vector<FPack> files = ReadNextMap().Files;
@@ -162,26 +162,26 @@ CMwRoutine CGameMapContent::ComputeChecksums()
     }
 }
 
-void CGameMapContent::Prepare(bool isOnlyNext)
+void CGameMapNeeds::Prepare(bool isOnlyNextNew)
 {
     const std::vector<SGameCtnIdentifier> known = GetVehicles();
     const CGameCtnChallenge* const map = m_Session.MapFile->Map.Get();
-    if (!isOnlyNext) m_Current = {};
-    if (!isOnlyNext && map) m_Current = { FindFilesOf(m_Session, *map), map->GetEffectiveVehicle() };
+    if (!isOnlyNextNew) m_Current = {};
+    if (!isOnlyNextNew && map) m_Current = { FindFilesOf(m_Session, *map), map->GetEffectiveVehicle() };
     m_Next = ReadNextMap();
     const auto isNew = [&](const SGameCtnIdentifier& vehicle) {
         return vehicle.Id.IsAssigned() && std::ranges::find(known, vehicle) == known.end();
     };
     const bool isSame = m_Next.Vehicle == m_Current.Vehicle;
-    SendFiles(CGameNetForm::kToAll, isOnlyNext);
-    SendVehicles(CGameNetForm::kToAll, isOnlyNext, isNew(m_Current.Vehicle), !isSame && isNew(m_Next.Vehicle));
+    SendFileList(CGameNetForm::kToAll, isOnlyNextNew);
+    SendVehicles(CGameNetForm::kToAll, isOnlyNextNew, isNew(m_Current.Vehicle), !isSame && isNew(m_Next.Vehicle));
     LastPrepareTime = CMwCmdBufferCore::s_Instance->Timer.NowMs;
     OnNeedsChanged();
 }
 
-void CGameMapContent::SendTo(u8 player)
+void CGameMapNeeds::SendTo(u8 player)
 {
-    SendFiles(player, false);
+    SendFileList(player, false);
     SendVehicles(player, false, true, m_Next.Vehicle != m_Current.Vehicle);
 }
 
@@ -208,12 +208,12 @@ static size_t WriteWhatFits(CClassicBuffer& payload, std::span<const T> list, u3
     return count;
 }
 
-// Bits in the first byte of a message that lists files. kIsOnlyNext: only the list for the next map is new. Large maps
-// need several messages: all but the first one have kGoesOn, and all but the last one kIsNotAll, so that guests wait
-// for the rest.
-static constexpr u8 kIsOnlyNext = 1, kGoesOn = 2, kIsNotAll = 4;
+// Bits in the first byte of a message that lists files. kIsOnlyNextNew: only the list for the next map is new. Large
+// maps need several messages: all but the first one have kGoesOn, and all but the last one kIsNotAll, so that guests
+// wait for the rest.
+static constexpr u8 kIsOnlyNextNew = 1, kGoesOn = 2, kIsNotAll = 4;
 
-void CGameMapContent::SendFiles(u8 player, bool isOnlyNext)
+void CGameMapNeeds::SendFileList(u8 player, bool isOnlyNextNew)
 {
     const auto write = [](CClassicArchive& one, FPack pack) {
         CSystemPackManager::ArchivePackDescRef(one, &pack, false);
@@ -231,8 +231,8 @@ void CGameMapContent::SendFiles(u8 player, bool isOnlyNext)
         if (current.size() + next.size() == before) // leaves out a file that fits into no message
             if (auto& files = current.empty() ? next : current; !files.empty()) files = files.subspan(1);
         form.Payload.Bytes[0] =
-            mark | (isOnlyNext ? kIsOnlyNext : 0) | (current.empty() && next.empty() ? 0 : kIsNotAll);
-        DoFields(archive, m_Next.Name, m_Next.Map, m_Next.Decoration, m_Next.DecorationValues);
+            mark | (isOnlyNextNew ? kIsOnlyNextNew : 0) | (current.empty() && next.empty() ? 0 : kIsNotAll);
+        DoFields(archive, m_Next.Name, m_Next.Map, m_Next.Decoration, m_Next.UnusedDecorationValues);
         write(archive, m_Next.Pack);
         DoFields(archive, m_Next.DecorationChecksum);
         SendGameForm(m_Session, form, player, true);
@@ -240,7 +240,7 @@ void CGameMapContent::SendFiles(u8 player, bool isOnlyNext)
 }
 
 // Writes the skins, each with all players who wear it. Skins that do not fit into the message are left out.
-void CGameMapContent::WriteSkins(CClassicBuffer& payload, const SGameCtnIdentifier& vehicle) const
+void CGameMapNeeds::WriteSkins(CClassicBuffer& payload, const SGameCtnIdentifier& vehicle) const
 {
     struct SGroup {
         SGameSkinRef Skin;
@@ -265,7 +265,7 @@ void CGameMapContent::WriteSkins(CClassicBuffer& payload, const SGameCtnIdentifi
     WriteWhatFits<u8>(payload, std::span<const SGroup>(groups), kMaxContentForm - kRestOfFiles, write);
 }
 
-void CGameMapContent::ReadSkins(CClassicArchive& archive, const SGameCtnIdentifier& vehicle)
+void CGameMapNeeds::ReadSkins(CClassicArchive& archive, const SGameCtnIdentifier& vehicle)
 {
     u8 groupCount = 0;
     DoFields(archive, groupCount);
@@ -283,32 +283,32 @@ void CGameMapContent::ReadSkins(CClassicArchive& archive, const SGameCtnIdentifi
     }
 }
 
-void CGameMapContent::SendVehicles(u8 player, bool isOnlyNext, bool withCurrent, bool withNext)
+void CGameMapNeeds::SendVehicles(u8 player, bool isOnlyNextNew, bool withCurrentSkins, bool withNextSkins)
 {
     CGameCtnNetForm form(CGameCtnNetForm::Vehicles);
     CClassicArchive archive(form.Payload, CClassicArchive::Writes);
-    DoFields(archive, u8(isOnlyNext), m_Current.Vehicle);
-    withCurrent ? WriteSkins(form.Payload, m_Current.Vehicle) : DoFields(archive, u8(0));
+    DoFields(archive, u8(isOnlyNextNew), m_Current.Vehicle);
+    withCurrentSkins ? WriteSkins(form.Payload, m_Current.Vehicle) : DoFields(archive, u8(0));
     DoFields(archive, m_Next.Vehicle);
-    withNext ? WriteSkins(form.Payload, m_Next.Vehicle) : DoFields(archive, u8(0));
+    withNextSkins ? WriteSkins(form.Payload, m_Next.Vehicle) : DoFields(archive, u8(0));
     SendGameForm(m_Session, form, player, true);
 }
 
 // What the other machines do with the host's messages
 
-void CGameMapContent::OnFiles(CClassicArchive& archive)
+void CGameMapNeeds::OnFileList(CClassicArchive& archive)
 {
     constexpr size_t kMaxParts = 1000;
     std::vector<u8> bytes = archive.ReadBlock(archive.Buffer->GetSize() - archive.Buffer->GetPosition());
     if (bytes.empty()) return;
-    if (!(bytes[0] & (kGoesOn | kIsOnlyNext))) m_Unread.clear(); // a new list replaces the last one
+    if (!(bytes[0] & (kGoesOn | kIsOnlyNextNew))) m_Unread.clear(); // a new list replaces the last one
     if (m_Unread.size() < kMaxParts)
         m_Unread.push_back({ std::move(bytes), m_Session.ServerInfo->ChallengeSequenceNumber });
 }
 
 // Reading takes only a part of each frame, because each name is looked up on the disk, and a host may tell any number
 // of names.
-void CGameMapContent::ReadFiles()
+void CGameMapNeeds::ReadFileList()
 {
     const u64 start = GetPerfTicks();
     while (!m_Unread.empty() && TicksToSeconds(GetPerfTicks() - start) < kMaxSecondsPerFrame) {
@@ -317,7 +317,7 @@ void CGameMapContent::ReadFiles()
         CClassicBufferMemory bytes(part.Bytes);
         CClassicArchive archive(bytes, CClassicArchive::Reads);
         try {
-            ReadFiles(archive, part.Round);
+            ReadFileList(archive, part.Round);
         } catch (const CClassicBufferException& error) {
             Log("[Net] The list of the map's files is damaged: " + ToUtf8(error.Text));
             m_IsListArriving = false;
@@ -325,7 +325,7 @@ void CGameMapContent::ReadFiles()
     }
 }
 
-void CGameMapContent::ReadFiles(CClassicArchive& archive, u32 round)
+void CGameMapNeeds::ReadFileList(CClassicArchive& archive, u32 round)
 {
     const auto readPack = [&](FPack& pack, u32 kind) {
         CSystemPackManager::ArchivePackDescRef(archive, &pack, false);
@@ -353,19 +353,19 @@ void CGameMapContent::ReadFiles(CClassicArchive& archive, u32 round)
     SNextMap next;
     next.Files = std::move(m_Arriving.Next);
     next.Vehicle = m_Next.Vehicle;
-    DoFields(archive, next.Name, next.Map, next.Decoration, next.DecorationValues);
+    DoFields(archive, next.Name, next.Map, next.Decoration, next.UnusedDecorationValues);
     readPack(next.Pack, CSystemConfig::Map + 1);
     DoFields(archive, next.DecorationChecksum);
     m_Current.Files = std::move(m_Arriving.Current);
     m_Next = std::move(next);
-    if (!(marks & kIsOnlyNext)) m_FilesRound = round;
+    if (!(marks & kIsOnlyNextNew)) m_FileListRound = round;
     OnNeedsChanged();
 }
 
-void CGameMapContent::OnVehicles(CClassicArchive& archive)
+void CGameMapNeeds::OnVehicles(CClassicArchive& archive)
 {
-    u8 isOnlyNext = 0;
-    DoFields(archive, isOnlyNext);
+    u8 isOnlyNextNew = 0;
+    DoFields(archive, isOnlyNextNew);
     for (SGameCtnIdentifier* vehicle : { &m_Current.Vehicle, &m_Next.Vehicle }) {
         DoFields(archive, *vehicle);
         ReadSkins(archive, *vehicle);
@@ -373,7 +373,7 @@ void CGameMapContent::OnVehicles(CClassicArchive& archive)
     OnNeedsChanged();
 }
 
-void CGameMapContent::OnDecoration(CClassicArchive& archive)
+void CGameMapNeeds::OnDecorationChecksum(CClassicArchive& archive)
 {
     CMwId map, decoration;
     SSha256 checksum = {};
@@ -385,21 +385,21 @@ void CGameMapContent::OnDecoration(CClassicArchive& archive)
 
 static bool IsMissingItem(const CMwNodRef<CSystemPackDesc>& file)
 {
-    return !file->GetFid() && CMapItems::IsOfBlockOrItem(*file);
+    return !file->GetFid() && CInstalledMapItems::IsOfBlockOrItem(*file);
 }
 
 // Returns whether no item is waited for any more. Items that cannot come, because they are switched off or because
 // nobody has them, do not count.
-bool CGameMapContent::HaveItemsCome()
+bool CGameMapNeeds::HaveItemsComeOrFailed()
 {
     bool isAwaited = !m_AreNeedsKnown || m_IsListArriving || !m_Unread.empty();
     for (const FPack& file : m_Current.Files)
-        if (IsMissingItem(file)) isAwaited |= m_Session.FileTransfer->StartDownloadAtOnce(*file);
+        if (IsMissingItem(file)) isAwaited |= m_Session.FileTransfer->MarkDownloadAwaited(*file);
     return !isAwaited;
 }
 
 // Returns a number that changes whenever one of the map's files, or more of an item, has arrived.
-u64 CGameMapContent::MeasureItems() const
+u64 CGameMapNeeds::MeasureItemProgress() const
 {
     u64 sum = 0;
     for (const FPack& file : m_Current.Files) {
@@ -412,22 +412,22 @@ u64 CGameMapContent::MeasureItems() const
     return sum;
 }
 
-SGameMapFile CGameMapContent::ReadMap(std::vector<u8> bytes) const
+SGameMapFile CGameMapNeeds::ReadMap(std::vector<u8> bytes) const
 {
     const CAuthorFiles files(m_Current.Files);
     return ReadMapFile(std::move(bytes));
 }
 
-CMwRoutineOf<bool> CGameMapContent::FetchItems()
+CMwRoutineOf<bool> CGameMapNeeds::FetchItems()
 {
     constexpr u32 kQuietTime = 1000; // in ms: how long the player waits for items before a message is shown
     m_FilesOfMap.reset();
     if (!m_Session.App) co_return true;
     const CMwId uid = m_Session.GetCtnServerInfo().MapUid;
     const auto isOver = [&] { return !IsPlaying(m_Session) || m_Session.GetCtnServerInfo().MapUid != uid; };
-    const auto isDone = [&] { return HaveItemsCome() || isOver(); };
+    const auto isDone = [&] { return HaveItemsComeOrFailed() || isOver(); };
     // The uid of the map may come before its files. Until these come, the list here is that of the last map.
-    const auto areFilesKnown = [&] { return m_FilesRound == m_Session.ServerInfo->ChallengeSequenceNumber; };
+    const auto areFilesKnown = [&] { return m_FileListRound == m_Session.ServerInfo->ChallengeSequenceNumber; };
     if (!co_await WaitForServer(m_Session, [&] { return areFilesKnown() || isOver(); })) co_return false;
     if (!co_await WaitUntil(isDone, kQuietTime)) { // after this time, a message lets the player cancel
         const CMwNodRef<CGameDialogs> dialogs = GetDialogs();
@@ -435,7 +435,7 @@ CMwRoutineOf<bool> CGameMapContent::FetchItems()
                                                                     .Abort = Translated(u"Cancel") }));
         const auto isCancelled = [&] { return shown.IsCancelled(); };
         CStallTimer standstill(g_GameNetTuning.MapStallTime);
-        co_await WaitUntil([&] { return isDone() || isCancelled() || standstill.IsOver(MeasureItems()); });
+        co_await WaitUntil([&] { return isDone() || isCancelled() || standstill.IsOver(MeasureItemProgress()); });
         if (isCancelled() && !isDone()) co_return false;
     }
     if (isOver()) co_return true;
@@ -445,7 +445,7 @@ CMwRoutineOf<bool> CGameMapContent::FetchItems()
     co_return true;
 }
 
-u32 CGameMapContent::GetUrgencyRank(const SSha256& checksum) const
+u32 CGameMapNeeds::GetUrgencyRank(const SSha256& checksum) const
 {
     const auto isIt = [&](const FPack& file) { return file && file->Checksum == checksum; };
     if (std::ranges::any_of(m_Current.Files, isIt)) return 0;
@@ -458,7 +458,7 @@ u32 CGameMapContent::GetUrgencyRank(const SSha256& checksum) const
 
 static constexpr u32 kNeededNow = 0, kNeededNext = 100;
 
-CGameMapContent::FNeeds CGameMapContent::FindNeeds() const
+CGameMapNeeds::FNeeds CGameMapNeeds::FindNeeds() const
 {
     FNeeds needs;
     const auto add = [&](CSystemPackDesc* pack, u32 priority) {
@@ -494,13 +494,13 @@ CGameMapContent::FNeeds CGameMapContent::FindNeeds() const
     return needs;
 }
 
-void CGameMapContent::UpdateDownloads()
+void CGameMapNeeds::UpdateDownloads()
 {
-    constexpr u32 kMaxNames = 20000;
+    constexpr u32 kMaxNewNames = 20000;
     // In ms: requests are renewed after this time, because players who did not have a file may have it by now.
     constexpr u32 kRenewal = 10000;
-    ReadFiles();
-    ForgetNames(kMaxNames);
+    ReadFileList();
+    ForgetUnusedFileNames(kMaxNewNames);
     const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs;
     if (std::exchange(m_AreNeedsKnown, true) && now - m_UpdateTime < kRenewal) return;
     m_UpdateTime = now;

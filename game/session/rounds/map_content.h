@@ -18,25 +18,25 @@ struct SGameMapFile;
 
 // The files that maps need besides themselves, and the skins that the players' vehicles wear. The host of a game finds
 // them out and tells the others. Each machine fetches what it lacks: first for the current map, then for the next one.
-class CGameMapContent {
+class CGameMapNeeds {
 public:
-    explicit CGameMapContent(CGameCtnNetwork& session);
-    ~CGameMapContent();
+    explicit CGameMapNeeds(CGameCtnNetwork& session);
+    ~CGameMapNeeds();
 
     // Computes, on a host, the checksums of all files that the current and the next map need. This may take many
     // frames, because the files of a large title take long the first time.
     CMwRoutine ComputeChecksums();
-    void Prepare(bool isOnlyNext);
+    void Prepare(bool isOnlyNextNew);
     void SendTo(u8 player);
     void Forget();
     std::vector<SGameCtnIdentifier> GetVehicles() const; // the vehicles of the current and the next map
 
-    // OnFiles, OnVehicles and OnDecoration take the messages of the host.
-    void OnFiles(CClassicArchive& archive);
+    // OnFileList, OnVehicles and OnDecorationChecksum take the messages of the host.
+    void OnFileList(CClassicArchive& archive);
     void OnVehicles(CClassicArchive& archive);
     // Reads the checksum of the next map's decoration. Only older hosts send this message, after a guest has told them
     // the checksum.
-    void OnDecoration(CClassicArchive& archive);
+    void OnDecorationChecksum(CClassicArchive& archive);
 
     // For guests, before the map is played: fetches the map's own blocks and items. They stand in for the guest's own
     // until the map ends. Returns false if the player cancels, or if the connection ends before the host's list of
@@ -76,25 +76,25 @@ private:
     struct SNextMap : SMapNeeds {
         CFastStringInt Name;
         SGameCtnIdentifier Map, Decoration;
-        u64 DecorationValues = 0; // only older programs use this
+        u64 UnusedDecorationValues = 0; // only older programs use this
         FPack Pack;
         SSha256 DecorationChecksum = {};
     };
     SNextMap ReadNextMap();
-    void SendFiles(u8 player, bool isOnlyNext);
-    void SendVehicles(u8 player, bool isOnlyNext, bool withCurrent, bool withNext);
+    void SendFileList(u8 player, bool isOnlyNextNew);
+    void SendVehicles(u8 player, bool isOnlyNextNew, bool withCurrentSkins, bool withNextSkins);
     void WriteSkins(CClassicBuffer& payload, const SGameCtnIdentifier& vehicle) const;
     void ReadSkins(CClassicArchive& archive, const SGameCtnIdentifier& vehicle);
 
-    void ReadFiles();
-    void ReadFiles(CClassicArchive& archive, u32 round);
-    void ForgetNames(u32 most);
-    bool HaveItemsCome();
-    u64 MeasureItems() const;
+    void ReadFileList();
+    void ReadFileList(CClassicArchive& archive, u32 round);
+    void ForgetUnusedFileNames(u32 maxNewNames);
+    bool HaveItemsComeOrFailed();
+    u64 MeasureItemProgress() const;
 
     CGameCtnNetwork& m_Session;
     std::optional<std::vector<FPack>> m_FilesOfMap; // on guests, during a round: the files of its map
-    std::optional<u32> m_FilesRound;                // on guests: the round for which the list of files has come
+    std::optional<u32> m_FileListRound;             // on guests: the round for which the list of files has come
     SMapNeeds m_Current;
     SNextMap m_Next;
     struct SLists {
@@ -106,10 +106,11 @@ private:
         u32 Round; // the round in which the bytes came
     };
     std::deque<SUnread> m_Unread; // parts of the host's lists that are still to be read
-    // the number of names that the pack manager had created when the game began; ForgetNames leaves these alone
-    std::optional<u32> m_NameCountAtStart;
+    // the number of names that the pack manager had created when the game began; ForgetUnusedFileNames leaves these
+    // alone
+    std::optional<u32> m_FileNameCountAtStart;
     // How many names had been created when some were last removed, or when the game began.
-    u32 m_NameCountAtRemoval = 0;
+    u32 m_FileNameCountAtRemoval = 0;
     struct SReadMap {
         CMwNodRef<CSystemFid> File;
         u64 Time = 0;

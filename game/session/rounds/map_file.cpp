@@ -39,7 +39,7 @@ SGameMapFile ReadMapFile(CSystemFid* file, u32 maxSize)
 SGameMapFile ReadMapFile(std::vector<u8> bytes)
 {
     CClassicBufferMemory buffer(std::move(bytes));
-    buffer.MayBeFromPeer = true;
+    buffer.HidesDamageFromLog = true;
     const CMwNodRef<CGameCtnChallenge> map =
         NodAs<CGameCtnChallenge>(CSystemArchiveNod::LoadNodFromBuffer(buffer).Get());
     if (!map) return { .Error = u"File corrupted?" };
@@ -97,7 +97,7 @@ bool CGameMapExchange::SaveInCache()
     CSystemPackDesc& desc = packs->FindOrCreatePackDesc(Checksum, name, file.Get());
     desc.Kind = CSystemConfig::Map + 1;
     desc.MarkUsed();
-    packs->NoteCacheFile(*file);
+    packs->AddToCacheSize(*file);
     return true;
 }
 

@@ -18,7 +18,7 @@ void CGameMapList::Set(std::vector<SMap> maps)
     m_Maps = std::move(maps);
     m_NextIndex = 0;
     m_ListTime = GetMapListNow();
-    m_IsMaskKnown = false;
+    m_IsPackMaskKnown = false;
     if (m_Session.ServerInfo) m_Session.ServerInfo->UpgradeInfoLevel(EServerInfoUpdate::Settings);
 }
 
@@ -66,7 +66,7 @@ CMwNodRef<CGameCtnChallengeInfo> CGameMapList::TakeNext()
         NextChosenTime = GetMapListNow();
         if (ReadAnew(*map)) {
             m_ListTime = NextChosenTime;
-            m_IsMaskKnown = false;
+            m_IsPackMaskKnown = false;
         }
         if (map->MapIdent.Id.IsAssigned() && m_Session.CheckMapSize(map->GetFid()).empty()) return map;
     }
@@ -78,10 +78,11 @@ void CGameMapList::NotifyListener()
     constexpr u32 kQuiet = 50; // in ms: the listener hears of changes only after none has come for so long
     const u32 now = GetMapListNow(), latest = std::max(NextChosenTime, m_ListTime);
     if (latest <= m_ToldTime || now - latest <= kQuiet) return;
-    const bool isOtherList = m_ListTime > m_ToldTime;
+    const bool areMapsChanged = m_ListTime > m_ToldTime;
     m_ToldTime = now;
     if (m_Session.Listener && !m_Maps.empty())
-        m_Session.Listener->OnMapListChanged(s32(GetCurrentServerMap()), u32(m_NextIndex % m_Maps.size()), isOtherList);
+        m_Session.Listener->OnMapListChanged(s32(GetCurrentServerMap()), u32(m_NextIndex % m_Maps.size()),
+                                             areMapsChanged);
 }
 
 u32 CGameMapList::GetCurrentServerMap() const { return u32(std::max(Find(m_Session.GetCtnServerInfo().MapUid), 0)); }
@@ -93,7 +94,7 @@ static SPackMask GetPackMaskOf(const CGameCtnChallengeInfo& map)
 
 void CGameMapList::UpdatePackMask(CGameCtnNetServerInfo& server)
 {
-    if (std::exchange(m_IsMaskKnown, true)) return;
+    if (std::exchange(m_IsPackMaskKnown, true)) return;
     SPackMask all = {};
     bool areSame = true;
     for (const SMap& map : m_Maps) {

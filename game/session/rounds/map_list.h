@@ -35,5 +35,5 @@ private:
     std::vector<SMap> m_Maps;
     u32 m_NextIndex = 0;
     u32 m_ListTime = 0, m_ToldTime = 0;
-    bool m_IsMaskKnown = false;
+    bool m_IsPackMaskKnown = false;
 };

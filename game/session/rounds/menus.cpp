@@ -137,7 +137,8 @@ bool IsWantedElsewhere(const CGameCtnNetwork& session, const std::optional<SGame
 CMwRoutineOf<EMenuResult> WaitForMenus(FSession session)
 {
     EMenuResult result = EMenuResult::None;
-    while (!session->IsQuitting && !IsWantedElsewhere(*session) && session->NetMenus && result == EMenuResult::None) {
+    while (!session->IsApplicationQuitting && !IsWantedElsewhere(*session) && session->NetMenus &&
+           result == EMenuResult::None) {
         result = session->NetMenus->TakeResult();
         if (result == EMenuResult::None) co_await NextFrame();
     }
@@ -162,7 +163,7 @@ CMwRoutine WarnOfAvatars(FSession session)
 CMwRoutineOf<SMenusResult> ChooseOnInternet(FSession session, bool searchesAnew)
 {
     co_await WarnOfAvatars(session);
-    while (!session->IsQuitting && session->NetMenus) {
+    while (!session->IsApplicationQuitting && session->NetMenus) {
         session->NetMenus->ShowInternetPage(std::exchange(searchesAnew, false));
         EMenuResult result = co_await WaitForMenus(session);
         if (result == EMenuResult::ShowServer && session->NetMenus)
@@ -178,7 +179,7 @@ CMwRoutineOf<SMenusResult> ChooseOnInternet(FSession session, bool searchesAnew)
 
 CMwRoutineOf<SMenusResult> ChooseInLan(FSession session)
 {
-    while (!session->IsQuitting && session->NetMenus) {
+    while (!session->IsApplicationQuitting && session->NetMenus) {
         session->NetMenus->ShowLanPage();
         session->NetMenus->SetSearching(true);
         co_await session->Browser->FindServers();
@@ -231,7 +232,7 @@ CMwRoutineOf<CGameNetwork::SMenuChoice> CGameCtnNetwork::MainLoop_Menus()
             joining.Password = command->Password;
             joining.SkipsRoleQuestion = command->SkipsRoleQuestion || command->Role == EGameRole::Referee;
         }
-        const std::optional<SGameJoining> accepted = co_await ContactServer(held, joining);
+        const std::optional<SGameJoining> accepted = co_await PrepareJoining(held, joining);
         if (accepted) {
             // the same request has come again meanwhile
             if (App && command == App->ServerRequest) App->ServerRequest = {};

@@ -79,7 +79,7 @@ static void AnnounceMap(CGameCtnNetwork& session)
     server.MapChecksum = session.MapFile->Checksum;
     // PlaygroundRoundNum gets this value when the round begins
     server.PlaygroundRoundNumToPlay = server.PlaygroundRoundNum + 1;
-    session.MapContent->Prepare(false);
+    session.MapNeeds->Prepare(false);
     session.IsRoundRunning = true;
     server.UpgradeInfoLevel(EServerInfoUpdate::State);
     SendServerInfo(session);
@@ -120,7 +120,7 @@ CMwRoutineOf<bool> HostNextMap(CGameCtnNetwork& session)
         session.ErrorText = TellMapFailed(error);
         co_return false;
     }
-    co_await session.MapContent->ComputeChecksums();
+    co_await session.MapNeeds->ComputeChecksums();
     if (!IsPlaying(session)) co_return false;
     AnnounceMap(session);
     co_await WaitUntil([] { return false; }, kHeadStart);
@@ -180,9 +180,9 @@ CMwRoutineOf<bool> FetchMapOfServer(CGameCtnNetwork& session)
             // This also fails if the server has refused to send the map.
             if (!IsFileOfServer(session, bytes, uid)) co_return fail(u"File corrupted?");
         }
-        if (!co_await session.MapContent->FetchItems() || !IsPlaying(session)) co_return false;
+        if (!co_await session.MapNeeds->FetchItems() || !IsPlaying(session)) co_return false;
         if (server.MapUid != uid) continue;
-        SGameMapFile file = session.MapContent->ReadMap(std::move(bytes));
+        SGameMapFile file = session.MapNeeds->ReadMap(std::move(bytes));
         if (!file.Map) co_return fail(file.Error);
         const CFastStringInt error = CheckRoundMap(session, *file.Map, uid);
         if (!error.empty()) {
@@ -211,7 +211,7 @@ static CMwRoutine PrepareForPlayingOnInternet(const CGameNetwork& session, CMwNo
     for (const SDownloadedData& list : request->Answer) {
         if (!downloads || list.IsPresent()) continue;
         const SGameDownloadResult fetched = co_await downloads->DownloadOrUpdateFile(
-            list.File, { list.Url, list.Checksum }, {}, 0, { .IsSilent = true, .OffersCancel = true });
+            list.File, { list.Url, list.Checksum }, {}, 0, { .IsSilent = true, .OffersCancelIfSilent = true });
         if (fetched.IsCancelled || fetched.IsStuck) break;
     }
     if (end) server->BanChecksums(request->Answer);
@@ -223,10 +223,10 @@ static CMwRoutine PrepareForPlayingOnInternet(const CGameNetwork& session, CMwNo
 CMwRoutineOf<CGameNetwork::SSetUp> CGameCtnNetwork::MainLoop_SetUp()
 {
     constexpr u32 kLoadingPageTime = 200; // how long the game waits after it has shown the loading page, in ms
-    const SSetUp cancelled{ .IsCancelled = true };
+    const SSetUp failed{ .HasFailed = true };
     if (IsPlayingOnInternet(*this) && !MasterServer->KnowsBannedChecksums) {
         co_await PrepareForPlayingOnInternet(*this, MasterServer, Downloads);
-        if (!IsPlayingOnInternet(*this)) co_return cancelled;
+        if (!IsPlayingOnInternet(*this)) co_return failed;
     }
     FileTransfer->RevalidateDownloads();
     PublishServerAddress(*this);
@@ -236,11 +236,11 @@ CMwRoutineOf<CGameNetwork::SSetUp> CGameCtnNetwork::MainLoop_SetUp()
         GetCtnServerInfo().PlaygroundRoundNumToPlay = 2;
     }
     ResetSession();
-    if (!IsInGame(*this)) co_return cancelled;
+    if (!IsInGame(*this)) co_return failed;
     if (const CFastString refusal = IsHosting ? CheckPlaylist() : CFastString(); !refusal.empty()) {
         co_await ShowMessageAndWait(*this, Translated(u"No maps in the playlist match the server settings.") + u'\n' +
                                                Translated(FromUtf8(refusal)));
-        co_return cancelled;
+        co_return failed;
     }
     if (NetMenus && !CurrentGame().IsDedicatedServer) {
         NetMenus->ShowLoadingPage(true);
@@ -279,7 +279,7 @@ CMwRoutineOf<CGameNetwork::ENext> CGameCtnNetwork::MainLoop_RoundEnd()
 {
     const ENext next = co_await EndRoundPlayground();
     App ? App->UnloadChallenge() : CurrentGame().Map.SetNod(nullptr);
-    MapContent->ReleaseItems();
+    MapNeeds->ReleaseItems();
     MapFile->Map = nullptr;
     if (IsHosting) GetCtnServerInfo().MapUid = {};
     co_return next;

@@ -400,9 +400,9 @@ TEST(NetContent, IsFetchedInTheOrderOfNeed)
                 const auto next =
                     host.AddMap(("Next" + std::to_string(step)).c_str(), u"Next", SaveFile(*makeMap(vehicles[1])));
                 session.Maps->Set({ next });
-                session.MapContent->Prepare(false);
+                session.MapNeeds->Prepare(false);
             }
-            session.MapContent->UpdateDownloads();
+            session.MapNeeds->UpdateDownloads();
             std::map<u32, u32> needed; // the priority that each skin should have
             for (const auto& player : players)
                 for (const u32 place : { 1u, 0u }) {
@@ -446,7 +446,7 @@ TEST(NetContent, SkinsReachEverybody)
             host.Machine->MapFile->Map->VehicleIdentifier = s_Car;
         });
         host.Machine.Host();
-        host.Do([&] { host.Machine->MapContent->Prepare(false); });
+        host.Do([&] { host.Machine->MapNeeds->Prepare(false); });
         const auto has = [&](SPlayer& player) {
             const CSystemPackDesc* const pack = player.Packs->FindPackDescByChecksum(checksum);
             return pack && pack->IsReady();
@@ -482,7 +482,7 @@ TEST(NetContent, NoGuestTellsWhatADecorationIs)
     run();
     host.Do([&] {
         host.Machine->Maps->Set({ host.AddMap("NextMapOfThisServer00000001", u"Next", SaveFile(*next)) });
-        host.Machine->MapContent->Prepare(false);
+        host.Machine->MapNeeds->Prepare(false);
     });
     run();
     eve.Do([&] {
@@ -556,13 +556,13 @@ TEST(NetContent, MessagesCarryWhatFits)
             player->Skins.push_back({ car, { .Name = name, .Checksum = ComputeSha256(std::to_string(id)) } });
             session.PlayerInfos.push_back(player.Get());
         }
-        session.MapContent->Prepare(false);
+        session.MapNeeds->Prepare(false);
         session.PlayerInfos.resize(2);
     });
     for (int i = 0; i < 20; ++i) host.Frame(), guest.Frame();
     guest.Do([&] {
-        EXPECT_EQ(guest.Machine->MapContent->GetVehicles(), std::vector{ car });
-        const auto hasSigns = [&] { return guest.Machine->MapContent->FindNeeds().size() >= kSigns; };
+        EXPECT_EQ(guest.Machine->MapNeeds->GetVehicles(), std::vector{ car });
+        const auto hasSigns = [&] { return guest.Machine->MapNeeds->FindNeeds().size() >= kSigns; };
         for (const u8 mark : { 4, 2 }) { // sends an empty list in two messages: it only counts once both are there
             EXPECT_TRUE(hasSigns());
             CClassicBufferMemory list;
@@ -574,8 +574,8 @@ TEST(NetContent, MessagesCarryWhatFits)
             DoFields(archive, SSha256());
             list.SetPosition(0);
             CClassicArchive reading(list, CClassicArchive::Reads);
-            guest.Machine->MapContent->OnFiles(reading);
-            guest.Machine->MapContent->UpdateDownloads();
+            guest.Machine->MapNeeds->OnFileList(reading);
+            guest.Machine->MapNeeds->UpdateDownloads();
         }
         EXPECT_FALSE(hasSigns());
     });
@@ -597,8 +597,8 @@ TEST(NetContent, LinksLeadNoGuestToWhatHeHasNotSeen)
             map->CustomMusicPackDesc =
                 new CSystemPackDesc(ComputeSha256(content), u"Skins\\Mine\\Sign.dds", nullptr, nullptr);
             host.Machine->Maps->Set({ host.AddMap(content, u"Any", SaveFile(*map)) });
-            host.Machine->MapContent->Prepare(false);
-            const auto needs = host.Machine->MapContent->FindNeeds();
+            host.Machine->MapNeeds->Prepare(false);
+            const auto needs = host.Machine->MapNeeds->FindNeeds();
             const bool isGiven = std::ranges::any_of(needs, [](const auto& need) {
                 const CSystemFid* const file = need.second.Pack->GetFid();
                 return file && file->FileName == u"Sign.dds";
@@ -631,7 +631,7 @@ TEST(NetContent, WhatAMapNeedsStaysInAFullCache)
         block->Skin = new CGameCtnBlockSkin;
         block->Skin->PackDesc = host.Packs->GetOrCreatePackDesc(needed.Checksum, needed.Name);
         host.Machine->MapFile->Map = map;
-        host.Machine->MapContent->Prepare(false);
+        host.Machine->MapNeeds->Prepare(false);
     });
     run();
     guest.Do([&] {
@@ -692,8 +692,8 @@ struct SRecordingModule final : SGameTitleModule {
     CMwRoutineOf<CGameNetwork::ENext> PlayRound() override { return Note("play", CGameNetwork::ENext::Leave); }
     CMwRoutine Clean() override { co_await Note("clean", 0); }
     bool OnGameForm(CGameNetForm&) override { return Calls.push_back("form"), true; }
-    void OnPlayerAdded(CGameNetPlayerInfo&) override { Calls.push_back("added"); }
-    void OnPlayerRemoved(CGameNetPlayerInfo&) override { Calls.push_back("removed"); }
+    void OnParticipantAdded(CGameNetPlayerInfo&) override { Calls.push_back("added"); }
+    void OnParticipantRemoved(CGameNetPlayerInfo&) override { Calls.push_back("removed"); }
     void RelayRecords(u32) override { Calls.push_back("relay"); }
     void SendLocalRecord(u32) override { Calls.push_back("send"); }
     u32 GetRecordSize() const override { return 3; }
@@ -741,7 +741,7 @@ TEST(NetTitles, MayTellInputsByThemselves)
     host.Do([&] { host.Machine->InputRelay->Start(); });
     for (const bool isOwn : { false, true }) {
         module.Calls.clear();
-        module.RelaysInputs = isOwn;
+        module.HasOwnInputRelay = isOwn;
         host.Frame(100);
         std::erase(module.Calls, "form");
         EXPECT_EQ(module.Calls, isOwn ? (std::vector<std::string>{ "send", "relay" }) : std::vector<std::string>());

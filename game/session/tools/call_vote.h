@@ -20,7 +20,7 @@ struct SGameCallVote {
 
     // Only set on the server
     CFastString Request; // the remote call that the vote is about, as XML
-    u32 RequestLevel = 0;
+    u32 RequestRpcLevel = 0;
     float Ratio = 0;
     std::unordered_map<CFastString, bool> Ballots; // by login
     bool IsTallyDue = false;

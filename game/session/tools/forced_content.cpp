@@ -30,7 +30,7 @@ constexpr size_t kLongestUrl = 512, kLongestEnvironment = 128, kMaxMods = 16;
 // Lets a pack come from an address in the owner's own network, because the owner's tools have named it.
 CSystemPackDesc* ByOwner(CSystemPackDesc* pack)
 {
-    if (pack) pack->MayUrlBePrivate = true;
+    if (pack) pack->MayUrlBeInPrivateNetwork = true;
     return pack;
 }
 
@@ -44,7 +44,7 @@ CFastString SetOverrides(CGameCtnNetwork& session, SGameCtnMapOverrides override
     if (!session.App) return "Internal server error.";
     session.OwnMapOverrides = std::make_shared<SGameCtnMapOverrides>(std::move(overrides));
     if (!session.IsHosting) return {}; // the overrides count for the next game that is hosted
-    session.MapContent->OnNeedsChanged();
+    session.MapNeeds->OnNeedsChanged();
     SendMapOverrides(session, CGameNetForm::kToAll);
     return {};
 }
@@ -60,10 +60,11 @@ CFastString ReadMod(const CFastString& environment, const CFastString& url, SGam
     return {};
 }
 
-xmlrpc_value* SetForcedMods(CGameCtnNetwork& session, const SToolCall& call, bool areForced, xmlrpc_value* list)
+xmlrpc_value* SetForcedMods(CGameCtnNetwork& session, const SToolCall& call, bool areMapModsReplaced,
+                            xmlrpc_value* list)
 {
     SGameCtnMapOverrides overrides = GetOverrides(session);
-    overrides.AreModsForced = areForced;
+    overrides.AreMapModsReplaced = areMapModsReplaced;
     overrides.Mods.clear();
     const bool isRead = ForEachToolElement(call, list, [&](xmlrpc_value* element) {
         CFastString environment, url;
@@ -84,7 +85,8 @@ xmlrpc_value* GetForcedMods(CGameCtnNetwork& session, const SToolCall& call)
         return BuildRpcValue(call, "{s:s,s:s}", "Env", CFastString(GetCollectionName(mod.Collection)), "Url",
                              mod.Pack->Url);
     }));
-    return mods ? BuildRpcValue(call, "{s:b,s:V}", "Override", overrides.AreModsForced, "Mods", mods.get()) : nullptr;
+    return mods ? BuildRpcValue(call, "{s:b,s:V}", "Override", overrides.AreMapModsReplaced, "Mods", mods.get())
+                : nullptr;
 }
 
 // Finds music by its url or the path of a file. Players get the file, so it must be a sound, and none of the files in
@@ -97,15 +99,15 @@ CSystemPackDesc* ResolveForcedMusic(CFastString text)
     if (IsWebAddress(text)) return ByOwner(packs.GetPackDescForUrl(text));
     const CFastStringInt path = PathCanonical(FromUtf8(text));
     CSystemFid* const file =
-        UserFolders().IsOpenToOthers(path) ? UserFolders().FindFid(SSystemStdFolders::kRoots, path) : nullptr;
+        UserFolders().CanBeNamedByOthers(path) ? UserFolders().FindFid(SSystemStdFolders::kRoots, path) : nullptr;
     const bool isSound = file && file->Exists() && IsClassIdKindOf(file->GetContentClassId(), ClassIdOf<CPlugFileSnd>);
     return isSound ? &packs.GetPackDescForFid(*file) : nullptr;
 }
 
-CFastString SetForcedMusic(CGameCtnNetwork& session, bool isForced, const CFastString& urlOrFile)
+CFastString SetForcedMusic(CGameCtnNetwork& session, bool isMapMusicReplaced, const CFastString& urlOrFile)
 {
     SGameCtnMapOverrides overrides = GetOverrides(session);
-    overrides.IsMusicForced = isForced;
+    overrides.IsMapMusicReplaced = isMapMusicReplaced;
     overrides.Music = urlOrFile.empty() ? nullptr : ResolveForcedMusic(urlOrFile);
     if (!urlOrFile.empty() && !overrides.Music) return "Invalid url or file.";
     if (overrides.Music) overrides.Music->Kind = CSystemConfig::MapSkin + 1;
@@ -118,7 +120,7 @@ xmlrpc_value* GetForcedMusic(CGameCtnNetwork& session, const SToolCall& call)
     const CSystemPackDesc* const music = overrides.Music.Get();
     CFastStringInt file;
     if (music && music->GetFid()) UserFolders().GetFidRelativePath(*music->GetFid(), SSystemStdFolders::kRoots, &file);
-    return BuildRpcValue(call, "{s:b,s:s,s:s}", "Override", overrides.IsMusicForced, "Url",
+    return BuildRpcValue(call, "{s:b,s:s,s:s}", "Override", overrides.IsMapMusicReplaced, "Url",
                          music ? music->Url : CFastString(), "File", file);
 }
 
@@ -177,7 +179,7 @@ xmlrpc_value* SetForcedSkins(CGameCtnNetwork& session, const SToolCall& call, xm
     if (!isRead) return nullptr;
     g_PlayerServices.SkinRemaps = std::move(skins.Remaps);
     g_PlayerServices.RandomForcedSkins = std::move(skins.Others);
-    session.MapContent->OnNeedsChanged(); // makes the server fetch the skins
+    session.MapNeeds->OnNeedsChanged(); // makes the server fetch the skins
     return AnswerTool(call, {});
 }
 

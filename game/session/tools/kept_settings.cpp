@@ -72,7 +72,7 @@ bool AreModeSettings(const CFastString& method) { return method.starts_with(kMod
 void MarkAsOwners(const CMwNodRef<CSystemPackDesc>& content, u32 kind)
 {
     if (!content) return;
-    content->MayUrlBePrivate = true;
+    content->MayUrlBeInPrivateNetwork = true;
     content->Kind = kind;
 }
 
@@ -139,10 +139,10 @@ constexpr struct {
     { "SetForcedMods", ArchiveOverrides<ArchiveForcedMods> },
     { "SetForcedMusic", ArchiveOverrides<ArchiveForcedMusic> },
     { "SetForcedSkins", ArchiveForcedSkins },
-    { "LoadBlackList", [](CClassicArchive& archive,
-                          CGameCtnNetwork& session) { session.Lists->Black.ArchiveListOfOtherFile(archive); } },
-    { "LoadGuestList", [](CClassicArchive& archive,
-                          CGameCtnNetwork& session) { session.Lists->Guests.ArchiveListOfOtherFile(archive); } },
+    { "LoadBlackList",
+      [](CClassicArchive& archive, CGameCtnNetwork& session) { session.Lists->Black.ArchiveUnlessDefault(archive); } },
+    { "LoadGuestList",
+      [](CClassicArchive& archive, CGameCtnNetwork& session) { session.Lists->Guests.ArchiveUnlessDefault(archive); } },
     { "SetConnectionRates",
       [](CClassicArchive& archive, CGameCtnNetwork& session) {
           DoFields(archive, session.Settings.DownloadRate, session.Settings.UploadRate);

@@ -21,7 +21,7 @@ struct SKeptSettings {
     FValues ToRestore;
     FValues Unsaved; // not in the file yet, because it could not be written
     // the player has confirmed in the menus how many can join, and the profile keeps these numbers
-    bool ArePlacesTyped = false;
+    bool AreMaxCountsConfirmed = false;
 };
 
 // Notices which settings change while it lives. Those of the owner are kept in the file, those of voters only until the

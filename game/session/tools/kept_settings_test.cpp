@@ -107,7 +107,7 @@ TEST_F(KeptSettings, AreAllOptions)
     Restart(true);
     const auto listMembers = [&] {
         CFastString answer = Call("GetServerOptions", { Int(2) }, kRpcSuperAdmin);
-        Replace(answer, "<member>", "\1", 0, kAll);
+        Replace(answer, "<member>", "\1", 0, kReplaceAll);
         return Split(answer, "\1", false);
     };
     const std::vector<CFastString> before = listMembers();
@@ -268,7 +268,7 @@ TEST_F(KeptSettings, AreNotWhatPlayersVoteFor)
     Call("SetServerComment", { "Welcome" });
     CGameNetPlayerInfo& ann = AddPlayer("ann", 5);
     CFastString wanted = Request("SetServerComment", { "Party" });
-    Replace(wanted, "<", "&lt;", 0, kAll);
+    Replace(wanted, "<", "&lt;", 0, kReplaceAll);
     EXPECT_TRUE(Has(Call("CallVoteEx", { wanted, Double("0"), Int(0), Int(1) }), kAnswersTrue));
     CGameNetFormCallVote ballot(CGameNetFormCallVote::Ballot);
     ballot.Sender = ann.GetPlayerId();

@@ -25,7 +25,7 @@ void CGameLadderMatch::Close()
 {
     for (const auto& score : m_Scores) score->IsRegisteredForLadderMatch = false;
     m_Scores.clear();
-    m_Removed.clear();
+    m_Excluded.clear();
 }
 
 // Does nothing if `request` is null.
@@ -52,18 +52,18 @@ void CGameLadderMatch::Add(CGamePlaygroundScore& score)
     };
     const CGamePlayerInfo* const player = score.User.Get();
     const bool takesPart = player && player->GetPlayerId() != SNetPlayerIdPool::kNone && !player->IsRelay;
-    if (!IsRanked() || !takesPart || isKnown(m_Scores) || isKnown(m_Removed)) return;
+    if (!IsRanked() || !takesPart || isKnown(m_Scores) || isKnown(m_Excluded)) return;
     score.LadderRankSortValue = 0;
     score.IsRegisteredForLadderMatch = true;
     m_Scores.emplace_back(&score);
 }
 
-void CGameLadderMatch::Remove(const CGamePlayerInfo& player)
+void CGameLadderMatch::Exclude(const CGamePlayerInfo& player)
 {
     const auto found = std::ranges::find(m_Scores, &player, [](const auto& score) { return score->User.Get(); });
     if (found == m_Scores.end()) return;
     (*found)->IsRegisteredForLadderMatch = false;
-    m_Removed.push_back(*found);
+    m_Excluded.push_back(*found);
     m_Scores.erase(found);
 }
 

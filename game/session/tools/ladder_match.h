@@ -20,7 +20,7 @@ public:
     CMwRoutine Open();
     void Add(CGamePlaygroundScore& score);
     // Takes out a player who was kicked or banned. The player's score cannot be added to this match again.
-    void Remove(const CGamePlayerInfo& player);
+    void Exclude(const CGamePlayerInfo& player);
     CMwRoutine SendResults();
     void Close();
 
@@ -28,7 +28,7 @@ private:
     bool IsRanked() const;
 
     CGameCtnNetwork& m_Session;
-    FScores m_Scores, m_Removed;
+    FScores m_Scores, m_Excluded;
 };
 
 // Ranks players by LadderRankSortValue: the lowest wins, and equal ones share a rank. Players without a value come

@@ -26,13 +26,13 @@ using FToolHandler = xmlrpc_value*(CGameNetwork& session, const SToolCall& call,
 
 // `kServersOnly` methods refuse while the player is on another server. `kWithoutServer` methods also work while the
 // session has no record of a server.
-enum EToolScope { kAnySession, kServersOnly, kWithoutServer };
+enum EToolSession { kAnySession, kServersOnly, kWithoutServer };
 enum EToolVersions : u32 { kFirstVersion = 1, kLaterVersions = 6, kEveryVersion = 255 };
 struct SToolMethod {
     u16 Place; // tools get the list of all methods in the order of this number
     const char *Name, *Signature;
     ERpcLevel Level;
-    EToolScope Scope;
+    EToolSession RequiredSession;
     FToolHandler* Run;
     const char* Help;
     EToolVersions Versions = kEveryVersion;
@@ -74,8 +74,8 @@ xmlrpc_value* BuildToolList(const SToolCall& call, const std::vector<T>& all, co
 // How the parameters of a function are read from a call
 
 template <class T, class Stored, char Letter> struct SToolNumber {
-    static constexpr char kLetter = Letter;
-    auto Places() { return std::tuple(&Value); }
+    static constexpr char kFormat = Letter;
+    auto GetValuePointers() { return std::tuple(&Value); }
     T Get() const { return T(Value); }
     Stored Value = {};
 };
@@ -87,9 +87,9 @@ template <> struct SToolParameter<bool> : SToolNumber<bool, xmlrpc_bool, 'b'> {
 template <> struct SToolParameter<double> : SToolNumber<double, double, 'd'> {
 };
 template <> struct SToolParameter<CFastString> {
-    static constexpr char kLetter = 's';
+    static constexpr char kFormat = 's';
     ~SToolParameter() { std::free(Text); }
-    auto Places() { return std::tuple(&Text); }
+    auto GetValuePointers() { return std::tuple(&Text); }
     CFastString Get() const { return Text; }
     char* Text = nullptr;
 };
@@ -97,20 +97,20 @@ template <> struct SToolParameter<CFastStringInt> : SToolParameter<CFastString> 
     CFastStringInt Get() const { return FromUtf8(Text); }
 };
 template <> struct SToolParameter<std::vector<u8>> {
-    static constexpr char kLetter = '6';
+    static constexpr char kFormat = '6';
     ~SToolParameter() { std::free(Bytes); }
-    auto Places() { return std::tuple(&Bytes, &Size); }
+    auto GetValuePointers() { return std::tuple(&Bytes, &Size); }
     std::vector<u8> Get() const { return { Bytes, Bytes + Size }; }
     unsigned char* Bytes = nullptr;
     size_t Size = 0;
 };
 template <class T, char Letter> struct SToolValue {
-    static constexpr char kLetter = Letter;
+    static constexpr char kFormat = Letter;
     ~SToolValue()
     {
         if (Value) xmlrpc_DECREF(Value);
     }
-    auto Places() { return std::tuple(&Value); }
+    auto GetValuePointers() { return std::tuple(&Value); }
     T Get() const { return { Value }; }
     xmlrpc_value* Value = nullptr;
 };
@@ -122,8 +122,8 @@ struct SToolStruct {
 template <> struct SToolParameter<SToolStruct> : SToolValue<SToolStruct, 'S'> {
 };
 template <> struct SToolParameter<SToolPage> {
-    static constexpr const char* kLetter = "ii*"; // two numbers; further values are ignored
-    auto Places() { return std::tuple(&Max, &Start); }
+    static constexpr const char* kFormat = "ii*"; // two numbers; further values are ignored
+    auto GetValuePointers() { return std::tuple(&Max, &Start); }
     SToolPage Get() const { return { Max, Start }; }
     xmlrpc_int32 Max = 0, Start = 0;
 };
@@ -132,8 +132,8 @@ template <class T> struct SToolParameter<std::optional<T>> : SToolParameter<T> {
     bool IsThere = false;
 };
 
-template <class T> bool IsToolParameterRead(SToolParameter<T>&, bool) { return true; }
-template <class T> bool IsToolParameterRead(SToolParameter<std::optional<T>>& parameter, bool isThere)
+template <class T> bool IsToolParameterExpected(SToolParameter<T>&, bool) { return true; }
+template <class T> bool IsToolParameterExpected(SToolParameter<std::optional<T>>& parameter, bool isThere)
 {
     return parameter.IsThere = isThere;
 }
@@ -146,17 +146,17 @@ template <class... T> bool ReadToolParameters(xmlrpc_env* fault, xmlrpc_value* v
         int left = xmlrpc_array_size(fault, values);
         CFastString format = "(";
         const auto expect = [&](auto& each) {
-            if (IsToolParameterRead(each, left-- > 0)) format += each.kLetter;
+            if (IsToolParameterExpected(each, left-- > 0)) format += each.kLetter;
         };
         std::apply([&](T&... each) { (expect(each), ...); }, parameters);
         format += ')';
-        const auto places = std::apply([](T&... each) { return std::tuple_cat(each.Places()...); }, parameters);
+        const auto pointers = std::apply([](T&... each) { return std::tuple_cat(each.Places()...); }, parameters);
         const auto decompose = [&](auto*... each) {
             xmlrpc_decompose_value(fault, values, format.c_str(), each...);
             // Forgets the values that were read, because the library has already released them.
             if (fault->fault_occurred) ((*each = {}), ...);
         };
-        std::apply(decompose, places);
+        std::apply(decompose, pointers);
     }
     return !fault->fault_occurred;
 }
@@ -182,11 +182,12 @@ template <class... T> bool ReadToolMembers(xmlrpc_env* fault, xmlrpc_value* valu
         CFastString format = "{";
         ((format += CFastString("s:") + each.kLetter + ','), ...);
         format += "*}";
-        const auto places = std::tuple_cat(std::tuple_cat(std::tuple(members.Name), each.Places())...);
-        std::apply([&](auto... place) { xmlrpc_decompose_value(fault, values, format.c_str(), place...); }, places);
+        const auto pointers = std::tuple_cat(std::tuple_cat(std::tuple(members.Name), each.Places())...);
+        std::apply([&](auto... pointer) { xmlrpc_decompose_value(fault, values, format.c_str(), pointer...); },
+                   pointers);
         if (!fault->fault_occurred) return ((*members.Value = each.Get()), ..., true);
         // Forgets these pointers, because the library has already released the values behind them.
-        (std::apply([](auto*... place) { ((*place = {}), ...); }, each.Places()), ...);
+        (std::apply([](auto*... pointer) { ((*pointer = {}), ...); }, each.Places()), ...);
         return false;
     };
     return std::apply(decompose, read);

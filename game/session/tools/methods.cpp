@@ -25,11 +25,12 @@ static xmlrpc_value* CallMethod(const SToolMethod& method, const SToolCall& call
     if (!RpcRequireLevel(call.Caller, call, method.Level)) return nullptr;
     CGameNetwork* const session = s_Session.Get();
     const bool hasServer = session && session->FileTransfer && session->ServerInfo && session->LocalPlayer;
-    if (!hasServer && !(session && method.Scope == kWithoutServer)) return AnswerTool(call, "Internal server error.");
+    if (!hasServer && !(session && method.RequiredSession == kWithoutServer))
+        return AnswerTool(call, "Internal server error.");
     // The player counts as being elsewhere as soon as joining begins, because settings that are made from then on would
     // be lost.
     const bool isElsewhere = (session->Visit || IsPlaying(*session)) && !session->IsServer;
-    if (method.Scope == kServersOnly && isElsewhere) return AnswerTool(call, "Not a server.");
+    if (method.RequiredSession == kServersOnly && isElsewhere) return AnswerTool(call, "Not a server.");
     const bool maySet = method.Level <= kRpcAdmin && !isElsewhere && hasServer;
     const bool isVoted = call.Caller.Origin == kVotedCallOrigin;
     CServerSettingsKeeper keeper(maySet ? dynamic_cast<CGameCtnNetwork*>(session) : nullptr,

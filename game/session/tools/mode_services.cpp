@@ -12,7 +12,7 @@ void CGameModeServices::Run(CMwRoutine request)
 {
     m_Request.Start([](CGameCtnNetwork& session, CMwRoutine request) -> CMwRoutine {
         co_await std::move(request);
-        if (session.ModeScript) session.ModeScript->OnLadderAnswer();
+        if (session.ModeScript) session.ModeScript->OnLadderRequestDone();
     }(m_Session, std::move(request)));
 }
 

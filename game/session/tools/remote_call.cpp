@@ -74,7 +74,7 @@ std::optional<CFastString> FindMapName(const CGameServerMaps& maps, const CFastS
 
 std::optional<SRemoteCallText> DescribeRemoteCall(const CGameNetwork& session, const CFastString& given)
 {
-    const CFastString request = ToRpcMessage(given);
+    const CFastString request = ReplaceHighXmlCharacters(given);
     if (!IsSafeMessage(request)) return {};
     CRpcEnv fault;
     const char* method = nullptr;

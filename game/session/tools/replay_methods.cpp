@@ -55,7 +55,7 @@ CFastString SaveCurrentReplay(CGameCtnNetwork& session, const CFastStringInt& as
     const CMwNodRef<CGameCtnReplayRecord> replay =
         session.NetPlayground && session.App ? session.NetPlayground->GetReplay(false) : nullptr;
     if (!replay || replay->IsNothingToSave()) return kNothingToSave;
-    SetReplayOrigin(*session.App, *replay);
+    SetReplayAuthorAndTitle(*session.App, *replay);
     CFastStringInt name =
         !asked.empty()
             ? PathSanitize(asked, kPathSeparators | kPathDrive | kPathClimbs)

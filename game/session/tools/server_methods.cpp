@@ -15,7 +15,10 @@ struct SToolTeam {
 };
 template <> struct SToolParameter<SToolTeam> {
     static constexpr const char* kLetter = "sds";
-    auto Places() { return std::tuple_cat(Name.Places(), Hue.Places(), ZonePath.Places()); }
+    auto Places()
+    {
+        return std::tuple_cat(Name.GetValuePointers(), Hue.GetValuePointers(), ZonePath.GetValuePointers());
+    }
     SToolTeam Get() const { return { Name.Get(), float(Hue.Get()), ZonePath.Get() }; }
     SToolParameter<CFastStringInt> Name, ZonePath;
     SToolParameter<double> Hue;
@@ -77,7 +80,7 @@ xmlrpc_value* GetUseChangingValidationSeed(CGameCtnNetwork& session, const STool
     const CGameCtnNetServerInfo& server = session.GetCtnServerInfo();
     const bool hasSeed = server.ValidationSeed != 0;
     SServerOptions::SNowAndNext<bool> isUsed{ hasSeed, hasSeed };
-    if (session.IsServer) isUsed = { server.UsesChangingSeed, server.NextUsesChangingSeed };
+    if (session.IsServer) isUsed = { server.UsesChangingValidationSeed, server.NextUsesChangingValidationSeed };
     return BuildToolValue(call, isUsed);
 }
 

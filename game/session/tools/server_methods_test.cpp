@@ -31,7 +31,7 @@ protected:
     {
         Host->Do([&] { App->SetConfig(Config.Get()); });
         (*Host)->App = App.Get();
-        App->OnlineGame = &**Host;
+        App->NetworkServices = &**Host;
         (*Host)->PackManager = &Packs;
         RegisterToolMethods(**Host); // called again, because the new application has begun the remote control anew
     }
@@ -218,11 +218,11 @@ TEST_F(ServerTools, ForceModsAndMusicUponMaps)
         EXPECT_TRUE(Has(play(file), "Invalid url or file.")) << file;
     EXPECT_TRUE(Has(CallAll("GetForcedMusic"), "Media\\Sounds\\a.ogg"));
     EXPECT_TRUE(Has(play("http://192.168.1.10/song.ogg"), kAnswersTrue));
-    EXPECT_TRUE((*Host)->GetMapOverrides()->Music->MayUrlBePrivate)
+    EXPECT_TRUE((*Host)->GetMapOverrides()->Music->MayUrlBeInPrivateNetwork)
         << "the server's owner may name what lies in the own network";
     EXPECT_TRUE(Has(play(""), kAnswersTrue));
     EXPECT_FALSE((*Host)->GetMapOverrides()->Music);
-    EXPECT_TRUE((*Host)->GetMapOverrides()->IsMusicForced);
+    EXPECT_TRUE((*Host)->GetMapOverrides()->IsMapMusicReplaced);
     bob->App = nullptr;
 }
 
@@ -424,7 +424,7 @@ TEST_F(LadderServer, SendsTheResultsOfItsMatch)
         return opening;
     };
     EXPECT_TRUE(Tell(play()).starts_with("NewOpenMatch"));
-    match.Remove(*ofEve->User);
+    match.Exclude(*ofEve->User);
     Host->Do([&] { match.Add(*ofEve); }); // Eve was in this match and has left it, so she is not added again
     const std::string results = Tell(Host->Do([&] { return match.SendResults(); }));
     EXPECT_NE(results.find("<l>bob</l><i>1</i><k>1</k>"), results.npos) << results;

@@ -99,7 +99,7 @@ xmlrpc_value* SetServerOptions(CGameCtnNetwork& session, const SToolCall& call, 
     if (!ReadServerOptionsStruct(call, wanted.Members, options)) return nullptr;
     // Tools see the texts with some letters replaced. If a text comes back as the tool saw it, it has not been changed.
     const auto keep = [&](auto text) {
-        if (ToRpcPart(options.*text) == ToRpcPart(present.*text)) options.*text = present.*text;
+        if (MakeSafeForRpc(options.*text) == MakeSafeForRpc(present.*text)) options.*text = present.*text;
     };
     keep(&SServerOptions::Name);
     keep(&SServerOptions::Comment);

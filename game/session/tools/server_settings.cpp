@@ -142,7 +142,8 @@ CFastString ApplyRefereeMode(CGameCtnNetwork& session, s32 mode)
 
 CFastString ApplyNextUseChangingValidationSeed(CGameCtnNetwork& session, bool isOn)
 {
-    return ChangeNext(session, session.GetCtnServerInfo().NextUsesChangingSeed, isOn, EServerInfoUpdate::Settings);
+    return ChangeNext(session, session.GetCtnServerInfo().NextUsesChangingValidationSeed, isOn,
+                      EServerInfoUpdate::Settings);
 }
 
 CFastString ApplyClientInputsMaxLatency(CGameCtnNetwork& session, s32 ms)
@@ -177,7 +178,7 @@ SServerOptions FillServerOptions(const CGameCtnNetwork& session)
              .MaxSpectators = { s32(info.Places.MaxSpectators), s32(info.NextMaxSpectatorCount) },
              .LadderMode = { s32(info.LadderMode), s32(info.NextLadderMode) },
              .VehicleNetQuality = { s32(info.VehicleNetQuality), s32(info.NextVehicleNetQuality) },
-             .UseChangingValidationSeed = { info.UsesChangingSeed, info.NextUsesChangingSeed },
+             .UseChangingValidationSeed = { info.UsesChangingValidationSeed, info.NextUsesChangingValidationSeed },
              .IsP2PUpload = session.FileTransfer->IsUploadEnabled(),
              .IsP2PDownload = session.FileTransfer->IsDownloadEnabled(),
              .LadderServerLimitMax = info.LadderServerLimitMax,
@@ -243,8 +244,8 @@ CFastString ApplyServerOptions(CGameCtnNetwork& session, const SServerOptions& o
     const SServerOptions now = FillServerOptions(session);
     for (const SServerOption& option : ListServerOptions()) {
         if (WriteServerOption(option, options) == WriteServerOption(option, now)) continue;
-        if (option.SuperAdminOnlyName && !asSuperAdmin)
-            return CFastString("Permission denied, could not change ") + option.SuperAdminOnlyName;
+        if (option.NameIfSuperAdminOnly && !asSuperAdmin)
+            return CFastString("Permission denied, could not change ") + option.NameIfSuperAdminOnly;
         if (const CFastString refusal = option.Apply(session, options); !refusal.empty()) return refusal;
     }
     return Publish(session);

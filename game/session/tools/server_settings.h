@@ -56,7 +56,7 @@ struct SServerOption {
     void (*Archive)(CClassicArchive& archive, SServerOptions& options);
     // Null if every admin may change the option. Otherwise only the SuperAdmin may, and others are refused with this
     // name for it.
-    const char* SuperAdminOnlyName = nullptr;
+    const char* NameIfSuperAdminOnly = nullptr;
 };
 std::span<const SServerOption> ListServerOptions();
 std::vector<u8> WriteServerOption(const SServerOption& option, SServerOptions options);

@@ -110,7 +110,7 @@ TEST_F(GameTools, SomeMethodsAreThoseOfServers)
            "SetRefereeMode", "SetUseChangingValidationSeed", "SetWarmUp", "SetModeScriptSettings" })
         EXPECT_TRUE(Has(askBob(method), "Not a server.")) << method;
     bob.Do([&] { bob->Visit = std::make_unique<CGameVisit>(*bob, *bob->ServerInfo); });
-    bob->MayPlay = false; // Bob is still joining
+    bob->IsParticipatingGuest = false; // Bob is still joining
     EXPECT_TRUE(Has(askBob("SetServerName"), "Not a server.")) << "the name would be lost when the player leaves";
     bob.Do([&] { bob->Visit = nullptr; });
     bob->GetCtnServerInfo().ValidationSeed = 7;

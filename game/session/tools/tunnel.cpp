@@ -24,7 +24,7 @@ const CGameTunnel::SPace& CGameTunnel::GetPace() const { return m_Session.IsServ
 void CGameTunnel::Reset()
 {
     m_NextRefill = 0;
-    m_Budget = GetPace().Most;
+    m_MessageBudget = GetPace().Most;
 }
 
 CFastString CGameTunnel::Send(const std::vector<u8>& data, u8 target)
@@ -34,8 +34,8 @@ CFastString CGameTunnel::Send(const std::vector<u8>& data, u8 target)
     if (data.empty()) return "No data to send.";
     if (isForServer && data.size() > CGameNetFormTunnel::kMaxSize) return "Too much data to send! (max 256ko)";
     if (!isForServer && data.size() > CGameMessagePipe::kMaxSize) return "Too much data to send! (max 4ko)";
-    if (m_Budget == 0) return "bandwidth exceeded";
-    --m_Budget;
+    if (m_MessageBudget == 0) return "bandwidth exceeded";
+    --m_MessageBudget;
     CGameNetFormTunnel form;
     form.Data = data;
     SendGameForm(m_Session, form, target);
@@ -49,25 +49,26 @@ void CGameTunnel::Receive(const std::vector<u8>& data, u8 sender)
     if (!player) return;
     if (m_Session.Listener) m_Session.Listener->OnPlayerTunnelData(data, *player);
     if (!Pipe || data.empty() || data.size() > CGameMessagePipe::kMaxSize) return;
-    FlushQueue();
-    if ((!m_Waiting.empty() || !Pipe->Put(data)) && m_Waiting.size() < kMaxWaiting) m_Waiting.push_back(data);
+    FillPipe();
+    if ((!m_WaitingForPipe.empty() || !Pipe->Put(data)) && m_WaitingForPipe.size() < kMaxWaiting)
+        m_WaitingForPipe.push_back(data);
 }
 
-void CGameTunnel::FlushQueue()
+void CGameTunnel::FillPipe()
 {
-    while (!m_Waiting.empty() && Pipe->Put(m_Waiting.front())) m_Waiting.pop_front();
+    while (!m_WaitingForPipe.empty() && Pipe->Put(m_WaitingForPipe.front())) m_WaitingForPipe.pop_front();
 }
 
 void CGameTunnel::Update()
 {
     std::vector<u8> message;
-    while (Pipe && m_Budget != 0 && Pipe->Take(&message)) Send(message, CGameNetForm::kServer);
-    if (Pipe) FlushQueue();
+    while (Pipe && m_MessageBudget != 0 && Pipe->Take(&message)) Send(message, CGameNetForm::kServer);
+    if (Pipe) FillPipe();
     const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs;
     const SPace& pace = GetPace();
     if (!IsTimeReached(now, m_NextRefill)) return;
     m_NextRefill = std::max(m_NextRefill + pace.Period, now);
-    m_Budget = std::min(m_Budget + pace.Refill, pace.Most);
+    m_MessageBudget = std::min(m_MessageBudget + pace.Refill, pace.Most);
 }
 
 // Methods for tools

@@ -41,10 +41,10 @@ private:
     static constexpr SPace kOfServer{ 50, 500, 4 }, kOfPlayer{ 5, 5000, 1 };
     const SPace& GetPace() const;
     void Update();
-    void FlushQueue();
+    void FillPipe();
 
     CGameNetwork& m_Session;
-    std::deque<std::vector<u8>> m_Waiting; // messages that wait for room in the pipe
+    std::deque<std::vector<u8>> m_WaitingForPipe; // messages that wait for room in the pipe
     u32 m_NextRefill = 0;
-    u32 m_Budget = kOfPlayer.Most; // how many messages can still be sent
+    u32 m_MessageBudget = kOfPlayer.Most; // how many messages can still be sent
 };

@@ -46,7 +46,7 @@ static xmlrpc_value* InternalCallVote(CGameNetwork& session, const SToolCall& ca
 static xmlrpc_value* CancelVote(CGameNetwork& session, const SToolCall& call)
 {
     const bool isOpen = session.CallVote.IsOpen && session.IsServer;
-    if (isOpen) StartCallVoteCooldown(session), CancelCallVote(session);
+    if (isOpen) BlockVoteCaller(session), CancelCallVote(session);
     return xmlrpc_bool_new(call, isOpen);
 }
 

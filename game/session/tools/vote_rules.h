@@ -19,7 +19,7 @@ float GetCallVoteRatioFor(const CGameNetwork& session, const CFastString& method
 
 // Makes the caller of the open vote wait before calling another one. Call it when the vote has failed, or the owner of
 // the server has cancelled it. A vote that a new map cuts off may be called again at once.
-void StartCallVoteCooldown(CGameNetwork& session);
+void BlockVoteCaller(CGameNetwork& session);
 
 // The SetCallVote functions return why they have refused. Then nothing has changed.
 CFastString SetCallVoteRatio(CGameNetwork& session, double ratio); // for methods without a ratio of their own

@@ -42,7 +42,7 @@ static bool IsBlockedCaller(SGameVoteRules& rules, const CFastString& caller)
     return rules.BlockedCallers.contains(caller);
 }
 
-void StartCallVoteCooldown(CGameNetwork& session)
+void BlockVoteCaller(CGameNetwork& session)
 {
     if (const CFastString& caller = session.CallVote.Caller; !caller.empty())
         session.VoteRules.BlockedCallers[caller] = Now();
@@ -76,7 +76,7 @@ CFastString StartCallVote(CGameNetwork& session, const SNewCallVote& asked)
     session.CallVote = { .IsOpen = true,
                          .Id = session.VoteRules.LastId,
                          .Request = asked.Request,
-                         .RequestLevel = asked.Level,
+                         .RequestRpcLevel = asked.Level,
                          .Ratio = ratio };
     const u32 timeOut = asked.TimeOut != 0 ? asked.TimeOut : session.VoteRules.TimeOut;
     CGameNetFormCallVote form(CGameNetFormCallVote::Started);
@@ -98,7 +98,7 @@ static void MakeVotedCall(CGameNetwork& session)
     const SGameCallVote vote = session.CallVote; // a copy, because the call may end the vote
     const std::optional<SRemoteCallText> call = DescribeRemoteCall(session, vote.Request);
     if (call && session.RunVotedCommand(call->Method, call->Parameters)) return;
-    SRpcUser caller{ .Level = vote.RequestLevel, .Origin = kVotedCallOrigin };
+    SRpcUser caller{ .Level = vote.RequestRpcLevel, .Origin = kVotedCallOrigin };
     CFastString response, fault;
     RpcProcessRequest(vote.Request, &response, caller);
     CRpcValue result;
@@ -141,7 +141,7 @@ void UpdateCallVote(CGameNetwork& session)
     const bool isTimeUp = vote.EndTime > SGameCallVote::kNoEnd && IsTimeReached(Now(), vote.EndTime);
     const bool isOver = isTimeUp || (voters > 0 && count >= voters);
     const auto end = [&](bool hasPassed) {
-        if (!hasPassed) StartCallVoteCooldown(session);
+        if (!hasPassed) BlockVoteCaller(session);
         EndCallVote(session, hasPassed);
     };
     const u32 base = isOver ? count : voters;

@@ -38,7 +38,7 @@ protected:
     }
     static CFastString Escape(CFastString text)
     {
-        Replace(text, "<", "&lt;", 0, kAll);
+        Replace(text, "<", "&lt;", 0, kReplaceAll);
         return text;
     }
     // Runs a player's request for a vote, and returns why it was refused.

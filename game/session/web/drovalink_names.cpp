@@ -40,7 +40,7 @@ static void ReadInfos(const CGameMasterAnswer& answer, CGameDrovaNetResource& re
     resource.InstallAllowed |= resource.Cost == 0;
     resource.CostDetails.clear();
     for (const TiXmlElement* const detail : answer.List("d")) {
-        const CXmlShortNameFields fields(*detail);
+        const CXmlShortNameChildFields fields(*detail);
         resource.CostDetails.push_back({ fields.Text("t"), fields.Number("q") });
     }
 }
@@ -88,7 +88,7 @@ static CMwRoutine PayForResource(CGameWebResources* web, CGameWebRequest* reques
 {
     const CMwNodRef<CGameDialogs> dialogs = web->Downloads->App.BasicDialogs;
     const auto* const account = GetSignedInOrCurrentAccount();
-    if (!account || !dialogs || CurrentGame().IsDedicatedServer) co_return request->Decline();
+    if (!account || !dialogs || CurrentGame().IsDedicatedServer) co_return request->EndWithoutError();
     const u32 balance = account->OnlineQuenzars, cost = resource->Cost;
     const bool isCovered = balance >= cost;
     CFastStringInt message =
@@ -98,7 +98,7 @@ static CMwRoutine PayForResource(CGameWebResources* web, CGameWebRequest* reques
     message += TranslateMessage(isCovered ? u"Continue?" : u"You do not have enough Quenzars!");
     request->HideWait();
     if (!isCovered) co_await ShowMessage(dialogs, message);
-    if (!isCovered || !co_await AskConsent(dialogs, { message })) co_return request->Decline();
+    if (!isCovered || !co_await AskConsent(dialogs, { message })) co_return request->EndWithoutError();
     request->ShowWait();
 }
 
@@ -138,12 +138,12 @@ CMwRoutineOf<CMwNodRef<CGameDrovaNetResource>> ResolveDrovalinkName(CGameWebReso
     // installation.
     if (!isKnown || (resource->Content.Kind == EDrovaNetKind::DrovaCode && resource->Cost == 0))
         co_await AskAboutResource(request, "GetDrovalinkInfos", resource, ReadInfos);
-    if (request->IsPageOnly && (!resource->AccessAllowed || resource->Cost != 0)) request->Decline();
+    if (request->MayOnlyShowPage && (!resource->AccessAllowed || resource->Cost != 0)) request->EndWithoutError();
     if (request->IsOver()) co_return resource;
     if (!resource->AccessAllowed) {
         request->HideWait();
         if (dialogs) co_await ShowMessage(dialogs, TranslateMessage(u"Access denied"));
-        request->Decline();
+        request->EndWithoutError();
         co_return resource;
     }
     const u32 cost = resource->Cost;

@@ -71,11 +71,11 @@ CMwRoutine CompletePage(CGameWebResources* web, CGameWebRequest* request, CMwNod
 
 CMwRoutine RunDrovaCode(CGameWebResources* web, CGameWebRequest* request, CMwNodRef<CGameDrovaNetResource> resource)
 {
-    if (request->IsPageOnly) co_return request->Decline();
+    if (request->MayOnlyShowPage) co_return request->EndWithoutError();
     const CGameCtnApp& app = web->Downloads->App;
     CSystemFids* const cache = app.CacheFolder ? app.CacheFolder.Get() : CSystemEngine::s_Instance->GetUserFolder();
     SDrovaCode code = ParseDrovaCode(*resource->Content.Document, cache->GetOrCreateFolderByPath(u"DrovaCode"),
-                                     web->ChoosesMapFolder);
+                                     web->CanCodeChooseMapFolder);
     for (SDrovaCodeAction& action : code.Actions) {
         action.Limits = GetLimitsOf(*resource, action.Url);
         action.Limits.NoCookies |= GetLimitsOf(*resource, action.LightMapUrl).NoCookies && !action.LightMapUrl.empty();

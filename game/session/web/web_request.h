@@ -13,8 +13,8 @@ public:
 
     void ShowWait(); // with a button that cancels all requests
     void HideWait() { m_Wait.reset(); }
-    bool IsCancelled() const { return m_IsDeclined || m_Web.GetCancelCount() != m_CancelCount; }
-    void Decline() { m_IsDeclined = true; } // ends the request without an error message
+    bool IsCancelled() const { return m_HasEndedWithoutError || m_Web.GetCancelCount() != m_CancelCount; }
+    void EndWithoutError() { m_HasEndedWithoutError = true; } // ends the request without an error message
 
     void Fail(s32 error, CFastStringInt text = {}); // only the first error counts
     s32 GetError() const { return m_Error; }
@@ -27,7 +27,7 @@ public:
     void Keep();
 
     const ENetHttpContext Context;
-    const bool IsPageOnly;
+    const bool MayOnlyShowPage;
     SWebLimits Limits;                     // limits for the next address
     const CMwNodRef<CGameDialogs> Dialogs; // null: neither a wait nor a failure is shown
     const u32 Start;                       // when the request began, in ms
@@ -36,7 +36,7 @@ public:
 private:
     CGameWebResources& m_Web;
     const u32 m_CancelCount;
-    bool m_IsDeclined = false;
+    bool m_HasEndedWithoutError = false;
     s32 m_Error = 0;
     CFastStringInt m_ErrorText;
     std::optional<CShownDialog> m_Wait;

@@ -106,7 +106,7 @@ void CGameWebResources::StopPageTime()
     if (m_TimedPage >= PageTimes.size() || !m_PageStart) return;
     SGamePageTime& time = PageTimes[m_TimedPage];
     time.Seconds += (MwGetTime(EMwClock::Computer) - *m_PageStart) / 1000;
-    time.HasChanged = true;
+    time.IsUnsent = true;
     m_PageStart.reset();
 }
 
@@ -126,7 +126,7 @@ u32 GetExpiryTime(u32 seconds)
 
 SWebLimits GetLimitsOf(const CGameDrovaNetResource& document, const CFastString& url)
 {
-    return GetLimitsOf(document.Content.IsFromOtherHost ? "" : ParseHttpUrl(document.Content.Url).Server, url);
+    return GetLimitsOf(document.Content.IsRedirectedToOtherHost ? "" : ParseHttpUrl(document.Content.Url).Server, url);
 }
 SWebLimits GetLimitsOf(const CFastString& author, const CFastString& url)
 {
@@ -146,7 +146,7 @@ static SWebLimits GetFirstLimits(const CGameWebResources& web, const SGameDroval
 }
 
 CGameWebRequest::CGameWebRequest(CGameWebResources& web, const SGameDrovalinkHost::SRequest& request)
-    : Context(request.Context), IsPageOnly(request.IsPageOnly), Limits(GetFirstLimits(web, request)),
+    : Context(request.Context), MayOnlyShowPage(request.MayOnlyShowPage), Limits(GetFirstLimits(web, request)),
       Dialogs(request.HasDialogs ? web.Downloads->App.BasicDialogs : nullptr), Start(MwGetTime(EMwClock::Computer)),
       m_Web(web), m_CancelCount(web.GetCancelCount())
 {
@@ -268,7 +268,7 @@ CMwRoutine DownloadDrovaNetResource(CGameWebResources* web, CGameWebRequest* req
     content.Document = document;
     content.Kind = kind;
     content.FileTime = answer.Time;
-    content.IsFromOtherHost = answer.IsFromOtherHost;
+    content.IsRedirectedToOtherHost = answer.IsRedirectedToOtherHost;
 }
 
 // Removes the document of a resource if it has to be fetched again: because it is out of date or was only a redirect,
@@ -316,7 +316,7 @@ CMwRoutineOf<SGameDrovalinkHost::SDocument> CGameWebResources::GetDrovaNetResour
     for (int redirections = 0; !request.IsOver(); ++redirections) {
         NormalizeUrlString(address);
         if (StartsWithOneOf(address, { "drovasphere://", "#" })) {
-            if (!asked.IsPageOnly) Downloads->App.Links->SetCmdLineUrl(address);
+            if (!asked.MayOnlyShowPage) Downloads->App.Links->SetCmdLineUrl(address);
             co_return SDocument{};
         }
         if (!IsWebAddress(address) && Downloads->Server.HasFeature("Drovalinks")) {

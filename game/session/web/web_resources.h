@@ -43,7 +43,7 @@ public:
     // Carries out the actions that a code asks for. Set by game/flow/downloads/drova_code.cpp.
     std::function<CMwRoutine(SDrovaCode code, bool isInstallAllowed)> ProcessDrovaCodeActionsList;
     // true while the page that follows the log-in is opened: it may choose where maps are installed
-    bool ChoosesMapFolder = false;
+    bool CanCodeChooseMapFolder = false;
 
     u32 GetCancelCount() const { return m_CancelCount; }
 

@@ -144,7 +144,7 @@ TEST_F(WebPages, AreKnownToComeFromElsewhere)
     there = "http://localhost:" + std::to_string(web.Port) + "/page";
     const auto isFromOtherHost = [&](const char* path) {
         const auto page = Open(web.GetUrl() + path);
-        return page.Resource && page.Resource->Content.IsFromOtherHost;
+        return page.Resource && page.Resource->Content.IsRedirectedToOtherHost;
     };
     EXPECT_TRUE(isFromOtherHost("/on"));
     EXPECT_FALSE(isFromOtherHost("/page"));
@@ -227,7 +227,7 @@ TEST_F(WebPages, AskNobodyWhoDidNotAsk)
     HasNames();
     const auto show = [&](const std::string& address, ENetHttpContext context) {
         Messages.clear();
-        return Run(Web->GetDrovaNetResource({ .Url = FromUtf8(address), .Context = context, .IsPageOnly = true }),
+        return Run(Web->GetDrovaNetResource({ .Url = FromUtf8(address), .Context = context, .MayOnlyShowPage = true }),
                    { "ButtonYes", "ButtonOk" });
     };
     Server.Files = { { "/code", "<drovacode><show_message><message>Hello</message></show_message></drovacode>" },

@@ -197,7 +197,8 @@ CMwNodRef<CPlugFileImg> MakeBumpRatios(std::span<const CMwNodRef<CPlugBitmap>> t
 
 SHmsPackedSpriteLight PackSpriteLight(const CPlugFileImg& image)
 {
-    const u32 width = image.Layout().Width / kSpriteCellsPerSide, height = image.Layout().Height / kSpriteCellsPerSide;
+    const u32 width = image.Layout().Width / kSpriteAtlasesPerSide,
+              height = image.Layout().Height / kSpriteAtlasesPerSide;
     if (!HoldsReals(image) || width == 0 || height == 0) return {};
     float brightest = 0.01f;
     for (u32 y = 0; y < height; ++y)
@@ -211,8 +212,8 @@ SHmsPackedSpriteLight PackSpriteLight(const CPlugFileImg& image)
 CMwNodRef<CPlugFileImg> UnpackSpriteLight(const SHmsPackedSpriteLight& packed)
 {
     const u32 width = packed.Image->Layout().Width, height = packed.Image->Layout().Height;
-    const SPlugImgLayout layout{ EPlugImgFormat::Rgba16F, 4, width * kSpriteCellsPerSide,
-                                 height * kSpriteCellsPerSide };
+    const SPlugImgLayout layout{ EPlugImgFormat::Rgba16F, 4, width * kSpriteAtlasesPerSide,
+                                 height * kSpriteAtlasesPerSide };
     if (!layout.IsValid()) return nullptr;
     const auto toHalf = [&](u8 channel) { return FloatToHalf(SrgbByteToLinear(channel) * packed.Scale); };
     std::vector<u8> pixels(layout.ByteCount());

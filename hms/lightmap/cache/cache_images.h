@@ -8,7 +8,7 @@ struct SHmsLightMapMapping;
 
 inline constexpr u32 kSmallLightMapSize = 1024;
 // the image of sprites is this many times wider and higher than their atlas
-inline constexpr u32 kSpriteCellsPerSide = 3;
+inline constexpr u32 kSpriteAtlasesPerSide = 3;
 
 CMwNodRef<CPlugFileImg> CopyAsBgra(const CPlugFileImg& image); // null when it has no pixels or cannot be read
 

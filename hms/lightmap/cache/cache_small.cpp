@@ -68,7 +68,7 @@ void SHmsLightMapCacheSmall::Archive(CClassicArchive& archive)
     if (!CheckChunkVersion(archive, &version)) return;
     if (version < kVersionWithFormat) DiffuseFormat = kJpeg;
     if (version < kVersionWithBump) DiffuseSize = kImageSize;
-    if (version < kVersionCompressed) return ReadUncompressed(archive, version);
+    if (version < kVersionCompressed) return ReadOldUncompressed(archive, version);
 
     ByteSize = 0;
     // `Cache` describes the images. Without it they are of no use, so none are written.
@@ -81,7 +81,7 @@ void SHmsLightMapCacheSmall::Archive(CClassicArchive& archive)
     ByteSize = u32(sizeof version + Diffuse.size() + Bump.size() + (archive.Buffer->GetPosition() - start));
 }
 
-void SHmsLightMapCacheSmall::ReadUncompressed(CClassicArchive& archive, u32 version)
+void SHmsLightMapCacheSmall::ReadOldUncompressed(CClassicArchive& archive, u32 version)
 {
     constexpr u32 kUsualSizeOfTheRest = 200;
     DoFields(archive, Cache);

@@ -35,7 +35,7 @@ struct SHmsLightMapCacheSmall {
     u32 ByteSize = 0;      // roughly the size in the file last read or written
 
 private:
-    void ReadUncompressed(CClassicArchive& archive, u32 version);
+    void ReadOldUncompressed(CClassicArchive& archive, u32 version);
     void DoZlibPart(CClassicArchive& archive, u32 version);
     void DoSprite(CClassicArchive& archive);
 };

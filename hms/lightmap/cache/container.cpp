@@ -57,7 +57,7 @@ CFastStringInt CHmsLightMapContainer::MakeFileName(CHmsLightMapCache& descriptio
     return CSystemPackManager::MakeCacheFileName(MakeNameWithoutChecksum(description.Key), ComputeSha256(bytes));
 }
 
-CFastStringInt CHmsLightMapContainer::MakeNameOfPart(std::u16string_view fileName, std::u16string_view part)
+CFastStringInt CHmsLightMapContainer::MakeFileNameOfPart(std::u16string_view fileName, std::u16string_view part)
 {
     std::vector<size_t> dots;
     for (size_t i = 0; i < fileName.size(); ++i)
@@ -148,6 +148,6 @@ bool CHmsLightMapContainerWriter::Close(CSystemFid& target)
         m_IsComplete = m_IsComplete && zip.AddFile(entry.Name, entry.Content, !IsJpeg(entry.Name));
     std::vector<u8> archive;
     if (!m_IsComplete || !zip.Close(&archive) || !target.WriteContent(archive)) return false;
-    if (CSystemPackManager* const packs = CSystemPackManager::s_Instance) packs->NoteCacheFile(target);
+    if (CSystemPackManager* const packs = CSystemPackManager::s_Instance) packs->AddToCacheSize(target);
     return true;
 }

@@ -14,7 +14,7 @@ public:
     static CFastStringInt MakeFileName(CHmsLightMapCache& description);
     // Returns the name for a part of the same result that is stored in a file of its own: "x.Bump.LightMap.zip" becomes
     // "x.Bump.SH.LightMap.zip".
-    static CFastStringInt MakeNameOfPart(std::u16string_view fileName, std::u16string_view part);
+    static CFastStringInt MakeFileNameOfPart(std::u16string_view fileName, std::u16string_view part);
     // Returns the newest container for `key`, from `folder` or from those that titles bring along.
     static CMwNodRef<CSystemFid> Find(CSystemFids& folder, const SHmsLightMapCacheKey& key);
     static inline CMwNodLink<CSystemFids> s_TitleLightMapFolder;

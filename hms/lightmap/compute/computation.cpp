@@ -124,7 +124,7 @@ CMwRoutine CHmsLightMapComputation::ComputeLighting()
     co_await m_Map.UpdateMapping(nullptr, m_Request.MaxSize, m_Request.StepText, &isPlaced);
     if (!Check(isPlaced)) co_return;
     const CMwNodRef<CHmsLightMapCache> description = new CHmsLightMapCache;
-    description->Fill(m_Map.MapKey, m_Map.Param, m_Map.Quality, m_Map.Receivers.GetBlocks<SHmsLightMapReceiver>());
+    description->Fill(m_Map.MapKey, m_Map.Param, m_Map.Quality, m_Map.Receivers.CopyListAs<SHmsLightMapReceiver>());
     co_await RenderTiles();
     Finish(*description);
     if (m_Map.PassBitmaps.ShTargets && !m_Map.ReceiversFlagged.empty()) co_await ComputeSH();
@@ -135,14 +135,14 @@ CMwRoutine CHmsLightMapComputation::ComputeLighting()
 CMwNodRef<CHmsLightMapCache> CHmsLightMapComputation::LoadStored()
 {
     CMwNodRef<CHmsLightMapCache> stored;
-    if (m_Map.IsCacheValid(m_Request.ChecksSolids, m_Map.Quality) && m_Map.LoadCache(m_Request.ChecksSolids))
+    if (m_Map.IsCacheValid(m_Request.ChecksSolidTimes, m_Map.Quality) && m_Map.LoadCache(m_Request.ChecksSolidTimes))
         stored = m_Map.LoadedCache;
-    else if (m_Request.AcceptsSmallCache && m_Map.RestoreFromSmallCache(m_Request.ChecksSolids))
+    else if (m_Request.AcceptsSmallCache && m_Map.RestoreFromSmallCache(m_Request.ChecksSolidTimes))
         stored = m_Map.SmallCacheData.lock()->Cache;
     if (!stored || !stored->Mapping.IsUsable()) return nullptr;
     bool isPlaced = false;
     m_Map.UpdateMapping(stored, 0, nullptr, &isPlaced).Resume(); // applying a stored mapping never waits for a frame
-    return isPlaced || !m_Request.ChecksSolids ? stored : nullptr;
+    return isPlaced || !m_Request.ChecksSolidTimes ? stored : nullptr;
 }
 
 // Gives new surfaces their sampler for baked light. Those that were loaded after the last computation may lack it.
@@ -160,18 +160,18 @@ void CHmsLightMapComputation::PrepareReceiverMaterials()
     }
 }
 
-u32 CHmsLightMapComputation::GetTileFactor(SHmsAtlasSize atlas, const CPlugRenderer::SDevice& device,
-                                           u64 screenTexelCount)
+u32 CHmsLightMapComputation::GetTilesPerSide(SHmsAtlasSize atlas, const CPlugRenderer::SDevice& device,
+                                             u64 screenTexelCount)
 {
     constexpr u64 kMuchMemory = 600 << 20, kShadowMemory = 24 << 20;
     constexpr u32 kLargeTile = 4096, kMaxByMemory = 4;
     if (device.MaxTextureSize == 0) return 0;
-    for (u32 factor = 1;; factor *= 2) {
-        const u32 width = atlas.Width / factor, height = atlas.Height / factor;
+    for (u32 tilesPerSide = 1;; tilesPerSide *= 2) {
+        const u32 width = atlas.Width / tilesPerSide, height = atlas.Height / tilesPerSide;
         if (std::max(width, height) > device.MaxTextureSize) continue;
         const bool isSmall = std::min(width, height) < kLargeTile || device.VideoMemory >= kMuchMemory;
         const u64 needed = u64(width) * height * (12 + 2) + kShadowMemory + screenTexelCount * 16;
-        if (isSmall && (needed < device.VideoMemory / 2 || factor >= kMaxByMemory)) return factor;
+        if (isSmall && (needed < device.VideoMemory / 2 || tilesPerSide >= kMaxByMemory)) return tilesPerSide;
     }
 }
 
@@ -181,17 +181,17 @@ CMwRoutine CHmsLightMapComputation::RenderTiles()
     const CHmsViewport* const viewport = m_Renderer->GetViewport();
     const u64 screen = viewport ? u64(viewport->GetSize().x) * viewport->GetSize().y : 0;
     const bool isWhole = m_Map.Param.IsHdr || m_Map.UsePeeledIndirect();
-    const u32 factor = isWhole ? 1 : GetTileFactor({ size, size }, CPlugRenderer::Get()->GetDevice(), screen);
-    if (!Check(factor != 0)) co_return;
-    const CScopedValue countX(m_Map.TileCountX, factor), countY(m_Map.TileCountY, factor);
+    const u32 tilesPerSide = isWhole ? 1 : GetTilesPerSide({ size, size }, CPlugRenderer::Get()->GetDevice(), screen);
+    if (!Check(tilesPerSide != 0)) co_return;
+    const CScopedValue countX(m_Map.TileCountX, tilesPerSide), countY(m_Map.TileCountY, tilesPerSide);
     const CScopedValue x(m_Map.TileX, 0u), y(m_Map.TileY, 0u);
-    m_TileSize = { size / factor, size / factor };
-    for (m_Map.TileY = 0; m_Map.TileY < factor; ++m_Map.TileY)
-        for (m_Map.TileX = 0; m_Map.TileX < factor; ++m_Map.TileX) {
+    m_TileSize = { size / tilesPerSide, size / tilesPerSide };
+    for (m_Map.TileY = 0; m_Map.TileY < tilesPerSide; ++m_Map.TileY)
+        for (m_Map.TileX = 0; m_Map.TileX < tilesPerSide; ++m_Map.TileX) {
             PrepareTile();
             co_await YieldWhenDue();
             co_await RenderLighting();
-            if (factor > 1) KeepTile();
+            if (tilesPerSide > 1) KeepTile();
         }
 }
 
@@ -232,7 +232,7 @@ void CHmsLightMapComputation::FillGutter(CPlugBitmap& target)
 {
     constexpr u32 kGutterTexelCount = 8;
     CollectAllBlocks(); // after the last lamp, `m_Blocks` may hold only the blocks near it
-    if (m_Map.ShCoefCount != 0) m_Blocks = PlaceInAllCells();
+    if (m_Map.ShCoefCount != 0) m_Blocks = PlaceForAllCoefs();
     SDraw draw;
     draw.Target = &target;
     draw.Blocks = m_Blocks;

@@ -21,7 +21,7 @@ class CHmsVPackerOutput;
 class CHmsLightMapComputation {
 public:
     struct SRequest {
-        bool ChecksSolids = true;
+        bool ChecksSolidTimes = true;
         bool AcceptsSmallCache = false;
         bool AllowCompute = true; // false: a stored result is shown, or none
         u32 MaxSize = 2048;
@@ -46,7 +46,7 @@ public:
 
     // Returns into how many tiles a side of the atlas is cut. Each tile is drawn by itself. Returns 0 if the device has
     // no textures.
-    static u32 GetTileFactor(SHmsAtlasSize atlas, const CPlugRenderer::SDevice& device, u64 screenTexelCount);
+    static u32 GetTilesPerSide(SHmsAtlasSize atlas, const CPlugRenderer::SDevice& device, u64 screenTexelCount);
 
 private:
     using BitmapRef = CHmsLightMap::BitmapRef;
@@ -95,8 +95,8 @@ private:
     void CollectShBlocks(const GmBoxAligned* box);
     std::vector<SBlock> PlaceShBlocks(SHmsAtlasSize target, const GmScaleOffset2& cell = {}) const;
     // returns each block once for every coefficient, in the cell of that coefficient
-    std::vector<SBlock> PlaceInAllCells() const;
-    void DrawBlocks(CPlugBitmap& target, u32 directionIndex);
+    std::vector<SBlock> PlaceForAllCoefs() const;
+    void DrawBlocks(CPlugBitmap& target, u32 dirTargetNumber);
     void DrawTargets(); // draws the blocks into all targets, for the current pass
     void DrawImage(CPlugBitmap& target, const BitmapRef& source, EHmsImageProgram program, u32 channels = 0xF);
     // Does nothing if `target` is null, or while the ShCoefCount of the map is not 0.
@@ -108,7 +108,7 @@ private:
     void SetTexelOffset(std::array<u32, 2> subSample);
     // Draws into all targets, once for each sample of a texel. `light` is what the shaders get, and `frame` has its
     // axes.
-    void DrawSamples(const SHmsLightConstants& light, const GmMat3& frame);
+    void DrawSubSamples(const SHmsLightConstants& light, const GmMat3& frame);
     void ResolveSamples();
     bool MarkDrawn(const CPlugBitmap& target) { return m_Drawn.insert(&target).second; }
     // clears a target if nothing was drawn into it, because it may hold older light
@@ -129,8 +129,8 @@ private:
     CMwRoutine RenderLightIndirectDome(GmBoxAligned receivers);
     CMwRoutine RenderLightIndirectPeel(GmVec3 direction, GmBoxAligned receivers);
     void SetUpPeeling();
-    void SetUpDirections(u32 count);
-    void GatherBounce();
+    void MakeBounceDirections(u32 count);
+    void FillBounceSource();
     void AddBounceToSum(const BitmapRef& target, ImageRef& sum, float scale);
     void RenderEmittedLight();
 

@@ -31,7 +31,7 @@ static void ComputeLightMap(benchmark::State& state)
         if (direction.Normalize()) map->PointsInSphere->Points.push_back(direction);
     }
     map->PointsInSphere->Sets = { { u32(map->PointsInSphere->Points.size()), 0 } };
-    SHmsVPackerParams params = kSmallMap;
+    SHmsVPackerParams params = kSmallMapCells;
     params.LightMap = map.Get();
     CHmsZone zone;
     zone.SetupVertexPacker(params);

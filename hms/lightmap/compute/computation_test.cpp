@@ -256,7 +256,7 @@ TEST_F(LightMapComputing, BouncesCanBeLookedAt)
 {
     EnableBounces();
     const CInstallation files;
-    Map->KeepsBounces = true;
+    Map->SavesEachBounce = true;
     Compute(Fast);
     const CMwNodRef<CPlugFileImg> computed = Map->LightMap->Image;
     const auto greyOfShown = [&] { return GetRealTexel(*Map->LightMap->Image, 0, 0)[0]; };
@@ -285,11 +285,11 @@ TEST_F(LightMapComputing, MemoryLimitsTheSize)
         EXPECT_EQ(Map->Param.MapSize, size) << megaBytes;
     }
     using Computation = CHmsLightMapComputation;
-    EXPECT_EQ(Computation::GetTileFactor({ 8192, 8192 }, { 0, 2ull << 30, 4096 }, 0), 2u);
-    EXPECT_EQ(Computation::GetTileFactor({ 8192, 8192 }, { 0, 64ull << 30, 16384 }, 0), 1u);
-    EXPECT_EQ(Computation::GetTileFactor({ 8192, 8192 }, { 0, 1 << 20, 16384 }, 0), 4u);
-    EXPECT_EQ(Computation::GetTileFactor({ 8192, 8192 }, { 0, 1 << 20, 512 }, 0), 16u);
-    EXPECT_EQ(Computation::GetTileFactor({ 8192, 8192 }, { 0, 1 << 20, 0 }, 0), 0u);
+    EXPECT_EQ(Computation::GetTilesPerSide({ 8192, 8192 }, { 0, 2ull << 30, 4096 }, 0), 2u);
+    EXPECT_EQ(Computation::GetTilesPerSide({ 8192, 8192 }, { 0, 64ull << 30, 16384 }, 0), 1u);
+    EXPECT_EQ(Computation::GetTilesPerSide({ 8192, 8192 }, { 0, 1 << 20, 16384 }, 0), 4u);
+    EXPECT_EQ(Computation::GetTilesPerSide({ 8192, 8192 }, { 0, 1 << 20, 512 }, 0), 16u);
+    EXPECT_EQ(Computation::GetTilesPerSide({ 8192, 8192 }, { 0, 1 << 20, 0 }, 0), 0u);
 }
 
 TEST_F(LightMapComputing, TilesMakeOneAtlas)
@@ -431,7 +431,7 @@ TEST_F(LightMapComputing, WhoeverWaitsMayHaveItSooner)
     EXPECT_FALSE(Map->ComputeLightingFromCache(true, High, false, true));
     EXPECT_TRUE(Engine->Notes.empty());
 
-    Items[0]->GetSolid()->WriteTime = 1; // the solid is no newer than the stored result, which therefore still counts
+    Items[0]->GetSolid()->ImportTime = 1; // the solid is no newer than the stored result, which therefore still counts
     routine = Start(High);
     for (u32 i = 0; i < 5; ++i) ASSERT_TRUE(routine.Resume());
     const auto count = Engine->Notes.size();
@@ -502,7 +502,7 @@ TEST_F(LightMapComputing, WhatATargetLosesGoesToTheNext)
     Map->DirTargets = new CPlugBitmapArray;
     for (u32 i = 0; i < 3; ++i) Map->DirTargets->Bitmaps.push_back(new CPlugBitmap);
     Engine->Byte = 100;
-    Engine->CompressionOffset = 3;
+    Engine->CompressionDeviation = 3;
     Compute(Fast);
     EXPECT_EQ(Engine->Compressed, (std::vector<u8>{ 100, 97, 97 }));
 }

@@ -72,7 +72,7 @@ CMwRoutine CHmsLightMapComputation::RenderLightDirMulti(SLight light, GmBoxAlign
         if (count > 1) location.SetFromDir(directions[i]);
         DrawShadow(*light.Light, location, receivers, m_Shadow);
         co_await YieldWhenDue();
-        DrawSamples(SHmsLightConstants::OfSun(location.GetAxisZ(), color), location);
+        DrawSubSamples(SHmsLightConstants::OfSun(location.GetAxisZ(), color), location);
         ++m_Map.Progress[SHmsLightMapProgress::Directional].Done;
         co_await YieldWhenDue();
     }
@@ -164,7 +164,7 @@ void CHmsLightMapComputation::RenderLocalLight(const SLight& light, GmVec3 offse
     if (light.Light->GetLightKind() == GxLight::Ball) {
         const auto& ball = static_cast<const GxLightBall&>(*light.Light);
         DrawShadow(ball, location, {}, m_Map.ShadowMap2);
-        return DrawSamples(SHmsLightConstants::OfBall(ball, location.Transl, color, radius), location);
+        return DrawSubSamples(SHmsLightConstants::OfBall(ball, location.Transl, color, radius), location);
     }
     // The shadow map is a cube if there is one, unless the light stands outside of the box that it lights, or its cone
     // is narrow.
@@ -177,7 +177,7 @@ void CHmsLightMapComputation::RenderLocalLight(const SLight& light, GmVec3 offse
     const bool isCube = !isOutside && !isNarrow && m_Map.ShadowMap2;
     DrawShadow(spot, location, reached, isCube ? m_Map.ShadowMap2 : m_Shadow, !isOutside && isNarrow);
     m_Pass = (m_Pass & ~kPassCubeShadow) | PassFlag(kPassCubeShadow, isCube);
-    DrawSamples(constants, location);
+    DrawSubSamples(constants, location);
 }
 
 void CHmsLightMapComputation::RenderCoverage()
@@ -186,5 +186,5 @@ void CHmsLightMapComputation::RenderCoverage()
     CollectAllBlocks();
     BeginSamples(1, 1);
     m_Constants.Shadow = SHmsPassConstants::kNoShadow;
-    DrawSamples({}, {});
+    DrawSubSamples({}, {});
 }

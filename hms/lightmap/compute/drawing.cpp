@@ -24,7 +24,7 @@ void CHmsLightMapComputation::CollectBlocks(const CHmsVPackerOutput& found)
     for (const auto& record : found.GetRecords()) {
         GmScaleOffset2 place = toScreen;
         // only the mesh of a batch has atlas coordinates; those of a single surface are mapped into the atlas here
-        if (record.DrawnEntryCount == 0) {
+        if (record.DrawnBatchEntryCount == 0) {
             const auto& constants = record.Corpus->VisCst;
             const auto own = constants ? constants->GetLightMapTransform() : std::nullopt;
             if (!own) continue;
@@ -75,7 +75,7 @@ std::vector<CHmsLightMapRenderer::SBlock> CHmsLightMapComputation::PlaceShBlocks
     return placed;
 }
 
-std::vector<CHmsLightMapRenderer::SBlock> CHmsLightMapComputation::PlaceInAllCells() const
+std::vector<CHmsLightMapRenderer::SBlock> CHmsLightMapComputation::PlaceForAllCoefs() const
 {
     std::vector<SBlock> all;
     for (u32 coef = 0; coef < m_Map.ShCoefCount; ++coef)
@@ -83,12 +83,12 @@ std::vector<CHmsLightMapRenderer::SBlock> CHmsLightMapComputation::PlaceInAllCel
     return all;
 }
 
-void CHmsLightMapComputation::DrawBlocks(CPlugBitmap& target, u32 directionIndex)
+void CHmsLightMapComputation::DrawBlocks(CPlugBitmap& target, u32 dirTargetNumber)
 {
-    m_Constants.DirectionIndex = directionIndex;
-    const u32 pass = m_Pass | PassFlag(kPassDirectional, directionIndex != 0);
+    m_Constants.DirTargetNumber = dirTargetNumber;
+    const u32 pass = m_Pass | PassFlag(kPassDirectional, dirTargetNumber != 0);
     const std::vector<u32> variants =
-        directionIndex ? std::vector<u32>{ kPassDirectional, kPassComputedNormals } : std::vector<u32>{ 0 };
+        dirTargetNumber ? std::vector<u32>{ kPassDirectional, kPassComputedNormals } : std::vector<u32>{ 0 };
     for (const u32 variant : variants)
         for (u32 layer = 0; layer < 3; ++layer)
             if (const CPlugShader* shader =
@@ -171,7 +171,7 @@ void CHmsLightMapComputation::DrawHarmonics(const BitmapRef& target, bool isForP
 void CHmsLightMapComputation::DrawSkyOfSprites(CPlugBitmap& target)
 {
     CPlugSphericalHarmonics sky;
-    if (!Check(m_Renderer->ComputeHarmonics(sky))) return;
+    if (!Check(m_Renderer->ComputeSkyHarmonics(sky))) return;
     SDraw draw;
     draw.Target = &target;
     draw.Source = CHmsLightMapRenderer::ESource::Harmonics;
@@ -211,7 +211,7 @@ void CHmsLightMapComputation::SetTexelOffset(std::array<u32, 2> subSample)
 }
 
 // Each texel is made of one or several samples, which lie a little beside each other.
-void CHmsLightMapComputation::DrawSamples(const SHmsLightConstants& light, const GmMat3& frame)
+void CHmsLightMapComputation::DrawSubSamples(const SHmsLightConstants& light, const GmMat3& frame)
 {
     const u32 grid = GetSubSampleGrid();
     m_Constants.Light = light;

@@ -86,7 +86,7 @@ CHmsLightMap::~CHmsLightMap()
 }
 
 // Sets IsRenderReady if the device can compute light maps, and this one has all that its passes need.
-void CHmsLightMap::PrepareRender()
+void CHmsLightMap::PreparePasses()
 {
     constexpr u32 kKindCount = 8, kLayerCount = 3;
     IsRenderReady = false;
@@ -104,12 +104,13 @@ void CHmsLightMap::PrepareRender()
     IsRenderReady = true;
 }
 
-bool CHmsLightMap::ComputeLightingFromCache(bool checksSolids, EHmsLightMapQuality quality, bool acceptsSmallCache,
+bool CHmsLightMap::ComputeLightingFromCache(bool checksSolidTimes, EHmsLightMapQuality quality, bool acceptsSmallCache,
                                             bool callerCanCompute)
 {
     if (!CanUseLevel(GetLevel(), false)) return false;
     Quality = quality;
-    if (!IsCacheValid(checksSolids, quality) && !(acceptsSmallCache && IsSmallCacheValid(checksSolids, quality)))
+    if (!IsCacheValid(checksSolidTimes, quality) &&
+        !(acceptsSmallCache && IsSmallCacheValid(checksSolidTimes, quality)))
         return false;
     if (Param.ComputeLightIndex) {
         if (callerCanCompute) return false;
@@ -119,13 +120,14 @@ bool CHmsLightMap::ComputeLightingFromCache(bool checksSolids, EHmsLightMapQuali
     const CScopedValue slice(YieldOnTimeOut, SHmsYieldOnTimeOut{ .IsSafeMode = true });
     CHmsLightMapComputation computation(
         *this, nullptr,
-        { .ChecksSolids = checksSolids, .AcceptsSmallCache = acceptsSmallCache, .AllowCompute = false });
+        { .ChecksSolidTimes = checksSolidTimes, .AcceptsSmallCache = acceptsSmallCache, .AllowCompute = false });
     computation.ComputeLighting().Resume();
     return computation.Success;
 }
 
 CMwRoutine CHmsLightMap::ComputeLighting_CancelByDisablingShadows(SComputeOut& out, CMwNodRef<CHmsZoneOverlay> overlay,
-                                                                  bool checksSolids, const EHmsLightMapQuality& wanted,
+                                                                  bool checksSolidTimes,
+                                                                  const EHmsLightMapQuality& wanted,
                                                                   bool acceptsSmallCache)
 {
     // Only failures in a row count for `kMaxFailures`. While the device is known to be lost, the loop waits without
@@ -159,7 +161,7 @@ CMwRoutine CHmsLightMap::ComputeLighting_CancelByDisablingShadows(SComputeOut& o
         if (CHmsViewport* const viewport = renderer->GetViewport()) viewport->PushLayerSet(*out.OverlaySet);
     }
 
-    CHmsLightMapComputation::SRequest request = { .ChecksSolids = checksSolids,
+    CHmsLightMapComputation::SRequest request = { .ChecksSolidTimes = checksSolidTimes,
                                                   .AcceptsSmallCache = acceptsSmallCache,
                                                   .MaxSize = size.MaxSize,
                                                   .StepText = &out.StepText };
@@ -174,7 +176,7 @@ CMwRoutine CHmsLightMap::ComputeLighting_CancelByDisablingShadows(SComputeOut& o
         if (wanted < Quality) {
             run.reset();
             const bool hadResult = stored && *stored >= Fast && !Param.ComputeLightIndex;
-            if (hadResult && ComputeLightingFromCache(checksSolids, Fast, acceptsSmallCache, true)) break;
+            if (hadResult && ComputeLightingFromCache(checksSolidTimes, Fast, acceptsSmallCache, true)) break;
             Quality = VeryFast;
         }
         if (!run || run->Computation.IsOutdated()) {

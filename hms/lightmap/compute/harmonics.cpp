@@ -30,7 +30,7 @@ CMwRoutine CHmsLightMapComputation::ComputeSH()
         const ImageRef light = ReadBack(*m_Targets[0]);
         co_await YieldWhenDue();
         SetUpPeeling();
-        SetUpDirections(SHmsLightMapSampling::Of(m_Map.Quality).BounceDirectionCounts[0]);
+        MakeBounceDirections(SHmsLightMapSampling::Of(m_Map.Quality).BounceDirectionCounts[0]);
         BitmapRef& source = m_Map.PassBitmaps.Lighting;
         SetUpTarget(source, { m_LitSceneryImage->Layout().Width, m_LitSceneryImage->Layout().Height },
                     { .IsFloat = true });

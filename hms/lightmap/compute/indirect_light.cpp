@@ -46,7 +46,7 @@ CMwRoutine CHmsLightMapComputation::RenderLightIndirectBounces(SLightDirect dire
     for (const BitmapRef& target : m_Targets) m_TargetImages.push_back(ReadBack(*target));
     if (sprites) m_SpriteImage = ReadBack(*sprites);
     co_await YieldWhenDue();
-    if (m_Map.KeepsBounces) m_Map.SaveBounce(0, m_TargetImages, m_SpriteImage.Get());
+    if (m_Map.SavesEachBounce) m_Map.SaveBounce(0, m_TargetImages, m_SpriteImage.Get());
 
     SetUpPeeling();
     SetUpTarget(m_Map.PassBitmaps.Lighting, m_TileSize, { .IsFloat = true });
@@ -63,13 +63,13 @@ CMwRoutine CHmsLightMapComputation::RenderLightIndirectBounces(SLightDirect dire
 
     const std::span<const u32> counts = SHmsLightMapSampling::Of(m_Map.Quality).BounceDirectionCounts;
     for (m_BounceIndex = 0; m_BounceIndex < counts.size(); ++m_BounceIndex) {
-        SetUpDirections(counts[m_BounceIndex]);
+        MakeBounceDirections(counts[m_BounceIndex]);
         if (m_Request.StepText) {
             const CFastStringInt progress = FromUtf8(Format("%u/%u", m_BounceIndex + 1, u32(counts.size())));
             *m_Request.StepText = FormatArgs(CClassicI18n::s_Instance.Translate(u"Lighting bounce %1"), { progress });
         }
         co_await YieldWhenDue();
-        GatherBounce();
+        FillBounceSource();
         if (m_BounceIndex == 0 && isSunIndirect) {
             co_await RenderLightDir0ToBitmap(direct.Suns[0], receivers, m_Map.LightMap);
             DrawImage(*m_Map.PassBitmaps.Lighting, m_Map.LightMap, EHmsImageProgram::Normalise);
@@ -92,7 +92,7 @@ CMwRoutine CHmsLightMapComputation::RenderLightIndirectBounces(SLightDirect dire
         }
         AddBounceToSum(m_SpriteBounce, m_SpriteImage, scale);
         AddBounceToSum(m_ProbeBounce, m_ProbeImage, scale);
-        if (m_Map.KeepsBounces) m_Map.SaveBounce(m_BounceIndex + 1, m_TargetImages, m_SpriteImage.Get());
+        if (m_Map.SavesEachBounce) m_Map.SaveBounce(m_BounceIndex + 1, m_TargetImages, m_SpriteImage.Get());
         co_await YieldWhenDue();
     }
     if (sprites && m_SpriteImage) Check(m_Renderer->WriteBack(*sprites, *m_SpriteImage));
@@ -108,19 +108,19 @@ void CHmsLightMapComputation::SetUpPeeling()
     SetUpTarget(m_Map.ColorPeeled, { kShadowSize, kShadowSize }, { .IsFloat = true });
 }
 
-void CHmsLightMapComputation::SetUpDirections(u32 count)
+void CHmsLightMapComputation::MakeBounceDirections(u32 count)
 {
     if (m_Map.PointsInSphere) m_Map.Directions = MakeSkyDirections(*m_Map.PointsInSphere, count, false);
 }
 
 // Puts the direct light, or that of the last bounce, into one target, from which the next bounce takes its light.
-void CHmsLightMapComputation::GatherBounce()
+void CHmsLightMapComputation::FillBounceSource()
 {
-    CPlugBitmap& gathered = *m_Map.PassBitmaps.Lighting;
-    m_Drawn.erase(&gathered);
-    if (m_Targets.size() > 1) return DrawImage(gathered, m_Targets[0], EHmsImageProgram::SumDirections);
-    Check(m_Renderer->Copy(gathered, *m_Targets[0]));
-    MarkDrawn(gathered);
+    CPlugBitmap& source = *m_Map.PassBitmaps.Lighting;
+    m_Drawn.erase(&source);
+    if (m_Targets.size() > 1) return DrawImage(source, m_Targets[0], EHmsImageProgram::SumDirections);
+    Check(m_Renderer->Copy(source, *m_Targets[0]));
+    MarkDrawn(source);
 }
 
 void CHmsLightMapComputation::AddBounceToSum(const BitmapRef& target, ImageRef& sum, float scale)
@@ -206,7 +206,7 @@ void CHmsLightMapComputation::RenderEmittedLight()
 {
     m_Pass = kPassAmbient;
     BeginSamples(1, 1);
-    DrawSamples({}, {});
+    DrawSubSamples({}, {});
     SetUpTarget(m_EmittedLight, m_TileSize);
     m_Drawn.erase(m_EmittedLight.Get());
     DrawImage(*m_EmittedLight, m_Targets[0], EHmsImageProgram::Normalise);

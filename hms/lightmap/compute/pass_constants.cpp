@@ -75,7 +75,7 @@ constexpr SConstant kConstants[] = {
     { "Ball", 2, VALUE_OF(
         const SHmsLightConstants& light = pass.Light;
         return row == 0 ? With(light.Color, light.InvRadius * light.InvRadius) : With(light.Pos, light.InvRadius);) },
-    { "BumpInTgts", 3, VALUE_OF(return GetBumpAxis(pass.DirectionIndex + 2 + row);) },
+    { "BumpInTgts", 3, VALUE_OF(return GetBumpAxis(pass.DirTargetNumber + 2 + row);) },
     { "ScaleNoAccum", 1, VALUE_OF(return { pass.SampleWeight, 0, 0, 0 };) },
     { "Scale_Accum_Curr", 1, VALUE_OF(return { float(pass.SampleIndex != 0), pass.SampleWeight, 0, 0 };) },
     { "PosOffsetAA", 1, VALUE_OF(return With(pass.SpriteOffset, 1);) },
@@ -146,12 +146,12 @@ void SHmsPassConstants::Apply(const CPlugShader& shader) const
 }
 
 GmScaleOffset2 GetScreenTransform(SHmsAtlasSize tile, std::array<u32, 2> tileCount, std::array<u32, 2> index,
-                                  const GmScaleOffset2& accumGrid)
+                                  const GmScaleOffset2& cell)
 {
     const GmScaleOffset2 toScreen = { { 2, -2 }, { -1 - 1 / float(tile.Width), 1 / float(tile.Height) + 1 } };
     const GmScaleOffset2 toTile = { { float(tileCount[0]), float(tileCount[1]) },
                                     { -float(index[0]), -float(index[1]) } };
-    return GmScaleOffset2().SetConcat(GmScaleOffset2().SetConcat(accumGrid, toTile), toScreen);
+    return GmScaleOffset2().SetConcat(GmScaleOffset2().SetConcat(cell, toTile), toScreen);
 }
 
 float GetShadowLodBias(u32 sampleCount) { return sampleCount < 2 ? 0 : -0.5f * std::log2(float(sampleCount)); }

@@ -39,7 +39,7 @@ struct SHmsPassConstants {
     float BumpAmbientScale = 1;
     // A light map can have one image for each of three directions. `DrawBlocks` sets this to 1, 2 or 3 for
     // one of these images, and to 0 for any other image.
-    u32 DirectionIndex = 0;
+    u32 DirTargetNumber = 0;
     u32 SampleIndex = 0;
     float SampleWeight = 1;
     GmVec2 TexelOffset = {};
@@ -57,7 +57,7 @@ struct SHmsPassConstants {
 // Returns the transform from texture coordinates of the atlas to the tile that is rendered. The corners of the tile are
 // (-1, 1) and (1, -1).
 GmScaleOffset2 GetScreenTransform(SHmsAtlasSize tile, std::array<u32, 2> tileCount, std::array<u32, 2> index,
-                                  const GmScaleOffset2& accumGrid = {});
+                                  const GmScaleOffset2& cell = {});
 float GetShadowLodBias(u32 sampleCount); // negative if a light has several samples, which together blur its shadow
 
 // Returns the colour that a light has in the passes.

@@ -21,7 +21,7 @@ Lines GetSamplers(EHmsImageProgram kind)
     return { "MapLightSum" };
 }
 
-Lines GetBody(EHmsImageProgram kind, bool divisorIsThree)
+Lines GetBody(EHmsImageProgram kind, bool averagesDirections)
 {
     switch (kind) {
     case Copy:
@@ -52,14 +52,14 @@ Lines GetBody(EHmsImageProgram kind, bool divisorIsThree)
     Lines lines = { "Output.Color = tex2D(MapLightSumBumpTx, v.TcSrc)",
                     "Output.Color+= tex2D(MapLightSumBumpTy, v.TcSrc)",
                     "Output.Color+= tex2D(MapLightSumBumpTz, v.TcSrc)", "Output.Color.a /= 3.f",
-                    divisorIsThree ? "Output.Color.rgb /= 3.f" : "Output.Color.rgb /= sqrt(3)" };
+                    averagesDirections ? "Output.Color.rgb /= 3.f" : "Output.Color.rgb /= sqrt(3)" };
     if (kind == SumDirectionsToSrgb) lines.push_back(kToSrgb);
     return lines;
 }
 
 } // namespace
 
-void WriteImageProgram(CPlugFilePHlsl& program, EHmsImageProgram kind, bool divisorIsThree)
+void WriteImageProgram(CPlugFilePHlsl& program, EHmsImageProgram kind, bool averagesDirections)
 {
     Builder builder;
     builder.AutoSemicolon = true;
@@ -70,11 +70,11 @@ void WriteImageProgram(CPlugFilePHlsl& program, EHmsImageProgram kind, bool divi
     if (kind == Harmonics) builder.AddLine("const float4 AmbientCoefSH=0");
     for (const std::string_view sampler : GetSamplers(kind)) builder.AddLine("sampler2D " + std::string(sampler));
     builder.CurrentSection = Builder::kBody;
-    for (const std::string_view line : GetBody(kind, divisorIsThree)) builder.AddLine(line);
+    for (const std::string_view line : GetBody(kind, averagesDirections)) builder.AddLine(line);
     builder.Build();
 }
 
-void WriteHarmonicsProgram(CPlugFileVHlsl& program)
+void WriteHarmonicsVertexProgram(CPlugFileVHlsl& program)
 {
     Builder builder;
     builder.AutoSemicolon = true;
@@ -92,18 +92,18 @@ void WriteHarmonicsProgram(CPlugFileVHlsl& program)
 }
 
 CMwNodRef<CPlugShaderApply> MakeImageShader(EHmsImageProgram kind, std::span<const CMwNodRef<CPlugBitmap>> images,
-                                            bool divisorIsThree)
+                                            bool averagesDirections)
 {
     const CMwNodRef<CPlugShaderApply> shader = new CPlugShaderApply;
     const Lines samplers = GetSamplers(kind);
     for (size_t i = 0; i < std::min(samplers.size(), images.size()); ++i)
         shader->AddBitmapApply(images[i], CPlugBitmapApply::Replace, 0)->Name = CMwId(samplers[i]);
     const CMwNodRef<CPlugFilePHlsl> pixels = new CPlugFilePHlsl;
-    WriteImageProgram(*pixels, kind, divisorIsThree);
+    WriteImageProgram(*pixels, kind, averagesDirections);
     shader->SetPassPixelShader(0, pixels.Get());
     if (kind != Harmonics) return shader;
     const CMwNodRef<CPlugFileVHlsl> vertices = new CPlugFileVHlsl;
-    WriteHarmonicsProgram(*vertices);
+    WriteHarmonicsVertexProgram(*vertices);
     shader->SetPassVertexShader(0, vertices.Get());
     return shader;
 }

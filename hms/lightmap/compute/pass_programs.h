@@ -17,8 +17,8 @@ enum class EHmsImageProgram : u32 {
     Harmonics,    // gives all texels the same coefficient
 };
 
-// The sum of the targets for the three directions is divided by 3 if `divisorIsThree`, otherwise by the root of 3.
-void WriteImageProgram(CPlugFilePHlsl& program, EHmsImageProgram kind, bool divisorIsThree = true);
-void WriteHarmonicsProgram(CPlugFileVHlsl& program);
+// The sum of the targets for the three directions is divided by 3 if `averagesDirections`, otherwise by the root of 3.
+void WriteImageProgram(CPlugFilePHlsl& program, EHmsImageProgram kind, bool averagesDirections = true);
+void WriteHarmonicsVertexProgram(CPlugFileVHlsl& program);
 CMwNodRef<CPlugShaderApply> MakeImageShader(EHmsImageProgram kind, std::span<const CMwNodRef<CPlugBitmap>> images,
-                                            bool divisorIsThree = true);
+                                            bool averagesDirections = true);

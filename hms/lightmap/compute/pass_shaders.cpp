@@ -81,7 +81,7 @@ CMwNodRef<CPlugShader> CHmsPassShaders::Load(u32 key)
     auto* const apply = dynamic_cast<CPlugShaderApply*>(shader.Get());
     if (!apply) return nullptr;
     if (source.ServesAllBlends) apply->SetBlend(key & kPassWithAccumulation ? kBlendOpaque : kBlendAdditive);
-    return TakeBitmaps(*apply, key) ? shader : nullptr;
+    return TakeTargetsFrom(*apply, key) ? shader : nullptr;
 }
 
 CPlugShader* CHmsPassShaders::GetForCoef(bool isIndirect, u32 coef)
@@ -98,7 +98,7 @@ CPlugShader* CHmsPassShaders::GetForCoef(bool isIndirect, u32 coef)
 
 // Takes over the targets that come with the shaders that read them, and gives the ambient pass its input. Returns false
 // if a shader lacks a sampler that its pass needs.
-bool CHmsPassShaders::TakeBitmaps(CPlugShader& shader, u32 key)
+bool CHmsPassShaders::TakeTargetsFrom(CPlugShader& shader, u32 key)
 {
     const u32 kind = key & kPassKindMask;
     const auto findSampler = [&](const char* name) { return shader.FindSampler(name); };

@@ -64,7 +64,7 @@ public:
 
 private:
     CMwNodRef<CPlugShader> Load(u32 key);
-    bool TakeBitmaps(CPlugShader& shader, u32 key);
+    bool TakeTargetsFrom(CPlugShader& shader, u32 key);
 
     CHmsLightMap& m_Map;
     std::unordered_map<u32, CMwNodRef<CPlugShader>> m_Shaders, m_CoefShaders;

@@ -153,7 +153,7 @@ TEST(PassPrograms, CompileAsTheyAreWritten)
 {
     const struct {
         EHmsImageProgram Kind;
-        bool DivisorIsThree;
+        bool AveragesDirections;
         const char* Line;
     } cases[] = {
         { EHmsImageProgram::Copy, true, "Output.Color = tex2D(MapLightSum, v.TcSrc);" },
@@ -164,14 +164,14 @@ TEST(PassPrograms, CompileAsTheyAreWritten)
         { EHmsImageProgram::LightWeights, true, "  float Weight = saturate(LightSum.r/LightSum.a);" },
         { EHmsImageProgram::Harmonics, true, "Output.Color.rgb\t= AmbientCoefSH.rgb;" },
     };
-    for (const auto& [kind, divisorIsThree, line] : cases) {
+    for (const auto& [kind, averagesDirections, line] : cases) {
         CPlugFilePHlsl program;
-        WriteImageProgram(program, kind, divisorIsThree);
+        WriteImageProgram(program, kind, averagesDirections);
         EXPECT_NE(program.Text.find(line), CFastString::npos) << program.Text;
         EXPECT_EQ(GetComplaints(program), "") << program.Text;
     }
     CPlugFileVHlsl vertices;
-    WriteHarmonicsProgram(vertices);
+    WriteHarmonicsVertexProgram(vertices);
     EXPECT_NE(vertices.Text.find("Output.Position.x\t=-v.Position.x - KvzRasterRenderSize_Inv.z;"), CFastString::npos);
     EXPECT_EQ(GetComplaints(vertices), "");
 }

@@ -73,8 +73,8 @@ public:
     virtual bool Compress(const CPlugFileImg& image, u32 mipCount, CPlugFileImg& result) = 0;
     // Returns how many texels the latest layer shows, or nothing if there is no answer yet.
     virtual std::optional<u32> CountVisibleTexels(bool waits) = 0;
-    virtual bool ComputeHarmonics(CPlugSphericalHarmonics& result) = 0; // gives the harmonics of the sky's light
-    virtual GmMat4 GetShadowMatrix() const = 0;                         // leads from the world into the last shadow map
+    virtual bool ComputeSkyHarmonics(CPlugSphericalHarmonics& result) = 0; // gives the harmonics of the sky's light
+    virtual GmMat4 GetShadowMatrix() const = 0; // leads from the world into the last shadow map
 
     virtual EError GetLastError() const = 0;
     virtual bool CanDraw() const = 0; // returns false while the device is lost

@@ -44,7 +44,7 @@ void CHmsLightMapComputation::PrepareTile()
     for (BitmapRef& target : m_Targets) SetUpTarget(target, m_TileSize, precision);
     SetUpTarget(m_ResolvedTarget, m_TileSize, precision);
     if (param.AllocT3Sprite && m_Map.PassBitmaps.Sprite && !isAtHarmonics)
-        SetUpTarget(m_Map.PassBitmaps.Sprite, Times(param.AllocT3Sprite->Size, kSpriteCellsPerSide),
+        SetUpTarget(m_Map.PassBitmaps.Sprite, Times(param.AllocT3Sprite->Size, kSpriteAtlasesPerSide),
                     { .IsFloat = param.IsHdr });
     SetUpShadows(param.IsHdr ? kFineShadow : kUsualShadow);
     m_Constants.TileSize = m_TileSize;

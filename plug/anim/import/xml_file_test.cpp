@@ -125,7 +125,7 @@ TEST_F(AnimXml, FillsTheFileFromAllSections)
                                Repeat(2, "NodeClip::CreateCache : baked clip not found : Wave\r\n"));
     EXPECT_EQ(File->BakedClips[0].Params.VariantGroupIndex, 0u);
     ASSERT_EQ(File->Graphs.size(), 1u);
-    EXPECT_EQ(File->GraphStacks.at(0).FindGraph(*File, CMwId("Legs")), 0u);
+    EXPECT_EQ(File->GraphStacks.at(0).FindGraphIndexInFile(*File, CMwId("Legs")), 0u);
     EXPECT_EQ(File->Graphs[0].DefaultStateEntry, 1u);
     const auto& loco = std::get<CPlugAnimNodeLocoGroup>(*File->Graphs[0].States[1].Node);
     EXPECT_EQ(loco.TurnNodes, std::vector{ 0u });

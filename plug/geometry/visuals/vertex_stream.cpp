@@ -18,7 +18,7 @@ MW_CLASS_TABLE(CPlugVertexStream) = {
 };
 
 CPlugVertexStream::CPlugVertexStream(const CPlugVertexStream& source)
-    : CPlug(), m_Flags(source.m_Flags), m_Format(source.m_Format), m_ExcludedFormat(source.m_ExcludedFormat),
+    : CPlug(), m_Flags(source.m_Flags), m_Format(source.m_Format), m_HiddenComponents(source.m_HiddenComponents),
       m_VertexCount(source.m_VertexCount), m_Data(source.m_Data), Octree(source.Octree)
 {
 }
@@ -26,7 +26,7 @@ CPlugVertexStream::CPlugVertexStream(const CPlugVertexStream& source)
 void CPlugVertexStream::SetFormat(u32 format, u32 vertexCount)
 {
     m_Format = format;
-    m_ExcludedFormat = 0;
+    m_HiddenComponents = 0;
     m_VertexCount = vertexCount;
     m_Data.assign(size_t(vertexCount) * VertexSize(format), 0);
     MarkChanged();
@@ -83,8 +83,8 @@ void CPlugVertexStream::ArchiveVertices(CClassicArchive& archive)
     SFlags flags = m_Flags;
     flags.DirtyVision = false;
     DoBits(archive, &flags);
-    u32 format = m_Format, excluded = m_ExcludedFormat, count = m_VertexCount;
-    for (u32* word : { &format, &excluded, &count }) archive.DoNat32(word);
+    u32 format = m_Format, hidden = m_HiddenComponents, count = m_VertexCount;
+    for (u32* word : { &format, &hidden, &count }) archive.DoNat32(word);
     if (archive.IsWriting)
         archive.DoData(m_Data.data(), u32(m_Data.size()));
     else {
@@ -93,7 +93,7 @@ void CPlugVertexStream::ArchiveVertices(CClassicArchive& archive)
         m_Data = archive.ReadBlock(u32(size));
         m_Flags = flags;
         m_Format = format;
-        m_ExcludedFormat = excluded;
+        m_HiddenComponents = hidden;
         m_VertexCount = count;
     }
     archive.DoNodRef(&Octree);

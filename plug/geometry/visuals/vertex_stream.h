@@ -13,7 +13,7 @@ class CPlugVertexStream : public CPlug {
     CPlugVertexStream(const CPlugVertexStream& source);
 
     void SetFormat(u32 format, u32 vertexCount); // all vertices become zeros
-    u32 GetFormat() const { return m_Format & ~m_ExcludedFormat; }
+    u32 GetFormat() const { return m_Format & ~m_HiddenComponents; }
     u32 GetVertexCount() const { return m_VertexCount; }
     void InsertVertices(u32 first, u32 count); // the new ones are all zeros
     void RemoveVertices(u32 first, u32 count);
@@ -35,7 +35,7 @@ private:
     };
     SFlags m_Flags;
     u32 m_Format = 0;
-    u32 m_ExcludedFormat = 0; // components of m_Format that stay in the data, but that GetFormat leaves out
+    u32 m_HiddenComponents = 0; // components of m_Format that stay in the data, but that GetFormat leaves out
     u32 m_VertexCount = 0;
     std::vector<u8> m_Data;
     CMwNodRef<CPlugVisualOctree> Octree;

@@ -67,7 +67,7 @@ SPlugVertexData CPlugVisual::FindData(EPlugVertexUsage usage)
         if (const SPlugVertexData data = stream->FindVertexData(usage); data.Data) return data;
     const u32 layer = u32(usage) - u32(EPlugVertexUsage::TexCoord0);
     if (!VertexStreams.empty() || layer >= GetTexCoordLayerCount()) return {};
-    const u32 size = m_TexCoordLayers[layer].FloatCount() * u32(sizeof(float));
+    const u32 size = m_TexCoordLayers[layer].FloatsPerVertex() * u32(sizeof(float));
     return { reinterpret_cast<u8*>(m_TexCoordLayers[layer].Values.data()), size, size, GetOwnVertexCount() };
 }
 
@@ -89,7 +89,7 @@ u32 CPlugVisual::GetVertexSizeBytes() const
     u32 size = 0;
     for (const auto& stream : VertexStreams) size += VertexSize(stream->GetFormat());
     if (VertexStreams.empty())
-        for (const SPlugTexCoordLayer& layer : m_TexCoordLayers) size += layer.FloatCount() * u32(sizeof(float));
+        for (const SPlugTexCoordLayer& layer : m_TexCoordLayers) size += layer.FloatsPerVertex() * u32(sizeof(float));
     return size;
 }
 
@@ -116,7 +116,7 @@ s32 CPlugVisual::AddTexCoordLayer(u32 format)
     if (m_TexCoordLayers.size() == kMaxTexCoordLayers) return -1;
     SPlugTexCoordLayer& layer = m_TexCoordLayers.emplace_back();
     layer.Format = format;
-    layer.Values.resize(size_t(GetOwnVertexCount()) * layer.FloatCount());
+    layer.Values.resize(size_t(GetOwnVertexCount()) * layer.FloatsPerVertex());
     MarkStructureChanged();
     return s32(m_TexCoordLayers.size() - 1);
 }
@@ -205,7 +205,7 @@ void CPlugVisual::SetUseVertexColor(bool use)
     MarkChanged();
 }
 
-void CPlugVisual::OnBitsSet()
+void CPlugVisual::OnBitFieldSet()
 {
     MarkStructureChanged();
     MarkChanged();

@@ -33,7 +33,7 @@ struct SPlugTexCoordLayer {
     u32 Format = 0; // the number of floats for each vertex, less two
     std::vector<float> Values;
 
-    u32 FloatCount() const { return Format + 2; }
+    u32 FloatsPerVertex() const { return Format + 2; }
 };
 
 // Which joints move each vertex, and how much.
@@ -158,7 +158,7 @@ protected:
     // vertex.
     template <class F> void ForEachVertexList(F change)
     {
-        for (SPlugTexCoordLayer& layer : m_TexCoordLayers) change(layer.Values, layer.FloatCount());
+        for (SPlugTexCoordLayer& layer : m_TexCoordLayers) change(layer.Values, layer.FloatsPerVertex());
         if (m_Skin) change(m_Skin->Vertices, GetSkinVertexSize(m_Flags.SkinFormat));
     }
     virtual SPlugVertexData FindData(EPlugVertexUsage usage);
@@ -179,6 +179,6 @@ private:
     bool AreIndicesInside() const;
     bool AreSubVisualsInside() const;
     bool IsSkinWhole() const;
-    void OnBitsSet();
+    void OnBitFieldSet();
     u32 cBone() const { return m_Skin ? u32(m_Skin->Joints.size()) : 0; }
 };

@@ -166,7 +166,7 @@ protected:
 private:
     void FillFrom(const SPlugVisualMergeEntry& entry, u32 first);
     void SetMergedFormat(std::span<const SPlugVisualMergeEntry> entries, u32 vertexCount);
-    void AdoptFormat(const CPlugVisual3D& other);
+    void CombineFormatWith(const CPlugVisual3D& other);
     void InsertVertices(u32 first, u32 count);
     void RemoveVertices(u32 first, u32 count);
 

@@ -28,8 +28,8 @@ EPlugVertexUsage FindLightMap(const SPlugVisualMergeEntry& entry)
 SPlugTexCoordLayer Widened(const SPlugTexCoordLayer& layer, u32 format)
 {
     SPlugTexCoordLayer wide{ std::max(format, layer.Format), {} };
-    for (size_t i = 0; i < layer.Values.size(); i += layer.FloatCount()) {
-        wide.Values.insert(wide.Values.end(), &layer.Values[i], &layer.Values[i] + layer.FloatCount());
+    for (size_t i = 0; i < layer.Values.size(); i += layer.FloatsPerVertex()) {
+        wide.Values.insert(wide.Values.end(), &layer.Values[i], &layer.Values[i] + layer.FloatsPerVertex());
         wide.Values.resize(wide.Values.size() + wide.Format - layer.Format, 1);
     }
     return wide;
@@ -222,7 +222,7 @@ bool CPlugVisual3D::InsertVisual(const SPlugVisualMergeEntry& entry, u32 subVisu
     }
     const u32 indexCount = InsertTriangles(part.FirstIndex, *entry.Visual, part.FirstVertex);
     InsertVertices(part.FirstVertex, count);
-    AdoptFormat(*entry.Visual);
+    CombineFormatWith(*entry.Visual);
     FillFrom(entry, part.FirstVertex);
     for (u32 i = subVisual; i < SubVisuals.size(); ++i) {
         SubVisuals[i].FirstIndex += indexCount;
@@ -237,7 +237,7 @@ bool CPlugVisual3D::InsertVisual(const SPlugVisualMergeEntry& entry, u32 subVisu
 
 // Adds the normals and colors that `other` has, and widens the texture layers to those of `other`. Removes tangents
 // that `other` lacks.
-void CPlugVisual3D::AdoptFormat(const CPlugVisual3D& other)
+void CPlugVisual3D::CombineFormatWith(const CPlugVisual3D& other)
 {
     const u32 format = other.GetVertexFormat();
     if (format & VertexFormatBit(EPlugVertexUsage::Normal)) m_Flags.UseVertexNormal = true;

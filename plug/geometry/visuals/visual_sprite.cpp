@@ -8,7 +8,7 @@ MW_CLASS_TABLE(CPlugVisualSprite) = {
     .Members = {
         FIELD(UseTextureAtlas),
         FIELD(SpriteIndexTC1),
-        NODE(SpriteParam, CPlugSpriteParam, SET(SetSpriteParam)),
+        NODE(SpriteParam, CPlugSpriteParam, SET(CopySpriteParam)),
         NODE(BitmapAtlas, CPlugBitmap),
     },
     .Chunks = {
@@ -45,7 +45,7 @@ CPlugVisualSprite::CPlugVisualSprite(const CPlugVisualSprite& source)
 
 CPlugVisualSprite::~CPlugVisualSprite() { SpriteParam->Owner = nullptr; }
 
-void CPlugVisualSprite::SetSpriteParam(CPlugSpriteParam* param)
+void CPlugVisualSprite::CopySpriteParam(CPlugSpriteParam* param)
 {
     if (param) SpriteParam->CopyFrom(*param);
 }
@@ -86,7 +86,7 @@ void CPlugVisualSprite::SetAtlasGrid(u32 columns, u32 rows)
     m_Rows = std::max(rows, 1u);
 }
 
-GmRect CPlugVisualSprite::GetAtlasCell(u32 cellIndex) const
+GmRect CPlugVisualSprite::GetAtlasGridCell(u32 cellIndex) const
 {
     const float width = 1 / float(m_Columns), height = 1 / float(m_Rows);
     const float x = float(cellIndex % m_Columns) * width, y = float(cellIndex / m_Columns % m_Rows) * height;

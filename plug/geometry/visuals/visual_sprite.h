@@ -34,7 +34,7 @@ class CPlugVisualSprite : public CPlugVisual3D {
     SSprite GetSprite(u32 index) const;
 
     void SetAtlasGrid(u32 columns, u32 rows); // divides the texture into cells of equal size
-    GmRect GetAtlasCell(u32 cellIndex) const;
+    GmRect GetAtlasGridCell(u32 cellIndex) const;
 
     CPlugSpriteParam& GetSpriteParam() const { return *SpriteParam; }
 
@@ -42,7 +42,7 @@ class CPlugVisualSprite : public CPlugVisual3D {
     CMwNodRef<CPlugBitmap> BitmapAtlas;  // if set, its atlas has the cells that are shown
 
 private:
-    void SetSpriteParam(CPlugSpriteParam* param);
+    void CopySpriteParam(CPlugSpriteParam* param);
 
     CMwNodRef<CPlugSpriteParam> SpriteParam;
     // For renderers: files and tools set these two flags, and no code here uses them.

@@ -71,7 +71,7 @@ void CPlugVisual::ArchiveTexCoordLayers(CClassicArchive& archive)
         archive.DoNat32(&count);
         if (count != GetOwnVertexCount())
             archive.ThrowCorrupted("The numbers of texture coordinates and vertices differ");
-        const u64 size = u64(count) * layer.FloatCount() * sizeof(float);
+        const u64 size = u64(count) * layer.FloatsPerVertex() * sizeof(float);
         if (!archive.IsWriting) {
             archive.CheckBytesLeft(size);
             layer.Values.resize(size / sizeof(float));

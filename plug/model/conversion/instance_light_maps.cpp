@@ -145,7 +145,7 @@ void PackLightMaps(std::span<SInstanceGroup> groups)
         if (packed.empty()) firstLength = length;
         const float scale = length / firstLength;
         packed.emplace_back(&group, scale);
-        packer.Rects.push_back(bounds.Map({ { scale, scale }, {} }));
+        packer.RectsToPack.push_back(bounds.Map({ { scale, scale }, {} }));
     }
     const std::vector<GmIso3> placements = packer.Pack();
     for (size_t i = 0; i < packed.size(); ++i)

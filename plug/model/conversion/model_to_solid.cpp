@@ -27,7 +27,7 @@ const char* FindUnsupported(CPlugModelTree& tree)
         for (const auto& [lodMesh, lodLocation] : node->LodMeshes)
             for (const SPlugModelLodLevel& level : lodMesh->Levels)
                 for (const auto& [mesh, location] : level.Meshes)
-                    if (const char* why = mesh ? FindInfluenceFault(*mesh) : nullptr) return why;
+                    if (const char* why = mesh ? FindInfluenceCountFault(*mesh) : nullptr) return why;
     return nullptr;
 }
 
@@ -175,7 +175,7 @@ CMwNodRef<CPlugTree> ConvertModelTree(const CPlugModel& model, const SPlugModelC
 {
     CMwNodRef<CPlugTree> result = new CPlugTree;
     if (!model.ModelTree) return result;
-    CMwNodRef<CPlugModelTree> tree = CloneOrTakeModelTree(model, params);
+    CMwNodRef<CPlugModelTree> tree = CloneModelTreeToConvert(model, params);
     LayoutInstanceLightMapUvs(*tree);
     const char* unsupported = FindUnsupported(*tree);
     if (!unsupported && params.IsPrepareTree) {

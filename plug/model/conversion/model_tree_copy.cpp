@@ -86,7 +86,7 @@ CMwNodRef<CPlugModelTree> CloneModelTreeWithInstances(const CPlugModelTree& tree
     return CModelTreeCloner().Clone(tree);
 }
 
-CMwNodRef<CPlugModelTree> CloneOrTakeModelTree(const CPlugModel& model, const SPlugModelConvertParams& params)
+CMwNodRef<CPlugModelTree> CloneModelTreeToConvert(const CPlugModel& model, const SPlugModelConvertParams& params)
 {
     CMwNodRef<CPlugModelTree> tree = CloneModelTreeWithInstances(*model.ModelTree);
     SPlugModelTreeIterator walk(*model.ModelTree);

@@ -15,7 +15,7 @@ void CompactInfluences(CPlugModelMesh& mesh)
     for (u32& influence : mesh.InfluenceIndices) influence = newIndices[influence];
 }
 
-const char* FindInfluenceFault(const CPlugModelMesh& mesh)
+const char* FindInfluenceCountFault(const CPlugModelMesh& mesh)
 {
     const bool isTooMuch = mesh.VertexInfluenceCount > 4 || mesh.InfluenceIds.size() > 256;
     return isTooMuch ? "A mesh has too many bones: it can have 256, and each vertex 4." : nullptr;

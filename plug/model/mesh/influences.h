@@ -6,4 +6,4 @@ class CPlugModelMesh;
 void CompactInfluences(CPlugModelMesh& mesh);
 
 // Returns why a visual cannot have the bones of a mesh, or null if it can. Files may hold meshes with too many bones.
-const char* FindInfluenceFault(const CPlugModelMesh& mesh);
+const char* FindInfluenceCountFault(const CPlugModelMesh& mesh);

@@ -94,7 +94,7 @@ SDecalDrawItem PackDecalDrawItem(const S3dDecal& decal, const GmVec3& direction,
     const auto byte = [](float component) { return u8(Quantize(component * 0.5f + 0.5f, 0xFF)); };
     return { decal.Model,
              decal.Size,
-             decal.IsFlagged ? -decal.Aspect : decal.Aspect,
+             decal.NegatesAspect ? -decal.Aspect : decal.Aspect,
              { byte(direction.x), byte(direction.y), byte(direction.z) },
              decal.Index,
              PackDecalUv(uv.value_or(GmVec2{ 1, 1 })),

@@ -22,7 +22,7 @@ struct S3dDecal {
     CPlugDecalModel* Model;
     float Size, Aspect;
     u8 Index;
-    bool IsFlagged;
+    bool NegatesAspect;
     CPlugTree* Tree; // null unless the model has a solid
 };
 std::optional<S3dDecal> Make3dDecal(const SDecalRef& decal);
@@ -40,7 +40,7 @@ std::optional<SDecalSprite> FindDecalSpriteBitmap(const CPlugDecalModel& model, 
 // SpriteBitmap3d.
 struct SDecalDrawItem {
     CPlugDecalModel* Model;
-    float Size, Aspect; // Aspect is negative if S3dDecal::IsFlagged is set
+    float Size, Aspect; // Aspect is negative if S3dDecal::NegatesAspect is set
     std::array<u8, 3> Direction;
     u8 Index;
     std::array<u16, 2> Uv;

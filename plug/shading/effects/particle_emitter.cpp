@@ -179,29 +179,29 @@ MW_CLASS_TABLE(CPlugParticleEmitterSubModel) = {
         {0x000, kReadOnly, [](Self& sub, CClassicArchive& archive) {
             DoFields(archive, sub.Shader);
             SkipWords(archive, 3);
-            sub.ReadEnvelopes(archive);
+            sub.ReadEnvelopesAsValues(archive);
         }},
         {0x001, kReadOnly, [](Self& sub, CClassicArchive& archive) {
             DoFields(archive, sub.Shader, sub.SizeBirthRatioXY);
-            sub.ReadEnvelopes(archive);
+            sub.ReadEnvelopesAsValues(archive);
         }},
         {0x002, kReadOnly, [](Self& sub, CClassicArchive& archive) {
             DoFields(archive, sub.Shader, sub.SizeBirthRatioXY);
             ReadStart(archive, sub.Life);
             DoFields(archive, sub.SpritePivotPoint);
-            sub.ReadEnvelopes(archive, false);
+            sub.ReadEnvelopesAsValues(archive, false);
         }},
         {0x003, kReadOnly, [](Self& sub, CClassicArchive& archive) {
             DoFields(archive, sub.Shader, sub.SizeBirthRatioXY, sub.SpritePivotPoint);
             SkipWords(archive, 4);
             DoFields(archive, sub.ColorGradient, sub.ColorGradientUse);
-            sub.ReadEnvelopes(archive);
+            sub.ReadEnvelopesAsValues(archive);
         }},
         {0x004, kReadOnly, [](Self& sub, CClassicArchive& archive) {
             DoFields(archive, sub.Shader, sub.SizeBirthRatioXY, sub.SpritePivotPoint);
             SkipWords(archive, 4);
             DoFields(archive, sub.ColorGradient, sub.ColorGradientUse, sub.ColorModulateWithTransparency);
-            sub.ReadEnvelopes(archive);
+            sub.ReadEnvelopesAsValues(archive);
         }},
         VALUES_CHUNK(0x005),
         VALUES_CHUNK(0x006),
@@ -459,7 +459,7 @@ void CPlugParticleEmitterSubModel::ReadViewDistSquare(CClassicArchive& archive)
     ViewDistMax = std::sqrt(std::max(square, 0.f));
 }
 
-void CPlugParticleEmitterSubModel::ReadEnvelopes(CClassicArchive& archive, bool withLife)
+void CPlugParticleEmitterSubModel::ReadEnvelopesAsValues(CClassicArchive& archive, bool withLife)
 {
     if (withLife) ReadStart(archive, Life);
     ReadStart(archive, SpawnPeriod);
@@ -518,7 +518,7 @@ void CPlugParticleEmitterSubModel::ReadSmoke(CClassicArchive& archive)
 
 void CPlugParticleEmitterModel::OnWatchedNodEvent(const SEvent& event, CMwNod& subModel)
 {
-    if (event.Code != kEventElementMemberWritten || event.Value != CSubModel::ClassInfo.FindMember("IsSolo")->Id())
+    if (event.Code != kEventListedNodMemberWritten || event.Value != CSubModel::ClassInfo.FindMember("IsSolo")->Id())
         return;
     const bool isSolo = static_cast<CSubModel&>(subModel).IsSolo;
     for (const CMwNodRef<CSubModel>& each : ParticleEmitterSubModels) {

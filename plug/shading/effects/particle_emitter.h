@@ -148,7 +148,7 @@ private:
 
     // Functions that read older files.
     void ReadViewDistSquare(CClassicArchive& archive);
-    void ReadEnvelopes(CClassicArchive& archive, bool withLife = true);
+    void ReadEnvelopesAsValues(CClassicArchive& archive, bool withLife = true);
     void ReadValues(CClassicArchive& archive, u32 chunk);
     void ReadSmoke(CClassicArchive& archive);
 };

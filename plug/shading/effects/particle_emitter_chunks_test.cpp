@@ -57,7 +57,7 @@ private:
     {
         SMwMemberPath path;
         ASSERT_EQ(path.SetFromText(m_Model, name), 0) << name;
-        const auto [member, type] = path.GetTarget();
+        const auto [member, type] = path.GetTargetInfo();
         if (type == EMwParam::Class) {
             Nods.push_back(name);
             const u32 classId = name == "Shader" ? ClassIdOf<CPlugShaderApply> : member->TargetClass();

@@ -187,7 +187,7 @@ MW_CLASS_TABLE(CPlugParticleEmitterSubModelGpu) = {
             if (version < 2) return;
             archive.DoNat32(&to.AtlasGridCountX);
             archive.DoNat32(&to.AtlasGridCountY);
-            to.ReadAging(archive);
+            to.ReadIntensityAging(archive);
             DoFields(archive, to.VelScaleRot2d, to.VelScaleRot2dVar);
             if (version >= 3) archive.DoBool(&to.UseHueShift);
         }},
@@ -266,7 +266,7 @@ void CPlugParticleGpuModel::SParams::ReadLifeAndSize(CClassicArchive& archive, b
 
 // Reads the single exponent by which older files say how the intensity falls with age. Sets IntensityAgeIn,
 // IntensityAgeOut and IntensityAgePower in its place.
-void CPlugParticleGpuModel::SParams::ReadAging(CClassicArchive& archive)
+void CPlugParticleGpuModel::SParams::ReadIntensityAging(CClassicArchive& archive)
 {
     float aging = 0;
     archive.DoReal(&aging);
@@ -286,7 +286,7 @@ void CPlugParticleGpuModel::ArchiveLook(CClassicArchive& archive)
     archive.DoNat32(&to.AtlasGridCountX);
     archive.DoNat32(&to.AtlasGridCountY);
     if (version < 3)
-        to.ReadAging(archive);
+        to.ReadIntensityAging(archive);
     else
         DoFields(archive, to.IntensityAgePower, to.IntensityAgeIn);
     if (version >= 4)

@@ -61,7 +61,7 @@ class CPlugParticleGpuModel : public CMwNod {
 
         // Functions that convert the values of older files, such as a mean where there is a maximum now.
         void ReadLifeAndSize(CClassicArchive& archive, bool isDiameter);
-        void ReadAging(CClassicArchive& archive);
+        void ReadIntensityAging(CClassicArchive& archive);
         void UpgradePersistence() { PersistenceTime *= (1 - SizeVar * 0.5f) * SizeMax; }
         bool operator==(const SParams&) const = default;
     };

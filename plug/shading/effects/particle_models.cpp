@@ -191,7 +191,7 @@ void CPlugParticleMaterialImpactModel::ClearModel(u32 surface)
 }
 
 u32 CPlugParticleMaterialImpactModel::ShareImpactModels(CFastBuffer<CMwNodRef<CPlugParticleImpactModel>>& shared,
-                                                        bool onlyLists)
+                                                        bool keepsDuplicates)
 {
     u32 count = 0;
     for (auto& model : ImpactModels) {
@@ -202,7 +202,7 @@ u32 CPlugParticleMaterialImpactModel::ShareImpactModels(CFastBuffer<CMwNodRef<CP
             continue;
         }
         ++count;
-        if (!onlyLists) model = *same;
+        if (!keepsDuplicates) model = *same;
     }
     return count;
 }

@@ -66,8 +66,8 @@ class CPlugParticleMaterialImpactModel : public CMwNod {
     CPlugParticleMaterialImpactModel();
 
     // Adds each impact model to `shared`, unless an equal one is there. Returns for how many there was an equal one.
-    // These are replaced by the equal ones, unless `onlyLists` is set.
-    u32 ShareImpactModels(CFastBuffer<CMwNodRef<CPlugParticleImpactModel>>& shared, bool onlyLists);
+    // These are replaced by the equal ones, unless `keepsDuplicates` is set.
+    u32 ShareImpactModels(CFastBuffer<CMwNodRef<CPlugParticleImpactModel>>& shared, bool keepsDuplicates);
 
     CFastBuffer<CMwNodRef<CPlugParticleImpactModel>> ImpactModels;
     u32 DefaultMaterial = 0;

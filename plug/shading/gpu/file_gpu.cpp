@@ -56,7 +56,7 @@ CMwNodRef<CMwNod> CPlugFileGPU::CreateFallback() const
     return program.Get();
 }
 
-std::vector<std::string_view> CPlugFileGPU::FindWords(std::string_view prefix) const
+std::vector<std::string_view> CPlugFileGPU::FindWordsAfter(std::string_view prefix) const
 {
     const std::string_view text = Text;
     std::vector<std::string_view> words;
@@ -78,7 +78,7 @@ bool CPlugFileGPU::IsEngineDefine(std::string_view name) const
 void CPlugFileGPU::CollectEngineDefines()
 {
     EngineDefinesUsed.clear();
-    for (std::string_view word : FindWords(kEnginePrefix)) {
+    for (std::string_view word : FindWordsAfter(kEnginePrefix)) {
         const CFastString name = CFastString(kEnginePrefix).append(word);
         if (!IsEngineDefine(name)) continue;
         if (!UsesEngineDefine(name)) EngineDefinesUsed.push_back(name);
@@ -94,7 +94,7 @@ CFastString CPlugFileGPU::WithStage(std::string_view prefix, std::string_view re
 void CPlugFileGPU::CollectTweakDefines()
 {
     SkipMaps.clear();
-    for (std::string_view variant : FindWords(WithStage(kTweakPrefix, ""))) ParseTweakDefine(variant);
+    for (std::string_view variant : FindWordsAfter(WithStage(kTweakPrefix, ""))) ParseTweakDefine(variant);
     for (CFastArray<CFastString>* names : { &SkipMaps, &Naturals }) RemoveRepeated(*names);
     if (!IsPixelProgram()) ParseTweakDefine("QualityLess_Low");
 }
@@ -118,7 +118,7 @@ void CPlugFileGPU::CollectDependencies(const CSystemFidParameters& source, CSyst
         if (SPlugDeviceLevel::GetCurrent().Quality < quality) SetDefine(define, "1");
     for (const CFastString& sampler : SkipMaps) {
         const bool isSkipped = parameters.Read<SPlugParamSkipProgramSampler>(CMwId(sampler));
-        if (parameters.ReadIdForShaders(sampler) || isSkipped)
+        if (parameters.ReadNumberForShaders(sampler) || isSkipped)
             SetDefine(WithStage(kTweakPrefix, kSkipMap) + sampler, "1");
     }
     for (const CFastString& name : Naturals)
@@ -136,9 +136,9 @@ bool CPlugFileGPU::DependsOnParam(std::string_view param) const
     });
 }
 
-s32 CPlugFileGPU::ReadParam(CPlugParameterReader& parameters, std::string_view param) const
+s32 CPlugFileGPU::ReadParamIfUsed(CPlugParameterReader& parameters, std::string_view param) const
 {
-    return DependsOnParam(param) ? parameters.ReadIdForShaders(param) : 0;
+    return DependsOnParam(param) ? parameters.ReadNumberForShaders(param) : 0;
 }
 
 void CPlugFileGPU::SetDefineFromIdParam(std::string_view param, s32 value)
@@ -191,7 +191,7 @@ bool CPlugFileGPUV::TakesPositions() const
     return Compiled.DeclaredUsage & VertexFormatBit(EPlugVertexUsage::Position);
 }
 
-u32 CPlugFileGPUV::GetSpriteExpandUsage() const
+u32 CPlugFileGPUV::GetMeshFormatForSpriteExpand() const
 {
     constexpr u32 kFirstLayer = 3;
     u32 format = Compiled.DeclaredUsage & ~VertexFormatBit(EPlugVertexUsage::Color0);

@@ -63,9 +63,9 @@ protected:
     virtual void CollectTweakDefines();
 
     // The words that follow `prefix` in the text, each up to the next separator.
-    std::vector<std::string_view> FindWords(std::string_view prefix) const;
+    std::vector<std::string_view> FindWordsAfter(std::string_view prefix) const;
     // Returns 0 if the text does not use the parameter.
-    s32 ReadParam(CPlugParameterReader& parameters, std::string_view param) const;
+    s32 ReadParamIfUsed(CPlugParameterReader& parameters, std::string_view param) const;
     // Sets the define that depends on `param`, unless `value` is 0.
     void SetDefineFromIdParam(std::string_view param, s32 value);
     void TakeCompiled(SGpuCompiledProgram compiled);
@@ -85,7 +85,7 @@ class CPlugFileGPUV : public CPlugFileGPU {
     // Returns false for a program that is not compiled, and for one that expands sprites. The latter takes no positions
     // from its mesh, and its texture layers begin with the fourth.
     bool TakesPositions() const;
-    u32 GetSpriteExpandUsage() const; // the vertex data that a program which expands sprites needs from a mesh
+    u32 GetMeshFormatForSpriteExpand() const; // the vertex data that a program which expands sprites needs from a mesh
 };
 
 class CPlugFileGPUP : public CPlugFileGPU {

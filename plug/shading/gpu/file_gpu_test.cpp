@@ -29,7 +29,7 @@ Texts DefinesOf(const CMwNodRef<CPlugFileGPU>& program)
 {
     Texts defines;
     for (const auto& [name, value] : program->Defines)
-        Replace(defines.emplace_back(name.GetText() + "=" + value), "\\\r\n\t", "|", 0, kAll);
+        Replace(defines.emplace_back(name.GetText() + "=" + value), "\\\r\n\t", "|", 0, kReplaceAll);
     return defines;
 }
 

@@ -23,7 +23,7 @@ private:
     void SetShadowDefines(u32 shadow);
     void SetProjectorDefines(u32 projector);
     void SetPreLightDefines();
-    void SetInputUsageDefine(u32 choice);
+    void SetInputLayerDefine(u32 choice);
 };
 
 // A pixel program in HLSL. Its text may contain names that the engine defines as code for projectors and water.

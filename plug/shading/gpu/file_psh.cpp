@@ -211,7 +211,7 @@ bool CPlugFilePsh::IsEngineDefine(std::string_view name) const
 void CPlugFilePsh::SetEngineDefinesFrom(CPlugParameterReader& parameters)
 {
     for (const SEngineDefine& define : GetEngineDefines())
-        if (ReadParam(parameters, define.Param)) SetDefine(define.Name, "1");
+        if (ReadParamIfUsed(parameters, define.Param)) SetDefine(define.Name, "1");
     Compile();
 }
 

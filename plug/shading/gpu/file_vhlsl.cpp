@@ -75,7 +75,7 @@ void CPlugFileVHlsl::CollectTweakDefines()
 {
     CPlugFileGPUV::CollectTweakDefines();
     InputUsages.clear();
-    for (std::string_view name : FindWords(kInputUsage)) {
+    for (std::string_view name : FindWordsAfter(kInputUsage)) {
         if (InputUsages.size() == kMaxInputUsages) break;
         if (!std::ranges::count(InputUsages, name)) InputUsages.emplace_back(name);
     }
@@ -84,16 +84,16 @@ void CPlugFileVHlsl::CollectTweakDefines()
 void CPlugFileVHlsl::SetEngineDefinesFrom(CPlugParameterReader& parameters)
 {
     SetTransTreeMipDefine(parameters);
-    if (const s32 shadow = ReadParam(parameters, "Shadow")) SetShadowDefines(u32(shadow));
-    if (const s32 projector = ReadParam(parameters, "Projector")) SetProjectorDefines(u32(projector));
-    if (ReadParam(parameters, "PreLightV")) SetPreLightDefines();
+    if (const s32 shadow = ReadParamIfUsed(parameters, "Shadow")) SetShadowDefines(u32(shadow));
+    if (const s32 projector = ReadParamIfUsed(parameters, "Projector")) SetProjectorDefines(u32(projector));
+    if (ReadParamIfUsed(parameters, "PreLightV")) SetPreLightDefines();
     for (const char* param :
          { "VSelfIllum", "VSplitIndex", "Opacity", "LightOcc", "SpecIntens", "LightFromMap", "PlaneDToAlpha" })
-        SetDefineFromIdParam(param, ReadParam(parameters, param));
-    SetDefineFromIdParam("BoneCount", ReadParam(parameters, "BoneCount") != 0);
-    if (!InputUsages.empty()) SetInputUsageDefine(u32(parameters.ReadIdForShaders("TweakVInputUsage")));
+        SetDefineFromIdParam(param, ReadParamIfUsed(parameters, param));
+    SetDefineFromIdParam("BoneCount", ReadParamIfUsed(parameters, "BoneCount") != 0);
+    if (!InputUsages.empty()) SetInputLayerDefine(u32(parameters.ReadNumberForShaders("TweakVInputUsage")));
     constexpr std::string_view kIsNight = "DKvzVDefinedPC3_IsNight";
-    if (UsesEngineDefine(kIsNight) && parameters.ReadId("IsNight")) SetDefine(kIsNight, "1");
+    if (UsesEngineDefine(kIsNight) && parameters.ReadNumber("IsNight")) SetDefine(kIsNight, "1");
 }
 
 void CPlugFileVHlsl::SetTransTreeMipDefine(CPlugParameterReader& parameters)
@@ -182,7 +182,7 @@ void CPlugFileVHlsl::SetPreLightDefines()
         if (UsesEngineDefine(define)) return SetDefine(define, code);
 }
 
-void CPlugFileVHlsl::SetInputUsageDefine(u32 choice)
+void CPlugFileVHlsl::SetInputLayerDefine(u32 choice)
 {
     const u32 layer = choice >> 1 & 15, input = choice >> 5 & (kMaxInputUsages - 1);
     if (choice && input < InputUsages.size())

@@ -59,10 +59,10 @@ void SGpuProgramTextBuilder::Begin(CPlugFileGPU& program, std::string_view versi
     *this = {};
     AutoSemicolon = autoSemicolon;
     m_Program = &program;
-    m_Header = Lines({ CFastString(IsAssembly()               ? "ps_"
-                                   : program.IsPixelProgram() ? "// ps_"
-                                                              : "// vs_")
-                           .append(version) });
+    m_VersionLine = Lines({ CFastString(IsAssembly()               ? "ps_"
+                                        : program.IsPixelProgram() ? "// ps_"
+                                                                   : "// vs_")
+                                .append(version) });
 }
 
 SGpuProgramTextBuilder& SGpuProgramTextBuilder::AddLine(std::string_view line)
@@ -111,10 +111,10 @@ void SGpuProgramTextBuilder::Build()
     }
     if (IsAssembly())
         m_Program->Text =
-            m_Header + m_Sections[kDeclarations] + "\r\n" + m_Sections[kInput] + "\r\n" + m_Sections[kBody];
+            m_VersionLine + m_Sections[kDeclarations] + "\r\n" + m_Sections[kInput] + "\r\n" + m_Sections[kBody];
     else
         m_Program->Text = m_Sections[kComments] + m_Sections[kPreamble] +
-                          (m_Program->IsPixelProgram() ? WritePixelProgram() : WriteVertexProgram()) + m_Header;
+                          (m_Program->IsPixelProgram() ? WritePixelProgram() : WriteVertexProgram()) + m_VersionLine;
 }
 
 // Writes the text of a vertex program. If DAnimateInVisual is defined, the program animates the vertices before its

@@ -33,7 +33,7 @@ private:
     CFastString WritePixelProgram() const;
 
     CPlugFileGPU* m_Program = nullptr;
-    CFastString m_Header;
+    CFastString m_VersionLine;
     CFastString m_Sections[kSectionCount];
     SSemanticTable m_Tables[2];
 };

@@ -13,7 +13,7 @@ using enum EPlugVertexUsage;
 
 CFastString WithReturns(CFastString text)
 {
-    Replace(text, "\n", "\r\n", 0, kAll);
+    Replace(text, "\n", "\r\n", 0, kReplaceAll);
     return text;
 }
 

@@ -37,7 +37,7 @@ struct SAnimCharInputs {
     bool IsAiming = false, IsLooking = false, IsPoseFrozen = false;
     GmTransQuat Root; // moves the whole pose along the axes of the world, and turns it around Pos
     SAnimFootTarget GroundContacts[kMaxFeet]; // used only without a collision zone
-    float CenteringCoef = 0;
+    float FootCenteringCoef = 0;
 };
 
 // What the animation of a character keeps from step to step, such as smoothed inputs.
@@ -57,7 +57,7 @@ struct SAnimCharMotion {
     float AimYaw = 0, AimPitch = 0;
     float AimingCoef = 1, LookCoef = 1;
     SAnimFootTarget Feet[SAnimCharInputs::kMaxFeet];
-    float CenteringCoef = 0, HipsLowering = 0;
+    float FootCenteringCoef = 0, HipsLowering = 0;
     u32 LastWallPush = SAnimCharInputs::kNoTime;
     SWallPush WallPushes[SAnimCharInputs::kMaxFeet];
     GmTransQuat RootOffset; // the direction of the whole pose, and its place relative to Inputs.Pos
@@ -79,8 +79,8 @@ struct SAnimCharDebug {
         GmVec3 Point;
     };
     struct STrajectory {
-        static constexpr u32 kCount = 100;
-        std::array<GmVec3, kCount> Points;
+        static constexpr u32 kMaxCount = 100;
+        std::array<GmVec3, kMaxCount> Points;
         u32 Head = 0, Count = 0;
     };
     std::vector<SFootRay> FootRays; // the rays by which the last step has looked for the ground
@@ -104,7 +104,7 @@ struct SAnimChar {
     SAnimCharMotion Motion;
     std::array<SAnimLayer, kMaxLayers> Layers;
     u32 LayerCount = 0;
-    std::vector<SAnimBoneState> BoneStates;
+    std::vector<SAnimSwingingBoneState> SwingingBoneStates;
     // The places of the joints as in Output, but after the swinging bones have moved. Nothing shows them. Without
     // swinging bones, they are not updated.
     std::vector<GmTransQuat> SwungPose;

@@ -385,7 +385,7 @@ TEST(AnimBones, SwingBackAndSurviveAnything)
     skel->Setup->SwingingBones = { { 0, skel->GetJointIndex("Head"), kNoJoint } };
     skel->Setup->SwingParams = { { 100, 0, 1, 5 } };
     std::vector<GmTransQuat> pose = skel->RefGlobalTransQuats;
-    SAnimBoneState state;
+    SAnimSwingingBoneState state;
     AnimPhysicalBonesInit(*skel, {}, pose, { &state, 1 });
     const GmQuat rest = state.Rot;
     AnimPhysicalBonesStep(*skel, { 1, 0, 0 }, 0.02f, pose, { &state, 1 });

@@ -55,18 +55,18 @@ void CSceneHelperMgrAnim::DrawChar(SAnimChar& character, const SSceneHelperDrawS
 
 void CSceneHelperMgrAnim::DrawTrajectories(SAnimChar& character, const SSceneHelperDrawSet& set) const
 {
-    constexpr u32 kCount = SAnimCharDebug::STrajectory::kCount;
+    constexpr u32 kMaxCount = SAnimCharDebug::STrajectory::kMaxCount;
     const GmVec4 color = { JointTrajColor.r, JointTrajColor.g, JointTrajColor.b, JointTrajAlpha };
     auto& trajectories = character.Debug->Trajectories;
     if (trajectories.size() != character.Output.size()) trajectories.assign(character.Output.size(), {});
     for (size_t joint = 0; joint < trajectories.size(); ++joint) {
         auto& [points, head, count] = trajectories[joint];
         points[head] = character.Output[joint].Transl + character.Inputs.Pos;
-        head = (head + 1) % kCount;
-        count = std::min(count + 1, kCount);
+        head = (head + 1) % kMaxCount;
+        count = std::min(count + 1, kMaxCount);
         for (u32 age = 1; age < count; ++age)
-            set.Lines0->AddLine(points[(head + kCount - age) % kCount], points[(head + kCount - age - 1) % kCount],
-                                color);
+            set.Lines0->AddLine(points[(head + kMaxCount - age) % kMaxCount],
+                                points[(head + kMaxCount - age - 1) % kMaxCount], color);
     }
 }
 

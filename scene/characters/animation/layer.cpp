@@ -159,9 +159,9 @@ private:
     {
         constexpr float kLeastTime = 0.1f;
         u32 current = m_State.Loco;
-        if (current != kNoAnimIndex) m_State.LocoTime += m_Step.Dt;
+        if (current != kNoAnimIndex) m_State.TimeSinceLocoStart += m_Step.Dt;
         if (Is(current, SPlugAnimLocoNode::Turn)) current = m_Group.IdleNode;
-        if (current == kNoAnimIndex || (!Passes(current) && m_State.LocoTime > kLeastTime))
+        if (current == kNoAnimIndex || (!Passes(current) && m_State.TimeSinceLocoStart > kLeastTime))
             for (u32 i = 0; i < m_Group.LocoNodes.size(); ++i)
                 if (Passes(i)) return i;
         return current != kNoAnimIndex ? current : m_Group.IdleNode;
@@ -169,7 +169,7 @@ private:
 
     void Switch(u32 node)
     {
-        m_State.LocoTime = 0;
+        m_State.TimeSinceLocoStart = 0;
         if (m_State.Loco == kNoAnimIndex) {
             const float yaw = GetInitialYaw(m_Step, m_Group.LocoNodes[node].RootYaw);
             m_State.Player = { 0, yaw, yaw };
@@ -206,7 +206,7 @@ private:
     {
         EndTransition();
         m_State.Loco = node;
-        m_State.LocoTime = 0;
+        m_State.TimeSinceLocoStart = 0;
         m_State.Player = { 0, yaw, yaw };
     }
 
@@ -218,8 +218,8 @@ private:
         for (const u32 turn : m_Group.TurnNodes) {
             const SPlugAnimBakedClip* const clip = FindClip(m_Step, m_Group.LocoNodes[turn].Clip.BakedClipIndex);
             if (!clip || clip->RootRecords.empty() || !(clip->RootRecords.back().w * way > 0)) continue;
-            m_State.YawBase = m_State.Player.Yaw;
-            return Replace(turn, m_State.YawBase);
+            m_State.TurnStartYaw = m_State.Player.Yaw;
+            return Replace(turn, m_State.TurnStartYaw);
         }
     }
 
@@ -228,9 +228,9 @@ private:
         const SPlugAnimBakedClip* const clip = FindClip(m_Step, node.Clip.BakedClipIndex);
         const bool hasRoot = clip && !clip->RootRecords.empty();
         if (isFinished)
-            Replace(next, WrapAngle(m_State.YawBase + (hasRoot ? clip->RootRecords.back().w : 0)));
+            Replace(next, WrapAngle(m_State.TurnStartYaw + (hasRoot ? clip->RootRecords.back().w : 0)));
         else
-            m_State.Player.Yaw = WrapAngle(m_State.YawBase + clip->SampleRoot(m_State.Player.Time).w);
+            m_State.Player.Yaw = WrapAngle(m_State.TurnStartYaw + clip->SampleRoot(m_State.Player.Time).w);
     }
 
     const SAnimStepContext& m_Step;
@@ -305,7 +305,7 @@ private:
 
 } // namespace
 
-bool SAnimLayer::Holds(const SPlugAnimGraphState& state, const SAnimCharInputs& inputs) const
+bool SAnimLayer::HasMetConditions(const SPlugAnimGraphState& state, const SAnimCharInputs& inputs) const
 {
     const CMwId current = State ? State->Name : CMwId();
     return !state.Conditions.empty() && std::ranges::all_of(state.Conditions, [&](const auto& condition) {
@@ -343,19 +343,19 @@ const SPlugAnimGraphState* SAnimLayer::FindState(const CMwId& name) const
 
 // Finds the first state whose conditions hold. Skips the state of m_FinishedAction, so that it does not start again at
 // once.
-const SPlugAnimGraphState* SAnimLayer::FindHoldingState(const SAnimCharInputs& inputs)
+const SPlugAnimGraphState* SAnimLayer::FindStateWithMetConditions(const SAnimCharInputs& inputs)
 {
-    if (m_FinishedAction.State &&
-        (!Holds(*m_FinishedAction.State, inputs) || GetKey(*m_FinishedAction.State, inputs) != m_FinishedAction))
+    if (m_FinishedAction.State && (!HasMetConditions(*m_FinishedAction.State, inputs) ||
+                                   GetKey(*m_FinishedAction.State, inputs) != m_FinishedAction))
         m_FinishedAction = {};
     for (const SPlugAnimGraphState& state : Graph->States)
-        if (&state != m_FinishedAction.State && Holds(state, inputs)) return &state;
+        if (&state != m_FinishedAction.State && HasMetConditions(state, inputs)) return &state;
     return nullptr;
 }
 
 void SAnimLayer::SelectState(const SAnimStepContext& step)
 {
-    const SPlugAnimGraphState* candidate = FindHoldingState(step.Inputs);
+    const SPlugAnimGraphState* candidate = FindStateWithMetConditions(step.Inputs);
     SActionKey finishedAction;
     if (m_IsInTransitionState) {
         const CMwId& target = static_cast<const SPlugAnimTransitionState*>(State)->ToState;

@@ -72,8 +72,8 @@ struct SAnimNodeState {
     // The following fields are only used for a CPlugAnimNodeLocoGroup.
     u32 Loco = kNoAnimIndex, PrevLoco = kNoAnimIndex;
     SAnimClipPlayer PrevPlayer;
-    float LocoTransitionTime = -1, LocoWeight = 1, LocoTime = 0;
-    float YawBase = 0;
+    float LocoTransitionTime = -1, LocoWeight = 1, TimeSinceLocoStart = 0;
+    float TurnStartYaw = 0;
 };
 
 // Runs one graph: it chooses a state, and plays the node of that state. The graph must not change meanwhile.
@@ -104,9 +104,9 @@ private:
         bool operator==(const SActionKey&) const = default;
     };
     static SActionKey GetKey(const SPlugAnimGraphState& state, const SAnimCharInputs& inputs);
-    bool Holds(const SPlugAnimGraphState& state, const SAnimCharInputs& inputs) const;
+    bool HasMetConditions(const SPlugAnimGraphState& state, const SAnimCharInputs& inputs) const;
     const SPlugAnimGraphState* FindState(const CMwId& name) const;
-    const SPlugAnimGraphState* FindHoldingState(const SAnimCharInputs& inputs);
+    const SPlugAnimGraphState* FindStateWithMetConditions(const SAnimCharInputs& inputs);
     void SelectState(const SAnimStepContext& step);
     void Enter(const SPlugAnimStateBase& state, bool isTransitionState, const SAnimStepContext& step);
     void AdvanceTransition(const SAnimStepContext& step);

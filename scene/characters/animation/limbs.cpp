@@ -9,7 +9,7 @@ void AnimReach(const SAnimStepContext& step, const SPlugSkelIkChain& chain, cons
                std::span<GmTransQuat> pose)
 {
     const std::vector<float>& lengths = step.Skel.Setup->BoneLengths;
-    ApplyTwoBoneIK({ .Bones = { lengths[chain.MidJoint], lengths[chain.EndJoint] },
+    ApplyTwoBoneIK({ .BoneLengths = { lengths[chain.MidJoint], lengths[chain.EndJoint] },
                      .Parent = step.Skel.GetChainGlobals(pose, chain.EndJoint, chain.RootJoint).ParentOfStart,
                      .Root = pose[chain.RootJoint],
                      .Middle = pose[chain.MidJoint],
@@ -89,7 +89,7 @@ private:
 
 struct SFootGround {
     SAnimFootTarget Feet[SAnimCharInputs::kMaxFeet];
-    float CenteringCoef = 0;
+    float FootCenteringCoef = 0;
 };
 
 SFootGround FindGround(const SAnimStepContext& step, const CHmsCollZone* zone, SAnimFootFlags flags,
@@ -98,7 +98,7 @@ SFootGround FindGround(const SAnimStepContext& step, const CHmsCollZone* zone, S
     SFootGround ground;
     if (!zone) {
         std::ranges::copy(step.Inputs.GroundContacts, ground.Feet);
-        ground.CenteringCoef = step.Inputs.CenteringCoef;
+        ground.FootCenteringCoef = step.Inputs.FootCenteringCoef;
         return ground;
     }
     CFootRays rays(step, *zone, debug);
@@ -111,16 +111,16 @@ SFootGround FindGround(const SAnimStepContext& step, const CHmsCollZone* zone, S
             ground.Feet[i] = target.value_or(SAnimFootTarget());
         } else if (flags.Centering)
             isOverGround = rays.HasGround(foot, places[i]);
-        if (!isOverGround) ground.CenteringCoef = 1;
+        if (!isOverGround) ground.FootCenteringCoef = 1;
     }
     return ground;
 }
 
-// Returns the move that brings a foot below the body, as far as CenteringCoef tells. While the character walks, the
+// Returns the move that brings a foot below the body, as far as FootCenteringCoef tells. While the character walks, the
 // foot is not moved along the direction of walking, so that the steps remain.
 GmVec3 GetCentering(const SAnimCharMotion& motion, const GmVec3& foot)
 {
-    GmVec3 move = GmVec3{ foot.x, 0, foot.z } * -motion.CenteringCoef;
+    GmVec3 move = GmVec3{ foot.x, 0, foot.z } * -motion.FootCenteringCoef;
     const GmVec3 ahead = { std::sin(motion.MoveYaw), 0, std::cos(motion.MoveYaw) };
     if (motion.Speed > 1) move -= ahead * Dot(move, ahead);
     return move;
@@ -144,7 +144,7 @@ void AnimFootGroundIK(const SAnimStepContext& step, const CHmsCollZone* zone, SA
 
     const bool isNear = config.FootIKEndLodZ <= 0 || step.Inputs.CameraDistance < config.FootIKEndLodZ;
     const SFootGround ground = isNear ? FindGround(step, zone, flags, debug, places) : SFootGround();
-    ConvergeReal(&motion.CenteringCoef, std::min(ground.CenteringCoef, config.FootIKCenteringCoefMax),
+    ConvergeReal(&motion.FootCenteringCoef, std::min(ground.FootCenteringCoef, config.FootIKCenteringCoefMax),
                  { .Speed = config.FootIKCenteringCoefConvSpeed }, step.Dt);
     for (size_t i = 0; i < footCount; ++i) {
         const SAnimConvergence convergence = { .Speed = config.FootIKTargetConvSpeed };
@@ -152,11 +152,11 @@ void AnimFootGroundIK(const SAnimStepContext& step, const CHmsCollZone* zone, SA
         ConvergeDirection(&motion.Feet[i].Normal, ground.Feet[i].Normal, convergence, step.Dt);
     }
 
-    const float raise = config.FootIKCenteringHipsElevation * motion.CenteringCoef - motion.HipsLowering * 0.3f;
+    const float raise = config.FootIKCenteringHipsElevation * motion.FootCenteringCoef - motion.HipsLowering * 0.3f;
     if (setup->RootJoint < pose.size()) pose[setup->RootJoint].Trans.y += raise;
     for (size_t i = 0; i < footCount; ++i) {
         auto [offset, normal] = motion.Feet[i];
-        if (motion.CenteringCoef > 1e-5f) offset += GetCentering(motion, places[i].Trans);
+        if (motion.FootCenteringCoef > 1e-5f) offset += GetCentering(motion, places[i].Trans);
         if (SquaredLength(offset) < 0.0001f && normal.y > 0.99f && std::fabs(raise) < 0.001f) continue;
         const GmQuat tilt = GmQuat().SetFromTwoVectors({ 0, 1, 0 }, normal);
         AnimReach(step, setup->IkChains[setup->Feet[i].Chain], { tilt * places[i].Rot, places[i].Trans + offset }, true,

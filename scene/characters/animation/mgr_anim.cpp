@@ -63,10 +63,10 @@ void CSceneMgrAnim::ResetAnimChar(SAnimChar& character)
     const CPlugAnimFile& file = *character.Binding->AnimFile;
     const CPlugSkel& skel = *character.Binding->Skel;
     character.Motion.Reset(character.Inputs);
-    character.BoneStates.assign(skel.Setup ? skel.Setup->SwingingBones.size() : 0, {});
+    character.SwingingBoneStates.assign(skel.Setup ? skel.Setup->SwingingBones.size() : 0, {});
     character.SwungPose = skel.RefGlobalTransQuats;
-    if (!character.BoneStates.empty())
-        AnimPhysicalBonesInit(skel, character.Inputs.Pos, character.SwungPose, character.BoneStates);
+    if (!character.SwingingBoneStates.empty())
+        AnimPhysicalBonesInit(skel, character.Inputs.Pos, character.SwungPose, character.SwingingBoneStates);
 
     const SAnimStepContext step = GetContext(character, 0);
     character.LayerCount = 0;
@@ -150,7 +150,7 @@ bool CSceneMgrAnim::ApplyForcedClip(const SAnimStepContext& step, const SAnimCha
                                           .Stats = step.Stats };
     AnimClearPose(m_Sum, step.Skel.GetJointCount());
     BlendClips(ofOverride, clips, m_Sum, nullptr);
-    FillPose(step.Skel);
+    MakePoseFromSum(step.Skel);
     const SPlugAnimClipParams& params = binding.AnimFile->BakedClips[inputs.ForcedClip].Params;
     *flags = { params.FootCasting, params.FootCentering };
     return true;
@@ -182,7 +182,7 @@ static SAnimFootFlags GetFootFlags(const SAnimStepContext& step, const SAnimClip
     return { half < float(casting), half < float(centering) };
 }
 
-void CSceneMgrAnim::AlignClips(const SAnimStepContext& step, SAnimClipList& clips) const
+void CSceneMgrAnim::MoveClipsAtWallOrWater(const SAnimStepContext& step, SAnimClipList& clips) const
 {
     const float cling = step.Inputs.ClingYaw;
     for (SAnimClipContribution& clip : clips) {
@@ -199,7 +199,7 @@ float CSceneMgrAnim::ApplyBaseLayer(SAnimStepContext& step, SAnimLayer& layer, S
     layer.Update(step);
     SAnimClipList clips;
     layer.CollectClips(&clips);
-    AlignClips(step, clips);
+    MoveClipsAtWallOrWater(step, clips);
     *flags = GetFootFlags(step, clips);
 
     AnimClearPose(m_Sum, step.Skel.GetJointCount());
@@ -211,7 +211,7 @@ float CSceneMgrAnim::ApplyBaseLayer(SAnimStepContext& step, SAnimLayer& layer, S
         lookFactor -= weight;
     });
     BlendClips(step, clips, m_Sum, &root);
-    FillPose(step.Skel);
+    MakePoseFromSum(step.Skel);
     if (root.Weight >= kMinAnimWeight) {
         root.Normalize();
         step.Motion.RootOffset = root.Sum;
@@ -253,7 +253,7 @@ bool CSceneMgrAnim::BlendClips(const SAnimStepContext& step, const SAnimClipList
 }
 
 // Turns m_Sum into m_Pose. Joints that nothing moves stay as they are in the skeleton at rest.
-void CSceneMgrAnim::FillPose(const CPlugSkel& skel)
+void CSceneMgrAnim::MakePoseFromSum(const CPlugSkel& skel)
 {
     AnimNormalizePose(m_Sum);
     m_Pose.resize(m_Sum.size());
@@ -268,7 +268,7 @@ void CSceneMgrAnim::WriteOutput(const SAnimStepContext& step, SAnimChar& charact
     m_Places.resize(m_Pose.size());
     step.Skel.LocalsToGlobalIsos(m_Pose, m_Places);
     std::copy_n(m_Places.begin(), std::min(m_Places.size(), character.Output.size()), character.Output.begin());
-    if (character.BoneStates.empty()) return;
+    if (character.SwingingBoneStates.empty()) return;
     step.Skel.LocalsToGlobals(m_Pose, character.SwungPose);
-    AnimPhysicalBonesStep(step.Skel, step.Inputs.Pos, step.Dt, character.SwungPose, character.BoneStates);
+    AnimPhysicalBonesStep(step.Skel, step.Inputs.Pos, step.Dt, character.SwungPose, character.SwingingBoneStates);
 }

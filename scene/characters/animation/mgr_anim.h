@@ -41,9 +41,9 @@ private:
     void ApplyLayers(SAnimStepContext& step, SAnimChar& character, SAnimFootFlags* flags);
     float ApplyBaseLayer(SAnimStepContext& step, SAnimLayer& layer, SAnimFootFlags* flags);
     void ApplyLayer(const SAnimStepContext& step, SAnimLayer& layer);
-    void AlignClips(const SAnimStepContext& step, SAnimClipList& clips) const;
+    void MoveClipsAtWallOrWater(const SAnimStepContext& step, SAnimClipList& clips) const;
     bool BlendClips(const SAnimStepContext& step, const SAnimClipList& clips, SAnimPose& pose, SAnimTransformSum* root);
-    void FillPose(const CPlugSkel& skel);
+    void MakePoseFromSum(const CPlugSkel& skel);
     void WriteOutput(const SAnimStepContext& step, SAnimChar& character);
 
     std::vector<std::unique_ptr<SAnimChar>> m_Chars;

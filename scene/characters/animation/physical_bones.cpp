@@ -12,20 +12,20 @@ GmQuat QuatIntegrate(const GmVec3& angularVel, const GmQuat& turn, float dt)
         .Normalize();
 }
 
-static SAnimBoneState GetRestState(const GmVec3& pos, const GmTransQuat& joint)
+static SAnimSwingingBoneState GetRestState(const GmVec3& pos, const GmTransQuat& joint)
 {
     return { joint.Rot, pos + joint.Trans, {} };
 }
 
 void AnimPhysicalBonesInit(const CPlugSkel& skel, const GmVec3& pos, std::span<const GmTransQuat> pose,
-                           std::span<SAnimBoneState> states)
+                           std::span<SAnimSwingingBoneState> states)
 {
     for (size_t i = 0; i < states.size(); ++i)
         if (const u16 joint = skel.Setup->SwingingBones[i].Joint; joint < pose.size())
             states[i] = GetRestState(pos, pose[joint]);
 }
 
-static void Swing(const SPlugSkelSwingParams& params, const GmVec3& target, float dt, SAnimBoneState& state)
+static void Swing(const SPlugSkelSwingParams& params, const GmVec3& target, float dt, SAnimSwingingBoneState& state)
 {
     constexpr float kMaxStep = 0.02f; // in longer steps, a bone could swing further and further
     constexpr GmVec3 kGravity = { 0, -10, 0 };
@@ -43,7 +43,7 @@ static void Swing(const SPlugSkelSwingParams& params, const GmVec3& target, floa
 }
 
 void AnimPhysicalBonesStep(const CPlugSkel& skel, const GmVec3& pos, float dt, std::span<GmTransQuat> pose,
-                           std::span<SAnimBoneState> states)
+                           std::span<SAnimSwingingBoneState> states)
 {
     if (dt < 1e-5f) return;
     const CPlugSkelSetup& setup = *skel.Setup;
@@ -51,8 +51,8 @@ void AnimPhysicalBonesStep(const CPlugSkel& skel, const GmVec3& pos, float dt, s
     for (size_t i = 0; i < bones.size(); ++i) {
         const u16 joint = bones[i].Joint;
         if (joint >= pose.size() || bones[i].Params >= setup.SwingParams.size()) continue;
-        SAnimBoneState& state = states[i];
-        const SAnimBoneState rest = GetRestState(pos, pose[joint]);
+        SAnimSwingingBoneState& state = states[i];
+        const SAnimSwingingBoneState rest = GetRestState(pos, pose[joint]);
         Swing(setup.SwingParams[bones[i].Params], rest.Pos, dt, state);
         if (!IsRealValid(SquaredLength(state.AngularVel)) || !IsRealValid(SquaredLength(state.Pos))) state = rest;
         pose[joint].Rot = state.Rot;

@@ -2,7 +2,7 @@
 
 #include "plug/anim/skel.h"
 
-struct SAnimBoneState {
+struct SAnimSwingingBoneState {
     GmQuat Rot;
     GmVec3 Pos;
     GmVec3 AngularVel;
@@ -12,8 +12,8 @@ struct SAnimBoneState {
 // character, not to their parents. AnimPhysicalBonesStep turns the swinging bones in it, and moves the
 // ChildJoint of each.
 void AnimPhysicalBonesInit(const CPlugSkel& skel, const GmVec3& pos, std::span<const GmTransQuat> pose,
-                           std::span<SAnimBoneState> states);
+                           std::span<SAnimSwingingBoneState> states);
 void AnimPhysicalBonesStep(const CPlugSkel& skel, const GmVec3& pos, float dt, std::span<GmTransQuat> pose,
-                           std::span<SAnimBoneState> states);
+                           std::span<SAnimSwingingBoneState> states);
 
 GmQuat QuatIntegrate(const GmVec3& angularVel, const GmQuat& turn, float dt);

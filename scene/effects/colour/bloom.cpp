@@ -85,7 +85,7 @@ bool CSceneFxBloom::Draw(CSceneFxNod& nod, CHmsTextureTarget& target)
     if (isRadial) SetGlareConstants(*last, *target.Camera);
 
     nod.RenderInputTo(target, GetBitmap(kCopy));
-    if (target.IsDrawing) {
+    if (target.AreEffectsDrawn) {
         target.DrawFullScreen(GetBitmap(kHigh), *highPass, kDrawFlags);
         target.Downsample(*GetBitmap(kGlow), *GetBitmap(kHigh), 4, 1);
         target.Blur(*GetBitmap(kGlow), { .Radius = float(std::clamp(BlurSize, 1u, kLargestFxBlur)) });

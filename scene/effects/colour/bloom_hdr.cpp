@@ -178,7 +178,7 @@ void CSceneFxBloomHdr::CreateShaders()
     }
 }
 
-CSceneFxBloomHdr::SFrameSettings CSceneFxBloomHdr::GetFrameSettings(const CHmsTextureTarget& target)
+CSceneFxBloomHdr::SFrameSettings CSceneFxBloomHdr::PrepareFrameSettings(const CHmsTextureTarget& target)
 {
     const CSystemConfigDisplay* const display = GetDisplaySettings();
     const bool isHigh = display && display->FxBloomHdr >= kBloomHigh;
@@ -194,8 +194,8 @@ CSceneFxBloomHdr::SFrameSettings CSceneFxBloomHdr::GetFrameSettings(const CHmsTe
         .Streaks = limit(StreaksIntensity) * (PreDown4x4_Else2x2 ? 0.25f : 1),
         .LevelCount = std::clamp(DownCount, 1u, kLevelCount),
         .HasStreaks = isHigh && StreaksRotationCount > 0,
-        .HasDepth = DistorUseDepth && GetBitmap(kHeat) && target.DepthBitmap &&
-                    ShaderDistorGetDepthIntens.GetOrLoad() && ShaderDistorAtDepth.GetOrLoad(),
+        .DistortsByDepth = DistorUseDepth && GetBitmap(kHeat) && target.DepthBitmap &&
+                           ShaderDistorGetDepthIntens.GetOrLoad() && ShaderDistorAtDepth.GetOrLoad(),
     };
 }
 
@@ -206,14 +206,14 @@ bool CSceneFxBloomHdr::Draw(CSceneFxNod& nod, CHmsTextureTarget& target)
     nod.PassInputOn(target);
     Viewport->EnableLightFlares = hadFlares;
 
-    const SFrameSettings frame = GetFrameSettings(target);
-    if (!target.IsDrawing || !(frame.Bloom > 0)) return true;
-    DrawLevels(target, frame);
+    const SFrameSettings frame = PrepareFrameSettings(target);
+    if (!target.AreEffectsDrawn || !(frame.Bloom > 0)) return true;
+    DrawAllLevels(target, frame);
     if (frame.HasStreaks)
         DrawStreaks(target);
     else
         Viewport->ClearBitmap(*GetBitmap(kStreaks), { 0, 0, 0, 1 }, 1);
-    if (DistorEnable) DrawDistortion(target, frame);
+    if (DistorEnable) DrawHeatDistortion(target, frame);
 
     CPlugShaderApply& combine = *GetShader(kCombine);
     const float least = FuncIntensAtHdrNorm && BloomIntensUseCurve ? MinIntensInBloomSrc : 1;
@@ -242,10 +242,10 @@ void CSceneFxBloomHdr::DrawFirstLevel(CHmsTextureTarget& target, const SFrameSet
     target.DrawFullScreen(GetBitmap(kDown), *shader, kDrawFlags);
 }
 
-void CSceneFxBloomHdr::DrawLevels(CHmsTextureTarget& target, const SFrameSettings& frame)
+void CSceneFxBloomHdr::DrawAllLevels(CHmsTextureTarget& target, const SFrameSettings& frame)
 {
     DrawFirstLevel(target, frame);
-    if (frame.HasDepth) {
+    if (frame.DistortsByDepth) {
         CPlugShaderApply& getHeat = *ShaderDistorGetDepthIntens.Nod;
         SetFxBitmap(getHeat, 0u, target.DepthBitmap);
         SetFxBitmap(getHeat, 1u, GetBitmap(kDown));
@@ -254,32 +254,32 @@ void CSceneFxBloomHdr::DrawLevels(CHmsTextureTarget& target, const SFrameSetting
     }
     for (u32 i = 1; i < frame.LevelCount; ++i) {
         target.Downsample(*GetBitmap(kDown + i), *GetBitmap(kDown + i - 1), 2, 1);
-        if (frame.HasDepth) target.Downsample(*GetBitmap(kHeat + i), *GetBitmap(kHeat + i - 1), 2, 1);
+        if (frame.DistortsByDepth) target.Downsample(*GetBitmap(kHeat + i), *GetBitmap(kHeat + i - 1), 2, 1);
     }
     if (frame.HasStreaks) {
         CPlugShaderApply& select = *GetShader(kSelectStreaks);
         SetGpuParam(select, "Scale_Trans", { frame.Streaks / frame.Bloom, -StreaksSrcMin * frame.Streaks, 0, 1 });
         target.DrawFullScreen(GetBitmap(kStreakSource), select, kDrawFlags);
     }
-    GatherLevels(target, kDown, frame.LevelCount, UpScaleAlpha);
-    if (frame.HasDepth) GatherLevels(target, kHeat, frame.LevelCount, UpScale);
+    BlurAndSumLevels(target, kDown, frame.LevelCount, UpScaleAlpha);
+    if (frame.DistortsByDepth) BlurAndSumLevels(target, kHeat, frame.LevelCount, UpScale);
 }
 
 // Blurs each level and adds it to the next larger one, from the smallest to the first, which then has a weighted mean
 // of all.
-void CSceneFxBloomHdr::GatherLevels(CHmsTextureTarget& target, u32 first, u32 count, float alphaScale) const
+void CSceneFxBloomHdr::BlurAndSumLevels(CHmsTextureTarget& target, u32 firstBitmap, u32 count, float alphaScale) const
 {
     const float colorScale = std::max(0.f, UpScale); // a negative scale could make the divisor `sum` 0
     alphaScale = std::max(0.f, alphaScale);
     float sum = 1, alphaSum = 1;
     for (u32 i = count; i-- > 0;) {
         const float scale = i ? 1 : 1 / sum, lastAlphaScale = i ? 1 : 1 / alphaSum;
-        target.Blur(*GetBitmap(first + i), { .Radius = float(std::min(GetBlurSize(i), kLargestFxBlur)),
-                                             .CenterWeight = BlurCenterOverEdges,
-                                             .Scale = { scale, scale, scale, lastAlphaScale },
-                                             .AddressMode = u32(BlurTexAddress) });
+        target.Blur(*GetBitmap(firstBitmap + i), { .Radius = float(std::min(GetBlurSize(i), kLargestFxBlur)),
+                                                   .CenterWeight = BlurCenterOverEdges,
+                                                   .Scale = { scale, scale, scale, lastAlphaScale },
+                                                   .AddressMode = u32(BlurTexAddress) });
         if (i == 0) return;
-        target.AddUpsampled(*GetBitmap(first + i - 1), *GetBitmap(first + i),
+        target.AddUpsampled(*GetBitmap(firstBitmap + i - 1), *GetBitmap(firstBitmap + i),
                             { colorScale, colorScale, colorScale, alphaScale });
         sum = colorScale * sum + 1;
         alphaSum = alphaScale * alphaSum + 1;
@@ -322,12 +322,12 @@ void CSceneFxBloomHdr::DrawStreaks(CHmsTextureTarget& target) const
     }
 }
 
-void CSceneFxBloomHdr::DrawDistortion(CHmsTextureTarget& target, const SFrameSettings& frame)
+void CSceneFxBloomHdr::DrawHeatDistortion(CHmsTextureTarget& target, const SFrameSettings& frame)
 {
-    CPlugShaderApply* const shader = (frame.HasDepth ? ShaderDistorAtDepth : ShaderDistorImageSpace).GetOrLoad();
+    CPlugShaderApply* const shader = (frame.DistortsByDepth ? ShaderDistorAtDepth : ShaderDistorImageSpace).GetOrLoad();
     if (!GetBitmap(kDistorted) || !shader || !target.Camera) return;
     SetFxBitmap(*shader, 0u, target.Destination);
-    SetFxBitmap(*shader, 1u, GetBitmap(frame.HasDepth ? kHeat : kDown));
+    SetFxBitmap(*shader, 1u, GetBitmap(frame.DistortsByDepth ? kHeat : kDown));
 
     const CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance;
     const u32 now = core && DistorPeriodTime ? core->GetComputerTime() % DistorPeriodTime : 0;

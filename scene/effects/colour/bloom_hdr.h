@@ -31,7 +31,7 @@ private:
     struct SFrameSettings {
         float Bloom, Streaks;
         u32 LevelCount;
-        bool HasStreaks, HasDepth;
+        bool HasStreaks, DistortsByDepth;
     };
     u32 GetBlurSize(u32 level) const;
     template <u32 level> u32 GetBlurSizeOfLevel() const { return GetBlurSize(level); }
@@ -41,12 +41,12 @@ private:
     void SetDistorEnable(bool isEnabled);
     void UpdateCurveTexture();
 
-    SFrameSettings GetFrameSettings(const CHmsTextureTarget& target);
+    SFrameSettings PrepareFrameSettings(const CHmsTextureTarget& target);
     void DrawFirstLevel(CHmsTextureTarget& target, const SFrameSettings& frame);
-    void DrawLevels(CHmsTextureTarget& target, const SFrameSettings& frame);
-    void GatherLevels(CHmsTextureTarget& target, u32 first, u32 count, float alphaScale) const;
+    void DrawAllLevels(CHmsTextureTarget& target, const SFrameSettings& frame);
+    void BlurAndSumLevels(CHmsTextureTarget& target, u32 firstBitmap, u32 count, float alphaScale) const;
     void DrawStreaks(CHmsTextureTarget& target) const;
-    void DrawDistortion(CHmsTextureTarget& target, const SFrameSettings& frame);
+    void DrawHeatDistortion(CHmsTextureTarget& target, const SFrameSettings& frame);
 
     static constexpr u32 kLevelCount = 5;
     bool BloomIntensUseCurve = true;

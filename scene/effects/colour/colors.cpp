@@ -82,7 +82,7 @@ void CSceneFxColors::CreateShaders()
     auto* const shader = MaterialColors ? NodAs<CPlugShaderApply>(MaterialColors->GetShader()) : nullptr;
     if (!shader) return;
     AddShader("Colors", shader);
-    CPlugBitmap* const bitmaps[] = { GetSceneColor(0), BitmapDepth.GetOrLoad() };
+    CPlugBitmap* const bitmaps[] = { GetSceneBitmap(0), BitmapDepth.GetOrLoad() };
     for (u32 i = 0; i < std::size(bitmaps) && i < shader->BitmapApply.size(); ++i)
         SetUpFxSampler(*shader->BitmapApply[i], bitmaps[i], CPlugBitmapSampler::Point);
 }

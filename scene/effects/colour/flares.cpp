@@ -113,7 +113,7 @@ bool CSceneFxFlares::Draw(CSceneFxNod& nod, CHmsTextureTarget& target)
     if (!GetShader(1)) return false;
     target.BitmapRequests.push_back({ target.kShine, GetBitmap(kPixels), 0 });
     nod.PassInputOn(target);
-    if (!target.IsDrawing) return true;
+    if (!target.AreEffectsDrawn) return true;
     target.DrawFullScreen(GetBitmap(kRows), *GetShader(0), kDrawFlags);
     target.DrawFullScreen(GetBitmap(kBlocks), *GetShader(1), kDrawFlags);
     SHmsDrawParams params = nod.GetDrawParams();

@@ -135,7 +135,7 @@ void CSceneFxToneMapping::CreateBitmaps()
     SetDeviceOrigin(*exposure);
     AddBitmap("TM_Adapted", exposure);
     AddBitmap("TM_SrgbToHdr", m_SrgbToHdr ? m_SrgbToHdr : new CPlugBitmap);
-    AddBitmap("Scene", GetSceneColor(1));
+    AddBitmap("Scene", GetSceneBitmap(1));
     if (m_Operator != Curve || m_ShowsHistograms) AddOperatorBitmaps();
     UpdateKeyValueTexture();
     UpdateInverseLookup();
@@ -178,20 +178,20 @@ bool CSceneFxToneMapping::Draw(CSceneFxNod& nod, CHmsTextureTarget& target)
 {
     if (!target.Camera || !GetBitmap(kScene)) return false;
     const SHmsExposure& exposure = target.Camera->Exposure;
-    if (std::exchange(m_ExposureRestartCount, exposure.RestartCount) != exposure.RestartCount) ResetAdaptation();
+    if (std::exchange(m_LastExposureRestartCount, exposure.RestartCount) != exposure.RestartCount) ResetAdaptation();
     CPlugShaderApply* const shader = GetOperatorShader(exposure.IsAutomatic);
     if (IsHdr() && !shader) return false;
 
     SetExposure(target);
-    if (!exposure.IsAutomatic && target.IsDrawing)
+    if (!exposure.IsAutomatic && target.AreEffectsDrawn)
         for (const u32 bitmap : { kExposure, kFormerExposure })
             Viewport->ClearBitmap(*GetBitmap(bitmap), kUnadapted, 1);
-    const bool usedFirst = std::exchange(target.UsesFirstSceneColor, !IsHdr());
+    const bool wasInFirst = std::exchange(target.IsSceneInFirstBitmap, !IsHdr());
     if (IsHdr())
         DrawHdr(nod, target, *shader);
     else
         DrawLdr(nod, target);
-    target.UsesFirstSceneColor = usedFirst;
+    target.IsSceneInFirstBitmap = wasInFirst;
     return true;
 }
 
@@ -218,8 +218,8 @@ void CSceneFxToneMapping::DrawHdr(CSceneFxNod& nod, CHmsTextureTarget& target, C
     SetGpuParam(shader, "A_B_BC_OutScale", target.FilmCurve[0]);
     for (const char* name : { "DE_DF_EoverF", "DE_DF_EoverF_GrayScale" })
         SetGpuParam(shader, name, target.FilmCurve[1]);
-    if (target.IsDrawing) PrepareOperator(target);
-    if (m_ShowsHistograms && target.IsDrawing) return DrawWithHistograms(target, shader);
+    if (target.AreEffectsDrawn) PrepareOperator(target);
+    if (m_ShowsHistograms && target.AreEffectsDrawn) return DrawWithHistograms(target, shader);
     DrawFullScreen(target, shader);
 }
 
@@ -260,7 +260,7 @@ void CSceneFxToneMapping::MeasureLdr(CHmsTextureTarget& target)
 // all.
 bool CSceneFxToneMapping::NeedsExposure(const CHmsTextureTarget& target) const
 {
-    return target.IsDrawing && target.Camera->Exposure.IsAutomatic && m_AdaptedFrame != Viewport->FrameNumber;
+    return target.AreEffectsDrawn && target.Camera->Exposure.IsAutomatic && m_AdaptedFrame != Viewport->FrameNumber;
 }
 
 void CSceneFxToneMapping::Adapt(CHmsTextureTarget& target, u32 pass)

@@ -76,15 +76,15 @@ private:
     void PrepareOperator(CHmsTextureTarget& target);
     void DrawPoints(CHmsTextureTarget& target, u32 bitmap, u32 pass, SHmsNat2 grid, const GmVec4& clear);
     void CountBrightness(CHmsTextureTarget& target, CPlugBitmap& source, bool isSrgb);
-    void SumCounts(CHmsTextureTarget& target);
+    void AccumulateCounts(CHmsTextureTarget& target);
     void BlurSurroundings(CHmsTextureTarget& target);
-    void SumBoxes(CHmsTextureTarget& target);
+    void PrepareBoxSums(CHmsTextureTarget& target);
     void DrawWithHistograms(CHmsTextureTarget& target, CPlugShaderApply& shader);
 
     EOperator m_Operator = Curve;
     bool m_ShowsHistograms = false;
     SFxToneSettings m_Settings = s_Settings;
-    u32 m_ExposureRestartCount = 0;
+    u32 m_LastExposureRestartCount = 0;
     std::optional<u32> m_AdaptedFrame;
     u64 m_AdaptedTicks = 0;
     SFxCopyPass m_Copy;

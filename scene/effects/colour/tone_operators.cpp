@@ -121,9 +121,9 @@ void CSceneFxToneMapping::AddOperatorShaders()
 void CSceneFxToneMapping::PrepareOperator(CHmsTextureTarget& target)
 {
     if (m_Operator == Histogram || m_ShowsHistograms) CountBrightness(target, *GetBitmap(kScene), false);
-    if (m_Operator == Histogram) SumCounts(target);
+    if (m_Operator == Histogram) AccumulateCounts(target);
     if (m_Operator == Surroundings) BlurSurroundings(target);
-    if (m_Operator == Boxes || m_Operator == DebugBrightness) SumBoxes(target);
+    if (m_Operator == Boxes || m_Operator == DebugBrightness) PrepareBoxSums(target);
 }
 
 // Draws one point into `bitmap` for each texel of another one, which has the size `grid`. The vertex program of the
@@ -167,7 +167,7 @@ void CSceneFxToneMapping::CountBrightness(CHmsTextureTarget& target, CPlugBitmap
 
 // Adds to each count those of all lower brightnesses. Each pass adds what lies twice as far to the left as in the one
 // before.
-void CSceneFxToneMapping::SumCounts(CHmsTextureTarget& target)
+void CSceneFxToneMapping::AccumulateCounts(CHmsTextureTarget& target)
 {
     target.CopyBitmap(*GetBitmap(kOldCountSum), *GetBitmap(kCounts), 1);
     for (u32 step = 1; step < kBinCount; step *= 2) {
@@ -196,7 +196,7 @@ void CSceneFxToneMapping::BlurSurroundings(CHmsTextureTarget& target)
 }
 
 // Gives each texel the sum of all above and to the left, so that four of them give the sum of any box.
-void CSceneFxToneMapping::SumBoxes(CHmsTextureTarget& target)
+void CSceneFxToneMapping::PrepareBoxSums(CHmsTextureTarget& target)
 {
     const SHmsNat2 size = Viewport->GetSize();
     const GmVec2 texel{ 1 / float(std::max(size.x, 1u)), 1 / float(std::max(size.y, 1u)) };

@@ -30,7 +30,7 @@ static float GetBlurRatio(float centerOverEdges)
 
 // Returns the sum of the blur's weights, divided by the middle one. If `centerOverEdges` is above 1, the weights fall
 // from the middle to the ends like a bell curve.
-float GetCellEdgeBlurScale(u32 texelCount, float centerOverEdges)
+float GetOutlineBlurGain(u32 texelCount, float centerOverEdges)
 {
     const u32 count = std::clamp(texelCount, 1u, kLargestFxBlur);
     const float middle = std::max(float(count - 1) / 2, 0.5f);
@@ -73,10 +73,10 @@ bool CSceneFxCellEdge::Draw(CSceneFxNod& nod, CHmsTextureTarget& target)
     RequestFxBitmap(target, target.kVertexNormals, *detect, "VertexNormalInC");
     RequestFxBitmap(target, target.kDepth, *detect, "Depth");
     nod.PassInputOn(target);
-    if (target.IsDrawing) {
+    if (target.AreEffectsDrawn) {
         SetEdgeConstants(*detect, target.Projection, Viewport->GetSize().y);
         target.DrawFullScreen(GetBitmap(0), *detect, kDrawFlags);
-        const float scale = GetCellEdgeBlurScale(BlurTexelCount, BlurCenterOverEdges);
+        const float scale = GetOutlineBlurGain(BlurTexelCount, BlurCenterOverEdges);
         target.Blur(*GetBitmap(0), { .Radius = float(std::clamp(BlurTexelCount, 1u, kLargestFxBlur)),
                                      .CenterWeight = GetBlurRatio(BlurCenterOverEdges),
                                      .Scale = { scale, scale, scale, scale } });

@@ -24,4 +24,4 @@ private:
 
 // Returns the factor by which a blur of `texelCount` texels is strengthened, so that the middle of an edge stays as
 // dark as it was.
-float GetCellEdgeBlurScale(u32 texelCount, float centerOverEdges);
+float GetOutlineBlurGain(u32 texelCount, float centerOverEdges);

@@ -29,10 +29,10 @@ CMwNodRef<CPlugShaderApply> NewShader(SEffectsScene& world, const char* name, co
 
 TEST(CellEdge, BlursWithoutLosingTheMiddle)
 {
-    EXPECT_FLOAT_EQ(GetCellEdgeBlurScale(3, 50), 1.04f);
-    EXPECT_EQ(GetCellEdgeBlurScale(1, 50), 1);
+    EXPECT_FLOAT_EQ(GetOutlineBlurGain(3, 50), 1.04f);
+    EXPECT_EQ(GetOutlineBlurGain(1, 50), 1);
     for (const float ratio : { 0.f, -1.f, 1e38f, INFINITY, NAN })
-        for (const u32 count : { 0u, 2u, 0xFFFFFFFFu }) EXPECT_TRUE(std::isfinite(GetCellEdgeBlurScale(count, ratio)));
+        for (const u32 count : { 0u, 2u, 0xFFFFFFFFu }) EXPECT_TRUE(std::isfinite(GetOutlineBlurGain(count, ratio)));
 }
 
 TEST(CellEdge, DarkensWhatItsShaderFinds)
@@ -44,7 +44,7 @@ TEST(CellEdge, DarkensWhatItsShaderFinds)
     SetNod(*effect, "ShaderEdgeDetect", detect.Get());
     world.Activate(effect);
     EXPECT_EQ(world.Draw(), "Scene>Screen Detect>FxCellEdge Edge Blur11>FxCellEdge Edge BlendEdges>Screen");
-    EXPECT_EQ(world.Target().RequestCount, 2u);
+    EXPECT_EQ(world.Target().RequestCountAtDraw, 2u);
     const GmFrustum& view = world.Target().Projection;
     EXPECT_EQ(ConstantOf(*detect, "VCameraZ_Min_Max_MaxInv_MaxSubMin").at(0).w, view.ZFar - view.ZNear);
 }
@@ -71,14 +71,14 @@ TEST(EdgeBlender, WidensTheEdges)
 TEST(OccZCmp, ComparesElsewhereInEachSample)
 {
     CHmsCamera camera;
-    EXPECT_EQ(GetFxOcclusion(camera, 0.3f).Radius, 0.3f);
-    EXPECT_EQ(GetFxOcclusion(camera, 0.3f).View, camera.Projection);
+    EXPECT_EQ(GetFxOcclusionParams(camera, 0.3f).Radius, 0.3f);
+    EXPECT_EQ(GetFxOcclusionParams(camera, 0.3f).View, camera.Projection);
     camera.SubSampleEnable = true;
     camera.SubSampleGrid = { 2, 2 };
-    EXPECT_FLOAT_EQ(GetFxOcclusion(camera, 0.3f).Radius, 0.2f);
+    EXPECT_FLOAT_EQ(GetFxOcclusionParams(camera, 0.3f).Radius, 0.2f);
     camera.SubSampleIndex = { 1, 0 };
-    EXPECT_FLOAT_EQ(GetFxOcclusion(camera, 0.3f).Radius, 0.4f);
-    EXPECT_EQ(GetFxOcclusion(camera, 0.3f).Offset, (GmVec2{ 0.5f, 0 }));
+    EXPECT_FLOAT_EQ(GetFxOcclusionParams(camera, 0.3f).Radius, 0.4f);
+    EXPECT_EQ(GetFxOcclusionParams(camera, 0.3f).Offset, (GmVec2{ 0.5f, 0 }));
 }
 
 TEST(OccZCmp, DarkensCorners)

@@ -84,7 +84,7 @@ bool CSceneFxDepthOfField::CanBeActive() const
 void CSceneFxDepthOfField::CreateBitmaps()
 {
     if (m_Level == SceneAlone) return AddBitmaps(kTargets);
-    AddBitmap("Scene", GetSceneColor(0));
+    AddBitmap("Scene", GetSceneBitmap(0));
     CPlugBitmap* const depth = DepthBitmap.GetOrLoad();
     if (depth) SetDeviceOrigin(*depth);
     AddBitmap("Depth", depth);
@@ -99,7 +99,7 @@ void CSceneFxDepthOfField::CreateShaders()
 CSceneFxDepthOfField::SLens CSceneFxDepthOfField::GetLens(const CHmsTextureTarget& target) const
 {
     SLens lens = m_Lens;
-    if (m_UsesCamera) lens = { target.Camera->DofFocusZ, target.Camera->DofLensSize * target.LensScale };
+    if (m_UsesCamera) lens = { target.Camera->DofFocusZ, target.Camera->DofLensSize * target.DofLensScale };
     return { std::max(0.01f, lens.FocusZ), std::max(0.f, lens.Size) }; // in this order, std::max also replaces NaN
 }
 
@@ -107,14 +107,14 @@ bool CSceneFxDepthOfField::Draw(CSceneFxNod& nod, CHmsTextureTarget& target)
 {
     constexpr float kLeastBlur = 0.01f;
     if (!GetShader(0) || !target.Camera || !(m_BlurAmount >= kLeastBlur)) return false;
-    m_Level == SceneAlone ? DrawSceneAlone(nod, target) : DrawAnyPicture(nod, target);
+    m_Level == SceneAlone ? PrepareBlurOfSceneAlone(nod, target) : PrepareBlurOfAnyPicture(nod, target);
     DrawFullScreen(target, *GetShader(0));
     return true;
 }
 
-void CSceneFxDepthOfField::DrawSceneAlone(CSceneFxNod& nod, CHmsTextureTarget& target)
+void CSceneFxDepthOfField::PrepareBlurOfSceneAlone(CSceneFxNod& nod, CHmsTextureTarget& target)
 {
-    if (!target.IsDrawing) return;
+    if (!target.AreEffectsDrawn) return;
     const auto [focusZ, size] = GetLens(target);
     const GmFrustum& view = target.Projection;
     const float steepness = std::fabs((view.YMax - view.YMin) / std::max(size, 1e-6f) - 1 / focusZ);
@@ -129,7 +129,7 @@ void CSceneFxDepthOfField::DrawSceneAlone(CSceneFxNod& nod, CHmsTextureTarget& t
                 GetFxBlurTaps({ 1 / float(std::max(pixels.x, 1u)), 1 / float(std::max(pixels.y, 1u)) }));
 }
 
-void CSceneFxDepthOfField::DrawAnyPicture(CSceneFxNod& nod, CHmsTextureTarget& target)
+void CSceneFxDepthOfField::PrepareBlurOfAnyPicture(CSceneFxNod& nod, CHmsTextureTarget& target)
 {
     if (CPlugBitmap* const depth = GetBitmap(kBlur)) target.BitmapRequests.push_back({ target.kDepth, depth, 0 });
     nod.RenderInput(target);

@@ -32,8 +32,8 @@ private:
         float FocusZ, Size;
     };
     SLens GetLens(const CHmsTextureTarget& target) const;
-    void DrawSceneAlone(CSceneFxNod& nod, CHmsTextureTarget& target);
-    void DrawAnyPicture(CSceneFxNod& nod, CHmsTextureTarget& target);
+    void PrepareBlurOfSceneAlone(CSceneFxNod& nod, CHmsTextureTarget& target);
+    void PrepareBlurOfAnyPicture(CSceneFxNod& nod, CHmsTextureTarget& target);
 
     bool m_UsesCamera = true;
     SLens m_Lens{ 10, 0.05f };

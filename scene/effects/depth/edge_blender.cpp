@@ -37,7 +37,7 @@ void CSceneFxEdgeBlender::CreateBitmaps()
 {
     if (!ShaderEdgeDetect.GetOrLoad()) return;
     AddBitmaps(kTargets);
-    AddBitmap("Scene", GetSceneColor(0));
+    AddBitmap("Scene", GetSceneBitmap(0));
 }
 
 void CSceneFxEdgeBlender::CreateShaders()
@@ -54,7 +54,7 @@ bool CSceneFxEdgeBlender::Draw(CSceneFxNod& nod, CHmsTextureTarget& target)
         RequestFxBitmap(target, target.kDepth, *detect, "Depth");
     nod.RenderInput(target);
 
-    if (target.IsDrawing) {
+    if (target.AreEffectsDrawn) {
         const float depth = EdgeDepthMax / std::max(target.Projection.ZFar, 1e-3f);
         SetGpuParam(*detect, "Edge_DotMax_DepthMax", { EdgeDotMax, depth, 0, 1 });
         SetFxBitmap(*detect, "Color", nod.GetInputBitmap(target));

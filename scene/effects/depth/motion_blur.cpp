@@ -127,7 +127,7 @@ void CSceneFxMotionBlur::OnLevelChanged(u32, u32)
 
 void CSceneFxMotionBlur::CreateBitmaps()
 {
-    AddBitmap("Scene", GetSceneColor(0));
+    AddBitmap("Scene", GetSceneBitmap(0));
     if (m_Level == Tech2) {
         AddBitmaps(kTech2Targets);
         GetBitmap(kShadows)->SetRenderRequireBlending(true);
@@ -169,7 +169,7 @@ bool CSceneFxMotionBlur::DrawTech2(CSceneFxNod& nod, CHmsTextureTarget& target)
         target.BitmapRequests.push_back({ target.kShadows, GetBitmap(kShadows), 0 });
     }
     nod.RenderInput(target, &params);
-    if (target.IsDrawing) target.DrawFullScreen(GetBitmap(kLength), *GetShader(kGetLength), kDrawFlags);
+    if (target.AreEffectsDrawn) target.DrawFullScreen(GetBitmap(kLength), *GetShader(kGetLength), kDrawFlags);
     CPlugShaderApply& blur = *GetShader(m_Tech2.DelayShadows ? kBlurThenShadows : kBlur);
     SetFxBitmap(blur, 0u, nod.GetInputBitmap(target));
     DrawFullScreen(target, blur);

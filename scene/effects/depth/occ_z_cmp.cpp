@@ -29,9 +29,9 @@ static constexpr SFxTarget kTarget = { .Label = "FxOccZCmp OccToBlur",
                                        .ColorDepth = CPlugBitmap::kColor32b };
 static constexpr SFxPass kCopyBlur = { .Label = "CopyBlur", .Samplers = { { kToBlur, CPlugBitmapApply::Replace } } };
 
-SHmsOcclusion GetFxOcclusion(const CHmsCamera& camera, float radius)
+SHmsOcclusionParams GetFxOcclusionParams(const CHmsCamera& camera, float radius)
 {
-    SHmsOcclusion result{ camera.Projection, radius, {} };
+    SHmsOcclusionParams result{ camera.Projection, radius, {} };
     if (camera.DrawRect.GetSize().x > 0 && camera.DrawRect.GetSize().y > 0) {
         const GmRect window = camera.Projection.GetWindowAtDepth(1);
         const GmRect whole = GmRect(kWholeScreen).Map(GmScaleOffset2().SetFromRects(camera.DrawRect, window));
@@ -92,14 +92,14 @@ bool CSceneFxOccZCmp::Draw(CSceneFxNod& nod, CHmsTextureTarget& target)
         nod.RenderInputTo(target, normals);
         target.Content = target.kColors;
     }
-    target.Occlusion = GetFxOcclusion(*target.Camera, ImageRadius);
+    target.OcclusionParams = GetFxOcclusionParams(*target.Camera, ImageRadius);
     SetSpherePoints();
 
     if (BlurTexelCount <= 1) {
         DrawFullScreen(target, *Shader);
         return true;
     }
-    if (target.IsDrawing) {
+    if (target.AreEffectsDrawn) {
         target.DrawFullScreen(GetBitmap(kToBlur), *Shader, kDrawFlags);
         target.Blur(*GetBitmap(kToBlur), { .Radius = float(std::min(BlurTexelCount, kLargestFxBlur)) });
     }

@@ -91,7 +91,7 @@ bool CSceneFxDistor2d::Draw(CSceneFxNod& nod, CHmsTextureTarget& target)
     SetGpuParam(*GetShader(0), "DistorScale", { DistorScale });
     nod.RenderInputTo(target, GetBitmap(kPicture));
     DrawFullScreen(target, *GetShader(0));
-    if (!target.IsDrawing || !m_Solid || !m_Solid->GetTree()) return true;
+    if (!target.AreEffectsDrawn || !m_Solid || !m_Solid->GetTree()) return true;
     SHmsDrawParams params = nod.GetDrawParams();
     params.Flags &= ~params.kClears;
     CPlugTree* const tree = m_Solid->GetTree();

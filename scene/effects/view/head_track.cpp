@@ -55,12 +55,12 @@ bool CSceneFxHeadTrack::Draw(CSceneFxNod& nod, CHmsTextureTarget& target)
     if (!target.Camera || !Viewport || (HeadTrackMode == OtherProgram && !m_Input.IsOpen())) return false;
     UpdateHead();
     CHmsCamera& camera = *target.Camera;
-    const CHmsCameraScope scope(camera);
+    const CHmsCameraRestorer restorer(camera);
     const GmRect window = GetFxWindowOnScreen(Viewport->Device, Head.ScreenSize);
     const auto getEye = [&](float aside) {
         SFxHead eye = Head;
         eye.Pos.x += aside;
-        return GetHeadTrackedEye({ scope.Projection, scope.Location }, eye, window);
+        return GetHeadTrackedEye({ restorer.Projection, restorer.Location }, eye, window);
     };
 
     CSceneFxNod* const input = nod.GetInput();

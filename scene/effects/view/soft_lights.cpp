@@ -23,12 +23,13 @@ SFxSoftLight::SFxSoftLight(float angularSize, SHmsNat2 grid)
     Factor = reached * kLargestFactor > count ? count / reached : kLargestFactor;
 }
 
-CFxSoftLights::CFxSoftLights(CHmsZone& zone, SHmsNat2 grid, bool withSphere, const CPlugPointsInSphereOpt* pointSets)
+CFxSoftLights::CFxSoftLights(CHmsZone& zone, SHmsNat2 grid, bool withSphereLight,
+                             const CPlugPointsInSphereOpt* pointSets)
     : m_Zone(zone)
 {
     constexpr float kHalfTheSky = 170, kFactorOfAllAround = 4;
     constexpr u32 kFewestForSphere = 16;
-    if (withSphere && grid.GetArea() >= kFewestForSphere && !zone.CorpusLights[GxLight::Ambient].empty()) {
+    if (withSphereLight && grid.GetArea() >= kFewestForSphere && !zone.CorpusLights[GxLight::Ambient].empty()) {
         const CMwNodRef<GxLightDirectional> light = new GxLightDirectional;
         light->EmittAngularSize = 360;
         m_SphereLight = new CHmsLight;

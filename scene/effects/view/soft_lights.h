@@ -15,10 +15,10 @@ struct SFxSoftLight {
 // gives the lights other directions for each sample. The destructor restores the lights.
 class CFxSoftLights {
 public:
-    // `withSphere` adds a light that comes from all around, if the zone has ambient light and `grid` has enough
+    // `withSphereLight` adds a light that comes from all around, if the zone has ambient light and `grid` has enough
     // samples. Lights as large as half the sky take their directions from `pointSets`, if it has a set with one point
     // for each sample.
-    CFxSoftLights(CHmsZone& zone, SHmsNat2 grid, bool withSphere, const CPlugPointsInSphereOpt* pointSets);
+    CFxSoftLights(CHmsZone& zone, SHmsNat2 grid, bool withSphereLight, const CPlugPointsInSphereOpt* pointSets);
     CFxSoftLights(const CFxSoftLights&) = delete;
     ~CFxSoftLights();
 

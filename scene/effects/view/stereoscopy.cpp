@@ -16,7 +16,7 @@ MW_CLASS_TABLE(CSceneFxStereoscopy) = {
         FIELD(ExternalControl),
         VALUE(float, EyeSeparation, .Access = kRead, GET(GetEyeSeparation)),
         VALUE(float, SeparationUserScale, GET(GetUserScale), SET(SetUserScale)),
-        VALUE(float, SeparationGameScale, .Access = kRead, GET(GetGameScale)),
+        VALUE(float, SeparationGameScale, .Access = kRead, GET(GetStereoStrength)),
         FIELD(MarginPixelCount),
         FIELD(SplitRatio, SET(SetSplitRatio)),
         FIELD(AnaglyphColor),
@@ -81,7 +81,7 @@ void CSceneFxStereoscopy::CreateBitmaps()
 {
     if (!HasPrograms()) return;
     AddBitmap({ "FxStereoLeft" });
-    AddBitmap("FxStereoRight", GetSceneColor(0));
+    AddBitmap("FxStereoRight", GetSceneBitmap(0));
 }
 
 void CSceneFxStereoscopy::CreateShaders()
@@ -127,13 +127,13 @@ bool CSceneFxStereoscopy::Draw(CSceneFxNod& nod, CHmsTextureTarget& target)
     const bool isRightFirst = Output == RightLeft || Output == BottomTop || Output == LineOddEven || Output == Right;
     const bool nextShowedSameMoment = target.NextShowsSameMoment;
     for (u32 pass = 0; pass < count; ++pass) {
-        const CHmsCameraScope scope(camera);
+        const CHmsCameraRestorer restorer(camera);
         const bool isRight = (pass == 1) != isRightFirst;
         const GmScaleOffset2 window = CHmsCamera::GetSplitScreenRect(isRight, Output);
         camera.DrawRect.Map(window);
         if (camera.FovRectEnable) camera.FovRect.Map(window);
         const SFxEyeCamera eye = GetEye(view, isRight, camera);
-        target.EyeTransform = GmIso4(eye.Location).Invert().MultLeft(camera.Location).MultLeft(camera.ViewIso);
+        target.ZoneToEye = GmIso4(eye.Location).Invert().MultLeft(camera.Location).MultLeft(camera.ViewIso);
         camera.SetLocationNow(eye.Location);
         camera.Projection = eye.Frustum;
         target.NextShowsSameMoment = nextShowedSameMoment || pass + 1 < count;
@@ -141,7 +141,7 @@ bool CSceneFxStereoscopy::Draw(CSceneFxNod& nod, CHmsTextureTarget& target)
     }
     target.NextShowsSameMoment = nextShowedSameMoment;
     target.EyePass = 0;
-    target.EyeTransform.reset();
+    target.ZoneToEye.reset();
     if (!composition) return true;
 
     SetGpuParam(*composition, "GrayToFullColor", { AnaglyphColorFactor, 0, 0, 1 });
@@ -151,15 +151,16 @@ bool CSceneFxStereoscopy::Draw(CSceneFxNod& nod, CHmsTextureTarget& target)
     return true;
 }
 
-SFxEyeCamera CSceneFxStereoscopy::GetEye(SFxEyeCamera camera, bool isRight, const CHmsCamera& focus) const
+SFxEyeCamera CSceneFxStereoscopy::GetEye(SFxEyeCamera camera, bool isRight, const CHmsCamera& convergenceCamera) const
 {
     if (ExternalControl && ExternalEyes) {
         camera = (*ExternalEyes)[isRight];
     } else {
         const CHmsStereo& stereo = Viewport->Stereo;
-        const SHmsStereoView eye = CHmsCamera::GetStereoEye(
-            { camera.Frustum, camera.Location, stereo.GetStereoSeparation(), stereo.GetStereoConvergence(focus) },
-            isRight);
+        const SHmsStereoView eye =
+            CHmsCamera::GetStereoEye({ camera.Frustum, camera.Location, stereo.GetStereoSeparation(),
+                                       stereo.GetStereoConvergence(convergenceCamera) },
+                                     isRight);
         camera = { eye.Frustum, eye.Location };
     }
     // In an interlaced picture, one eye has the lower line of each pair, so the view of this eye moves down by one

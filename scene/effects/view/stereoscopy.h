@@ -52,12 +52,12 @@ private:
     float GetEyeSeparation() const { return Viewport ? Viewport->Stereo.EyeSeparation : 0; }
     float GetUserScale() const { return Viewport ? Viewport->Stereo.UserScale : 0; }
     void SetUserScale(float scale);
-    float GetGameScale() const { return Viewport ? Viewport->Stereo.GetStereoStrength() : 0; }
+    float GetStereoStrength() const { return Viewport ? Viewport->Stereo.GetStereoStrength() : 0; }
 
     // Returns the shader that joins the pictures of both eyes, or null if it is missing.
     CPlugShaderApply* GetCompositionShader() const;
     bool NeedsComposition() const;
-    SFxEyeCamera GetEye(SFxEyeCamera camera, bool isRight, const CHmsCamera& focus) const;
+    SFxEyeCamera GetEye(SFxEyeCamera camera, bool isRight, const CHmsCamera& convergenceCamera) const;
     void DrawEye(CSceneFxNod& nod, CHmsTextureTarget& target, u32 pass) const;
 
     EOutput Output = RedCyan;

@@ -87,7 +87,7 @@ void CSceneFxSuperSample::CreateBitmaps()
     u32 needed = SDevice::kBlendsFloats;
     if (m_IsHeavy) needed |= SDevice::kBlendsFloats32;
     m_BlendsFloats = (caps & needed) == needed;
-    AddBitmap("Color", GetSceneColor(caps & SDevice::kHdrScene ? 1 : 0));
+    AddBitmap("Color", GetSceneBitmap(caps & SDevice::kHdrScene ? 1 : 0));
     const auto depth = m_IsHeavy ? CPlugBitmap::kColor32b : CPlugBitmap::kColor16b;
     for (const char* label : { "FxSS Accum0", "FxSS Accum1", "FxSS Accum2" }) {
         if (m_BlendsFloats && GetBitmaps().size() == kNewSum) break;
@@ -112,14 +112,14 @@ u32 CSceneFxSuperSample::GetPassCount() const
 bool CSceneFxSuperSample::Draw(CSceneFxNod& nod, CHmsTextureTarget& target)
 {
     if (!GetShader(kResolve) || !GetBitmap(kColor) || !target.Camera || !target.Camera->Zone) return false;
-    if (!target.IsDrawing) {
+    if (!target.AreEffectsDrawn) {
         nod.RenderInputTo(target, GetBitmap(kColor));
         DrawFullScreen(target, *GetShader(kResolve));
         return true;
     }
     CHmsCamera& camera = *target.Camera;
     if (!m_Settings.Progressive || (m_Pass == 0 && m_Sample == 0)) StartAccumulation(camera);
-    const CHmsCameraScope cameraScope(camera);
+    const CHmsCameraRestorer restorer(camera);
     camera.SubSampleEnable = true;
     camera.SubSampleGrid = m_Grid.Size;
 
@@ -127,12 +127,12 @@ bool CSceneFxSuperSample::Draw(CSceneFxNod& nod, CHmsTextureTarget& target)
     if (m_Settings.SoftLights) lights.emplace(*camera.Zone, m_Grid.Size, m_Settings.SphereLight, m_PointSets.Get());
     m_LightScale = lights && !GetBitmap(kColor)->HoldsReals() ? lights->GetLargestIntensityFactor() : 1;
     target.LightScale = m_LightScale;
-    SetSampleConstants(target);
+    SetBrightnessConstants(target);
     m_Dithered.clear();
     for (u32 i = m_Settings.Progressive ? 1 : GetPassCount() * m_Grid.GetCount(); i > 0; --i)
         DrawSample(nod, target, lights ? &*lights : nullptr);
     ShowSum(target);
-    target.LightScale = target.LensScale = 1;
+    target.LightScale = target.DofLensScale = 1;
     return true;
 }
 
@@ -152,7 +152,7 @@ void CSceneFxSuperSample::StartAccumulation(const CHmsCamera& camera)
 
 // A bright spot that only one sample shows would flicker, so the brightness of samples is limited. Where there are many
 // samples, the limit is higher.
-void CSceneFxSuperSample::SetSampleConstants(CHmsTextureTarget& target) const
+void CSceneFxSuperSample::SetBrightnessConstants(CHmsTextureTarget& target) const
 {
     const float count = float(GetPassCount() * m_Grid.GetCount());
     const float inputMax =
@@ -175,14 +175,14 @@ void CSceneFxSuperSample::DrawSample(CSceneFxNod& nod, CHmsTextureTarget& target
     if (m_Sample > 0) DitherAlpha();
 
     SHmsDrawParams params = nod.GetDrawParams();
-    params.Flags |= params.kOfSample;
+    params.Flags |= params.kOneOfSeveralSamples;
     if (m_LightScale > 1.01f) params.ClearColor = params.ClearColor * (1 / m_LightScale);
     if (m_LensOffsets.empty()) {
         nod.RenderInputTo(target, GetBitmap(kColor), &params);
     } else {
-        const CHmsCameraScope scope(camera);
+        const CHmsCameraRestorer restorer(camera);
         MoveInLens(camera, m_LensOffsets[m_Sample % m_LensOffsets.size()]);
-        target.LensScale = 1.375f / std::sqrt(float(m_Grid.GetCount()));
+        target.DofLensScale = 1.375f / std::sqrt(float(m_Grid.GetCount()));
         nod.RenderInputTo(target, GetBitmap(kColor), &params);
     }
     if (m_Sample == 0 && m_AlphaDither) CollectDithered();
@@ -257,7 +257,7 @@ void CSceneFxSuperSample::ShowSum(CHmsTextureTarget& target)
     const bool isLastSample = m_Pass + 1 == GetPassCount() && m_Sample + 1 == m_Grid.GetCount();
     const bool isComplete =
         m_Settings.Progressive && target.NextShowsSameMoment ? isLastSample : m_Pass == 0 && m_Sample == 0;
-    target.IsAccumulating = !isComplete;
+    target.IsPictureIncomplete = !isComplete;
     if (!isComplete) return;
     CPlugShaderApply& resolve = *GetShader(UsesSumOfRightEye(target) ? kResolveRight : kResolve);
     SetGpuParam(resolve, "OutScale", { 1, 1, 1, 1 });

@@ -55,7 +55,7 @@ private:
     bool UsesSumOfRightEye(const CHmsTextureTarget& target) const;
     void ResetAccumulation() { m_Pass = m_Sample = 0; }
     void StartAccumulation(const CHmsCamera& camera);
-    void SetSampleConstants(CHmsTextureTarget& target) const;
+    void SetBrightnessConstants(CHmsTextureTarget& target) const;
     void DrawSample(CSceneFxNod& nod, CHmsTextureTarget& target, CFxSoftLights* lights);
     static void MoveInLens(CHmsCamera& camera, GmVec2 offset);
     void CollectDithered();

@@ -122,9 +122,9 @@ TEST(SuperSample, SumsUpWithoutBlendingAndOverSeveralFrames)
     CSceneFxSuperSample& effect = world.Activate<CSceneFxSuperSample>(new CSceneFxSuperSample);
     effect.SetSettings({ .Grid = { 2, 1 }, .Progressive = true });
     EXPECT_EQ(world.Draw(), "Scene>Color0 First>FxSS Accum0");
-    EXPECT_TRUE(world.Target().IsAccumulating);
+    EXPECT_TRUE(world.Target().IsPictureIncomplete);
     EXPECT_EQ(world.Draw(), "Scene>Color0 Next>FxSS Accum2 Swap:FxSS Accum0,FxSS Accum2 Resolve>Screen");
-    EXPECT_FALSE(world.Target().IsAccumulating);
+    EXPECT_FALSE(world.Target().IsPictureIncomplete);
     ExpectProgramsCompile(effect);
 }
 

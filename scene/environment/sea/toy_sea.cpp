@@ -157,13 +157,19 @@ void CSceneToySea::SetHoules(CSceneToySeaHouleTable* houles)
     BindShader(m_Tree ? m_Tree->GetShader() : nullptr);
 }
 
-u32 CSceneToySea::SetHoulesTime(u32 time, bool isSet)
+u32 CSceneToySea::SetHoulesTime(u32 time, bool startsSampling)
 {
-    Houles->SetTime(time, isSet);
+    Houles->SetTime(time, startsSampling);
     return time;
 }
-u32 CSceneToySea::UpdateHoulesTime(bool isSet) { return SetHoulesTime(MwGetTime(EMwClock::Game), isSet); }
-u32 CSceneToySea::UpdateHoulesTimeAlt(bool isSet) { return SetHoulesTime(MwGetTime(EMwClock::Physics), isSet); }
+u32 CSceneToySea::UpdateHoulesTime(bool startsSampling)
+{
+    return SetHoulesTime(MwGetTime(EMwClock::Game), startsSampling);
+}
+u32 CSceneToySea::UpdateHoulesTimeAlt(bool startsSampling)
+{
+    return SetHoulesTime(MwGetTime(EMwClock::Physics), startsSampling);
+}
 
 // Finds out whether the shader uses the foam as colours or as texture coordinates, and gives it the textures of the
 // swells.

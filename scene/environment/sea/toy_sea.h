@@ -30,10 +30,10 @@ class CSceneToySea : public CSceneToy {
     // there is none.
     static CSceneToySea* FindIn(const CScene& scene, const CHmsZone* zone = nullptr);
 
-    // Set the time at which the swells are sampled. With `isSet` false, they clear it, as callers do after their
-    // samples. Both return the time of their clock.
-    u32 UpdateHoulesTime(bool isSet);    // uses the game's clock, by which the sea is drawn
-    u32 UpdateHoulesTimeAlt(bool isSet); // by the clock of the physics
+    // Set the time at which the swells are sampled. With `startsSampling` false, they clear it, as callers do after
+    // their samples. Both return the time of their clock.
+    u32 UpdateHoulesTime(bool startsSampling);    // uses the game's clock, by which the sea is drawn
+    u32 UpdateHoulesTimeAlt(bool startsSampling); // by the clock of the physics
 
     void SetHoules(CSceneToySeaHouleTable* houles); // null: a flat sea
     CSceneToySeaHouleTable& GetHoules() const { return *Houles; }
@@ -41,7 +41,7 @@ class CSceneToySea : public CSceneToy {
 
 private:
     struct SGrid;
-    u32 SetHoulesTime(u32 time, bool isSet);
+    u32 SetHoulesTime(u32 time, bool startsSampling);
     void BindShader(CPlugShader* shader);
     void WriteShaderValues(const GmVec3& eye) const;
     void PrepareVisual(CPlugVisualGrid& visual);

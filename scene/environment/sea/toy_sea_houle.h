@@ -10,7 +10,7 @@ struct SSeaHouleImage {
     u32 Width = 0, Height = 0;
     std::vector<s8> Heights;
     std::vector<u8> Foams; // empty where a renderer draws the foam
-    float MinAmplitudeShare = -0.5f, MaxAmplitudeShare = 0.5f;
+    float LowestHeightShare = -0.5f, HighestHeightShare = 0.5f;
     CMwNodRef<CPlugBitmap> FoamBitmap; // the foam, for a renderer that draws it
 };
 

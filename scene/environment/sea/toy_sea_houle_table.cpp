@@ -73,8 +73,8 @@ static std::shared_ptr<const SSeaHouleImage> PrepareImage(const CPlugFileImg& so
             image->Foams.push_back(u8(texel >> 16));
         }
     const auto [low, high] = std::ranges::minmax_element(image->Heights);
-    image->MinAmplitudeShare = float(*low) / 255;
-    image->MaxAmplitudeShare = float(*high) / 255;
+    image->LowestHeightShare = float(*low) / 255;
+    image->HighestHeightShare = float(*high) / 255;
     if (withCpuFoam) return image;
     image->FoamBitmap = MakeFoamBitmap(image->Width, image->Height, image->Foams);
     image->Foams = {};
@@ -93,9 +93,10 @@ void CSceneToySeaHouleTable::PrepareImages(bool withCpuFoam)
     }
 }
 
-void CSceneToySeaHouleTable::SetTime(u32 timeMs, bool isSet)
+void CSceneToySeaHouleTable::SetTime(u32 timeMs, bool startsSampling)
 {
-    for (const CMwNodRef<CSceneToySeaHoule>& houle : Houles) isSet ? houle->SetTime(timeMs) : houle->ClearTime();
+    for (const CMwNodRef<CSceneToySeaHoule>& houle : Houles)
+        startsSampling ? houle->SetTime(timeMs) : houle->ClearTime();
 }
 
 void CSceneToySeaHouleTable::SetWindAngle(float angle)

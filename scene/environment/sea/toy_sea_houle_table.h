@@ -15,7 +15,8 @@ class CSceneToySeaHouleTable : public CMwNod {
     // renderer gets the foam as bitmaps.
     void PrepareImages(bool withCpuFoam);
 
-    void SetTime(u32 timeMs, bool isSet); // if `isSet` is false, clears the time of the swells instead
+    void SetTime(u32 timeMs,
+                 bool startsSampling); // if `startsSampling` is false, clears the time of the swells instead
     void SetWindAngle(float angle);
     float GetMaxAmplitude() const;
 

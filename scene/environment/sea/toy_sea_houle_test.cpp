@@ -132,7 +132,7 @@ TEST_F(Swell, SwellsOfOneTextureShareItsImage)
     EXPECT_EQ(first.Image, second.Image);
     EXPECT_TRUE(first.Image->Foams.empty());
     EXPECT_EQ(first.Image->FoamBitmap->Image->GetPixel(3, 2) & 0xFF, 32u);
-    EXPECT_FLOAT_EQ(first.Image->MaxAmplitudeShare, float(77 - 128) / 255);
+    EXPECT_FLOAT_EQ(first.Image->HighestHeightShare, float(77 - 128) / 255);
 }
 
 TEST(SwellFiles, NewObjects)

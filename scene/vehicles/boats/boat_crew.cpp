@@ -36,7 +36,7 @@ void CBoatCrew::Trigger(const CBoatTeamDesc& team, CMwId actionId)
     const CBoatTeamActionDesc* const action = team.FindAction(actionId);
     if (!action) return;
     for (const CMwNodRef<CBoatTeamMateActionDesc>& part : action->TeamMateActionDescs) {
-        const CBoatTeamMateLocationDesc* const place = part ? team.FindLocation(part->DestLocationId) : nullptr;
+        const CBoatTeamMateLocationDesc* const place = part ? team.FindDeckLocation(part->DestLocationId) : nullptr;
         const auto mate = std::ranges::find(m_Mates, part ? part->TeamMateId : CMwId(), &SMate::Id);
         if (!place || mate == m_Mates.end()) continue;
         const CMwNodRef<CBoatTeamMateActionDesc> former = std::exchange(mate->Action, part.Get());

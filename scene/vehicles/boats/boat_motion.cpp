@@ -46,7 +46,7 @@ float CBoatMotion::GetTurnRadius(const CBoatParam& param, float tiller)
     return -Side(tiller) * (turn > 1e-5f ? std::max(param.RotationRadius / turn - 3.07f, kLeast) : kStraight);
 }
 
-void CBoatMotion::UpdateWinds(float dt)
+void CBoatMotion::UpdateWindsAndAverages(float dt)
 {
     const GmVec2 velocity = Polar(Speed, Heading), stream = Polar(Weather.StreamSpeed, Weather.StreamDirection);
     const GmVec2 overWater = Polar(Weather.WindSpeed, Weather.WindDirection) + stream, apparent = overWater + velocity;
@@ -57,11 +57,11 @@ void CBoatMotion::UpdateWinds(float dt)
     constexpr float kInterval = 0.2f;
     m_UntilSample -= dt;
     if (m_UntilSample <= 0) {
-        m_Samples[m_SampleCount++ % m_Samples.size()] = velocity;
+        m_Samples[m_TakenSampleCount++ % m_Samples.size()] = velocity;
         m_UntilSample += kInterval;
         if (m_UntilSample <= 0) m_UntilSample = kInterval;
     }
-    const size_t count = std::min<size_t>(m_SampleCount, m_Samples.size());
+    const size_t count = std::min<size_t>(m_TakenSampleCount, m_Samples.size());
     GmVec2 mean;
     for (size_t i = 0; i < count; ++i) mean = mean + m_Samples[i] * (1 / (float(count) + 0.1f));
     AverageSpeed = Length(mean) * Side(Dot(mean, Polar(1, Heading)));
@@ -86,7 +86,7 @@ float CBoatMotion::Swing(float speed, float size) const
 void CBoatMotion::Float(const CBoatParam& param, SBoatHull& hull, CSceneToySea* sea, GmIso4& boat, float dt)
 {
     m_SwingTime += dt * GetSwingCoef();
-    boat.Transl.y -= std::exchange(m_Lift, 0);
+    boat.Transl.y -= std::exchange(m_HeelLift, 0);
     if (sea) sea->UpdateHoulesTimeAlt(true);
     if (hull.SampleSea(sea, boat) && param.BoatType == CBoatParam::Trimaran) {
         const float out = (IsOnStarboardTack() ? 0.5f : -0.5f) * param.BoatWidth * std::cos(Heel);
@@ -121,7 +121,7 @@ void CBoatMotion::Float(const CBoatParam& param, SBoatHull& hull, CSceneToySea* 
     SetAxes(boat, side, ahead);
 }
 
-void CBoatMotion::Lean(const CBoatParam& param, const SBoatRig& rig, bool hasSea, GmIso4& boat, float dt)
+void CBoatMotion::HeelAndLuff(const CBoatParam& param, const SBoatRig& rig, bool hasSea, GmIso4& boat, float dt)
 {
     const CBoatSailState* const sail = param.IsNewSailPhysics ? rig.GetDriving() : rig.Main;
     const float target =
@@ -143,8 +143,8 @@ void CBoatMotion::Lean(const CBoatParam& param, const SBoatRig& rig, bool hasSea
     float lift = std::sin(std::fabs(Heel)) * 0.5f * param.BoatWidth;
     if (param.BoatType == CBoatParam::Trimaran) lift -= param.ExtraHullHeightDelta;
     if (!(lift > 0)) return;
-    m_Lift = hasSea ? lift : lift - boat.Transl.y;
-    boat.Transl.y += m_Lift;
+    m_HeelLift = hasSea ? lift : lift - boat.Transl.y;
+    boat.Transl.y += m_HeelLift;
 }
 
 float CBoatMotion::GetTargetSpeed(const CBoatParam& param, const SBoatRig& rig) const
@@ -181,7 +181,7 @@ void CBoatMotion::Sail(const CBoatParam& param, const SBoatRig& rig, const SBoat
     }
     const STurn turn =
         ComputeTurn(dt, Speed, GetTurnRadius(param, Tiller), Heading, Weather.StreamDirection, Weather.StreamSpeed);
-    if (!param.IsNewSeaPhysics) boat.Transl += { turn.Way.x, 0, turn.Way.y };
+    if (!param.IsNewSeaPhysics) boat.Transl += { turn.Movement.x, 0, turn.Movement.y };
     boat.RotateY(-turn.Yaw);
     AnswerTouches(boat, dt);
     Heading = WrapRealToRange(GetHeading(boat), 0, 2 * kPi);
@@ -194,21 +194,22 @@ void CBoatMotion::MoveByForces(const CBoatParam& param, const SBoatHull& hull, G
                 full = param.FloatingForceFullImmersionDist;
     const float immersion = full > 0 ? ClampReal(depth / full, 0, 1) : depth > 0;
     // takes over changes of Speed by other code, such as Push
-    m_Velocity += ahead * (Speed - m_SpeedByForces);
-    const float drift = Dot(m_Velocity, side);
+    m_VelocityByForces += ahead * (Speed - m_SpeedByForces);
+    const float drift = Dot(m_VelocityByForces, side);
     const float rise = immersion * immersion * param.FloatingForceFromImmersionNormedSq +
                        immersion * param.FloatingForceFromImmersionNormed - (1 - immersion) * param.Gravity -
-                       param.FluidFrictionY * m_Velocity.y;
-    boat.Transl += m_Velocity * dt;
-    m_Velocity += (ahead * rate - side * (drift * std::fabs(drift) * param.LateralForceFromLateralSpeedSq) +
-                   GmVec3{ 0, rise, 0 }) *
-                  dt;
-    Speed = m_SpeedByForces = Dot(m_Velocity, ahead);
+                       param.FluidFrictionY * m_VelocityByForces.y;
+    boat.Transl += m_VelocityByForces * dt;
+    m_VelocityByForces += (ahead * rate - side * (drift * std::fabs(drift) * param.LateralForceFromLateralSpeedSq) +
+                           GmVec3{ 0, rise, 0 }) *
+                          dt;
+    Speed = m_SpeedByForces = Dot(m_VelocityByForces, ahead);
 }
 
 bool CBoatMotion::IsValid(const GmIso4& boat) const
 {
-    const GmVec3 sum = boat.Transl + boat.GetAxisX() + boat.GetAxisZ() + m_Velocity + m_PushVelocity + m_Displacement;
+    const GmVec3 sum =
+        boat.Transl + boat.GetAxisX() + boat.GetAxisZ() + m_VelocityByForces + m_PushVelocity + m_Displacement;
     return IsRealValid(sum.x + sum.y + sum.z + Speed + Tiller + Heel + m_HeelRate + m_PitchRate + m_Spin +
                        float(m_SwingTime));
 }

@@ -30,7 +30,7 @@ public:
     };
     struct STurn {
         float Yaw = 0;
-        GmVec2 Way; // how far the boat moves during the turn, along the x and z of the world
+        GmVec2 Movement; // how far the boat moves during the turn, along the x and z of the world
     };
     static STurn ComputeTurn(float dt, float speed, float radius, float heading, float streamDirection,
                              float streamSpeed);
@@ -38,10 +38,10 @@ public:
     static float GetHeading(const GmMat3& boat) { return std::atan2(-boat.RotL3C1, boat.RotL3C3); }
 
     // A step of the boat calls these functions in this order.
-    void UpdateWinds(float dt);
+    void UpdateWindsAndAverages(float dt);
     void MoveTiller(const CBoatParam& param, float target, float dt);
     void Float(const CBoatParam& param, SBoatHull& hull, CSceneToySea* sea, GmIso4& boat, float dt);
-    void Lean(const CBoatParam& param, const SBoatRig& rig, bool hasSea, GmIso4& boat, float dt);
+    void HeelAndLuff(const CBoatParam& param, const SBoatRig& rig, bool hasSea, GmIso4& boat, float dt);
     void Sail(const CBoatParam& param, const SBoatRig& rig, const SBoatHull& hull, GmIso4& boat, float dt);
 
     bool IsValid(const GmIso4& boat) const; // false if a number of the boat's place or motion is infinite or NaN
@@ -72,17 +72,17 @@ private:
     void MoveByForces(const CBoatParam& param, const SBoatHull& hull, GmIso4& boat, float rate, float dt);
     void AnswerTouches(GmIso4& boat, float dt);
 
-    GmVec3 m_Velocity;         // the boat's velocity; not used without IsNewSeaPhysics
-    float m_SpeedByForces = 0; // the part of `m_Velocity` that goes ahead
+    GmVec3 m_VelocityByForces; // the boat's velocity; not used without IsNewSeaPhysics
+    float m_SpeedByForces = 0; // the part of `m_VelocityByForces` that goes ahead
     double m_SwingTime = 0;    // the time by which the boat swings; it runs faster in strong wind
     float m_HeelRate = 0, m_Pitch = 0, m_PitchRate = 0;
-    float m_Lift = 0; // how far the last step has raised the boat because it heels; the next step takes this back
+    float m_HeelLift = 0; // how far the last step has raised the boat because it heels; the next step takes this back
 
     GmVec3 m_PushVelocity, m_Displacement;
     float m_Spin = 0;
     bool m_IsTouched = false;
 
     std::array<GmVec2, 20> m_Samples; // the latest velocities, as a ring
-    u32 m_SampleCount = 0;
+    u32 m_TakenSampleCount = 0;
     float m_UntilSample = 0;
 };

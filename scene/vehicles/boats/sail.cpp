@@ -83,11 +83,11 @@ MW_CLASS_TABLE(CBoatSail) = {
         {0x002, kReadOnly, STORES(it.SailType)},
         {0x003, kReadOnly, RUNS(it.ReadOldShiver(archive))},
         {0x004, kReadOnly, [](Self& sail, CClassicArchive& archive) {
-            sail.ReadOldTrees(archive);
+            sail.ReadOldTypeAndLook(archive);
             if (sail.SailType == EBoatSailType::Spi) sail.OldHeelCoef = 2;
         }},
         {0x005, kReadOnly, STORES(it.m_VppFile)},
-        {0x006, kReadOnly, RUNS(it.ReadOldTrees(archive); DoFields(archive, it.m_VppFile, it.OldHeelCoef))},
+        {0x006, kReadOnly, RUNS(it.ReadOldTypeAndLook(archive); DoFields(archive, it.m_VppFile, it.OldHeelCoef))},
         {0x007, kSaved, STORES(it.HeelAngleCurves)},
         {0x008, kSaved, RUNS(DoFields(archive, it.VppCurves); if (!archive.IsWriting) it.UpdateVmg())},
         {0x009, kSaved, STORES(it.OptimalSailAngleCurves)},
@@ -149,7 +149,7 @@ void CBoatSail::ReadOldShiver(CClassicArchive& archive)
     VisualShiverSpeedCoef = float(VisualShiverSpeedCoef * kMpsPerKnot);
 }
 
-void CBoatSail::ReadOldTrees(CClassicArchive& archive)
+void CBoatSail::ReadOldTypeAndLook(CClassicArchive& archive)
 {
     DoFields(archive, SailId, SailFlatId, BoomId, IsReefingGear, VisualHaulDelta, SailType);
     ReadOldShiver(archive);

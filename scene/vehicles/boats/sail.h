@@ -72,7 +72,7 @@ class CBoatSail : public CMwNod {
 
     const CBoatParam& GetParam() const;                         // returns default parameters if the sail has no owner
     const CManoeuvre* GetManoeuvre(EBoatSailState state) const; // null if the crew has nothing to do in this state
-    CMwId GetBoomLowId() const { return BoomId.IsAssigned() ? CMwId(BoomId.GetText() + "Low") : CMwId(); }
+    CMwId GetBoomLowTreeId() const { return BoomId.IsAssigned() ? CMwId(BoomId.GetText() + "Low") : CMwId(); }
 
     CMwNodLink<CBoatParam> Param; // the parameters that this sail belongs to
 
@@ -120,7 +120,7 @@ private:
     float GetLegacyLuffAngleSpeed(float twa, float heel) const;
     static CMwNodRef<CFuncCurves2Real> ReadOldCurves(CClassicArchive& archive);
     void ReadOldShiver(CClassicArchive& archive);
-    void ReadOldTrees(CClassicArchive& archive);
+    void ReadOldTypeAndLook(CClassicArchive& archive);
 
     std::vector<SVmg> m_Vmgs;           // one for each curve in `VppCurves`
     CMwNodRef<CPlugFileText> m_VppFile; // the curves of an old file as text, until OnArchiveRead has read them

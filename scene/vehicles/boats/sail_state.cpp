@@ -81,7 +81,7 @@ void CBoatSailState::Unbind()
 {
     for (CMwNodLink<CPlugTree>* tree : { &SailTree, &BoomTree, &BoomLowTree }) tree->SetNod(nullptr);
     for (auto* visual : { &SailVisualBase, &SailVisualFlat, &m_SailVisual }) *visual = nullptr;
-    m_Indices = {};
+    m_DrawOrders = {};
 }
 
 bool CBoatSailState::Bind(const CPlugSolid& solid)
@@ -100,9 +100,9 @@ bool CBoatSailState::Bind(const CPlugSolid& solid)
             m_SailVisual->SetIsGeometryStatic(false);
             m_SailVisual->SetIsIndexationStatic(false);
             SailTree->SetVisual(m_SailVisual.Get(), SailTree->Shader.Get(), SailTree->Material.Get());
-            for (const bool isPort : { false, true }) m_Indices[isPort] = SortBySide(*m_SailVisual, isPort);
-            std::ranges::copy(m_Indices[0], m_SailVisual->GetIndices().begin());
-            m_ShownSide = 0;
+            for (const bool isPort : { false, true }) m_DrawOrders[isPort] = SortBySide(*m_SailVisual, isPort);
+            std::ranges::copy(m_DrawOrders[0], m_SailVisual->GetIndices().begin());
+            m_ShownDrawOrder = 0;
         }
     }
     if (Sail->SailFlatId.IsAssigned()) {
@@ -116,7 +116,7 @@ bool CBoatSailState::Bind(const CPlugSolid& solid)
         }
     }
     BoomTree.SetNod(solid.FindTreeById(Sail->BoomId));
-    BoomLowTree.SetNod(solid.FindTreeById(Sail->GetBoomLowId()));
+    BoomLowTree.SetNod(solid.FindTreeById(Sail->GetBoomLowTreeId()));
     return !Sail->BoomId.IsAssigned() || (BoomTree && BoomLowTree);
 }
 
@@ -292,9 +292,9 @@ void CBoatSailState::ShapeSail(const SBoatWind& wind)
     }
     SailTree->UpdateBBox();
 
-    const u32 side = wind.Awa > 0 && type != EBoatSailType::Spi;
-    if (std::exchange(m_ShownSide, side) == side) return;
-    std::ranges::copy(m_Indices[side], m_SailVisual->GetIndices().begin());
+    const u32 drawOrder = wind.Awa > 0 && type != EBoatSailType::Spi;
+    if (std::exchange(m_ShownDrawOrder, drawOrder) == drawOrder) return;
+    std::ranges::copy(m_DrawOrders[drawOrder], m_SailVisual->GetIndices().begin());
     m_SailVisual->MarkIndexationChanged();
 }
 

@@ -61,8 +61,9 @@ private:
     CMwNodLink<CPlugTree> SailTree, BoomTree, BoomLowTree;
     CMwNodRef<CPlugVisualIndexedTriangles> SailVisualBase, SailVisualFlat; // as modelled
     CMwNodRef<CPlugVisualIndexedTriangles> m_SailVisual;                   // the mesh of the sail as the wind shapes it
-    std::array<std::vector<u16>, 2> m_Indices; // drawing orders of the triangles; [1] is only used for an Awa above 0
-    u32 m_ShownSide = 0;
+    std::array<std::vector<u16>, 2>
+        m_DrawOrders; // drawing orders of the triangles; [1] is only used for an Awa above 0
+    u32 m_ShownDrawOrder = 0;
     GmIso4 m_RestLocation;
     float m_Bulge = 0, m_ShiverPhase = 0;
 };

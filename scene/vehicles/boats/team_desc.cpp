@@ -77,7 +77,7 @@ GmIso4 CBoatTeamMateLocationDesc::GetLocation() const
     return { GmMat3().RotateY(RotationYDeg * kPi / 180), Translation };
 }
 
-void CBoatTeamDesc::MakeLists()
+void CBoatTeamDesc::CreateMissingLists()
 {
     if (!TeamActionDescs) TeamActionDescs = new CMwRefBuffer(ClassIdOf<CBoatTeamActionDesc>);
     if (!TeamMateLocationDescs) TeamMateLocationDescs = new CMwRefBuffer(ClassIdOf<CBoatTeamMateLocationDesc>);
@@ -93,7 +93,7 @@ const CBoatTeamActionDesc* CBoatTeamDesc::FindAction(CMwId id) const
 {
     return Find<CBoatTeamActionDesc>(TeamActionDescs, id);
 }
-const CBoatTeamMateLocationDesc* CBoatTeamDesc::FindLocation(CMwId id) const
+const CBoatTeamMateLocationDesc* CBoatTeamDesc::FindDeckLocation(CMwId id) const
 {
     return Find<CBoatTeamMateLocationDesc>(TeamMateLocationDescs, id);
 }

@@ -40,13 +40,13 @@ class CBoatTeamActionDesc : public CMwNod {
 class CBoatTeamDesc : public CMwNod {
     MW_CLASS(CBoatTeamDesc, CMwNod)
 
-    CBoatTeamDesc() { MakeLists(); }
-    void OnArchiveRead() override { MakeLists(); }
+    CBoatTeamDesc() { CreateMissingLists(); }
+    void OnArchiveRead() override { CreateMissingLists(); }
     // Takes over the crew of an older boat.
     void FillFromOldTeam(const CMotionTeamManager& team, const CFuncPathMesh* deck, CMwRefBuffer* anims);
 
     const CBoatTeamActionDesc* FindAction(CMwId id) const;
-    const CBoatTeamMateLocationDesc* FindLocation(CMwId id) const;
+    const CBoatTeamMateLocationDesc* FindDeckLocation(CMwId id) const;
     CFuncTreeSubVisualSequence* FindAnim(CMwId id) const;
 
     CFastBuffer<CMwId> TeamMateIds;
@@ -54,7 +54,7 @@ class CBoatTeamDesc : public CMwNod {
     CMwId AnimWalkId;
 
 private:
-    void MakeLists();
+    void CreateMissingLists();
     // Tools can call this after changes. It does nothing, because everything is looked up when it is needed.
     void UpdateCacheData() {}
 };

@@ -219,7 +219,7 @@ void CSceneToyBoat::ResetSailing()
 
 void CSceneToyBoat::EdBoatCreate()
 {
-    if (IsInScene) LeaveScene();
+    if (IsInScene) RemoveWavesAndWindShadow();
     m_IsCreated = true;
     if (!Params) Params = new CBoatParam;
     if (CFastString error; !Params->Prepare(&error) && !error.empty()) Log(error);
@@ -227,7 +227,7 @@ void CSceneToyBoat::EdBoatCreate()
     MakeStems();
     RetrieveSounds();
     BindModel();
-    if (IsInScene) JoinScene();
+    if (IsInScene) AddWavesAndWindShadow();
 }
 
 void CSceneToyBoat::MakeStems()
@@ -250,7 +250,7 @@ void CSceneToyBoat::SetSolid(CPlugSolid* solid)
 {
     m_Crew.Clear();
     CSceneToy::SetSolid(solid);
-    if (IsSailing()) BindModel();
+    if (IsPrepared()) BindModel();
 }
 
 // Measures the hull, finds the trees of the sails in the solid, and adds the crew to it.
@@ -287,7 +287,7 @@ CBoatSailState* CSceneToyBoat::FindSailState(EBoatSailType type) const
     return state == SailStates.end() ? nullptr : state->Get();
 }
 
-void CSceneToyBoat::JoinScene()
+void CSceneToyBoat::AddWavesAndWindShadow()
 {
     if (WindShadow) {
         WindShadow->SetSceneObject(this);
@@ -296,7 +296,7 @@ void CSceneToyBoat::JoinScene()
     for (const CMwNodRef<CSceneToyStem>& stem : m_Stems) Scene->AddObject(*stem);
 }
 
-void CSceneToyBoat::LeaveScene()
+void CSceneToyBoat::RemoveWavesAndWindShadow()
 {
     if (WindShadow) WindShadow->OnRemovedFromScene();
     for (const CMwNodRef<CSceneToyStem>& stem : m_Stems) stem->RemoveFromScene();
@@ -307,13 +307,13 @@ void CSceneToyBoat::OnAddedToScene()
     CSceneToy::OnAddedToScene();
     m_LastFrameTime = MwGetTime(EMwClock::Game);
     ResetSailing();
-    JoinScene();
+    AddWavesAndWindShadow();
     m_Sea = CSceneToySea::FindIn(*Scene);
 }
 
 void CSceneToyBoat::OnRemovedFromScene()
 {
-    LeaveScene();
+    RemoveWavesAndWindShadow();
     m_Sea = nullptr;
     CSceneToy::OnRemovedFromScene();
 }

@@ -65,18 +65,21 @@ private:
 
     void BindModel();
     void MakeStems();
-    void JoinScene(); // adds the wind shadow and the waves of the boat to its scene
-    void LeaveScene();
+    void AddWavesAndWindShadow(); // adds the wind shadow and the waves of the boat to its scene
+    void RemoveWavesAndWindShadow();
     void RetrieveSounds() { m_Sounds.Find(*this); }
     void ResetLocation() { SetLocation(GmIso4()); }
     void ChangeSail();
     void ResetSailing();
 
-    bool IsSailing() const { return m_IsCreated && Params; }
+    bool IsPrepared() const { return m_IsCreated && Params; }
     SBoatRig GetRig() const;
-    bool HasSpinnaker() const { return m_HeadSailChange.HeadSail && IsSpinnaker(m_HeadSailChange.HeadSail->GetType()); }
+    bool IsSpinnakerUp() const
+    {
+        return m_HeadSailChange.HeadSail && IsSpinnaker(m_HeadSailChange.HeadSail->GetType());
+    }
     void UpdateWeather(const GmVec3& place);
-    void UpdateWindShadow();
+    void UpdateOwnWindShadow();
     void FillRecord(const GmIso4& location);
 
     void UpdateNow();
@@ -91,7 +94,7 @@ private:
     float GamePlayCoef_BSSpi = 1, GamePlayCoef_BSNoSpi = 1, GamePlayCoef_BSManoeuvre = 1;
 
     bool m_IsCreated = false;
-    bool m_IsStepped = false; // true: Step simulates the boat; false: the frames show a recording, if there is one
+    bool m_IsSimulated = false; // true: Step simulates the boat; false: the frames show a recording, if there is one
     CBoatMotion m_Motion;
     SBoatHull m_Hull;
     CHeadSailChange m_HeadSailChange;

@@ -12,7 +12,7 @@ SBoatRig CSceneToyBoat::GetRig() const
 {
     SBoatRig rig{ m_MainSail.Get(), m_HeadSailChange.HeadSail.Get(), m_HeadSailChange.GetManoeuvre() };
     rig.SpeedFactor = GamePlayCoef_BSGeneral * GamePlayCoef_BSLevel * GamePlayCoef_BSCatchBack *
-                      (HasSpinnaker() ? GamePlayCoef_BSSpi : GamePlayCoef_BSNoSpi);
+                      (IsSpinnakerUp() ? GamePlayCoef_BSSpi : GamePlayCoef_BSNoSpi);
     if (rig.Manoeuvre && rig.Manoeuvre->SlowDownCoef != 1) rig.SpeedFactor *= GamePlayCoef_BSManoeuvre;
     return rig;
 }
@@ -27,10 +27,10 @@ void CSceneToyBoat::UpdateWeather(const GmVec3& place)
     m_Motion.Weather = { wind.Intensity, Wrap(-wind.Direction), stream.Intensity, Wrap(kPi - stream.Direction) };
 }
 
-void CSceneToyBoat::UpdateWindShadow()
+void CSceneToyBoat::UpdateOwnWindShadow()
 {
     if (!WindShadow) return;
-    WindShadow->HasSecondSegment = HasSpinnaker();
+    WindShadow->HasSecondSegment = IsSpinnakerUp();
     WindShadow->Heading = m_Motion.Heading;
     WindShadow->Velocity = m_Motion.Speed;
 }
@@ -38,13 +38,13 @@ void CSceneToyBoat::UpdateWindShadow()
 GmIso4 CSceneToyBoat::Step(const GmIso4& location, float dt)
 {
     GmIso4 boat = m_ReceivedLocation ? *std::exchange(m_ReceivedLocation, {}) : location;
-    if (!IsSailing() || !(dt > 0)) return boat;
-    m_IsStepped = true;
+    if (!IsPrepared() || !(dt > 0)) return boat;
+    m_IsSimulated = true;
     m_ReplayShare = {};
     m_Previous = m_Current;
-    UpdateWindShadow();
+    UpdateOwnWindShadow();
     UpdateWeather(boat.Transl);
-    m_Motion.UpdateWinds(dt);
+    m_Motion.UpdateWindsAndAverages(dt);
     m_Motion.MoveTiller(*Params, TillerTargetAngle, dt);
 
     const CBoatSailState* const headSail = m_HeadSailChange.HeadSail.Get();
@@ -52,7 +52,7 @@ GmIso4 CSceneToyBoat::Step(const GmIso4& location, float dt)
     for (const CMwNodRef<CBoatSailState>& sail : SailStates) sail->UpdateTrim(m_Motion.Wind, m_Motion.Heel, dt);
 
     m_Motion.Float(*Params, m_Hull, m_Sea.Get(), boat, dt);
-    m_Motion.Lean(*Params, GetRig(), bool(m_Sea), boat, dt);
+    m_Motion.HeelAndLuff(*Params, GetRig(), bool(m_Sea), boat, dt);
     if (!Params->IsNewSailPhysics) SetLegacySailAngles(SailStates, headSail, m_Motion.Wind);
     m_HeadSailChange.Advance(dt);
     m_Motion.Sail(*Params, GetRig(), m_Hull, boat, dt);
@@ -88,7 +88,7 @@ void CSceneToyBoat::FillRecord(const GmIso4& location)
 // Pushes the boat away from what it touches. Another CSceneToyBoat is pushed the other way.
 void CSceneToyBoat::OnContact(const SBoatContact& contact)
 {
-    if (!IsSailing()) return;
+    if (!IsPrepared()) return;
     auto* const boat = dynamic_cast<CSceneToyBoat*>(contact.Other);
     const CFastString* const name = contact.Other ? contact.Other->Id.GetName() : nullptr;
     const auto isNamed = [name](std::string_view start) {
@@ -135,12 +135,12 @@ void CSceneToyBoat::ShowRecord(const SBoatRecord& record)
         const SBoatSailRecord as = shown == record.Sails.end() ? SBoatSailRecord() : *shown;
         sail->ShownSailAngle = as.Angle;
         sail->ShownBoomAngle = as.BoomAngle;
-        if (m_IsStepped) continue;
+        if (m_IsSimulated) continue;
         sail->SailState = as.State;
         sail->SheetSound = CBoatSailState::ESheetSound(as.SheetSound);
         sail->SailStateCoef = as.StateCoef;
     }
-    if (m_IsStepped) return;
+    if (m_IsSimulated) return;
     if (const EBoatSailType head = record.Sails[1].Type; m_ReplayShare && !m_HeadSailChange.IsRunning())
         m_HeadSailChange.HeadSail = head == EBoatSailType::MainSail ? nullptr : FindSailState(head);
     m_Motion.Speed = record.Speed;
@@ -156,14 +156,14 @@ void CSceneToyBoat::UpdateNow()
 
 void CSceneToyBoat::UpdateFrame(float dt)
 {
-    if (!IsSailing()) return;
+    if (!IsPrepared()) return;
     if (!m_Sea && Scene) m_Sea = CSceneToySea::FindIn(*Scene); // the sea may join the scene later
     const SBoatRecord shown = SBoatRecord::Interpolate(m_Previous, m_Current, GetInterpolationShare());
     ShowRecord(shown);
-    if (!m_IsStepped) {
+    if (!m_IsSimulated) {
         m_Motion.Heading = CBoatMotion::GetHeading(shown.Location);
-        m_Motion.UpdateWinds(dt);
-        UpdateWindShadow();
+        m_Motion.UpdateWindsAndAverages(dt);
+        UpdateOwnWindShadow();
         m_HeadSailChange.Advance(dt);
         if (m_ReplayShare && IsInScene) SetLocation(shown.Location);
     }
@@ -184,7 +184,7 @@ bool CSceneToyBoat::ReadState(const SSample& sample, const SSample* next, u64 no
     m_Current = next ? current : previous;
     const double since = double(nowNs) / 1e6 - sample.Time;
     m_ReplayShare = next && next->Time > sample.Time ? ClampReal(float(since / (next->Time - sample.Time)), 0, 1) : 0;
-    m_IsStepped = false;
+    m_IsSimulated = false;
     return true;
 }
 
@@ -194,7 +194,7 @@ bool CSceneToyBoat::ApplyControlMessage(const SSample& message)
 {
     SBoatControlMessage control;
     if (!control.Read(message.Buffer)) return false;
-    if (!IsInScene || !IsSailing()) return true;
+    if (!IsInScene || !IsPrepared()) return true;
     if (control.HeadSail != m_HeadSailChange.GetTargetType()) RequestSail(control.HeadSail);
     m_Motion.Speed = control.Speed;
     m_Motion.Tiller = TillerTargetAngle = control.Tiller;
@@ -219,6 +219,6 @@ bool CSceneToyBoat::ApplyControlMessage(const SSample& message)
                                                heading, m_Motion.Weather.StreamDirection, m_Motion.Weather.StreamSpeed);
     m_ReceivedLocation = { GmMat3().SetFromUpDir(m_Current.Location.GetAxisY(),
                                                  { -std::sin(heading), 0, std::cos(heading) }),
-                           control.Location.Transl + GmVec3{ turn.Way.x, 0, turn.Way.y } };
+                           control.Location.Transl + GmVec3{ turn.Movement.x, 0, turn.Movement.y } };
     return true;
 }

@@ -95,7 +95,7 @@ TEST(BoatMotion, FollowsItsCourse)
         GmVec2 way;
         for (u32 i = 0; i < 1000; ++i) {
             const auto turn = CBoatMotion::ComputeTurn(0.01f, 1, straight, heading, 0, 0);
-            way = way + turn.Way;
+            way = way + turn.Movement;
             heading += turn.Yaw;
         }
         EXPECT_LT(std::hypot(way.x + 10 * std::sin(start), way.y - 10 * std::cos(start)), 0.01f) << degrees;
@@ -107,12 +107,12 @@ TEST(BoatMotion, FollowsItsCourse)
         CBoatMotion::STurn sum;
         for (u32 i = 0; i < count; ++i) {
             const auto turn = CBoatMotion::ComputeTurn(10 / float(count), 5, radius, 1 + sum.Yaw, 0, 0);
-            sum = { sum.Yaw + turn.Yaw, sum.Way + turn.Way };
+            sum = { sum.Yaw + turn.Yaw, sum.Movement + turn.Movement };
         }
         return sum;
     };
     EXPECT_NEAR(std::fabs(sail(1000).Yaw), 0.682f, 1e-3f);
-    EXPECT_LT(Distance(sail(1000).Way, sail(10).Way), 0.05f);
+    EXPECT_LT(Distance(sail(1000).Movement, sail(10).Movement), 0.05f);
 }
 
 // The boat still heels smoothly after an hour, in a wind that changes a little.
@@ -126,7 +126,7 @@ TEST(BoatMotion, HeelsSmoothly)
         motion.Wind.Tws = tws;
         motion.Float(param, hull, nullptr, boat, dt);
         boat = GmIso4();
-        motion.Lean(param, {}, false, boat, 1);
+        motion.HeelAndLuff(param, {}, false, boat, 1);
         return motion.Heel;
     };
     float heel = heelIn(5, 3600);
@@ -323,11 +323,11 @@ TEST_F(SailingBoat, CrewWalksWhereItIsNeeded)
     EXPECT_NEAR(walk(0), 3, 1e-3f); // no time passes while the game is paused
     EXPECT_LT(walk(1.4f), 5.9f);
     EXPECT_EQ(walk(0.6f), 6);
-    const u32 frame = anna.SubVisual.SubVisualIndex1;
+    const u32 frame = anna.ShownFrames.SubVisualIndex1;
     EXPECT_GT(frame, 2u);
     crew.Trigger(*team, CMwId("Bow")); // Anna does this already, so her animation must not begin anew
     crew.Update(*team, 0);
-    EXPECT_EQ(anna.SubVisual.SubVisualIndex1, frame);
+    EXPECT_EQ(anna.ShownFrames.SubVisualIndex1, frame);
 
     static_cast<CBoatTeamActionDesc&>(*team->TeamActionDescs->FindById(CMwId("Stern")))
         .TeamMateActionDescs[0]

@@ -163,8 +163,8 @@ void CSceneToyStem::Reset(u32 time)
     m_IsAtRelativePos2 = false;
     m_SplashPhase = m_TextureV = 0;
     m_RandomPhase = GmRandReal(0, 100);
-    m_LastFrameTime = m_EmitTime = time;
-    if (Followed) m_LastPosition = Followed->GetLocation().Transl;
+    m_LastFrameTime = m_LastEmitTime = time;
+    if (Followed) m_BoatPositionAtEmit = Followed->GetLocation().Transl;
 }
 
 float CSceneToyStem::GetHeight(GmVec2 point, bool ofSea) const
@@ -182,10 +182,10 @@ void CSceneToyStem::Update(u32 time)
     if (!IsActive || !m_Visual) return;
     const s32 step = s32(time - m_LastFrameTime);
     m_LastFrameTime = time;
-    if (time - m_EmitTime > kLongestPause) return BreakRibbon(time); // unsigned: also true before m_EmitTime
+    if (time - m_LastEmitTime > kLongestPause) return BreakRibbon(time); // unsigned: also true before m_LastEmitTime
     if (!Sea && Scene) Sea = CSceneToySea::FindIn(*Scene);
     if (Sea) Sea->UpdateHoulesTime(true);
-    if (time - m_EmitTime >= GetEmitInterval() && Followed && Followed->GetLocationPtr()) Emit(time);
+    if (time - m_LastEmitTime >= GetEmitInterval() && Followed && Followed->GetLocationPtr()) Emit(time);
     if (step > 0) BuildGeometry(float(step) / 1000);
     if (Sea) Sea->UpdateHoulesTime(false);
 }
@@ -194,7 +194,7 @@ void CSceneToyStem::BreakRibbon(u32 time)
 {
     m_Points[m_Newest].IsShown = false;
     m_HasGap = true;
-    m_EmitTime = time;
+    m_LastEmitTime = time;
 }
 
 // Finds where the stem meets the water: at RelativePos or, while that end of the keel is out of the water, at
@@ -227,7 +227,7 @@ bool CSceneToyStem::FindStem(SStem* stem)
     }
     stem->IsShown = false;
     if (!UseRelativePos2) return true;
-    if (!m_IsAtRelativePos2 && betweenEnds > Length(location.Transl - m_LastPosition)) return false;
+    if (!m_IsAtRelativePos2 && betweenEnds > Length(location.Transl - m_BoatPositionAtEmit)) return false;
     const float secondHeight = measure(RelativePos2, &surface);
     if (secondHeight > 0) return true;
     m_IsAtRelativePos2 = stem->IsShown = true;
@@ -243,9 +243,9 @@ void CSceneToyStem::Emit(u32 time)
 {
     constexpr float kLongestJump = 10, kTurnFrom = 0.17453294f;
     SStem stem{ *Followed->GetLocationPtr() };
-    const GmVec3 position = stem.Location.Transl, way = position - m_LastPosition;
+    const GmVec3 position = stem.Location.Transl, way = position - m_BoatPositionAtEmit;
     if (!(Length(way) <= kLongestJump)) {
-        m_LastPosition = position;
+        m_BoatPositionAtEmit = position;
         return BreakRibbon(time);
     }
     if (!FindStem(&stem)) return;
@@ -257,7 +257,7 @@ void CSceneToyStem::Emit(u32 time)
         const auto flow = meteo->GetWindAt({ bow.x, bow.z });
         wind = GmVec2{ std::sin(flow.Direction), std::cos(flow.Direction) } * -flow.Intensity;
     }
-    const float seconds = float(time - m_EmitTime) / 1000;
+    const float seconds = float(time - m_LastEmitTime) / 1000;
     const float speed = std::hypot(way.x / seconds - wind.x, way.z / seconds - wind.y);
     const float relativeSpeed = BoatSpeedRef > 0 ? speed / BoatSpeedRef : 0;
     m_SplashPhase += SplashCoef * Length(way);
@@ -289,8 +289,8 @@ void CSceneToyStem::Emit(u32 time)
         if (isOther) velocity.x = -velocity.x;
         if (tilt > kTurnFrom) velocity.MultMat3(GmMat3().RotateY(kTurnFrom - tilt));
     }
-    m_LastPosition = position;
-    m_EmitTime = time;
+    m_BoatPositionAtEmit = position;
+    m_LastEmitTime = time;
 }
 
 void CSceneToyStem::BuildGeometry(float dt)

@@ -82,7 +82,7 @@ private:
     u32 m_Newest = 0;
     bool m_IsAtRelativePos2 = false; // whether the wave starts at RelativePos2 instead of RelativePos
     bool m_HasGap = true;
-    u32 m_LastFrameTime = 0, m_EmitTime = 0;
-    GmVec3 m_LastPosition; // where the boat was when the last point was emitted, or after its last jump
+    u32 m_LastFrameTime = 0, m_LastEmitTime = 0;
+    GmVec3 m_BoatPositionAtEmit; // where the boat was when the last point was emitted, or after its last jump
     float m_SplashPhase = 0, m_TextureV = 0, m_RandomPhase = 0;
 };

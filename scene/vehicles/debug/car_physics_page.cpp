@@ -221,7 +221,7 @@ void CCarPhysicsPage::DrawGraphs(const CSceneVehicleCarPhy& car, const SSceneHel
 void CCarPhysicsPage::PrintRecording(const SCarDebugData& data, u32 frame, GmVec2 position,
                                      const SSceneHelperDrawSet& set)
 {
-    const auto states = std::span(data.FramesAfterCollision.Entries).first(data.FramesAfterCollision.Count);
+    const auto states = std::span(data.StepStatesAfterCollisions.Entries).first(data.StepStatesAfterCollisions.Count);
     const auto found = std::ranges::find(states, frame, &SCarDebugFrame::Frame);
     if (found == states.end()) return;
     CSceneDebugTextCursor cursor(position, set, { .TextHeight = kSmallText });

@@ -55,21 +55,21 @@ void CCarRecordingView::AddPoint(const GmVec3& place, const GmVec4& color) const
     m_Set.Sprites0->AddSprite({ .Position = place, .Size = 3, .Color = color });
 }
 
-void CCarRecordingView::DrawStates(const SCarDebugData& data, u32 before, u32 after) const
+void CCarRecordingView::DrawStates(const SCarDebugData& data, u32 frameBeforeCollision, u32 frameAfterCollision) const
 {
     const auto draw = [&](const auto& ring, u32 frame, const GmVec4& color) {
         for (const SCarDebugFrame& state : ring.GetEntries())
             if (state.Frame == frame) return DrawState(state, color);
     };
-    if (m_Settings.DrawBeforeCollisionStates) draw(data.FramesBeforeCollision, before, kBlue);
-    if (m_Settings.DrawAfterCollisionStates) draw(data.FramesAfterCollision, after, kMagenta);
+    if (m_Settings.DrawBeforeCollisionStates) draw(data.StepStatesBeforeCollisions, frameBeforeCollision, kBlue);
+    if (m_Settings.DrawAfterCollisionStates) draw(data.StepStatesAfterCollisions, frameAfterCollision, kMagenta);
 }
 
 void CCarRecordingView::DrawState(const SCarDebugFrame& state, const GmVec4& color) const
 {
     const SCarViewSettings& s = m_Settings;
     const GmVec3 center = GmVec3(m_Car.MassProps.CenterOfMass).MultIso4(state.Location);
-    DrawSurfaces(state, color);
+    DrawCollisionShapes(state, color);
     if (s.DrawDampers) DrawDampers(state);
     if (s.DrawVehicleVel) AddArrow(center, state.LinearVelocity, kYellow);
     if (s.DrawVehicleAngularVel) AddArrow(center, state.AngularVelocity * 0.1f, kBlack);
@@ -79,11 +79,12 @@ void CCarRecordingView::DrawState(const SCarDebugFrame& state, const GmVec4& col
         AddArrow(center, state.GroundForward, kBlue);
     }
     if (s.DrawCenterOfMass) AddPoint(center, kRed);
-    const auto wheels = ListOf(state.Wheels), axes = ListOf(state.WheelAxes);
+    const auto wheels = ListOf(state.Wheels), orientations = ListOf(state.WheelOrientations);
     for (size_t i = 0; i < wheels.size(); ++i) {
         const GmVec3 place = GmVec3(wheels[i].Transl).MultIso4(state.Location);
         if (s.DrawWheelCenters) AddPoint(place, kGreen);
-        if (s.DrawWheelRefs && i < axes.size()) m_Set.Lines0->AddAxes({ axes[i], place }, 1, s.HelpersHalfWidth);
+        if (s.DrawWheelRefs && i < orientations.size())
+            m_Set.Lines0->AddAxes({ orientations[i], place }, 1, s.HelpersHalfWidth);
         AddArrow(place, GmVec3(state.PointVelocities.Of[i]).MultMat3(state.Location), kOrange);
         AddArrow(place, GmVec3(state.WheelForces.Of[i]).MultMat3(state.Location), kRed);
     }
@@ -93,7 +94,7 @@ void CCarRecordingView::DrawState(const SCarDebugFrame& state, const GmVec4& col
 
 // Draws the collision shapes of the wheels, and those of the objects around the car. All are fainter where something
 // hides them.
-void CCarRecordingView::DrawSurfaces(const SCarDebugFrame& state, GmVec4 color) const
+void CCarRecordingView::DrawCollisionShapes(const SCarDebugFrame& state, GmVec4 color) const
 {
     CSceneSurfaceDrawer drawer;
     drawer.HasPalette = false;
@@ -149,7 +150,7 @@ void CCarRecordingView::DrawNormalEnv(const SCarDebugFrame& state, const GmVec3&
     }
 }
 
-void CCarRecordingView::DrawEvents(const SCarDebugData& data, u32 frame) const
+void CCarRecordingView::DrawForcesAndContacts(const SCarDebugData& data, u32 frame) const
 {
     const SCarViewSettings& s = m_Settings;
     const auto isShown = [frame](const auto& entry) { return frame == 0 || entry.Frame == frame; };
@@ -175,7 +176,7 @@ void CCarRecordingView::DrawContacts(const Ring& ring, u32 frame, bool hasNormal
     for (const SCarDebugContact& contact : ring.GetEntries()) {
         if (frame != 0 && contact.Frame != frame) continue;
         const u32 only = m_Settings.DrawOnlyContact;
-        if (only != SCarViewSettings::kAll && only != number++) continue;
+        if (only != SCarViewSettings::kAllContacts && only != number++) continue;
         if (hasNormals) AddArrow(contact.Point, contact.Normal, contact.Wheel < 0 ? kOfBody : kYellow);
         if (hasPushes) AddArrow(contact.Point, contact.PushOut, kBlack);
     }

@@ -5,7 +5,7 @@
 
 // What tools show of a car's physics.
 struct SCarViewSettings {
-    static constexpr u32 kAll = 0xFFFFFFFF;
+    static constexpr u32 kAllContacts = 0xFFFFFFFF;
 
     SCarViewSettings()
     {
@@ -30,8 +30,8 @@ struct SCarViewSettings {
     std::array<bool, 27> Forces; // one for each ECarForce
     bool DrawContacts = false, DrawFilteredContacts = true;
     bool DrawReplacements = false, DrawFilteredReplacements = true;
-    // Which contact of the drawn step is drawn, counted from 0. kAll: all of them.
-    u32 DrawOnlyContact = kAll;
+    // Which contact of the drawn step is drawn, counted from 0. kAllContacts: all of them.
+    u32 DrawOnlyContact = kAllContacts;
 };
 
 // Draws what was recorded of a car into its scene.
@@ -42,14 +42,15 @@ public:
     {
     }
 
-    // Draws the states that were recorded before the contacts of step `before` and after those of step `after`, if the
-    // settings ask for them.
-    void DrawStates(const SCarDebugData& data, u32 before, u32 after) const;
-    void DrawEvents(const SCarDebugData& data, u32 frame) const; // draws the events of step `frame`; 0: of all steps
+    // Draws the states that were recorded before the contacts of step `frameBeforeCollision` and after those of step
+    // `frameAfterCollision`, if the settings ask for them.
+    void DrawStates(const SCarDebugData& data, u32 frameBeforeCollision, u32 frameAfterCollision) const;
+    void DrawForcesAndContacts(const SCarDebugData& data,
+                               u32 frame) const; // draws the events of step `frame`; 0: of all steps
 
 private:
     void DrawState(const SCarDebugFrame& state, const GmVec4& color) const;
-    void DrawSurfaces(const SCarDebugFrame& state, GmVec4 color) const;
+    void DrawCollisionShapes(const SCarDebugFrame& state, GmVec4 color) const;
     void DrawDampers(const SCarDebugFrame& state) const;
     void DrawNormalEnv(const SCarDebugFrame& state, const GmVec3& center) const;
     template <class Ring> void DrawContacts(const Ring& ring, u32 frame, bool hasNormals, bool hasPushes) const;

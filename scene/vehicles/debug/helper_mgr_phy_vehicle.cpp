@@ -102,11 +102,11 @@ bool CSceneHelperMgrPhyVehicle::CanShow(const CScene& scene) const
 
 // Adds a recording from its file. A file that is missing or damaged gives an empty one, so that the recordings after it
 // keep their indices.
-void CSceneHelperMgrPhyVehicle::LoadRecording(u32 slot)
+void CSceneHelperMgrPhyVehicle::LoadRecording(u32 fileNumber)
 {
     CSystemFids* const folder = CSystemEngine::s_Instance ? CSystemEngine::s_Instance->GetDataFolder() : nullptr;
     const CSystemFid* const fid =
-        folder ? folder->GetFidByPath(WidenLatin1(Format("CarDbg%d.CarDbg.dat", s32(slot)))) : nullptr;
+        folder ? folder->GetFidByPath(WidenLatin1(Format("CarDbg%d.CarDbg.dat", s32(fileNumber)))) : nullptr;
     const std::unique_ptr<CClassicBuffer> file = fid ? fid->OpenForReading() : nullptr;
     m_Recordings.push_back(file ? SCarDebugData::Load(*file) : std::make_unique<SCarDebugData>());
 }
@@ -161,7 +161,7 @@ void CSceneHelperMgrPhyVehicle::DrawRecordings(const CSceneVehicleCarPhy& car, c
         if (index >= m_Recordings.size()) continue;
         if (DrawSimulationFrame != kNone)
             view.DrawStates(*m_Recordings[index], DrawSimulationFrame, DrawSimulationFrame);
-        view.DrawEvents(*m_Recordings[index], DrawSimulationFrame);
+        view.DrawForcesAndContacts(*m_Recordings[index], DrawSimulationFrame);
     }
 }
 
@@ -188,7 +188,7 @@ void CSceneHelperMgrPhyVehicle::DrawInScene(const CSceneVehicleCarPhy& car, cons
     const u32 shown = frame == 0 ? LastSimulationFrame : frame;
     const CCarRecordingView view(m_Settings, car, set);
     view.DrawStates(data, shown, shown - 1);
-    view.DrawEvents(data, frame);
+    view.DrawForcesAndContacts(data, frame);
 }
 
 void CSceneHelperMgrPhyVehicle::DrawTrails(const CSceneVehicleCarPhy& car, const SSceneHelperDrawSet& set)

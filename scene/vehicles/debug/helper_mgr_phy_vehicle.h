@@ -28,7 +28,7 @@ private:
     void CarDebugDataLoad0() { LoadRecording(0); }
     void CarDebugDataLoad1() { LoadRecording(1); }
     void CarDebugDataDeleteAll() { m_Recordings.clear(); }
-    void LoadRecording(u32 slot);
+    void LoadRecording(u32 fileNumber);
 
     // Records this car alone, and returns it. Returns null if there is no such car, or if it has no body.
     CSceneVehicleCarPhy* Record(u32 index);

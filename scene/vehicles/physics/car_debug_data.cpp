@@ -13,7 +13,7 @@ template <class T, u32 size> bool IsDataValid(const SCarDebugRing<T, size>& ring
 bool IsDataValid(const SCarDebugFrame& frame)
 {
     const u32 most = std::size(frame.Wheels.Of);
-    return frame.Wheels.Count <= most && frame.DamperLengths.Count <= most && frame.WheelAxes.Count <= most &&
+    return frame.Wheels.Count <= most && frame.DamperLengths.Count <= most && frame.WheelOrientations.Count <= most &&
            frame.PointVelocities.Count <= most && frame.WheelForces.Count <= most;
 }
 
@@ -24,8 +24,8 @@ bool IsDataValid(const SCarDebugData& data)
                std::ranges::all_of(ring.Entries, [](const SCarDebugFrame& f) { return IsDataValid(f); });
     };
     return IsDataValid(data.Forces) && IsDataValid(data.Impulses) && IsDataValid(data.Contacts) &&
-           IsDataValid(data.FilteredContacts) && areSound(data.FramesBeforeCollision) &&
-           areSound(data.FramesAfterCollision);
+           IsDataValid(data.FilteredContacts) && areSound(data.StepStatesBeforeCollisions) &&
+           areSound(data.StepStatesAfterCollisions);
 }
 
 // Fills `list` with what `get` returns for each wheel.
@@ -36,7 +36,7 @@ void SetPerWheel(SCarDebugFrame::SPerWheel<T>& list, std::span<const SCarPhyWhee
     std::ranges::transform(wheels, list.Of, get);
 }
 
-GmIso4 GetWheelAxes(const SCarPhyWheel& wheel)
+GmIso4 GetWheelOrientation(const SCarPhyWheel& wheel)
 {
     const GmVec3 &x = wheel.WorldLateral, &z = wheel.WorldForward, y = Cross(z, x);
     return { { x.x, y.x, z.x, x.y, y.y, z.y, x.z, y.z, z.z }, wheel.Location.Transl };
@@ -61,7 +61,7 @@ void SCarDebugData::Reset()
     Acc = InputAccel = AccelBase = ClutchCoef2 = 0;
     cRecentDrivingWheelGroundContact = 0;
     const auto clear = [](auto&... rings) { ((rings.Last = rings.Count = 0), ...); };
-    clear(Forces, Impulses, Contacts, FilteredContacts, FramesBeforeCollision, FramesAfterCollision);
+    clear(Forces, Impulses, Contacts, FilteredContacts, StepStatesBeforeCollisions, StepStatesAfterCollisions);
 }
 
 void CSceneVehicleCarPhy::RecordImpulse(const GmVec3& worldImpulse, const GmVec3& worldPoint, u32 kind)
@@ -82,7 +82,7 @@ void CSceneVehicleCarPhy::RecordFrame()
 {
     if (!DebugData) return;
     SCarDebugData& data = *DebugData;
-    SCarDebugFrame& frame = data.FramesAfterCollision.Add();
+    SCarDebugFrame& frame = data.StepStatesAfterCollisions.Add();
     frame.Frame = data.FrameCount++;
     frame.Location = Body->Location;
     frame.LinearVelocity = Body->LinearVelocity;
@@ -99,7 +99,7 @@ void CSceneVehicleCarPhy::RecordFrame()
     const std::span<const SCarPhyWheel> wheels = GetWheels();
     SetPerWheel(frame.Wheels, wheels, &SCarPhyWheel::Location);
     SetPerWheel(frame.DamperLengths, wheels, &SCarPhyWheel::DamperLength);
-    SetPerWheel(frame.WheelAxes, wheels, GetWheelAxes);
+    SetPerWheel(frame.WheelOrientations, wheels, GetWheelOrientation);
     SetPerWheel(frame.PointVelocities, wheels, &SCarPhyWheel::PointVelocity);
     SetPerWheel(frame.WheelForces, wheels, [](const SCarPhyWheel& wheel) {
         return GmVec3{ wheel.LateralForce, wheel.DamperForce, wheel.BrakeForce };

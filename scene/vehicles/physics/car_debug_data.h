@@ -81,7 +81,7 @@ struct SCarDebugFrame {
     u32 cRecentDrivingWheelGroundContact;
     SPerWheel<GmIso4> Wheels;
     SPerWheel<float> DamperLengths;
-    SPerWheel<GmIso4> WheelAxes; // the axes of each wheel in the world: sideways, up and forward
+    SPerWheel<GmIso4> WheelOrientations; // the axes of each wheel in the world: sideways, up and forward
     SPerWheel<GmVec3> PointVelocities;
     SPerWheel<GmVec3> WheelForces; // x: lateral force, y: that of the damper, z: that of the brake
 };
@@ -114,10 +114,10 @@ struct SCarDebugData {
     SCarDebugRing<SCarDebugForce, 10'000> Forces;
     SCarDebugRing<SCarDebugImpulse, 5'000> Impulses;
     SCarDebugRing<SCarDebugContact, 5'000> Contacts, FilteredContacts;
-    SCarDebugRing<SCarDebugFrame, 500> FramesBeforeCollision, FramesAfterCollision;
+    SCarDebugRing<SCarDebugFrame, 500> StepStatesBeforeCollisions, StepStatesAfterCollisions;
 };
 static_assert(sizeof(SCarDebugData) == 1'596'256 && offsetof(SCarDebugData, Now) == 0xB0);
 static_assert(offsetof(SCarDebugData, Forces) == 0xD0 && offsetof(SCarDebugData, Impulses) == 0x4E2D8);
 static_assert(offsetof(SCarDebugData, Contacts) == 0x753E0 && offsetof(SCarDebugData, FilteredContacts) == 0xAAF48);
-static_assert(offsetof(SCarDebugData, FramesBeforeCollision) == 0xE0AB0);
-static_assert(offsetof(SCarDebugData, FramesAfterCollision) == 0x133308 && sizeof(SCarDebugFrame) == 676);
+static_assert(offsetof(SCarDebugData, StepStatesBeforeCollisions) == 0xE0AB0);
+static_assert(offsetof(SCarDebugData, StepStatesAfterCollisions) == 0x133308 && sizeof(SCarDebugFrame) == 676);

@@ -33,15 +33,15 @@ void CCarStep07::Run()
     Car.UpdateWater(Gravity);
     ApplyPendingForce();
 
-    const float tiltShare = Ramp(std::fabs(Up.y), 0.17f, 0.34f);
+    const float uprightShare = Ramp(std::fabs(Up.y), 0.17f, 0.34f);
     const float dragForce = EvaluateCurve(Tuning.DragForceFromFrontSpeed, HSpeedKmh) *
                             std::max(Adherence, Tuning.AdherenceMin_ForDragForce);
-    const float aerial = ApplyAerialForces(1 - tiltShare, dragForce);
+    const float aerial = ApplyAerialForces(1 - uprightShare, dragForce);
     const float groundDrag = dragForce * (1 - aerial);
     if (Car.GroundContact)
         ApplyGroundForces(groundDrag);
     else
-        ApplyAirForces(dragForce, tiltShare);
+        ApplyAirForces(dragForce, uprightShare);
 
     Car.AnySlipping = false;
     for (SCarPhyWheel& wheel : Car.GetWheels()) {
@@ -94,7 +94,7 @@ void CCarStep07::UpdateGroundReferential()
         Car.GroundForward = Cross(Car.GroundRight, Car.GroundNormal);
     }
 
-    const bool isKept = IsBefore(Car.LastGroundContactTime, Tuning.KeepContactDuration);
+    const bool isKept = IsBeforeEnd(Car.LastGroundContactTime, Tuning.KeepContactDuration);
     if (isKept && !Car.GroundContact)
         Car.DriftBackCoefDisabledUntil = Now + s64(Tuning.Drifting_BackCoefDisableDurationAfterLanding) * 1'000'000;
     Car.GroundContact = isKept;
@@ -132,7 +132,7 @@ void CCarStep07::ApplyPendingForce()
     Car.PendingForce = Car.PendingForcePoint = {};
 }
 
-bool CCarStep07::IsWallBehind(const GmVec3& dir) const
+bool CCarStep07::IsWallOppositeTo(const GmVec3& dir) const
 {
     if (!Car.CollZone) return false;
     // every surface counts as a wall, even the end of the play zone
@@ -148,7 +148,7 @@ float CCarStep07::ApplyAerialForces(float tiltShare, float dragForce)
     if (tiltShare < 1e-5f || last < 0 || last >= Now) return 0;
     if (!IsWithin(last, std::max(Tuning.AerialForce_Duration, Tuning.AerialMove_Duration))) return 0;
     GmVec3 away = { Car.GroundNormal.x, 0, Car.GroundNormal.z };
-    if (!away.Normalize() || IsWallBehind(away)) return 0;
+    if (!away.Normalize() || IsWallOppositeTo(away)) return 0;
 
     if (Tuning.AerialMove_Duration != 0 && IsWithin(last, Tuning.AerialMove_Duration)) {
         const float speedKmh = SpeedToKmh(Length(Car.Body->LinearVelocity));
@@ -232,13 +232,13 @@ void CCarStep07::ApplyGroundAngularFriction()
     Car.AddTorque(turning * (torque / speed), ECarForce::Friction);
 }
 
-void CCarStep07::ApplyAirForces(float dragForce, float tiltShare)
+void CCarStep07::ApplyAirForces(float dragForce, float uprightShare)
 {
     const u32 kept = Tuning.KeepDragForceDuration;
-    if (IsBefore(Car.LastGroundContactTime, kept * 2)) {
+    if (IsBeforeEnd(Car.LastGroundContactTime, kept * 2)) {
         const s64 elapsed = (Now - Car.LastGroundContactTime) / 1'000'000 - s64(kept);
         const float share = elapsed < 0 ? 1 : 1 - float(elapsed) / float(kept);
-        Car.AddForce({ 0, -dragForce * share * tiltShare, 0 }, ECarForce::SlopeGain);
+        Car.AddForce({ 0, -dragForce * share * uprightShare, 0 }, ECarForce::SlopeGain);
     }
     for (SCarPhyWheel& wheel : Car.Wheels) wheel.Slipping = 0;
     if (Car.IsInWater)
@@ -276,7 +276,7 @@ void CCarStep07::ApplyAirControl07()
     if (Car.HadContactThisStep)
         stored = turning;
     else {
-        const bool isTripled = Car.KeepTurnInAir(turning.y);
+        const bool isTripled = Car.UpdateStoredTurn(turning.y);
         stored.x = Inputs.Brake > 1e-5f && stored.x > 0 ? 0.95f * stored.x : turning.x;
         friction.z *= EvaluateCurve(Tuning.AirControlZCoefFromAngularSpeed, std::fabs(turning.z));
         if (isTripled) friction *= 3;

@@ -16,9 +16,12 @@ public:
     float Adherence = 0, RollAdherence = 0, AntiSteerUp = 0, Grip = 0;
 
 private:
-    // IsBefore is true until `durationMs` after `start`, IsWithin also at that very moment. Both are false for a
+    // IsBeforeEnd is true until `durationMs` after `start`, IsWithin also at that very moment. Both are false for a
     // `start` below 0.
-    bool IsBefore(s64 start, u32 durationMs) const { return start >= 0 && Now < start + s64(durationMs) * 1'000'000; }
+    bool IsBeforeEnd(s64 start, u32 durationMs) const
+    {
+        return start >= 0 && Now < start + s64(durationMs) * 1'000'000;
+    }
     bool IsWithin(s64 start, u32 durationMs) const { return start >= 0 && Now <= start + s64(durationMs) * 1'000'000; }
     float GetThrottle() const { return Car.CurGear != 0 ? Car.SmoothGas : Car.SmoothBrake; }
     float GetBrake() const { return Car.CurGear != 0 ? Car.SmoothBrake : Car.SmoothGas; }
@@ -28,13 +31,13 @@ private:
     void UpdateGroundReferential();
     void ApplyCeilingStop();
     void ApplyPendingForce();
-    bool IsWallBehind(const GmVec3& dir) const;
+    bool IsWallOppositeTo(const GmVec3& dir) const;
     float ApplyAerialForces(float tiltShare, float dragForce);
     void UpdateReverseWish();
     void ApplyGroundForces(float drag);
     void ApplyGroundFriction(float accelAdherence);
     void ApplyGroundAngularFriction();
-    void ApplyAirForces(float dragForce, float tiltShare);
+    void ApplyAirForces(float dragForce, float uprightShare);
     void ApplyAirControl07();
     void ApplyAirControlNewModel7();
     void ApplyAirFriction();
@@ -47,22 +50,22 @@ private:
     float ComputeTurboForce(float accelCurve, float pedal) const;
     float ComputeAccelForce(float accelCurve, float pedal, float accelAdherence) const;
     void ApplyWheelForces07(float accelAdherence);
-    struct SDrive { // the values of a step that are the same for all wheels
+    struct SCommonWheelValues { // the values of a step that are the same for all wheels
         GmVec3 Right{ 1, 0, 0 }, Up{ 0, 1, 0 }, Forward{ 0, 0, 1 };
         float SteerSin = 0, SteerCos = 1;
         float Accel = 0, Turbo = 0, Brake = 0;
         float BackCoef = 1, Lateral = 0, Transfer = 0; // these three matter only in a drift
     };
-    SDrive GetDrive(float accelAdherence) const;
-    float ApplyLateralForces(SCarPhyWheel& wheel, const SDrive& drive, const GmVec3& forward, const GmVec3& point,
-                             float steerSin, float steerCos);
+    SCommonWheelValues GetCommonWheelValues(float accelAdherence) const;
+    float ApplyLateralForces(SCarPhyWheel& wheel, const SCommonWheelValues& common, const GmVec3& forward,
+                             const GmVec3& point, float steerSin, float steerCos);
     void AddWheelForce(const GmVec3& dir, const GmVec3& point, float force, float torque, ECarForce kind);
 
     // The dampers and the spin of the wheels: defined in car_step_07_dampers.cpp.
     void UpdateWheelDamper07(SCarPhyWheel& wheel);
     void ApplyDamperForces07();
-    float GetDamperActivity(const SCarPhyWheel& wheel) const;
-    void PitchAfterJump(float frontForce, float backForce);
+    float GetDamperForceShare(const SCarPhyWheel& wheel) const;
+    void DampPitchAfterJump(float frontForce, float backForce);
     void UpdateWheelSpin07(SCarPhyWheel& wheel);
 
     void ApplyMaterialBumps07(); // lets small bumps of the ground hit the wheels; defined in car_contacts_07.cpp

@@ -13,7 +13,7 @@ void CCarStep07::UpdateWheelDamper07(SCarPhyWheel& wheel)
 
 // Returns the share of its force with which the damper of a wheel pushes: 1 on the ground, and 0 some time after the
 // wheel has left it. With DamperForceAllways, it is always 1.
-float CCarStep07::GetDamperActivity(const SCarPhyWheel& wheel) const
+float CCarStep07::GetDamperForceShare(const SCarPhyWheel& wheel) const
 {
     if (Tuning.DamperForceAllways) return 1;
     const s64 kept = s64(ClampReal(Tuning.DamperKeepContactDuration * 1e6f, 0, 1e18f));
@@ -30,20 +30,20 @@ void CCarStep07::ApplyDamperForces07()
     float frontForce = 0, backForce = 0;
     for (SCarPhyWheel& wheel : Car.GetWheels()) {
         wheel.DamperForce = 0;
-        const float activity = GetDamperActivity(wheel);
-        if (activity == 0) continue;
+        const float forceShare = GetDamperForceShare(wheel);
+        if (forceShare == 0) continue;
         const float spring = EvaluateCurve(Tuning.DamperForceFromNormLength, Car.GetNormedDamperLength(wheel));
         wheel.DamperForce = Adherence * (spring * Tuning.DamperKi - Tuning.DamperKa * wheel.DamperSpeed);
-        Car.AddForceAtPoint({ 0, activity * wheel.DamperForce, 0 }, wheel.ModelWheel->Center, ECarForce::Absorber);
+        Car.AddForceAtPoint({ 0, forceShare * wheel.DamperForce, 0 }, wheel.ModelWheel->Center, ECarForce::Absorber);
         (wheel.ModelWheel->WheelIsSteering ? frontForce : backForce) += wheel.DamperForce;
     }
     const s64 duration = s64(ClampReal(Tuning.AfterJumpOrientationForceDuration * 1e6f, 0, 1e18f));
     if (Car.Last3WheelsContactTime >= 0 && Now < Car.Last3WheelsContactTime + duration && Now > Car.AntiWallHitUntil)
-        PitchAfterJump(frontForce, backForce);
+        DampPitchAfterJump(frontForce, backForce);
 }
 
 // While only the front or only the back wheels touch the ground, slows the fall of the other end of the car.
-void CCarStep07::PitchAfterJump(float frontForce, float backForce)
+void CCarStep07::DampPitchAfterJump(float frontForce, float backForce)
 {
     bool isFrontDown = false, isBackDown = false;
     for (const SCarPhyWheel& wheel : Car.GetWheels())

@@ -94,58 +94,59 @@ float CCarStep07::ComputeAccelForce(float accelCurve, float pedal, float accelAd
            (Car.IsInWater ? 0.5f : 1) * accelCurve * takeOff * wall * accelAdherence;
 }
 
-CCarStep07::SDrive CCarStep07::GetDrive(float accelAdherence) const
+CCarStep07::SCommonWheelValues CCarStep07::GetCommonWheelValues(float accelAdherence) const
 {
-    SDrive drive;
+    SCommonWheelValues common;
     if (Tuning.UseRealGroundReferential) {
-        drive.Right = Car.ToLocal(Car.GroundRight);
-        drive.Up = Car.ToLocal(Car.GroundNormal);
-        drive.Forward = Car.ToLocal(Car.GroundForward);
+        common.Right = Car.ToLocal(Car.GroundRight);
+        common.Up = Car.ToLocal(Car.GroundNormal);
+        common.Forward = Car.ToLocal(Car.GroundForward);
     }
-    drive.SteerSin = std::sin(Car.SteerAngle);
-    drive.SteerCos = std::cos(Car.SteerAngle);
+    common.SteerSin = std::sin(Car.SteerAngle);
+    common.SteerCos = std::cos(Car.SteerAngle);
     const bool isForward = Car.CurGear != 0;
     const float pedal = isForward ? Car.SmoothGas : -Car.SmoothBrake;
     const float accelCurve = EvaluateCurve(isForward ? Tuning.AccelCurve : Tuning.AccelCurveRear, FrontSpeedKmh);
-    drive.Turbo = ComputeTurboForce(accelCurve, pedal);
-    drive.Accel = ComputeAccelForce(accelCurve, pedal, accelAdherence);
+    common.Turbo = ComputeTurboForce(accelCurve, pedal);
+    common.Accel = ComputeAccelForce(accelCurve, pedal, accelAdherence);
 
     const float brake = EvaluateCurve(Car.IsDrifting ? Tuning.Drifting_VehicleBrakeForce_FromVehicleBrakeSpeed
                                                      : Tuning.Normal_VehicleBrakeForce_FromVehicleBrakeSpeed,
                                       VehicleBrakeSpeed);
-    drive.Brake = brake * Car.GroundMaterialCoefs.Grip * Grip * (Velocity.z < 0 ? 1 : -1) * Car.MassProps.Mass;
-    if (!Car.IsDrifting) return drive;
+    common.Brake = brake * Car.GroundMaterialCoefs.Grip * Grip * (Velocity.z < 0 ? 1 : -1) * Car.MassProps.Mass;
+    if (!Car.IsDrifting) return common;
 
-    drive.BackCoef -= EvaluateCurve(Tuning.Drifting_BackCoefIntensityFromSpeed, HSpeedKmh) * (1 - Car.SlippingBackCoef);
-    if (!isForward) return drive;
-    drive.Lateral = EvaluateCurve(Tuning.Drifting_VehicleLateralForce_FromVehicleLateralSpeed, LateralSpeedKmh);
-    drive.Transfer = accelAdherence * (Now < Car.AntiWallHitUntil ? Tuning.AntiWallHitSpeedTransfertCoef : 1) *
-                     Car.SmoothGas * Tuning.Drifting_TransfertForceCoef;
-    return drive;
+    common.BackCoef -=
+        EvaluateCurve(Tuning.Drifting_BackCoefIntensityFromSpeed, HSpeedKmh) * (1 - Car.SlippingBackCoef);
+    if (!isForward) return common;
+    common.Lateral = EvaluateCurve(Tuning.Drifting_VehicleLateralForce_FromVehicleLateralSpeed, LateralSpeedKmh);
+    common.Transfer = accelAdherence * (Now < Car.AntiWallHitUntil ? Tuning.AntiWallHitSpeedTransfertCoef : 1) *
+                      Car.SmoothGas * Tuning.Drifting_TransfertForceCoef;
+    return common;
 }
 
 void CCarStep07::ApplyWheelForces07(float accelAdherence)
 {
-    const SDrive drive = GetDrive(accelAdherence);
+    const SCommonWheelValues common = GetCommonWheelValues(accelAdherence);
     float lift = 0;
     for (SCarPhyWheel& wheel : Car.GetWheels()) {
         const bool isFront = wheel.ModelWheel->WheelIsSteering;
-        const GmVec3 &x = drive.Right, &z = drive.Forward, &ground = wheel.ModelWheel->GroundPoint;
-        const float s = isFront ? drive.SteerSin : 0, c = isFront ? drive.SteerCos : 1;
+        const GmVec3 &x = common.Right, &z = common.Forward, &ground = wheel.ModelWheel->GroundPoint;
+        const float s = isFront ? common.SteerSin : 0, c = isFront ? common.SteerCos : 1;
         const GmVec3 forward = x * s + z * c, center = { ground.x, Car.MassProps.CenterOfMass.y, ground.z };
         const GmVec3 point = center + GmVec3{ 0, (ground.y - center.y) * Tuning.Rollover * RollAdherence, 0 };
         wheel.SteerAngle = isFront ? Car.SteerAngle : 0;
         wheel.WorldForward = Car.ToWorld(forward);
         wheel.WorldLateral = Car.ToWorld(x * c - z * s);
-        lift += ApplyLateralForces(wheel, drive, forward, point, s, c);
+        lift += ApplyLateralForces(wheel, common, forward, point, s, c);
 
-        wheel.BrakeForce = drive.Brake;
-        Car.AddForceWithScaledTorque(z * drive.Brake, point, Tuning.BrakeTorqueCoef, ECarForce::Brake);
+        wheel.BrakeForce = common.Brake;
+        Car.AddForceWithScaledTorque(z * common.Brake, point, Tuning.BrakeTorqueCoef, ECarForce::Brake);
         if (DrivingWheelsInContact == 0) continue;
         if (wheel.IsDriving)
-            Car.AddForceWithScaledTorque(forward * (drive.Accel / float(DrivingWheels)), point, Tuning.AccelTorqueCoef,
+            Car.AddForceWithScaledTorque(forward * (common.Accel / float(DrivingWheels)), point, Tuning.AccelTorqueCoef,
                                          ECarForce::Accel);
-        Car.AddForceWithScaledTorque(forward * (drive.Turbo / float(Car.WheelCount) * Grip), center,
+        Car.AddForceWithScaledTorque(forward * (common.Turbo / float(Car.WheelCount) * Grip), center,
                                      Tuning.AccelTorqueCoef, ECarForce::Accel);
     }
 
@@ -155,20 +156,20 @@ void CCarStep07::ApplyWheelForces07(float accelAdherence)
     if (lift > 0 && antiLift > 1e-5f) Car.Body->Force.y -= lift * antiLift;
 
     if (SCarDebugData* data = Car.DebugData.get()) {
-        std::ranges::transform(std::array{ drive.Right, drive.Up, drive.Forward }, data->DriveReferential,
+        std::ranges::transform(std::array{ common.Right, common.Up, common.Forward }, data->DriveReferential,
                                [&](const GmVec3& axis) { return Car.ToWorld(axis); });
-        data->TurboForce = drive.Turbo;
-        data->AccelForce = drive.Accel;
+        data->TurboForce = common.Turbo;
+        data->AccelForce = common.Accel;
         data->SlippingBackCoef = Car.SlippingBackCoef;
     }
 }
 
 // Applies the force with which the tyre resists sliding. Returns the part of this force that points up in the world.
-float CCarStep07::ApplyLateralForces(SCarPhyWheel& wheel, const SDrive& drive, const GmVec3& forward,
+float CCarStep07::ApplyLateralForces(SCarPhyWheel& wheel, const SCommonWheelValues& common, const GmVec3& forward,
                                      const GmVec3& point, float steerSin, float steerCos)
 {
     const GmVec3 velocity = Car.Body->GetLocalPointVelocity(point);
-    const GmVec3 lateral = drive.Right * steerCos - drive.Forward * steerSin;
+    const GmVec3 lateral = common.Right * steerCos - common.Forward * steerSin;
     wheel.ForwardSpeed = Dot(velocity, forward);
     const float slide = Dot(velocity, lateral), slideKmh = std::fabs(SpeedToKmh(slide));
     const float mass = Car.MassProps.Mass, materialGrip = Car.GroundMaterialCoefs.Grip;
@@ -177,11 +178,11 @@ float CCarStep07::ApplyLateralForces(SCarPhyWheel& wheel, const SDrive& drive, c
     const float drifting = EvaluateCurve(Tuning.Drifting_WheelLateralForce_FromWheelLateralSpeed, slideKmh);
     float grip, torqueGrip;
     if (Car.IsDrifting) {
-        torqueGrip = share * (wheel.ModelWheel->WheelIsSteering ? 1 : drive.BackCoef) * drifting + drive.Lateral;
+        torqueGrip = share * (wheel.ModelWheel->WheelIsSteering ? 1 : common.BackCoef) * drifting + common.Lateral;
         grip = materialGrip * torqueGrip;
         const GmVec3 dir = NormalizedOr(velocity, {}); // with gas, the slide of a drift pushes the car forwards
         const float transfer =
-            drive.Transfer * std::fabs(Dot(dir, lateral)) * std::fabs(mass * grip) * Dot(dir, forward);
+            common.Transfer * std::fabs(Dot(dir, lateral)) * std::fabs(mass * grip) * Dot(dir, forward);
         if (transfer > 0) AddWheelForce(forward, point, transfer, 0, ECarForce::Fake);
     } else {
         const float normal = EvaluateCurve(Tuning.Normal_WheelLateralForce_FromWheelLateralSpeed, slideKmh);
@@ -196,8 +197,8 @@ float CCarStep07::ApplyLateralForces(SCarPhyWheel& wheel, const SDrive& drive, c
     const float force = grip * Grip * against;
     const float torque = torqueGrip * against * std::max(Tuning.AdherenceMin_ForTorque, Grip);
     const float toFront = -steerSin / share;
-    AddWheelForce(drive.Right, point, force, torque, ECarForce::Left);
-    AddWheelForce(drive.Forward, point, toFront * force, toFront * torque, ECarForce::Front);
+    AddWheelForce(common.Right, point, force, torque, ECarForce::Left);
+    AddWheelForce(common.Forward, point, toFront * force, toFront * torque, ECarForce::Front);
     wheel.LateralForce = force;
     return Car.Body->Force.y - liftBefore;
 }

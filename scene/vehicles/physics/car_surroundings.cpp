@@ -109,7 +109,7 @@ void CSceneVehicleCarPhy::UpdateWater(const GmVec3& localGravity)
     AddTorque(turning * -friction, ECarForce::Water);
 }
 
-bool CSceneVehicleCarPhy::KeepTurnInAir(float rate)
+bool CSceneVehicleCarPhy::UpdateStoredTurn(float rate)
 {
     float& stored = StoredAngularVelocity.y;
     const bool isInto = SteersInto(Inputs->Steer, stored);

@@ -25,10 +25,10 @@ void CClassicCarStep::UpdateEngine(float pedal)
     }
     const bool hasGas = pedal > 0.1f;
     if (Car.DeclutchTimer > 0) Car.DeclutchTimer -= Dt;
-    const bool isShifting = !Car.HasAnyWheelContact() || Car.DeclutchTimer > 0;
+    const bool isEngineFree = !Car.HasAnyWheelContact() || Car.DeclutchTimer > 0;
     if (Tuning.GameplayModel < EVehicleGameplayModel::Model06)
-        UpdateGearsBySpeed(pedal, isShifting);
-    else if (isShifting)
+        UpdateGearsBySpeed(pedal, isEngineFree);
+    else if (isEngineFree)
         Car.CurRPM += (hasGas ? Tuning.RpmGainDeclutchGas : -Tuning.RpmLossDeclutchNoGas) * Dt;
     else
         UpdateEngine06(hasGas);
@@ -36,14 +36,14 @@ void CClassicCarStep::UpdateEngine(float pedal)
 }
 
 // Models "01" to "05": a gearbox that follows the speed.
-void CClassicCarStep::UpdateGearsBySpeed(float pedal, bool isShifting)
+void CClassicCarStep::UpdateGearsBySpeed(float pedal, bool isEngineFree)
 {
     const GmVec3& v = Velocity;
     const u32 entry = u32(std::max(Car.CurGear - 1, 0));
     const float max = Tuning.EngineMaxRPM;
     float share =
         std::sqrt(0.3f * v.x * v.x + v.z * v.z + 0.1f * v.y * v.y) / max * ValueOfGear(Tuning.GearRatios, entry);
-    if (isShifting) {
+    if (isEngineFree) {
         share = std::fabs(pedal);
         if (Car.DeclutchTimer >= 0 && Car.DeclutchTimer <= 2 * Dt) Car.CurRPM -= max * Dt * 1.9f;
     } else {
@@ -59,7 +59,7 @@ void CClassicCarStep::UpdateGearsBySpeed(float pedal, bool isShifting)
         if (gear != Car.CurGear) Car.DeclutchTimer = 0.04f;
         Car.CurGear = gear;
     }
-    Car.CurRPM += (max * share - Car.CurRPM) * Dt * (isShifting ? 3.5f : 12);
+    Car.CurRPM += (max * share - Car.CurRPM) * Dt * (isEngineFree ? 3.5f : 12);
 }
 
 void CClassicCarStep::UpdateEngine06(bool hasGas)
@@ -94,15 +94,15 @@ void CClassicCarStep::UpdateEngine06(bool hasGas)
     default:
         Car.RpmUpdtMode = kDriving;
     }
-    BeginTakeOff06(hasGas);
+    BeginTakeOffIfSlow06(hasGas);
     if (Car.RpmUpdtMode == kDeclutched || Car.RpmUpdtMode == kDriving) ChooseGear06();
 }
 
-void CClassicCarStep::UpdateTakeOff06(bool hasGas, s32 gear, bool isLimited)
+void CClassicCarStep::UpdateTakeOff06(bool hasGas, s32 gear, bool isTooFast)
 {
     Car.RpmSlipFactor = 1;
     Car.TargetRpm = std::fabs(Velocity.z) * ValueOfGear(Tuning.GearRatios, u32(gear));
-    if (!isLimited && hasGas) {
+    if (!isTooFast && hasGas) {
         Car.CurRPM += Tuning.RpmGainOnTakeOff * Dt;
         return;
     }
@@ -131,7 +131,7 @@ void CClassicCarStep::UpdateDriving06(bool hasGas)
     }
 }
 
-void CClassicCarStep::BeginTakeOff06(bool hasGas)
+void CClassicCarStep::BeginTakeOffIfSlow06(bool hasGas)
 {
     if (!hasGas || Car.RpmUpdtMode != kDriving) return;
     const float speed = Velocity.z;

@@ -125,7 +125,7 @@ void CClassicCarStep::TiltInAir()
 void CClassicCarStep::KeepTurningInAir(GmVec3* friction, bool skipsFriction)
 {
     GmVec3 turning = AngularVelocity, &stored = Car.StoredAngularVelocity;
-    if (Car.KeepTurnInAir(turning.y)) *friction *= 3;
+    if (Car.UpdateStoredTurn(turning.y)) *friction *= 3;
     turning.y = stored.y;
     if (!Tuning.AirTiltControl && Tuning.GameplayModel >= EVehicleGameplayModel::Model05) {
         stored.x = Inputs.Brake > 1e-5f && stored.x > 0 ? 0 : turning.x;

@@ -77,8 +77,8 @@ void CClassicCarStep::ApplyAxleYawFriction(float lowSpeedFactor)
         float force = -0.5f * Tuning.SideFrictionCoef * (Velocity.x + toAxle * AngularVelocity.y);
         if (const float size = std::fabs(force); size > limit) {
             HasAxleSlip = true;
-            AxleLimitSum += limit;
-            AxleForceSum += size;
+            AxleSlipLimitSum += limit;
+            AxleSlipForceSum += size;
             force = SignOf(force) * (limit * (1 - Tuning.SideFrictionBlend) + size * Tuning.SideFrictionBlend);
         }
         force *= Tuning.SideFrictionScale;
@@ -94,10 +94,10 @@ void CClassicCarStep::NoteSlip()
     Car.SlipDuration = Car.LastSlipTime - Car.SlipStartTime;
 }
 
-float CClassicCarStep::GetTraction() const
+float CClassicCarStep::GetTractionShare() const
 {
-    if (!HasAxleSlip || !(AxleLimitSum > 1e-5f)) return 1;
-    const float excess = (AxleForceSum - AxleLimitSum) / AxleLimitSum;
+    if (!HasAxleSlip || !(AxleSlipLimitSum > 1e-5f)) return 1;
+    const float excess = (AxleSlipForceSum - AxleSlipLimitSum) / AxleSlipLimitSum;
     return Tuning.TractionExcessScale != 0 ? 1 - ClampReal(excess / Tuning.TractionExcessScale, 0, 1) : 0;
 }
 

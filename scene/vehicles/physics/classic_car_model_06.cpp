@@ -268,9 +268,10 @@ struct SCarStep06 : CClassicCarStep {
         const float curve = EvaluateAtSpeed(Car.WantsReverse ? Tuning.AccelCurveRear : Tuning.AccelCurve, Velocity.z);
         const float turbo = curve * GetTurboAccel();
         if (Car.NoEngine) return turbo;
-        const float traction = GetTraction();
-        const float engine =
-            Car.RpmUpdtMode == kDeclutched ? 0 : (1 - traction) * Tuning.GetSlipAccel(Velocity.z) + traction * curve;
+        const float traction = GetTractionShare();
+        const float engine = Car.RpmUpdtMode == kDeclutched
+                                 ? 0
+                                 : (1 - traction) * Tuning.GetAccelWhileSlipping(Velocity.z) + traction * curve;
         const float loss = std::fabs(Car.CurSteer) * Tuning.DriveLossCoef *
                            EvaluateAtSpeed(Tuning.DriveLossFromSpeed, Velocity.z) * (Car.WantsReverse ? -1 : 1);
         float factor = 1, boost = 0;
@@ -280,7 +281,7 @@ struct SCarStep06 : CClassicCarStep {
             factor += (Tuning.AfterBurnoutDriveCoef - 1) * std::sin(kPi * share);
             boost = share < 1 ? Tuning.AfterBurnoutBoost : 0;
         }
-        const float drive = (Ground.AccelerationCoef * GetPedals() * engine + turbo) * factor - loss + boost;
+        const float drive = (Ground.AccelerationCoef * GetDrivePedal() * engine + turbo) * factor - loss + boost;
         return Car.IsInWater ? drive * 0.5f : drive;
     }
 

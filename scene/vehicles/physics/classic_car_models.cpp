@@ -30,7 +30,7 @@ struct SCarStep01 : CClassicCarStep {
                                      EvaluateAtSpeed(Tuning.MaxSideFrictionFromSpeed, Velocity.z) * Ground.Grip);
         const float loss = Tuning.DriveLossCoef * slide * std::fabs(Car.CurSteer) *
                            EvaluateAtSpeed(Tuning.DriveLossFromSpeed, Velocity.z);
-        return (curve - loss) * (Ground.AccelerationCoef * GetPedals() + GetTurboAccel());
+        return (curve - loss) * (Ground.AccelerationCoef * GetDrivePedal() + GetTurboAccel());
     }
 };
 
@@ -70,8 +70,8 @@ struct SCarStep04 : CClassicCarStep {
         ApplyYawSteering();
 
         const float speed = Dot(Velocity, front);
-        const float pedals = Car.NoEngine ? 0 : Ground.AccelerationCoef * GetPedals();
-        const float drive = EvaluateAtSpeed(Tuning.AccelCurve, speed) * (pedals + GetTurboAccel());
+        const float drivePedal = Car.NoEngine ? 0 : Ground.AccelerationCoef * GetDrivePedal();
+        const float drive = EvaluateAtSpeed(Tuning.AccelCurve, speed) * (drivePedal + GetTurboAccel());
         const float brake = GetBrakeForce(speed, Tuning.BrakeForceMax);
         UpdateDrift();
         const float force = LimitForceBySpeed(drive + brake, speed) * DriveSlopeFactor;
@@ -147,11 +147,11 @@ struct SCarStep05 : CClassicCarStep {
         const float curve = EvaluateAtSpeed(Tuning.AccelCurve, Velocity.z), turbo = curve * GetTurboAccel();
         const bool losesDrive = HasSteeredLately();
         if (Car.NoEngine) return turbo;
-        const float traction = GetTraction();
-        const float engine = (1 - traction) * Tuning.GetSlipAccel(Velocity.z) + traction * curve;
+        const float traction = GetTractionShare();
+        const float engine = (1 - traction) * Tuning.GetAccelWhileSlipping(Velocity.z) + traction * curve;
         const float loss =
             losesDrive ? EvaluateAtSpeed(Tuning.DriveLossFromSpeed, Velocity.z) * Tuning.DriveLossCoef : 0;
-        return Ground.AccelerationCoef * GetPedals() * engine + turbo - loss;
+        return Ground.AccelerationCoef * GetDrivePedal() * engine + turbo - loss;
     }
 
     bool HasSteeredLately()

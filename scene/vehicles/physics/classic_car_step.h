@@ -18,11 +18,11 @@ protected:
     // Engine and wheels: classic_car_engine.cpp.
     void UpdateWheelsAndEngine();
     void UpdateEngine(float pedal);
-    void UpdateGearsBySpeed(float pedal, bool isShifting);
+    void UpdateGearsBySpeed(float pedal, bool isEngineFree);
     void UpdateEngine06(bool hasGas);
-    void UpdateTakeOff06(bool hasGas, s32 gear, bool isLimited);
+    void UpdateTakeOff06(bool hasGas, s32 gear, bool isTooFast);
     void UpdateDriving06(bool hasGas);
-    void BeginTakeOff06(bool hasGas);
+    void BeginTakeOffIfSlow06(bool hasGas);
     void ChooseGear06();
     void UpdateWheelSpin(SCarPhyWheel& wheel);
     void UpdateWheelVisual(SCarPhyWheel& wheel);
@@ -52,9 +52,9 @@ protected:
     void ApplyAxleYawFriction(float lowSpeedFactor);
     void NoteSlip();
     float GetLowSpeedFactor() const; // returns 1 from LowSpeedSteerSpeed on, and less below it
-    float GetTraction() const;
+    float GetTractionShare() const;
     float GetTurboAccel() const { return Car.TurboKind != ECarTurbo::None ? Car.TurboAccel : 0; }
-    float GetPedals() const { return Inputs.Gas - (Car.WantsReverse ? Inputs.Brake : 0); }
+    float GetDrivePedal() const { return Inputs.Gas - (Car.WantsReverse ? Inputs.Brake : 0); }
     // Limits `force` to `max` times the BrakeCoef of the ground. If that makes it less, all wheels slip.
     float CapBrake(float force, float max);
     float GetBrakeForce(float speed, float max);
@@ -73,6 +73,6 @@ protected:
     bool HasSideSlip = false; // a wheel slips sideways
     bool HasAxleSlip = false; // the yaw friction of a wheel is over its limit
     // the sums of the limits and of the whole forces of the wheels whose yaw friction is over its limit
-    float AxleLimitSum = 0, AxleForceSum = 0;
+    float AxleSlipLimitSum = 0, AxleSlipForceSum = 0;
     bool IsBrakeCapped = false;
 };

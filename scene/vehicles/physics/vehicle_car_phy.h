@@ -187,7 +187,7 @@ public:
     void UpdateDamper04(SCarPhyWheel& wheel, float dt);
     // Stores `rate` as the turn of the car in the air, unless the driver steers into the stored turn and the car turns
     // no faster than AirControlMaxAngularSpeedY. Returns true if the friction is to be tripled.
-    bool KeepTurnInAir(float rate);
+    bool UpdateStoredTurn(float rate);
     void ProcessWheelContact(SCarPhyWheel& wheel, SHmsCollContactInfo& contact);
 
     const CMwNodRef<CPlugVehiclePhyModel> PhyModel;

@@ -676,7 +676,7 @@ TEST(CarDebugData, KeepsTheLatestAndRefusesWrongCounts)
     data->Contacts.Count = 5001;
     EXPECT_EQ(load()->Forces.Count, 0u);
     data->Contacts.Count = 0;
-    data->FramesAfterCollision.Entries[7].Wheels.Count = 5;
+    data->StepStatesAfterCollisions.Entries[7].Wheels.Count = 5;
     EXPECT_EQ(load()->Forces.Count, 0u);
 }
 
@@ -690,11 +690,11 @@ TEST(CarDebugData, RecordsWhatACarDoes)
     world.Step(600);
     const SCarDebugData& data = *car.DebugData;
     EXPECT_EQ(data.FrameCount, 600u);
-    EXPECT_EQ(data.FramesAfterCollision.Count, 500u);
-    EXPECT_EQ(data.FramesAfterCollision.Entries[data.FramesAfterCollision.Last].Frame, 599u);
-    const SCarDebugFrame& frame = data.FramesAfterCollision.Entries[data.FramesAfterCollision.Last];
+    EXPECT_EQ(data.StepStatesAfterCollisions.Count, 500u);
+    EXPECT_EQ(data.StepStatesAfterCollisions.Entries[data.StepStatesAfterCollisions.Last].Frame, 599u);
+    const SCarDebugFrame& frame = data.StepStatesAfterCollisions.Entries[data.StepStatesAfterCollisions.Last];
     EXPECT_EQ(frame.Wheels.Count, 4u);
-    EXPECT_NEAR(frame.WheelAxes.Of[0].GetAxisY().y, 1, 1e-3f);
+    EXPECT_NEAR(frame.WheelOrientations.Of[0].GetAxisY().y, 1, 1e-3f);
     EXPECT_EQ(data.Contacts.Entries[data.Contacts.Last].Frame, 600u);
     EXPECT_NEAR(data.Contacts.Entries[data.Contacts.Last].Normal.y, 1, 1e-3f);
     EXPECT_GT(data.AccelForce, 0);

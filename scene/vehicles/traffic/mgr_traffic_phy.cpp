@@ -185,7 +185,7 @@ void CSceneMgrTrafficPhy::Physicalise(STrafficElem& elem)
     }
     for (SCarPhyWheel& wheel : car.Wheels)
         if (wheel.ModelWheel && wheel.ModelWheel->Radius > 0)
-            wheel.RotationAngle = elem.Travelled / wheel.ModelWheel->Radius;
+            wheel.RotationAngle = elem.RolledDistance / wheel.ModelWheel->Radius;
     car.IsFrozen = false;
     elem.MeasuredFrom = elem.Pose.Trans;
     elem.MeasuredTime = 0;
@@ -239,9 +239,9 @@ void CSceneMgrTrafficPhy::Advance(STrafficElem& elem, float dt) const
         elem.Trajectory < ShapedTrajectories.size() ? ShapedTrajectories[elem.Trajectory].Get() : nullptr;
     if (!lane) return;
     const float before = std::exchange(elem.Distance, Wrap(elem.Distance + dt * elem.Speed, lane->GetLength()));
-    elem.PrevTravelled = elem.Travelled;
+    elem.PrevRolledDistance = elem.RolledDistance;
     elem.PrevPose = elem.Pose;
-    elem.Travelled += elem.Speed * dt;
+    elem.RolledDistance += elem.Speed * dt;
     elem.Pose = lane->GetLocationAt(elem.Distance, &elem.Cursor);
     // At the end of the lane, the car starts again at the beginning. It must not be drawn on the way back.
     if (elem.Distance < before && !lane->Closed) elem.PrevPose = elem.Pose;

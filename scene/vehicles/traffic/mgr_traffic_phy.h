@@ -16,7 +16,7 @@ struct STrafficElem {
     u32 Cursor = 0;
     GmTransQuat Pose, PrevPose;
     float Speed = 0;
-    float Travelled = 0, PrevTravelled = 0; // how far the car's wheels have rolled
+    float RolledDistance = 0, PrevRolledDistance = 0; // how far the car's wheels have rolled
     bool FollowsLane = true, IsHit = false;
     SHmsCollItem* Item = nullptr;
     CSceneVehicleCarPhy* CarPhy = nullptr;

@@ -39,7 +39,8 @@ void CSceneMgrTrafficVis::TakeSnapshots(u32 now, float dt, const CSceneMgrTraffi
     const auto elements = traffic.GetElements();
     m_Snapshots.clear();
     for (const auto& elem : elements)
-        m_Snapshots.push_back({ elem->Pose, elem->PrevPose, elem->Travelled, elem->PrevTravelled, elem->Speed });
+        m_Snapshots.push_back(
+            { elem->Pose, elem->PrevPose, elem->RolledDistance, elem->PrevRolledDistance, elem->Speed });
     const CSceneVehicleCar* const model = traffic.VehiclePhyModel.Get();
     Resize(DoRenderVehicles && model ? elements.size() : 0, model);
     for (size_t i = 0; i < m_Shown.size(); ++i) {
@@ -67,7 +68,8 @@ void CSceneMgrTrafficVis::UpdateSim()
             state->FrontSpeed = car.Speed;
             for (u32 wheel = 0; wheel < state->Wheels.size(); ++wheel) {
                 const float radius = vis->GetRig() ? vis->GetRig()->GetWheelRadius(wheel) : 0;
-                if (radius > 0) state->Wheels[wheel].RotAngle = std::lerp(car.PrevTravelled, car.Travelled, t) / radius;
+                if (radius > 0)
+                    state->Wheels[wheel].RotAngle = std::lerp(car.PrevRolledDistance, car.RolledDistance, t) / radius;
             }
         }
     }

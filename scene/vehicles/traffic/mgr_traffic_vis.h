@@ -18,7 +18,7 @@ class CSceneMgrTrafficVis : public CSceneManager {
 private:
     struct SSnapshot {
         GmTransQuat Pose, PrevPose;
-        float Travelled, PrevTravelled, Speed;
+        float RolledDistance, PrevRolledDistance, Speed;
     };
     class CCar;
 

@@ -170,7 +170,7 @@ void SDecoder::Small()
         wheel.SkidLevel = float(Data[0] & 1);
         wheel.IsContact = State.IsGroundContact;
     }
-    Events.IsBlow = Data[1] & 1;
+    Events.IsHitWithoutSplash = Data[1] & 1;
 }
 
 void SDecoder::Current()
@@ -178,7 +178,7 @@ void SDecoder::Current()
     Speeds();
     for (u32 i = 0; i < 4; ++i) {
         SWheel& wheel = State.Wheels[i];
-        wheel.RotAngle = Real16(6 + 2 * i, 0, SVehicleVisState::kFullTurns);
+        wheel.RotAngle = Real16(6 + 2 * i, 0, SVehicleVisState::kRotAngleRange);
         wheel.DamperLen = Real8(23 + 2 * i, -2, 2);
         wheel.GroundMaterial = Data[24 + 2 * i];
     }
@@ -262,7 +262,7 @@ Bytes EncodeFull(const SVehicleVisState& state, const SCarSampleEvents& events)
     u32 wheelBits = 0;
     for (u32 i = 0; i < 4; ++i) {
         const SWheel& wheel = state.Wheels[i];
-        word(6 + 2 * i, ToWord(wheel.RotAngle, 0, SVehicleVisState::kFullTurns));
+        word(6 + 2 * i, ToWord(wheel.RotAngle, 0, SVehicleVisState::kRotAngleRange));
         data[23 + 2 * i] = ToByte(wheel.DamperLen, -2, 2);
         data[24 + 2 * i] = wheel.GroundMaterial;
         wheelBits |= u32(wheel.SkidLevel > 0) << 2 * i | u32(wheel.IsContact) << (2 * i + 1);
@@ -305,7 +305,7 @@ std::array<u8, 2> EncodeCompact(const SVehicleVisState& state, const SCarSampleE
     };
     return { u8(std::ranges::any_of(state.Wheels, skids) | state.IsBraking << 1 | state.IsGroundContact << 2 |
                 (state.HornCount & 3) << 4 | (events.ImpulseCount & 3) << 6),
-             u8(events.IsBlow | EncodeRpm(state.EngineRpm, rpm) << 1) };
+             u8(events.IsHitWithoutSplash | EncodeRpm(state.EngineRpm, rpm) << 1) };
 }
 
 } // namespace

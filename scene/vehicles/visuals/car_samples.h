@@ -24,7 +24,7 @@ struct SCarSampleEvents {
     // Only compact samples use these: how many of the samples so far brought a splash or a blow, and whether the last
     // such sample brought only a blow.
     u8 ImpulseCount = 0;
-    bool IsBlow = false;
+    bool IsHitWithoutSplash = false;
 };
 
 // The revolutions between which the engine turns.

@@ -47,7 +47,7 @@ void CSceneMgrVehicleVis::Detach()
 
 SVehicleVis* CSceneMgrVehicleVis::AddVehicle(const SVehicleVisDesc& desc)
 {
-    UpdateZones();
+    AdoptPhysicsZones();
     SVehicleVis& vehicle = *m_Vehicles.emplace_back(std::make_unique<SVehicleVis>(*this, desc));
     vehicle.LiveIndex = u32(m_Vehicles.size() - 1);
     return &vehicle;
@@ -62,7 +62,7 @@ void CSceneMgrVehicleVis::RemoveVehicle(SVehicleVis*& vehicle)
     m_Vehicles.pop_back();
 }
 
-void CSceneMgrVehicleVis::UpdateZones()
+void CSceneMgrVehicleVis::AdoptPhysicsZones()
 {
     const CScenePhy* const physics = GetScene() ? GetScene()->ScenePhy.Get() : nullptr;
     CHmsCollZone* const collZone = physics ? physics->MgrCollision.Get() : nullptr;
@@ -80,7 +80,7 @@ void CSceneMgrVehicleVis::OnZoneEnds(CMwNod*)
 
 void CSceneMgrVehicleVis::UpdateSim()
 {
-    UpdateZones();
+    AdoptPhysicsZones();
     if (IsUpdateAsync) Update(GetScene()->GetTime(), GetScene()->GetPeriod());
 }
 
@@ -91,13 +91,13 @@ void CSceneMgrVehicleVis::Update(u32 now, float dt)
 
 void CSceneMgrVehicleVis::UpdateFromPhysics(u32 now, float dt)
 {
-    UpdateZones();
+    AdoptPhysicsZones();
     for (const auto& vehicle : m_Vehicles) vehicle->FillFromPhysics(now, dt);
 }
 
 void CSceneMgrVehicleVis::UpdateVis()
 {
-    for (const auto& vehicle : m_Vehicles) vehicle->ApplyDisplay();
+    for (const auto& vehicle : m_Vehicles) vehicle->ApplyDisplayToItem();
 }
 
 void CSceneMgrVehicleVis::AddModelHandle(const CSceneVehicleVisModelHandle& handle)

@@ -47,7 +47,7 @@ class CSceneMgrVehicleVis : public CSceneManager {
     static inline bool s_HermiteInterp = true;
 
 private:
-    void UpdateZones(); // takes over the zones of the scene's physics
+    void AdoptPhysicsZones(); // takes over the zones of the scene's physics
     void OnZoneEnds(CMwNod*);
 
     CMwNodWatch<CHmsCollZone> m_CollZone{ MwBind<&CSceneMgrVehicleVis::OnZoneEnds, CMwNod*>(*this) };

@@ -20,7 +20,7 @@ CVehicleEmitters::CVehicleEmitters(const CPlugVehicleVisModel& model, const CVeh
         if (!emitter) continue;
         CPlugParticleEmitterModel* const usual = emitter->ParticleModels[std::min<size_t>(params.DetailLevel, 2)].Get();
         CPlugParticleEmitterModel* const alternative =
-            params.UsesVideoParticles ? emitter->VideoParticleModel.Get() : nullptr;
+            params.UsesParticlesForVideos ? emitter->VideoParticleModel.Get() : nullptr;
         CPlugParticleEmitterModel* const particles = alternative ? alternative : usual;
         if (!particles || !IsPossible(*emitter)) continue;
         acquire(particles);
@@ -155,7 +155,7 @@ bool CVehicleEmitters::UpdateGround(const SFrame& frame, const SEmitter& slot) c
     emitter.Loc = place.MultLeft(state.Location);
     emitter.Intensity = model.BaseRate * *emissionFactor + model.RateFactor.x * std::fabs(velocity.x) +
                         model.RateFactor.z * std::fabs(velocity.z) +
-                        (model.ForcedSkidRateFlag != 0 && state.IsForcedSkid ? 1.f : 0.f);
+                        (model.AddsRateInForcedSkid != 0 && state.IsForcedSkid ? 1.f : 0.f);
     const auto scaled = [&](const GmVec3& factor) {
         return GmVec3{ factor.x * velocity.x, factor.y * velocity.y, factor.z * velocity.z };
     };
@@ -179,7 +179,7 @@ void CVehicleEmitters::BreakPane(u32 pane, const SVehicleVisState& state, const 
     emission.Vel = velocity;
     m_Manager->ShatterMesh(*glass, now,
                            { geometry.Vertices.As<const GmVec3>(), geometry.Indices,
-                             m_Rig->GetPaneMovement(pane, state).MultLeft(state.Location) },
+                             m_Rig->GetPaneMovementFromRest(pane, state).MultLeft(state.Location) },
                            emission);
 }
 

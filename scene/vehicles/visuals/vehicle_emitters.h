@@ -9,7 +9,7 @@ class CSceneMgrParticle;
 
 struct SVehicleEmitterParams {
     u32 DetailLevel = 0;
-    bool UsesVideoParticles = false;
+    bool UsesParticlesForVideos = false;
     GmColor TrailColour{ 1, 0, 0 };
 };
 

@@ -108,7 +108,7 @@ void CVehicleImpacts::SwayHead(const CPlugVehicleVisModelShared& shared, const G
     sway(&m_HeadPitch, -velocityChange.z);
 }
 
-void CVehicleImpacts::Vibrate(const CPlugVehicleMaterial* ground, SVehicleVisState* state) const
+void CVehicleImpacts::UpdateControllerVibration(const CPlugVehicleMaterial* ground, SVehicleVisState* state) const
 {
     const float speed = std::fabs(state->FrontSpeed);
     float rate = 0, level = 0;

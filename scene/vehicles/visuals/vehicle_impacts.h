@@ -19,7 +19,7 @@ public:
     void EndStep(const CPlugVehicleVisModelShared* shared, u32 now, SVehicleVisState* state);
     void SwayHead(const CPlugVehicleVisModelShared& shared, const GmVec3& velocityChange, float dt);
     // Sets the vibration that the player feels.
-    void Vibrate(const CPlugVehicleMaterial* ground, SVehicleVisState* state) const;
+    void UpdateControllerVibration(const CPlugVehicleMaterial* ground, SVehicleVisState* state) const;
     // Takes over the impacts of a recorded sample.
     void Replay(const std::array<u8, 3>& levels, const std::array<u8, 2>& materials, u32 now);
     // To be called when the impacts were heard, or are not to be heard at all.

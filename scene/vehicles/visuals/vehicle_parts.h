@@ -36,7 +36,7 @@ public:
 private:
     struct SPart {
         float AngularSpeed = 0;
-        s32 TimeLeft = 0; // how long the car can still drive fast, in ms, until the part breaks off its hinge
+        s32 HingeTimeLeft = 0; // how long the car can still drive fast, in ms, until the part breaks off its hinge
         SHmsDynaItem* Body = nullptr;
         SHmsCollItem *Ground = nullptr, *Bumper = nullptr;
         const SHmsDynaItem* Car = nullptr; // the car that lost the part; cannot push it before both have been apart

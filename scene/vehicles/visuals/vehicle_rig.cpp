@@ -54,20 +54,20 @@ CVehicleRig::CVehicleRig(const CPlugVehicleVisModel& model, const CPlugVehiclePh
 
     const SPlugVehicleRigNames& entry = m_Shared->SharedEntries[m_Shared->FindEntryIndex(detailLevel)];
     m_PilotHead = FindJoint(entry.PilotHeadJoint);
-    m_MainLight = FindRecord(entry.MainLight, visual);
+    m_MainLight = FindLightRecord(entry.MainLight, visual);
     for (u32 i = 0; i < std::min(m_Wheels.size(), entry.Wheels.size()); ++i) {
         const SPlugVehicleRigNames::SWheel& wheel = entry.Wheels[i];
         const bool isSimulated = phyModel && wheel.PhysicsWheel < phyModel->Wheels.size();
         m_Wheels[i] = { FindJoint(wheel.WheelJoint),
                         FindJoint(wheel.SuspendedJoint),
                         FindJoint(wheel.SteeredJoint),
-                        FindRecord(wheel.Projector, visual),
+                        FindLightRecord(wheel.Projector, visual),
                         wheel.IsSteerable,
                         isSimulated ? phyModel->Wheels[wheel.PhysicsWheel].Radius : 0 };
     }
     for (const SPlugVehicleRigNames::SDamper& damper : entry.Dampers) AddDamper(damper);
     for (const SPlugVehicleRigNames::SLight& light : entry.Lights)
-        m_Lights.push_back({ FindRecord(light.Light, visual), light.IsRear, FindMark(light.Light, visual) });
+        m_Lights.push_back({ FindLightRecord(light.Light, visual), light.IsRear, FindMark(light.Light, visual) });
 }
 
 u16 CVehicleRig::FindJoint(CMwId name) const
@@ -75,7 +75,7 @@ u16 CVehicleRig::FindJoint(CMwId name) const
     return m_Skel && name.IsAssigned() ? m_Skel->GetJointIndex(name) : kNoJoint;
 }
 
-s32 CVehicleRig::FindRecord(CMwId name, const SHmsDynaVisual& visual)
+s32 CVehicleRig::FindLightRecord(CMwId name, const SHmsDynaVisual& visual)
 {
     if (!visual.Model || !name.IsAssigned()) return -1;
     const auto& lights = visual.Model->Lights;
@@ -129,7 +129,7 @@ GmIso4 CVehicleRig::GetPanePlace(u32 pane, const SVehicleVisState& state) const
     return rest.IsNearlyEqual(ofOwner) ? place : GmIso4(rest).MultLeftInverse(ofOwner).MultLeft(place);
 }
 
-GmIso4 CVehicleRig::GetPaneMovement(u32 pane, const SVehicleVisState& state) const
+GmIso4 CVehicleRig::GetPaneMovementFromRest(u32 pane, const SVehicleVisState& state) const
 {
     const u16 joint = m_Panes[pane].Joint;
     return joint == kNoJoint ? GmIso4()

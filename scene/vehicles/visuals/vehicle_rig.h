@@ -25,7 +25,7 @@ public:
     bool HasPane(u32 pane) const { return m_Panes[pane].Joint != kNoJoint; }
     GmIso4 GetPanePlace(u32 pane, const SVehicleVisState& state) const;
     // Returns how the pane has moved and turned since it was modelled.
-    GmIso4 GetPaneMovement(u32 pane, const SVehicleVisState& state) const;
+    GmIso4 GetPaneMovementFromRest(u32 pane, const SVehicleVisState& state) const;
     GmVec3 GetWheelBottom(u32 wheel, const SVehicleVisState& state) const;
     bool HasLight(s32 light) const { return light >= 0 && size_t(light) < m_Lights.size(); }
     GmVec3 GetLightPlace(s32 light, const SHmsDynaVisual& visual) const; // `light`: its number in the model's list
@@ -55,7 +55,7 @@ private:
     };
 
     u16 FindJoint(CMwId name) const;
-    static s32 FindRecord(CMwId name, const SHmsDynaVisual& visual);
+    static s32 FindLightRecord(CMwId name, const SHmsDynaVisual& visual);
     void AddDamper(const SPlugVehicleRigNames::SDamper& damper);
     void PoseParts(const SVehicleVisState& state, SHmsDynaVisual& visual) const;
     void PoseWheels(const SVehicleVisState& state, SHmsDynaVisual& visual) const;

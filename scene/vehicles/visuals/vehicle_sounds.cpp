@@ -175,8 +175,8 @@ void CVehicleSounds::UpdateOneShots(const SVehicleVisState& state)
 // Plays the sounds of the latest impacts, unless an earlier frame has played them already.
 void CVehicleSounds::UpdateImpacts(const SFrame& frame, CVehicleImpacts& impacts)
 {
-    if (impacts.Time == m_ImpactTime) return;
-    m_ImpactTime = impacts.Time;
+    if (impacts.Time == m_HandledImpactsTime) return;
+    m_HandledImpactsTime = impacts.Time;
     const auto isHeard = [&](u8 material) {
         return !frame.State.IsInWater || ESurfaceId(material) == ESurfaceId::Water;
     };

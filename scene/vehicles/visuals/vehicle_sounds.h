@@ -56,6 +56,6 @@ private:
     float m_EngineVolume = 0;
     s32 m_LastGear = -1;
     bool m_WasRoaring = false, m_WasBraking = false;
-    u32 m_ImpactTime = 0;
+    u32 m_HandledImpactsTime = 0;
     std::optional<u32> m_BodyImpactTime;
 };

@@ -38,12 +38,12 @@ SVehicleVis::SVehicleVis(CSceneMgrVehicleVis& manager, const SVehicleVisDesc& de
         Sampler = std::make_unique<SSampler>();
         Sampler->Places[0].Location = Sampler->Places[1].Location = desc.Location;
     }
-    if (m_Model) CreateLook(desc.Location);
+    if (m_Model) CreateBodyAndEffects(desc.Location);
     Reset(true);
     PrevState.Location = NextState.Location = CurState.Location = desc.Location;
 }
 
-void SVehicleVis::CreateLook(const GmIso4& location)
+void SVehicleVis::CreateBodyAndEffects(const GmIso4& location)
 {
     m_VisDyna = m_Manager.GetVisDyna();
     if (m_VisDyna) {
@@ -68,7 +68,7 @@ void SVehicleVis::CreateLook(const GmIso4& location)
     if (auto* particles = scene->GetManager<CSceneMgrParticle>())
         m_Emitters.emplace(
             *m_Model, GetRig(),
-            SVehicleEmitterParams{ m_Params.DetailLevel, m_Params.UsesVideoParticles, m_Params.TrailColour },
+            SVehicleEmitterParams{ m_Params.DetailLevel, m_Params.UsesParticlesForVideos, m_Params.TrailColour },
             *particles);
 }
 
@@ -113,7 +113,7 @@ void SVehicleVis::Reset(bool isFull)
     if (CarPhy) NextState.FillBodyAndWheels(*CarPhy);
     PrevState = CurState = NextState;
     m_SampleEvents = {};
-    m_HeardHorn = m_HeardImpulse = {};
+    m_LastHornCount = m_LastImpulseCount = {};
 }
 
 void SVehicleVis::SetLocation(const GmIso4& location)
@@ -121,7 +121,7 @@ void SVehicleVis::SetLocation(const GmIso4& location)
     NextState.Location = location;
     NextState.Velocity = {};
     PrevState = NextState;
-    AppearAt(location);
+    NoteTeleport(location);
     CurState = NextState;
 }
 
@@ -163,7 +163,8 @@ void SVehicleVis::FillFromPhysics(u32 now, float dt)
     if (!shared) return;
     const GmVec3 change = car.Body->LinearVelocity - car.Body->Snapshot.LinearVelocity;
     m_Impacts.SwayHead(*shared, GmVec3(change).MultMat3Transposed(car.Body->Location), dt);
-    m_Impacts.Vibrate(m_PhyModel ? m_PhyModel->GetMaterial(m_Impacts.WheelMaterial) : nullptr, &state);
+    m_Impacts.UpdateControllerVibration(m_PhyModel ? m_PhyModel->GetMaterial(m_Impacts.WheelMaterial) : nullptr,
+                                        &state);
     UpdateDirt(*shared, dt);
     state.UpdatePartStatesFromDamage();
     m_Parts->Loosen(&state);
@@ -190,7 +191,7 @@ void SVehicleVis::Update(u32 now, float dt)
     ComputeCurrentState(now);
     if (Display.IsActive()) ProbeWater();
     SHmsDynaInstance* const body = GetBody();
-    if (body) ShowBody(*body, dt);
+    if (body) UpdateBody(*body, dt);
     if (m_Emitters) UpdateEmitters(body, now);
     if (m_Sounds) {
         const bool isStale = Sampler && Sampler->Times[1] != SSampler::kNone && Sampler->BlendFactor < 0 &&
@@ -205,17 +206,17 @@ void SVehicleVis::Update(u32 now, float dt)
     if (m_VisDyna && m_Params.DetailLevel >= 1)
         Display.IsActive() ? m_Parts->UpdateInstances(CurState, *m_Mobil.Item, *m_VisDyna)
                            : m_Parts->RemoveInstances(*m_VisDyna);
-    if (Display.IsActive() || Display.HasSounds) RunEvents(now);
-    m_Events.clear();
+    if (Display.IsActive() || Display.HasSounds) PlayFrameEvents(now);
+    m_FrameEvents.clear();
 }
 
-void SVehicleVis::ShowBody(SHmsDynaInstance& body, float dt)
+void SVehicleVis::UpdateBody(SHmsDynaInstance& body, float dt)
 {
     SHmsDynaVisual& visual = body.VisCst->Visual;
     auto* const car = dynamic_cast<CHmsSolidVisCst_SkCar*>(body.VisCst.get());
     m_VisDyna->SetInstanceLocation(m_Body, CurState.Location);
-    if (car && m_LastTeleport != CurState.TeleportCount) car->PrevLocation = CurState.Location;
-    m_LastTeleport = CurState.TeleportCount;
+    if (car && m_LastTeleportCount != CurState.TeleportCount) car->PrevLocation = CurState.Location;
+    m_LastTeleportCount = CurState.TeleportCount;
     if (IsDisplayed) m_Rig->Pose(CurState, visual);
     m_Rig->UpdateLights(CurState, IsDisplayed, dt, visual);
     if (car && Display.IsActive()) m_Rig->UpdateLampsAndDirt(CurState, *car);
@@ -229,11 +230,12 @@ void SVehicleVis::UpdateEmitters(const SHmsDynaInstance* body, u32 now)
                          car && car->Lighting.x > -0.01f ? car->Lighting : GmVec2{ -1, -1 }, now, m_IsExtrapolated });
 }
 
-void SVehicleVis::ApplyDisplay() const
+void SVehicleVis::ApplyDisplayToItem() const
 {
     if (!m_VisDyna) return;
     SSceneVisItemFlags flags = Display;
-    if (flags.HoldsCamera) flags.HasOcclusion = flags.HasShadow = false; // else the car's shadow would cover the view
+    if (flags.IsCameraInside)
+        flags.HasOcclusion = flags.HasShadow = false; // else the car's shadow would cover the view
     flags.ApplyToItem(*m_Mobil.Item, *m_VisDyna);
 }
 
@@ -243,7 +245,7 @@ void SVehicleVis::TurnWheels(float dt)
         const float radius = m_Rig ? m_Rig->GetWheelRadius(i) : 0;
         if (radius > 0)
             PrevState.Wheels[i].RotAngle = WrapRealToRange(
-                PrevState.Wheels[i].RotAngle + dt * PrevState.FrontSpeed / radius, 0, SVehicleVisState::kFullTurns);
+                PrevState.Wheels[i].RotAngle + dt * PrevState.FrontSpeed / radius, 0, SVehicleVisState::kRotAngleRange);
     }
 }
 
@@ -331,7 +333,7 @@ void SVehicleVis::ProbeWater()
 void SVehicleVis::QueueEvent(EEvent kind, u32 pane)
 {
     constexpr size_t kMaxEvents = 16;
-    if (m_Events.size() < kMaxEvents) m_Events.push_back({ kind, u8(pane) });
+    if (m_FrameEvents.size() < kMaxEvents) m_FrameEvents.push_back({ kind, u8(pane) });
 }
 
 void SVehicleVis::QueueBrokenPanes(const SVehicleVisState& before, const SVehicleVisState& after)
@@ -340,10 +342,10 @@ void SVehicleVis::QueueBrokenPanes(const SVehicleVisState& before, const SVehicl
         if (after.BrokenPanes[i] && !before.BrokenPanes[i]) QueueEvent(EEvent::PaneBreaks, i);
 }
 
-void SVehicleVis::RunEvents(u32 now)
+void SVehicleVis::PlayFrameEvents(u32 now)
 {
-    for (const SEvent& event : m_Events) {
-        if (event.Kind == EEvent::PaneBreaks) BreakPane(event.Pane, now);
+    for (const SEvent& event : m_FrameEvents) {
+        if (event.Kind == EEvent::PaneBreaks) PlayPaneBreak(event.Pane, now);
         if (event.Kind == EEvent::WaterSplash && m_Emitters && m_Manager.GetCollZone())
             m_Emitters->SplashWater(CurState, m_Manager.GetCollZone()->WaterTop, now);
         if (!m_Sounds || !Display.HasSounds) continue;
@@ -352,7 +354,7 @@ void SVehicleVis::RunEvents(u32 now)
     }
 }
 
-void SVehicleVis::BreakPane(u32 pane, u32 now)
+void SVehicleVis::PlayPaneBreak(u32 pane, u32 now)
 {
     if (m_Params.DetailLevel < 1 || !m_Rig || !m_Rig->HasPane(pane)) return;
     const CPlugLocatedSound* const smash = m_Model->SoundEventGlassSmash.Get();
@@ -407,13 +409,13 @@ SCarRpmRange SVehicleVis::GetRpmRange() const
 bool SVehicleVis::WriteSample(CClassicBufferMemory& buffer, ECarSampleFormat format)
 {
     if (!CarPhy || !CarPhy->Body) return false;
-    auto& [materials, levels, impulses, isBlow] = m_SampleEvents;
+    auto& [materials, levels, impulses, isHitWithoutSplash] = m_SampleEvents;
     if (format == ECarSampleFormat::Compact) {
         const bool hasSplashed = m_CountedImpulses < PrevState.ImpulseCount;
         const bool isHit = levels[0] + levels[1] >= 3 || levels[2] >= 1;
         if (hasSplashed) m_CountedImpulses = PrevState.ImpulseCount;
         impulses += hasSplashed || isHit;
-        if (hasSplashed || isHit) isBlow = !hasSplashed;
+        if (hasSplashed || isHit) isHitWithoutSplash = !hasSplashed;
         m_SampledLocation = PrevState.Location;
     }
     // These values are of the moment at which the last step began, because the sample gets the time of that moment.
@@ -450,7 +452,7 @@ bool SVehicleVis::ReadSamples(const CSceneMobil::SSample& first, const CSceneMob
             places[i] = { { GmMat3().SetFromQuat(place->Orientation), place->Position }, place->Velocity };
     const u32 nextTime = second ? second->Time : SSampler::kNone;
     const s32 span = s32(nextTime - first.Time);
-    bool isPutElsewhere = false;
+    bool isTeleport = false;
     if (!second)
         places[0].Velocity = CurState.Velocity;
     else if (span > 0) {
@@ -459,13 +461,13 @@ bool SVehicleVis::ReadSamples(const CSceneMobil::SSample& first, const CSceneMob
         const GmVec3 way = places[1].Location.Transl - places[0].Location.Transl;
         const float seconds = float(span) * 0.001f,
                     speed = std::max(Length(places[0].Velocity), Length(places[1].Velocity));
-        isPutElsewhere = IsTeleport(way, isKnown ? speed : kFastest, seconds);
-        if (!isKnown) places[0].Velocity = places[1].Velocity = isPutElsewhere ? GmVec3() : way / seconds;
+        isTeleport = IsTeleport(way, isKnown ? speed : kFastest, seconds);
+        if (!isKnown) places[0].Velocity = places[1].Velocity = isTeleport ? GmVec3() : way / seconds;
     }
 
     const double sinceMs = double(nowNs) / 1e6 - first.Time;
     Sampler->BlendFactor = !second ? -1 : sinceMs <= 0 || span < 0 ? 0 : sinceMs >= span ? 1 : float(sinceMs / span);
-    if (isPutElsewhere && Sampler->BlendFactor < 1) Sampler->BlendFactor = 0;
+    if (isTeleport && Sampler->BlendFactor < 1) Sampler->BlendFactor = 0;
     if (second && span == 0 && sinceMs > 0) // the recording has ended, so the car comes to rest
         for (u32 i = 0; i < 2; ++i) {
             samples[i].State.ComeToRest(GetRpmRange().Idle);
@@ -475,7 +477,7 @@ bool SVehicleVis::ReadSamples(const CSceneMobil::SSample& first, const CSceneMob
     const bool hasJumped = first.Time - Sampler->Times[0] > kJump;
     const bool isNew = Sampler->Times[1] != nextTime && !hasJumped;
     if (hasJumped) {
-        m_HeardHorn = m_HeardImpulse = {}; // the horns and impacts that the jump skips must not be heard
+        m_LastHornCount = m_LastImpulseCount = {}; // the horns and impacts that the jump skips must not be heard
         // a recording that plays from the start again has all of its horns again
         m_HornCredits = kMaxHornCredits;
     }
@@ -491,13 +493,13 @@ bool SVehicleVis::ReadSamples(const CSceneMobil::SSample& first, const CSceneMob
 
     const bool isThere = Sampler->BlendFactor >= 1;
     const u32 shownTime = isThere ? nextTime : first.Time;
-    if (hasJumped || (m_JumpTime && shownTime >= *m_JumpTime)) AppearAt(places[isThere].Location);
-    m_JumpTime = isPutElsewhere && !isThere ? std::optional(nextTime) : std::nullopt;
+    if (hasJumped || (m_TeleportTime && shownTime >= *m_TeleportTime)) NoteTeleport(places[isThere].Location);
+    m_TeleportTime = isTeleport && !isThere ? std::optional(nextTime) : std::nullopt;
     return true;
 }
 
 // Notes that the vehicle has jumped to `location`, so that neither a trail nor a blur leads there.
-void SVehicleVis::AppearAt(const GmIso4& location)
+void SVehicleVis::NoteTeleport(const GmIso4& location)
 {
     NextState.TeleportCount = ++PrevState.TeleportCount;
     if (m_Emitters) m_Emitters->Stop(location);
@@ -527,14 +529,14 @@ void SVehicleVis::ApplySample(const SCarSample& sample, const SSampler::SPlace& 
         state->PartAngles = {};
     }
     if (!hasEvents) return;
-    const auto hasChanged = [](std::optional<u32>* heard, u32 count) {
-        const std::optional<u32> before = std::exchange(*heard, count);
+    const auto hasChanged = [](std::optional<u32>* last, u32 count) {
+        const std::optional<u32> before = std::exchange(*last, count);
         return before && *before != count;
     };
-    if (hasChanged(&m_HeardHorn, state->HornCount)) RequestHorn();
-    if (!hasChanged(&m_HeardImpulse, state->ImpulseCount)) return;
+    if (hasChanged(&m_LastHornCount, state->HornCount)) RequestHorn();
+    if (!hasChanged(&m_LastImpulseCount, state->ImpulseCount)) return;
     constexpr u8 kPlainGround = 16;
-    if (sample.Events.IsBlow)
+    if (sample.Events.IsHitWithoutSplash)
         ReplayImpacts({ 0, 0, CVehicleImpacts::kHard }, { kPlainGround, kPlainGround });
     else
         OnWaterBounce(state->Velocity);

@@ -18,7 +18,7 @@ struct SSceneFlockEmitter;
 struct SVehicleVisParams {
     u32 DetailLevel = 0; // from 0 to 2, which has the most details; at 0, lost parts and broken panes stay visible
     bool LightsOn = false;
-    bool UsesVideoParticles = false;
+    bool UsesParticlesForVideos = false;
     GmColor TrailColour{ 1, 0, 0 };
     SVehicleSoundParams Sound;
 };
@@ -64,7 +64,7 @@ public:
     void SetCarPhy(CSceneVehicleCarPhy* car); // null: the vehicle is no longer simulated
     void FillFromPhysics(u32 now, float dt);
     void Update(u32 now, float dt);
-    void ApplyDisplay() const;
+    void ApplyDisplayToItem() const;
     void RemovePartBodies(CHmsCollZone* collZone, CHmsDynaZone* dynaZone);
 
     // Samples of a recording.
@@ -103,17 +103,17 @@ private:
         u8 Pane;
     };
 
-    void CreateLook(const GmIso4& location);
+    void CreateBodyAndEffects(const GmIso4& location);
     void UpdateDirt(const CPlugVehicleVisModelShared& shared, float dt);
-    void ShowBody(SHmsDynaInstance& body, float dt);
+    void UpdateBody(SHmsDynaInstance& body, float dt);
     void UpdateEmitters(const SHmsDynaInstance* body, u32 now);
     void QueueEvent(EEvent kind, u32 pane = 0);
     void QueueBrokenPanes(const SVehicleVisState& before, const SVehicleVisState& after);
-    void RunEvents(u32 now);
-    void BreakPane(u32 pane, u32 now);
+    void PlayFrameEvents(u32 now);
+    void PlayPaneBreak(u32 pane, u32 now);
     // Whether the vehicle ignores the horn and the impacts of its recording, because it is not visible.
     bool IgnoresRecordedEvents() const { return Sampler && !Display.IsVisible; }
-    void AppearAt(const GmIso4& location);
+    void NoteTeleport(const GmIso4& location);
     void ApplySample(const SCarSample& sample, const SSampler::SPlace& place, bool hasEvents, SVehicleVisState* state);
     void ReplayImpacts(const std::array<u8, 3>& levels, const std::array<u8, 2>& materials);
     SCarRpmRange GetRpmRange() const;
@@ -147,12 +147,12 @@ private:
     u32 m_HornCount = 1, m_ImpulseCount = 1;
     static constexpr u32 kMaxHornCredits = 3;
     u32 m_HornCredits = kMaxHornCredits, m_NextHornCredit = 0;
-    std::optional<u8> m_LastTeleport;
-    std::vector<SEvent> m_Events; // the events of this frame
+    std::optional<u8> m_LastTeleportCount;
+    std::vector<SEvent> m_FrameEvents; // the events of this frame
     SCarSampleEvents m_SampleEvents;
     u32 m_CountedImpulses = 0;
-    std::optional<u32> m_HeardHorn, m_HeardImpulse;
+    std::optional<u32> m_LastHornCount, m_LastImpulseCount;
     // the time in the recording at which the vehicle jumps to another place of the scene
-    std::optional<u32> m_JumpTime;
+    std::optional<u32> m_TeleportTime;
     GmIso4 m_SampledLocation;
 };

@@ -19,9 +19,9 @@ template <class T> T Blend(const T& a, const T& b, float t) { return a * (1 - t)
 
 float BlendWheelAngle(float a, float b, float t)
 {
-    constexpr float kTurns = SVehicleVisState::kFullTurns;
+    constexpr float kAngleRange = SVehicleVisState::kRotAngleRange;
     float& smaller = a < b ? a : b;
-    if (std::fabs(a - b) > kTurns / 2) smaller += kTurns;
+    if (std::fabs(a - b) > kAngleRange / 2) smaller += kAngleRange;
     return Blend(a, b, t);
 }
 

@@ -11,7 +11,7 @@ struct SVehicleVisState {
     enum EPartMode : u32 { kShut, kSwinging, kDetached };
     static constexpr u32 kPaneCount = 5;
     // the angle of a wheel goes up to this value, and then begins at 0 again
-    static constexpr float kFullTurns = 512 * kPi;
+    static constexpr float kRotAngleRange = 512 * kPi;
 
     struct SWheel {
         float DamperLen = 0, RotAngle = 0, SteerAngle = 0, SkidLevel = 0;

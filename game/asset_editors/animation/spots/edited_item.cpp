@@ -21,13 +21,13 @@ CPlugMapObjectPhyModel* GetAnimatedModel(const CGameCtnObjectInfo* item)
     return NodAs<CPlugMapObjectPhyModel>(model);
 }
 
-static CMwNodRef<CPlugAnimFile> MakeAnimations(std::string_view name, const CPlugSkel& skel)
+static CMwNodRef<CPlugAnimFile> MakeAnimations(std::string_view spotName, const CPlugSkel& skel)
 {
     const CMwNodRef<CPlugAnimFile> file = new CPlugAnimFile;
     const u32 own = file->AddSkel(CMwId("Skel"));
     file->Skels[own]->CopyFrom(skel);
     file->Skels[own]->Name = CMwId("Skel");
-    file->AddPhasedClip(file->MakeUniquePhasedClipName(CFastString(name)));
+    file->AddPhasedClip(file->MakeUniquePhasedClipName(CFastString(spotName)));
     return file;
 }
 
@@ -38,7 +38,7 @@ template <class T> static void MakeOwn(CMwNodRef<T>& part)
         if (const CMwNodRef<T> own = CloneNodViaArchive(*part)) part = own;
 }
 
-void PrepareAnimatedItem(CGameCtnObjectInfo& item, std::string_view name, const CPlugSkel& skel)
+void PrepareAnimatedItem(CGameCtnObjectInfo& item, std::string_view spotName, const CPlugSkel& skel)
 {
     if (GetAnimatedModel(&item)) {
         MakeOwn(item.PhyModel);
@@ -54,7 +54,7 @@ void PrepareAnimatedItem(CGameCtnObjectInfo& item, std::string_view name, const 
         item.PhyModel = made.Get();
     }
     if (!model->AnimFile) {
-        model->AnimFile = MakeAnimations(name, skel);
+        model->AnimFile = MakeAnimations(spotName, skel);
         model->AnimPlacements = { MakeTrigger(model->AnimFile->PhasedClips[0].Name) };
     }
     auto* const solid = NodAs<CPlugSolid2Model>(item.VisModelStatic.Get());

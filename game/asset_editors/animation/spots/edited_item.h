@@ -7,8 +7,8 @@
 // An item whose animations are edited.
 
 // Prepares an item whose animations will be edited. Parts that other items may use, too, become copies. An item without
-// animations gets a first spot called `name`, with a trigger, for characters with the skeleton `skel`.
-void PrepareAnimatedItem(CGameCtnObjectInfo& item, std::string_view name, const CPlugSkel& skel);
+// animations gets a first spot called `spotName`, with a trigger, for characters with the skeleton `skel`.
+void PrepareAnimatedItem(CGameCtnObjectInfo& item, std::string_view spotName, const CPlugSkel& skel);
 // Returns when the file was last written. The editor asks before it overwrites a file that has changed since it was
 // imported or saved.
 u64 GetTimeOfFile(CSystemFid& file);

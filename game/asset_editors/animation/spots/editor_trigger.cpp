@@ -65,10 +65,10 @@ GmIso4 CGameEditorTrigger::GetLocation(const SPlugAnimPhasedClipRef& trigger) co
     return GmIso4().SetFromTransQuat({ GmQuat().SetFromEuler(trigger.Angle, 0, 0), trigger.Position + m_Host.Offset });
 }
 
-GmIso4 CGameEditorTrigger::GetCurrentLocation() const
+GmIso4 CGameEditorTrigger::GetLastSelectedLocation() const
 {
     if (m_Triggers.empty()) return { {}, m_Host.Offset };
-    return GetLocation(m_Triggers[m_Current < m_Triggers.size() ? m_Current : 0]);
+    return GetLocation(m_Triggers[m_LastSelected < m_Triggers.size() ? m_LastSelected : 0]);
 }
 
 void CGameEditorTrigger::ArchiveState(CClassicArchive& archive)
@@ -113,12 +113,12 @@ void CGameEditorTrigger::Synchronise()
 void CGameEditorTrigger::OnSelectionChanged()
 {
     m_Selection = m_Gizmos->Selection.Selected;
-    if (!m_Selection.empty()) m_Current = m_Selection[0];
+    if (!m_Selection.empty()) m_LastSelected = m_Selection[0];
     Synchronise();
 }
 
 // A drag is one step for undo, or none if it is cancelled.
-bool CGameEditorTrigger::TrackDrag(EGameControlDragPhase phase)
+bool CGameEditorTrigger::TrackDragForUndo(EGameControlDragPhase phase)
 {
     if (phase == EGameControlDragPhase::Begin) {
         m_DragStart = m_Triggers;
@@ -134,7 +134,7 @@ bool CGameEditorTrigger::TrackDrag(EGameControlDragPhase phase)
 
 void CGameEditorTrigger::OnMoveDrag(EGameControlDragPhase phase, const GmVec3& change)
 {
-    if (!TrackDrag(phase)) return;
+    if (!TrackDragForUndo(phase)) return;
     const bool isResizing = m_Host.InputPort && m_Host.InputPort->GetInputState(Input("_LControl")).Value;
     for (const u32 i : m_Selection) {
         m_Triggers[i] = m_DragStart[i];
@@ -150,7 +150,7 @@ void CGameEditorTrigger::OnMoveDrag(EGameControlDragPhase phase, const GmVec3& c
 
 void CGameEditorTrigger::OnRotateDrag(EGameControlDragPhase phase, const GmVec3& drag)
 {
-    if (!TrackDrag(phase)) return;
+    if (!TrackDragForUndo(phase)) return;
     for (const u32 i : m_Selection) m_Triggers[i].Angle = m_DragStart[i].Angle - drag.x;
 }
 
@@ -163,7 +163,7 @@ bool CGameEditorTrigger::IsBusy() const
     return m_Gizmos->IsBusy() || (camera && camera->IsDragging());
 }
 
-void CGameEditorTrigger::ReleaseInputs()
+void CGameEditorTrigger::ReleaseHeldInputs()
 {
     m_Gizmos->SetEnabled(false); // this ends a drag, even if the gizmos are switched on again at once
     m_Gizmos->SetEnabled(m_Host.Camera && m_Host.InputPort);
@@ -248,10 +248,10 @@ void CGameEditorTrigger::Draw(const SEditorHelperDrawContext& context) const
         CSceneSurfaceDrawer().Draw(*context.Scene->Triangles1, m_Capsules[i], GetLocation(m_Triggers[i]),
                                    kColors[isSelected ? 2 : i == hovered]);
     }
-    CSceneDebugTextCursor page({ 0.97f, 0.97f }, context.View);
+    CSceneDebugTextCursor page({ 0.97f, 0.97f }, context.NormalizedOverlay);
     page.Print("TriggerEditor");
     page.Position = { 0.97f, -0.38f };
     for (const SAction& action : s_Actions)
         if (m_ShowsHelp) page.Print(Format("$s%23s : %s", action.Name, action.Condition));
-    m_Gizmos->Draw(context.View, {});
+    m_Gizmos->Draw(context.NormalizedOverlay, {});
 }

@@ -33,11 +33,11 @@ class CGameEditorTrigger : public CMwNod {
     void SetTriggers(std::span<const SPlugAnimPhasedClipRef> triggers);
     // Returns the location of the first trigger in the last selection, else of the first one in the list, else of the
     // item.
-    GmIso4 GetCurrentLocation() const;
+    GmIso4 GetLastSelectedLocation() const;
     void ArchiveState(CClassicArchive& archive);
 
     bool OnInput(const SInputValue& event); // returns true if the input was meant for the triggers
-    void ReleaseInputs();                   // ends drags; called when the inputs pass to other code, or back
+    void ReleaseHeldInputs();               // ends drags; called when the inputs pass to other code, or back
     bool IsBusy() const;
     void Update();
     void Draw(const SEditorHelperDrawContext& context) const;
@@ -53,7 +53,8 @@ private:
     GmVec3 GetSelectionCenter() const;
     GmIso4 GetLocation(const SPlugAnimPhasedClipRef& trigger) const;
     void OnSelectionChanged();
-    bool TrackDrag(EGameControlDragPhase phase); // makes a drag one step for undo; returns true if `phase` is Update
+    bool
+    TrackDragForUndo(EGameControlDragPhase phase); // makes a drag one step for undo; returns true if `phase` is Update
     void OnMoveDrag(EGameControlDragPhase phase, const GmVec3& change);
     void OnRotateDrag(EGameControlDragPhase phase, const GmVec3& drag);
     void AddAtPointer();
@@ -64,7 +65,7 @@ private:
     const SHost m_Host;
     CFastBuffer<SPlugAnimPhasedClipRef> m_Triggers, m_DragStart;
     CFastBuffer<u32> m_Selection;
-    u32 m_Current = 0;
+    u32 m_LastSelected = 0;
     bool m_ShowsHelp = false;
     std::vector<u32> m_ActionQueue;
     CMwNodRef<CGameControlEdit> m_Gizmos;

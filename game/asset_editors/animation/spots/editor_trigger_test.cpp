@@ -128,7 +128,7 @@ TEST_F(Triggers, AMoveCanBeUndone)
     Click({ 3, 0, 0 });
     Drag({ 3, 0, 0 }, { 3, 2, 0 });
     EXPECT_NEAR(Editor->GetTriggers()[1].Position.y, 2, 0.05f);
-    EXPECT_NEAR(Editor->GetCurrentLocation().Transl.y, 2, 0.05f) << "where the character stands";
+    EXPECT_NEAR(Editor->GetLastSelectedLocation().Transl.y, 2, 0.05f) << "where the character stands";
     Undo->Undo();
     EXPECT_EQ(Editor->GetTriggers()[1].Position.y, 0);
 

@@ -36,7 +36,7 @@ struct SAppending {
         for (auto key : from->Track.Keys) {
             key.Time += Start;
             std::erase_if(keys,
-                          [&](const auto& other) { return std::fabs(other.Time - key.Time) < kAnimKeyTolerance; });
+                          [&](const auto& other) { return std::fabs(other.Time - key.Time) < kAnimKeyTimeTolerance; });
             keys.push_back(key);
         }
         to->Track.SortByTime();
