@@ -26,8 +26,8 @@ private:
 void KeepForCrashReport(std::string_view line);
 
 // Tells what the program is doing as long as this object lives. If the program crashes meanwhile, the report lists all
-// such notes. The latest one also writes `textToWrite` into `file`, if it has one, for the next start. Only one thread
-// at a time may use notes.
+// such notes. The latest one also writes `textToWrite` into `fileToWrite`, if it has one, for the next start. Only one
+// thread at a time may use notes.
 class CCrashNote {
 public:
     explicit CCrashNote(std::string work, std::string fileToWrite = {}, std::string textToWrite = {});

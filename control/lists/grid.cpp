@@ -147,7 +147,7 @@ void CControlGrid::EnsureColumnHasWidth(u32 column)
     if (column >= ForceColumnsWidths.size()) ForceColumnsWidths.resize(column + 1, kAutomatic);
 }
 
-// Must be called after a child has left `column`. Drops the last columns if they are empty.
+// Must be called after a child has left `formerColumn`. Drops the last columns if they are empty.
 void CControlGrid::DropUnusedColumnWidths(u32 formerColumn)
 {
     if (formerColumn + 1 < ForceColumnsWidths.size()) return;

@@ -7,7 +7,7 @@
 #include <algorithm>
 
 // clang-format off
-#define ORDER(name) FIELD(name, SET(SetOrder<&Self::name>))
+#define ORDER(name) FIELD(name, SET(SetFillOrder<&Self::name>))
 
 MW_CLASS_TABLE(CGameControlGridCard) = {
     .ClassId = 0x030BA000,

@@ -119,11 +119,11 @@ public:
     {
         TGroup* group = Find(model);
         if (!group) group = m_Groups.emplace_back(std::make_unique<TGroup>(model, parent)).get();
-        ++group->UseCount;
+        ++group->AcquireCount;
     }
     void Release(const CModel& model)
     {
-        if (TGroup* group = Find(model); group && --group->UseCount == 0)
+        if (TGroup* group = Find(model); group && --group->AcquireCount == 0)
             std::erase_if(m_Groups, [group](const auto& each) { return each.get() == group; });
     }
     // Returns null for a model without users. When the last user releases the model, its shapes are no longer shown.

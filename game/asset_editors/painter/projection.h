@@ -4,7 +4,7 @@
 #include "core/gm/gm_mat4.h"
 
 // How the painter lays images onto the model. A projection turns points of the model into points of a plane, and
-// SPaintImage::GetMatrix turns these into points of the image, whose middle is at 0.
+// SPaintImage::GetPlaneToImageMatrix turns these into points of the image, whose middle is at 0.
 
 // An image, and where it lies on the plane from which it is projected.
 struct SPaintImage {

@@ -109,10 +109,11 @@ public:
     std::vector<SAnchor> Anchors;
 
     CMenuSceneGroup* GetCurrentGroup() const { return m_Current; }
-    // The camera jumps to the group. In a list, the item `index` gets the focus; with -1, the list opens at its middle.
-    // With `isFromDepth`, the items of a list come from far away.
+    // The camera jumps to the group. In a list, the item `focusedIndex` gets the focus; with -1, the list opens at its
+    // middle. With `isFromDepth`, the items of a list come from far away.
     void SetCurrentGroup(CMenuSceneGroup& group, s32 focusedIndex = -1, bool isFromDepth = false);
-    // The camera flies to the group. In a list, the item `index` gets the focus; with -1, the focus stays where it is.
+    // The camera flies to the group. In a list, the item `focusedIndex` gets the focus; with -1, the focus stays where
+    // it is.
     void FocusGroup(CMenuSceneGroup* group, s32 focusedIndex = -1);
     void StartZoom(SCoverFlowZoom::EKind kind, CMenuSceneGroup* group, s32 index);
     bool IsZoomIdle() const { return m_Zoom.Kind == SCoverFlowZoom::None; }
