@@ -32,7 +32,7 @@ TEST(RaceResult, CompactFormCountsBackFromTheEnd)
         E8 03 00 00  DC 05 00 00  DC 05 00 00)")));
 }
 
-// Results with values that the compact form would cut are written in the plain form.
+// Results with values that the compact form cannot hold are written in the plain form.
 TEST(RaceResult, NothingIsCut)
 {
     constexpr u32 kDay = 24 * 60 * 60 * 1000;
@@ -56,7 +56,7 @@ TEST(RaceResult, DamagedOnesAreRefusedWhole)
     const char* const damaged[] = {
         "01 00 00 00  88 13 00 00  00 00  FF FF  03 00  E8 03 00 00", // has one of its three times
         "01 00 00 00  88 13 00 00  00 00  FF FF  11 27",              // 10,001 checkpoints
-        // a time of a day and 1 ms, which is too long
+        // a day and 1 ms between two checkpoints, which is too long
         "01 00 00 00  88 13 00 00  00 00  FF FF  02 00  00 00 00 00  01 5C 26 05",
         "00 00 00 00  88 13 00 00  00 00 00 00  00 00 00 00  FF FF FF FF  00 00 00 00", // a count beyond the end
     };

@@ -112,7 +112,7 @@ TEST(UndoStack, AgreesWithTwoLists)
     }
 }
 
-// Steps that only change the last key of a long motion take little memory.
+// States are packed, so those of a long motion whose keys are nearly all alike take little memory.
 TEST(UndoStack, WhatIsPackedTakesNoRoom)
 {
     std::vector<u32> motion(10'000);

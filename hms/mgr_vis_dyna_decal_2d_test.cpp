@@ -51,7 +51,8 @@ TEST_F(Decals2d, The65thReplacesTheOldest)
 TEST_F(Decals2d, CountsStayThoseOfAPlainList)
 {
     u32 seed = 1;
-    std::vector<std::pair<u32, u32>> lists[2]; // for each place, Value and Kind of its decals, the oldest first
+    // for each place, Value and Kind of its decals, in the reverse order of their ring
+    std::vector<std::pair<u32, u32>> lists[2];
     for (u32 step = 0; step < 3000; ++step) {
         const u32 kind = GmRandIntSeeded(&seed, 0, 1), place = GmRandIntSeeded(&seed, 0, 1);
         auto& list = lists[place];

@@ -178,8 +178,8 @@ TEST(HmsFogPlane, KeepsItsNormal)
 
 namespace {
 
-// Three zones and their elements, all of which come and go at random. The scene also notes which element should be in
-// which zone.
+// Three zones and their elements, all of which come and go at random. The scene also notes which items, lights and
+// sounds should be in which zone.
 class CRandomScene {
 public:
     void Step()

@@ -67,8 +67,8 @@ TEST(CarSkinCommand, PacksAFolder)
     EXPECT_EQ(entries[3], std::pair(std::string("\xC3\xA9t\xC3\xA9.txt"), std::string("summer")));
 }
 
-// The archive gets the body of its own skin, whatever lies in the temporary folder. All skins have a body of the same
-// name, and several may be packed at once.
+// The archive gets the body of its own skin, whatever lies in the temporary folder. Bodies have the same name in all
+// skins, and several skins may be packed at once.
 TEST(CarSkinCommand, PacksItsOwnBodyWhateverOthersLeaveInTemp)
 {
     SSkinFolders program;
@@ -86,7 +86,7 @@ TEST(CarSkinCommand, LeavesOutWhatLiesElsewhere)
     create_symlink("../Config/StoredTexts.key", program.User / "Src/Notes.txt");
     create_symlink("/etc/hostname", program.User / "Src/Licence.txt");
     create_hard_link(program.User / "Config/StoredTexts.key", program.User / "Src/Readme.txt");
-    // settings with a password, as they lie in a folder where a program was started
+    // settings with a password, as they may lie in a folder where a program was started
     program.Write("Src/tavok.ini", "[DrovaSphere]\nAdminPassword=secret");
     create_symlink("icon.tga", program.User / "Src/small.tga");
     program.Write("Common/Sizes.txt", "large");
@@ -118,7 +118,7 @@ TEST(CarSkinCommand, TellsWhatNoCarWears)
         EXPECT_EQ(program.Run({ "CarSkin", "Src", "MySkin" }), 0);
         EXPECT_TRUE(*note ? program.Errors.starts_with(note) : program.Errors.empty()) << program.Errors;
 
-        // The command prints the same if the folder holds the finished solid in place of the mesh.
+        // The warnings about the car are the same if the folder holds the finished solid in place of the mesh.
         rename(program.User / "Temp/MainBody.solid.kvz", program.User / "Src/MainBody.solid.kvz");
         remove(program.User / "Src/MainBody.3ds");
         const std::string before = program.Errors;
@@ -194,7 +194,8 @@ TEST(CarSkinCommand, TellsNothingOfPartsThatWork)
     }
 }
 
-// Files of Blender keep the origins of the parts as the artist has set them. Parts that open need theirs at the hinge.
+// The .3ds files of Blender keep the origins of the parts as the artist has set them. Parts that open need theirs at
+// the hinge.
 TEST(CarSkinCommand, TellsWhatDoesNotOpenAtItsHinge)
 {
     const struct {
@@ -272,7 +273,7 @@ TEST(CarSkinCommand, TellsOneReasonForOneFault)
         const std::vector<u8> car = Write3ds(meshes, nodes, "Blender");
         program.Write(std::string("New/") + name, { reinterpret_cast<const char*>(car.data()), car.size() });
     };
-    // Artists model the damaged body beside the other one.
+    // The artist has left the damaged body beside the other one, too far outside for the game.
     write("MainBody.3ds", { Make3dsBox("sBody", { -0.8f, -2, 0.2f }, { 0.8f, 2, 1 }),
                             Make3dsBox("@sBody", { 2.2f, -2, 0.2f }, { 3.8f, 2, 1 }) });
     // This body has more corners than an index can name, so it becomes several meshes.

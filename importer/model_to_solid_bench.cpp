@@ -1,7 +1,7 @@
 // Measures how a source file becomes a solid, from bytes to bytes: a torus of so many triangles in four materials.
-// "TimesLibraries" is the processor time as a multiple of what the libraries take for the same data: reading the
-// numbers of a text, finding equal vertices, ordering them for the caches of graphics cards, compressing the result.
-// "Memory" is the most that the process had, in MiB.
+// "TimesLibraries" is the processor time as a multiple of what the libraries take for the same data: unpacking a file
+// or reading the numbers of a text, finding equal vertices, ordering them for the caches of graphics cards, compressing
+// the result. "Memory" is the most that the process had, in MiB.
 #include "core/compress.h"
 #include "importer/readers/collada_document.h"
 #include "importer/readers/reader_3ds.h"
@@ -98,7 +98,8 @@ static void ConvertTorus(benchmark::State& state, const File& file, Read read, R
     std::vector<double> ratios;
     double memory = 0;
     for (auto _ : state) {
-        malloc_trim(0); // gives back the memory of earlier rounds, so that only this round is measured
+        // Gives back the memory of earlier rounds, but for that of large lists, which importer/heap.cpp keeps.
+        malloc_trim(0);
         PeakMemory();
         const std::clock_t start = std::clock();
         const CMwNodRef<CPlugSolid> solid = Convert(read(file));
@@ -109,7 +110,7 @@ static void ConvertTorus(benchmark::State& state, const File& file, Read read, R
         memory = PeakMemory();
 
         const auto corners = GetCorners(*solid);
-        malloc_trim(0); // gives memory back, so that the libraries have to get new memory, as the conversion had to
+        malloc_trim(0); // gives back small blocks, so that the libraries have to get new ones, as the conversion had to
         const std::clock_t librariesStart = std::clock();
         runParser(file);
         std::vector<u8> body;

@@ -536,7 +536,7 @@ TEST(ObjectCommand, WhatTheGameHasAnimatedStaysSo)
     EXPECT_EQ(model->AnimPlacements[0].ClipName, model->AnimFile->PhasedClips.at(0).Name);
     EXPECT_EQ(static_cast<CPlugMapObjectVisModel&>(*item->VisModelStatic).Solid->GetBox().HalfDiag,
               (GmVec3{ 5, 5, 5 }));
-    // the item keeps a pivot for each side of its box, because maps know pivots by their numbers
+    // the item gets a pivot at each side of its box, because its animations have no file of their own
     ASSERT_EQ(item->PivotPositions.size(), 6u);
     EXPECT_EQ(item->PivotPositions[2], (GmVec3{ 0, -5, 0 }));
 
@@ -557,7 +557,7 @@ TEST(ObjectCommand, WhatTheGameHasAnimatedStaysSo)
     EXPECT_EQ(artist.LoadItem()->PivotPositions, item->PivotPositions);
 }
 
-// The animations that the game has saved in an item may refer to the item's former mesh, whose file is gone.
+// An item in which the game has saved animations may refer to the file of its former mesh, which is gone.
 TEST(ObjectCommand, WhatTheGameHasAnimatedOutlivesTheMesh)
 {
     SArtist artist;
@@ -599,7 +599,7 @@ TEST(ObjectCommand, ShowsItsIconInTheHeader)
     }
 }
 
-// Another process makes the item; the game lists it, and loads it when it is placed.
+// Another process makes the item. The game lists it without loading it, and loads it once it is needed.
 TEST(ObjectCommand, TheCatalogueListsTheItem)
 {
     SArtist artist;
@@ -631,7 +631,7 @@ TEST(ObjectCommand, TheCatalogueListsTheItem)
     EXPECT_EQ(item->GridHorizontalSize, 8);
 }
 
-// Once the game has saved such a file, opening it and saving it again changes no byte.
+// Once the game has saved a file of the importer, opening it and saving it again changes no byte.
 TEST(ObjectCommand, WhatTheSamplesBecomeIsSavedAgainAsItIs)
 {
     SArtist artist;

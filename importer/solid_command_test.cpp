@@ -312,7 +312,7 @@ TEST(SolidCommand, KeepsEveryTriangleOfALargeMesh)
     EXPECT_EQ(found, expected);
 }
 
-// Sizes stay, and faces still look outwards, whatever matrix a mesh was made under, and wherever its node stands.
+// Whatever matrix a mesh was made under, it has the same size, and its faces look outwards.
 TEST(SolidCommand, KeepsSizesAndSides)
 {
     const GmVec3 matrices[] = { { 1, 1, 1 }, { 0.01f, 0.01f, 0.01f }, { 1000, 1000, 1000 }, { -1, 1, 1 } };

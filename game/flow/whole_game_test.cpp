@@ -1,5 +1,4 @@
-// The game as a player has it, from its start to its end. The names of the player and the map are in the player's
-// language.
+// The game as a player has it, from its start to its end. The player and the map have Japanese names.
 #include "control/label.h"
 #include "control/lookup.h"
 #include "game/application/flow.h"

@@ -65,8 +65,8 @@ TEST_F(HudFrames, MessagesComeAndGo)
     EXPECT_EQ(TextOf(*frame, 0) + TextOf(*frame, 4), u"FB");
 }
 
-// The pictures of players disappear when the player switches them off, and all come back when they are switched on
-// again.
+// While the player has switched off the pictures of players, new messages and lists show none. Once the player
+// has switched them on again, new messages and lists show them.
 TEST_F(HudFrames, ShowPicturesOfOthersToWhoWantsThem)
 {
     const CMwNodRef<CPlugBitmap> picture = new CPlugBitmap;

@@ -14,7 +14,7 @@ namespace {
 
 using V = SGameUIValues;
 
-// Keeps the messages that it is told to send, and unpacks them as a player's machine would.
+// Notes what is sent to the players, and passes interfaces to `Player`, which stands for a player's machine.
 struct SSession : SGameUISession {
     bool IsOnline() const override { return IsNetworked; }
     void SendUI(u8 playerId, const SGameUIDifference& difference) override
@@ -130,7 +130,8 @@ TEST_F(PlayersUI, SendsOnlyWhatStaysChanged)
     EXPECT_EQ(Seen.GetValues().StatusMessage, u"Go!");
 }
 
-// Players who see the same get the same message. If each sees something else, the messages are spread over some frames.
+// Players who see the same get the same message. If each sees something else, large messages are spread over some
+// frames.
 TEST(PlayersUIOfMany, AreMadeOnce)
 {
     struct : SGameUISession {
@@ -169,7 +170,7 @@ TEST(PlayersUIOfMany, AreMadeOnce)
     manager->Session = nullptr;
 }
 
-// An interface that is too large to be sent is packed only once, because packing it in each frame would take much time
+// An interface that is too large to be sent is tried only once, because building it in each frame would take much time
 // and memory.
 TEST_F(PlayersUI, WhatIsTooLargeIsTriedOnce)
 {
@@ -404,7 +405,8 @@ TEST_F(PlayersUI, PartsOfAMatchArePresentedForAWhile)
     EXPECT_TRUE(isDone(1));
 }
 
-// Damaged or unexpected messages change nothing. What the player has chosen takes precedence over the server.
+// What the pages of a server's tools hide stays hidden, whatever the script of the mode shows. A message with a wrong
+// checksum changes nothing.
 TEST_F(PlayersUI, LocalChoicesAndForeignMessages)
 {
     All.Set<&V::ScoreTableVisibility>(EUIVisibility::ForcedVisible);

@@ -243,7 +243,7 @@ TEST_F(MapEditor, ClicksPlaceAndPick)
     for (const auto& [way, log] : notches) EXPECT_EQ(Do({ RealInput(GetInput(CursorMoveY), way) }), log);
 }
 
-// Clicks also count near the border of the view, where the map scrolls.
+// Clicks also count near the border of the view.
 TEST_F(MapEditor, EveryPlaceTakesAClick)
 {
     Mouse->IsInsideWindow = true;
@@ -494,7 +494,8 @@ TEST_F(MapEditor, KnowsWhatTheMapMayStillCost)
     EXPECT_EQ(Member<s32>(*Editor, "NbAvailableCoppers"), 1);
 }
 
-// However a session of the editor ends, and whatever the user has done in it, the game is afterwards as it was.
+// However a session of the editor ends, and whatever the user has done in it, its objects leave the scene, and the
+// camera returns to its former place.
 TEST_F(MapEditor, LeavesEverythingAsItWas)
 {
     std::mt19937 random(1);

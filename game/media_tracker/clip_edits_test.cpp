@@ -210,8 +210,8 @@ TEST(ClipFiles, CamerasKeepTheirPlaceAtTheStartOfAnotherMap)
         EXPECT_LT(Length(after.Transl - before.Transl), 1e-3f);
         EXPECT_LT(Length(after.GetAxisZ() - before.GetAxisZ()), 1e-3f);
     }
-    // Clips of replays store positions in the world, and those of intros positions relative to the start. Either can be
-    // imported as the other.
+    // A file with an intro has positions relative to the start, and one with a clip of a replay may have positions in
+    // the world. Either can be imported as the other.
     const std::optional<SClipOrigin> none, start = FindClipOrigin(from.Get(), EMapClip::Intro);
     for (const bool isOfReplay : { true, false }) {
         const auto made = MakeClipForFile(*clip, isOfReplay ? none : start);
@@ -223,8 +223,8 @@ TEST(ClipFiles, CamerasKeepTheirPlaceAtTheStartOfAnotherMap)
     EXPECT_FALSE(LoadClipFile(u"Clips\\", u"C.Clip.Kvz"));
 }
 
-// Clips have sounds and skins as they are now. Authors may change these with other programs, so that the former content
-// exists nowhere any more.
+// Clips and ghosts from files use sounds and skins as these are now. Authors may change them with other programs, so
+// that the former content exists nowhere any more.
 TEST(ClipFiles, HaveSoundsAndSkinsAsTheyAreNow)
 {
     for (const bool isKilled : { false, true }) {

@@ -100,7 +100,7 @@ TEST_F(MediaTracker, CommandsRunInTheNextFrameInTheirOrder)
     EXPECT_EQ(Selected().Key, 2);
 }
 
-// The view must have a size each time, although the editor that was open before has hidden it.
+// The view must have a size each time, although the editor that was open before has hidden its screen.
 TEST_F(MediaTracker, ItsViewHasASizeEachTime)
 {
     Open();
@@ -151,7 +151,8 @@ TEST_F(MediaTracker, ValuesKeepWithinTheirLimits)
     EXPECT_FLOAT_EQ(Editor->Values->Text.Rot, 3.1415927f);
 }
 
-// A new kind of block needs rows in several tables. This test finds missing ones.
+// A new kind of block needs rows in several tables. This test finds values that no block keeps, because a row is
+// missing.
 TEST_F(MediaTracker, EachValueIsKeptByTheKeysOfSomeBlock)
 {
     Open();
@@ -310,7 +311,7 @@ TEST_F(MediaTracker, ACameraMapTakesWhatIsSeenNow)
         Frames(2);
     };
     shoot(Viewport);
-    Answer("ButtonOk"); // closes the message that this viewport has drawn nothing
+    Answer("ButtonOk"); // closes the message that there is no display, because this viewport draws nothing
     EXPECT_FALSE(map.ImageFile);
     shoot(display);
     ASSERT_TRUE(map.ImageFile);
@@ -391,8 +392,8 @@ TEST_F(MediaTracker, CamerasFollowTheirPlayersWhoeverComesOrGoes)
     EXPECT_EQ(static_cast<CGameCtnMediaBlockCameraCustom*>(cameras[0])->Keys.Keys[0].Target, 4);
 }
 
-// A replay that contains clips of its map has several tracks of cameras. All of them can be edited further, and can be
-// exported and imported.
+// A replay that contains clips of its map may have several tracks of cameras. All of them can be edited further, and
+// can be exported and imported.
 TEST_F(MediaTracker, SeveralTracksOfCamerasStayAsTheyAre)
 {
     constexpr u32 kCamera = ClassIdOf<CGameCtnMediaBlockCameraCustom>;

@@ -110,8 +110,8 @@ TEST_F(VideoShooter, LeavesNothingBehindWhenItEndsEarly)
     EXPECT_EQ(GetState(), before);
 }
 
-// The message about a cancelled shot runs in real time. With the fixed rate of the shot, hundreds of frames for each
-// second, it would stay for minutes.
+// The message about a cancelled shot runs in real time. With the fixed rate of the shot, which can be hundreds of
+// frames for each second, it would stay too long.
 TEST_F(VideoShooter, TimeRunsAsEverWhileItSaysThatItWasCancelled)
 {
     Game->InputPort->SetActionMap(Game->InputPort->MenuInputsMap, EInputsMode::NotTimed);
@@ -166,7 +166,7 @@ TEST_F(VideoShooter, APictureIsDrawnInItsTiles)
     EXPECT_EQ(GetState(), before);
 }
 
-// A new picture takes a free number and replaces no other picture, also if each tile gets a file of its own.
+// As long as numbers are free, a new picture replaces no other, also if each tile gets a file of its own.
 TEST_F(VideoShooter, APictureReplacesNoOther)
 {
     using enum CGameCtnMediaShootParams::EFormat;
@@ -185,7 +185,7 @@ TEST_F(VideoShooter, APictureReplacesNoOther)
     }
 }
 
-// A picture of many samples takes minutes. The user sees the progress, and may cancel it.
+// A picture of many samples can take minutes. The user sees the progress, and may cancel it.
 TEST_F(VideoShooter, APictureOfSomeTimeAsksForPatience)
 {
     CGameDialogs& dialogs = *Game->BasicDialogs;
@@ -261,8 +261,8 @@ TEST_F(VideoShooter, AStereoShotLeavesThePlayersStereoViewAsItWas)
     EXPECT_EQ(stereo->GetSplitRatio(), stereo->Split);
 }
 
-// The blocks of a clip must know from the beginning that a video is made of it: ghosts, for example, use other cars
-// then.
+// The blocks of a clip must know from the beginning that a video is made of it: ghosts, for example, drive the most
+// detailed cars then.
 TEST_F(VideoShooter, BlocksKnowFromTheBeginningThatTheyAreShot)
 {
     struct CWatching : CGameCtnMediaBlockTime {
@@ -294,7 +294,7 @@ struct ShotScene : VideoShooter {
 
 } // namespace
 
-// A picture is made of several samples, and each frame adds one. With a lens that blurs, a picture needs more samples.
+// A picture is made of several samples, and each frame adds one. Their number depends on whether the lens blurs.
 TEST_F(ShotScene, PicturesAreTakenOnceTheyAreWhole)
 {
     using enum CGameCtnMediaShootParams::EFormat;

@@ -187,8 +187,8 @@ TEST_F(Hands, NamesOfTwoLettersAreNames)
     }
 }
 
-// The keys, the mouse or a pad alone are enough to make a profile. With keys or a pad, some control always has the
-// focus.
+// The keys, the mouse or a pad alone are enough to make a profile, because the dialog proposes a name. With keys or a
+// pad, some control always has the focus.
 TEST_F(Hands, EachAloneMakesAProfile)
 {
     Menus->Dialogs = Spread(NewMenu("FrameDialogCreateProfile: Button ButtonAvatar, Entry EntryNickname, "

@@ -51,7 +51,7 @@ struct InputsPage : testing::Test, SPad, SGameMenus {
             Frame();
         }
         waiting = {};
-        Frame(); // in this frame, the menus get the inputs back
+        Frame(); // from this frame on, the menus get the inputs again
         EXPECT_EQ(Game->InputPort->GetInputsMode(), EInputsMode::NotTimed);
         return frame;
     }

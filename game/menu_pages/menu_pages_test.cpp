@@ -24,7 +24,7 @@
 
 namespace {
 
-// A platform with one title. It writes into `Log` what the menus ask of it.
+// A platform with one title. It writes most of the menus' requests into `Log`.
 struct CScriptedPlatform : SGameMenusPlatform {
     CMwNodRef<CGameDrovaTitle> FindTitle(CMwId id) override
     {
@@ -211,8 +211,8 @@ TEST_F(MenuPages, DoWhatLinksAskForAndGoOn)
     EXPECT_EQ(Menus->TitleToLaunch, Platform.Title);
 }
 
-// When a link asks for something, the menus go back to their main page. An open editor is only asked to quit, so that
-// no work is lost.
+// When a link asks for something, the menus go back from most pages to their main page. An open editor is only asked to
+// quit, so that no work is lost.
 TEST_F(MenuPages, MakeRoomForLinks)
 {
     Menus->ShowPage(EMenuPage::Editors);
@@ -230,8 +230,8 @@ TEST_F(MenuPages, MakeRoomForLinks)
     EXPECT_FALSE(Menus->ResumeMenus()) << "nobody plays yet";
 }
 
-// The web page from which a player has joined a server opens again after the game. It stays closed while the player
-// only passes through the menus, because the server needs another title.
+// If a downloaded document has led the player to a server, the browser opens again after the game. It stays closed
+// while the player only passes through the menus, because the server needs another title.
 TEST_F(MenuPages, LeadBackToThePageThatOneHasJoinedFrom)
 {
     const CTestPageHost web;
@@ -371,7 +371,7 @@ TEST_F(MenuPages, KeepTheirBackgroundWhenNothingIsPlayed)
     Menus->Background = nullptr;
 }
 
-// The question closes with the menus if the game ends before the player has answered.
+// An open question closes with the menus if the program ends before the player has answered.
 TEST_F(MenuPages, EndAtAnyMomentWithTheirDialogs)
 {
     for (int waits = 0; waits < 4; ++waits) {

@@ -48,7 +48,7 @@ struct GameDialogs : ControlScene {
     const CMwNodRef<CGameDialogs> Dialogs = new CGameDialogs;
 };
 
-// Writes into `Log` which function a dialog has called, how the dialog was answered by then, and whether any dialog is
+// Writes into `Log` which function a dialog has called, the answer in `Asked` if that is set, and whether any dialog is
 // shown.
 class COwner : public CMwNod {
 public:
@@ -116,7 +116,7 @@ TEST_F(GameDialogs, CallOnceForTwoPresses)
     EXPECT_EQ(owner->Log, "yes closed ");
 }
 
-// Each task reads the answer to its own dialog.
+// Each dialog has an answer of its own, even after another one has taken its place.
 TEST_F(GameDialogs, ReplaceOneAnother)
 {
     const CMwNodRef<COwner> owner = new COwner(*this);
@@ -218,7 +218,7 @@ TEST_F(GameDialogs, AreAsLargeAsWhatTheyHold)
     EXPECT_EQ(Find("LabelMessage")->AlignHorizontal, EAlignHorizontal::HCenter);
 }
 
-// A label without a size becomes as large as each message.
+// The background becomes as high as each message, and also as wide, unless the label's ClipLength sets the width.
 TEST_F(GameDialogs, FitEachMessage)
 {
     const auto ask = [&](const char16_t* message) { Dialogs->DoAskYesNo({ .Message = message }); };

@@ -8,7 +8,7 @@
 
 #include <benchmark/benchmark.h>
 
-// Returns how long it takes to fill a list of `count` files, of which one page is seen.
+// Returns how long it takes to fill a list 20 times with `count` files, of which one page is seen.
 static double ListFiles(u32 count)
 {
     CGameFid::List files;

@@ -68,7 +68,7 @@ TEST_F(Menus, SaveWhatTheyLoad)
     EXPECT_EQ(ToHex(Save(frame)), ToHex(saved));
 }
 
-// A reference to a new object of the class, which has no chunks, as it stands in a file.
+// A reference to a new object, as it stands in a file. The file holds no chunks of the object.
 #define NEW_NOD(number, classId) number, classId, 0xFACADE01
 
 TEST_F(Menus, TakeWhatOlderFilesHold)
@@ -121,7 +121,7 @@ TEST_F(Menus, TakeWhatOlderFilesHold)
     }
 }
 
-// A frame may be a copy of a model. The file then holds the model and the changes.
+// A frame may be a copy of a model. The file then holds the model and the state of the copy.
 TEST_F(Menus, ComeBackFromTheirFile)
 {
     const CMwNodRef<CGameMenu> menu = NewMenu("A: Label LabelMessage\n B: Button ButtonOk");
@@ -201,7 +201,7 @@ TEST_F(Menus, ShowTheirBackground)
     EXPECT_TRUE(scene->Cameras.empty() && viewport.GetLayerSet().Cameras.empty());
 }
 
-// The links in the texts of a menu's frame are found anew each time that the frame is shown.
+// The links in the texts of a menu's frame can be clicked each time that the frame is shown.
 TEST_F(Menus, HaveLinksInTheirTexts)
 {
     const CMwNodRef<CGameMenu> menu = NewMenu("A: Label Text, UrlLinks Links\n B:");

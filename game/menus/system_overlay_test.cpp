@@ -10,7 +10,7 @@
 
 namespace {
 
-// A page that logs the calls to it.
+// A page that logs when it is loaded, moved and destroyed.
 struct CNewsPage : SGameOverlayPage {
     explicit CNewsPage(std::string& log) : Log(log) {}
     ~CNewsPage() override { Log += "end "; }

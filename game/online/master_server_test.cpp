@@ -415,7 +415,7 @@ TEST_F(GameMasterServer, ZonesAndFriends)
     Server.Answers["GetBuddies"] = "<c><b><i><l>Ann</l><p>World</p><m><i><c>Solo</c><r>3</r></i></m>"
                                    "<s><lo>home</lo><r>1</r></s></i></b><d>20121227100509</d></c>";
     const auto request = Client->GetBuddies();
-    Account().FindOrAddBuddy("new").IsUsed = true; // the friend is added while the answer is on its way
+    Account().FindOrAddBuddy("new").IsUsed = true; // like a friend who is added while the answer is on its way
     EXPECT_TRUE(Ask(request));
     EXPECT_FALSE(Account().FindBuddy("old"));
     EXPECT_TRUE(Account().FindBuddy("new")->IsUsed);
@@ -456,7 +456,7 @@ TEST_F(GameMasterServer, ListsComeByPages)
     ASSERT_EQ(asked.size(), 1u);
     EXPECT_EQ(TextOf(asked[0].Body, "p") + '/' + TextOf(asked[0].Body, "c"), "2/100");
 
-    // The entries of rankings are of several kinds, and the answer also has the player's own place.
+    // This kind of ranking lists zones. The answer also has the player's own entry.
     Server.Answers["GetRankings"] = "<c><l><n>Bob</n><l>9</l></l><i><i><n>France</n><l>4</l></i></i></c>";
     CGameRemoteBuffer& ranking = *Client->GetRemotePool("Rankings")->GetBuffer({ { "t", 1 } });
     ranking.GetRange(0, 0, 9, &items);
@@ -466,7 +466,7 @@ TEST_F(GameMasterServer, ListsComeByPages)
     EXPECT_TRUE(ranking.LocalData);
     EXPECT_EQ(ranking.TotalCount, 1u);
 
-    // The list has become shorter, and no longer has the page that was asked for.
+    // The list ends before the page that was asked for.
     Server.Answers["Search"] = "<c><n>100</n></c>";
     CGameRemoteBuffer& shorter = *pool->GetBuffer({ { "t", 2 }, { "f", "Europe" } });
     shorter.GetRange(0, 200, 209, &items);
@@ -668,7 +668,7 @@ TEST_F(GameMasterServer, TellsWhatIsPlayed)
     EXPECT_EQ(session.Infos.size(), 2u);
 }
 
-// A server runs for weeks. It gets new keys before the old ones end.
+// A program that runs for weeks gets new keys before the old ones end.
 TEST_F(GameMasterServer, KeepsItsKeysFresh)
 {
     CRsaKey key;

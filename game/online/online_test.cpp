@@ -53,7 +53,7 @@ TEST(DrovaNetResource, AFailedReloadBringsTheFormerDocumentBack)
     const CXmlTree* const document = resource.Content.Document.get();
     resource.TakeSnapshot();
     resource.Content = { .Url = "http://b/" };
-    resource.TakeSnapshot(); // each redirection takes a snapshot, but only the first one counts
+    resource.TakeSnapshot(); // a request may take several snapshots, but only the first one counts
     resource.RestoreSnapshot();
     EXPECT_EQ(Member<CFastString>(resource, "Url"), "http://a/");
     EXPECT_EQ(resource.Content.Document.get(), document);

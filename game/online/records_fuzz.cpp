@@ -5,8 +5,8 @@
 
 #include <cstdlib>
 
-// Reads a record as other machines may send it. If it can be read, it must be possible to write it and read it again
-// without a change.
+// Reads a record as other machines may send it. If it can be read, it must be possible to write it and read it again.
+// From the second copy on, nothing may change.
 template <class T, class F> static void PassOn(std::span<const u8> data, F archive)
 {
     std::vector<u8> bytes(data.begin(), data.end()), before;

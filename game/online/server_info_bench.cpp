@@ -5,7 +5,7 @@
 
 #include <benchmark/benchmark.h>
 
-// Returns an answer of the master server that lists `count` servers with all their values.
+// Returns an answer of the master server that lists `count` servers.
 static CFastString MakeAnswer(u32 count)
 {
     CFastString answer = "<r>";

@@ -41,8 +41,8 @@ TEST(PlayerIds, TakeAnyRange)
     EXPECT_EQ(ids.GetRangeSize(), 0u);
 }
 
-// Each connection takes an id, which then passes to the player's record. Both release the id at their end, in any order
-// and more than once.
+// Each connection takes an id, which then passes to the player's record. While the record has the id, nothing else can
+// release it.
 TEST(PlayerIds, BelongToOnePlayerAtATime)
 {
     std::mt19937 random(7);
@@ -57,7 +57,7 @@ TEST(PlayerIds, BelongToOnePlayerAtATime)
         if (!players.empty() && random() % 2) {
             const auto leaving = players.begin() + random() % players.size();
             gone.push_back((*leaving)->GetPlayerId());
-            if (random() % 2) g_PlayerIds.ReleaseId(gone.back()); // the connection ends before the record is destroyed
+            if (random() % 2) g_PlayerIds.ReleaseId(gone.back()); // changes nothing, because the record has the id
             players.erase(leaving);
         }
         if (!gone.empty()) g_PlayerIds.ReleaseId(gone[random() % gone.size()]);

@@ -246,7 +246,7 @@ TEST(PlayerInfo, ShowsOnlyWhatItMay)
     g_PlayerServices.FindBuiltInSkin = [](auto&&, std::u16string_view name) {
         return name == s_OfGame.Name ? &s_OfGame : nullptr;
     };
-    // a skin of the game, which has no signature
+    // the player now has a skin of the game, which has no signature
     const SGameSkinRef signedSkin = std::exchange(player.Skins[1].Skin, s_OfGame);
     EXPECT_EQ(received({}), "Mine.zip|Mine.zip|Germany.zip|Mine.zip");
     player.Skins[1].Skin = signedSkin;

@@ -32,8 +32,7 @@ TEST(Avatar, HasAFaceForEachMood)
     EXPECT_EQ(two->GetImage(CGameAvatar::Sad), two->GetImage(0));
     EXPECT_NE(two->GetImage(CGameAvatar::Happy), two->GetImage(0));
 
-    // Only the master server's signature tells the checksum of the received picture. Without it, the picture is
-    // dropped.
+    // The picture comes with a signed checksum or with none. Without a checksum, it is dropped.
     for (const bool isSigned : { false, true }) {
         CClassicBufferMemory buffer;
         CClassicArchive writer(buffer, CClassicArchive::Writes);

@@ -100,7 +100,7 @@ TEST_F(NetPlaygrounds, RecordAllRunsOfAPlayerWhoWatchesForAWhile)
     finished->Result.RaceTime = 1234;
     for (const bool watches : { true, false }) {
         Player->WishSpectator = watches;
-        Frames(20); // a recorded run ends only with the player's next sample
+        Frames(20); // a recorded run ends only when its next sample is due
         ASSERT_EQ(Session.NetPlayground->GetReplay(false), replay);
         const CGameCtnGhost* const found = replay->FindGhostByLogin("ann");
         EXPECT_EQ(found == finished.Get(), watches);

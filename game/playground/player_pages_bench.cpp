@@ -148,7 +148,7 @@ static void HonestPages(benchmark::State& state)
 }
 BENCHMARK(HonestPages)->Iterations(1);
 
-// As many layers as a screen can have, each as long as allowed. Some megabytes of them change in each frame.
+// As many layers as a screen can have, each about as long as allowed. Some megabytes of them change in each frame.
 static void HostilePages(benchmark::State& state, const char* element)
 {
     constexpr size_t kLongest = 0x20000;

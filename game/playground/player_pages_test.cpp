@@ -43,8 +43,8 @@ struct ModePages : PageScene {
 
 } // namespace
 
-// Pages are only shown once they are read to the end, however long that takes. A page that was hidden does not come
-// back with its old text.
+// Pages are only shown once they are read to the end, however long that takes. A page that was hidden and gets another
+// text does not come back with the old one.
 TEST_F(ModePages, AreSeenWholeOrNotAtAll)
 {
     using FSeen = std::map<std::string, size_t>;

@@ -158,7 +158,7 @@ TEST_F(Playground, ThroughTheDriversEyesHisCarIsNotInTheWay)
     }
 }
 
-// A player who has paused the game can still look around.
+// A player who has paused the game can still fly the free camera.
 TEST_F(Playground, ThePausedGameIsSeenFromAllSides)
 {
     Press(SDL_SCANCODE_7);
@@ -168,7 +168,7 @@ TEST_F(Playground, ThePausedGameIsSeenFromAllSides)
     EXPECT_GT(Length(Game->GameCamera->SceneCamera->GetLocation().Transl - start), 1);
 }
 
-// Players cannot enter the space that the map leaves out of its play zone, but they see what is behind it.
+// Players cannot enter the space that the map leaves out of its play zone, but rays go through it.
 TEST_F(Playground, TheSpaceBeyondThePlayZoneIsClosed)
 {
     constexpr float kEdge = 64;
@@ -268,7 +268,7 @@ TEST_F(Playground, NobodyDrivesWhoChoosesInAMenuOrIsOut)
     EXPECT_LT(drive(), 1);
     Game->HideMenu(question.Get(), false);
     EXPECT_GT(drive(), 10);
-    Window.Keys[SDL_SCANCODE_LALT] = 1; // the left Alt key is held, too, for example for the horn
+    Window.Keys[SDL_SCANCODE_LALT] = 1; // the left Alt key is held, too, as players do to see some pages of the mode
     EXPECT_GT(drive(), 10);
 }
 
@@ -332,8 +332,7 @@ TEST_F(Playground, ItsRunIsAReplay)
     g_SceneGhostServices = former;
 }
 
-// All that an artist has given a car is heard and seen in the race, in the film of the race, and in a video of this
-// film.
+// A car's sounds and dust are the same in the race, in the film of the race, and in a video of this film.
 TEST(PlayedCar, SoundsAndSmokesAlikeInItsFilm)
 {
     using enum CPlugVehicleVisModel::ESound;
@@ -399,7 +398,7 @@ TEST(PlayedCar, SoundsAndSmokesAlikeInItsFilm)
     EXPECT_EQ(countPuffs(), puffCount) << "nothing happens while the game stands";
     played.Press(SDL_SCANCODE_PAUSE);
     played.Key(SDL_SCANCODE_UP, false);
-    drive(50); // without gas, until the engine has no load any more
+    drive(50); // without gas, until the engine has hardly any load
     car->SetInputBrake(1);
     drive(50);
     EXPECT_TRUE(driven.Sounds.contains(kHorn) && driven.Sounds.contains(kVibrations) &&
@@ -497,7 +496,7 @@ TEST_F(Playground, GhostsHaveNames)
             Press(SDL_SCANCODE_GRAVE);
             EXPECT_EQ(count(), shown);
         }
-        // The marker over a player without a name shows only a picture of the player. It disappears when the user turns
+        // The marker over a ghost without a name shows only a picture of the player. It disappears when the user turns
         // such pictures off.
         const CFastStringInt name = std::exchange(ghost.Driver.Nickname, u"");
         for (const bool isPictured : { false, true, false, true }) {
@@ -640,7 +639,7 @@ TEST_F(Playground, PagesTakeNobodyOutOfHisRace)
     }
 }
 
-// The map has a clip for the podium, which shows the place instead of the view of the player's camera.
+// The map has a clip for the podium. Its camera takes the place of the player's.
 TEST_F(Playground, ThePodiumIsSeenAsItsMapWants)
 {
     const CMwNodRef<CGameCtnMediaBlockCameraSimple> camera = new CGameCtnMediaBlockCameraSimple;
@@ -902,7 +901,7 @@ TEST_F(Playground, NamesStayHiddenInTheNextGame)
     EXPECT_FALSE(areShown());
     Press(SDL_SCANCODE_GRAVE);
     EXPECT_TRUE(areShown());
-    // the key first hides the pages alone, then also the names, and then shows everything again
+    // the key first hides all but the names, then also the names, and then shows everything again
     for (const bool isShown : { true, false, true }) {
         Press(SDL_SCANCODE_KP_MULTIPLY);
         EXPECT_EQ(areShown(), isShown);

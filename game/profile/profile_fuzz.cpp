@@ -5,8 +5,8 @@
 
 #include <cstdlib>
 
-// Reads a chunk as it comes from the master server, or a file of scores. A chunk that was read must stay the same when
-// it is written and read again.
+// Reads a chunk of a profile, in the form of the master server or in that of the profile's file, or else a file of
+// scores. A chunk that was read must stay the same when it is written and read again.
 extern "C" int LLVMFuzzerTestOneInput(const u8* data, size_t size)
 {
     static const std::vector<const CMwClassInfo*> s_Classes =

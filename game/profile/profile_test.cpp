@@ -54,7 +54,7 @@ std::string OneChunk(std::string_view classId, std::string_view content, u32 siz
                                 }() +
                                 " 00 00  98 3A 00 00  05 00 00 00" // HotSeat: Mode, Carried, Time and Rounds
                                 " 00 00 00 00  01 00 00 00";       // no removed chunks, and one chunk
-    // the chunk's class, names, checksum, stamps, marks and content
+    // the chunk's class, names, checksum, stamps, marks, UnansweredChecksumParts, size and content
     const std::string chunk = std::string(classId) + " 00 00 00 00  00 00 00 00  00 00 00 00" +
                               " 00 00 00 00  00 00 00 00  01 00 00 00  00 00 00 00 " +
                               ToHex(std::vector<u8>{ u8(size), 0, 0, 0 }) + std::string(content);
@@ -326,7 +326,7 @@ TEST(Profile, CountsWhatWasPlayed)
     expect(150, 75, 90);
     EXPECT_EQ(Member<u32>(*profile.GameStats, "TotalTimeInEditChallenge"), 30u);
     EXPECT_EQ(profile.TotalPlayTime, 180u);
-    // as if the player had also played on another machine
+    // the first refresh counts these 10 s, the second one does not count them again
     profile.GameStats->Add({ .Map = Map("A"), .Name = u"First", .Played = { { .InSolo = 10 } } });
     for (int i = 0; i < 2; ++i) {
         profile.RefreshScoresAndStats();
@@ -418,7 +418,7 @@ TEST(Profile, KnowsWhatItsPlayerHasMadeWithOlderPrograms)
     CInstallation files;
     CAccount account, loaded;
     account.SetNickName(u"Ann");
-    // the buffer does not contain the account's logins, which the profile's file keeps in another chunk
+    // the buffer does not contain `Logins`, which the profile's file keeps in another chunk
     ASSERT_TRUE(account.SaveToBuffer());
     loaded.Buffer = account.Buffer;
     ASSERT_TRUE(loaded.LoadFromBuffer(false));
@@ -454,7 +454,7 @@ TEST(Profile, MergesRecordsOfMaps)
     EXPECT_EQ(record->OfficialRank, 6u) << "others have overtaken the same record";
     EXPECT_EQ(profile.GameScores->Maps.Find(CMwId("B"))->OfficialRank, 8u) << "without a date, but the first";
 
-    // Merged records stay, even if the online copy of the scores is loaded afterwards.
+    // Queued records stay, even if the online copy of the scores is loaded before they are merged.
     CGamePlayerProfileChunk_GameScores& scores = *profile.GameScores;
     ASSERT_TRUE(scores.UpdateChecksum());
     scores.MergeRecordsAtNextRefresh(std::vector<SGamePlayerMapScore>{ { .Map = Map("C"), .BestTime = 700 } });
@@ -491,8 +491,8 @@ TEST(ProfileStations, AreLaidOut)
     EXPECT_FALSE(stations.LoadFromBuffer(false));
     EXPECT_EQ(stations.GetStations()[0]->Order, 100002) << "damage changes nothing";
 
-    // The oldest files hold only the layout of the stations: order, offset and size. Numbers outside their range are
-    // replaced when they are read.
+    // The oldest files hold only the id and the layout of each station: order, offset and size. Numbers of the layout
+    // that are out of range are replaced when they are read.
     const struct {
         s32 Order, Offset;
         u32 Size;

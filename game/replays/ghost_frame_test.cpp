@@ -21,7 +21,7 @@
 
 namespace {
 
-constexpr u32 kNever = 0xFFFFFFFF, kNotice = 4; // kNotice: a kind of event that has nothing but its time
+constexpr u32 kNever = 0xFFFFFFFF, kNotice = 4; // kNotice: a kind of event that has only a time and an id
 const CMwId kTypes[] = { CMwId("A"), CMwId("B") };
 constexpr u32 IdOf(u32 player) { return player << 20 | 0x105; }
 
@@ -190,7 +190,7 @@ TEST_F(GhostsOfPlayers, BeginAnewWithoutAWay)
     }
 }
 
-// When a recording stands still, it repeats its last sample, but not the events in it.
+// A recording may repeat its last sample. The events in that sample still happen only once.
 TEST_F(GhostsOfPlayers, TellEachEventOnce)
 {
     Convert(MakeRecording());

@@ -113,7 +113,7 @@ TEST(Ghost, DamagedFilesAreRefused)
 {
     const std::vector<SWord> cases[] = {
         { 5, kFixed, 0, 30, 9, 4, 0, 2, 0, 5, 0 }, // the second sample begins beyond the data
-        // an offset is smaller than the one before it
+        // the third sample begins 0xFFFFFFFF bytes after the second one
         { 5, kFixed, 0, 30, 9, 4, 0, 3, 0, 0xFFFFFFFF, 2, 0xFFFFFFFFu, 0 },
         { 5, kFixed, 0, 30, 9, 4, 0, 0x0FFFFFFF, 0, 0, 0 },             // 0x0FFFFFFF samples, but no data at all
         { 5, kFixed, 0, 30, 9, 4, 0, 100000, 0, 0, 0 },                 // too few bytes for so many samples
@@ -181,7 +181,7 @@ TEST(Ghost, CopiesShareWhatWasRecorded)
     EXPECT_EQ(ghost->GetSamples().GetCount(), 1u);
 }
 
-// A car that drives 10 m a second, recorded for a minute of frames that never last equally long.
+// A car that drives 10 m a second, recorded for a minute in frames of varying length.
 TEST(Ghost, AMinuteIsAMinuteAtAnyFrameRate)
 {
     for (const float rate : { 30.f, 60.f, 144.f }) {

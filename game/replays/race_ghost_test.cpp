@@ -284,7 +284,7 @@ TEST_F(GhostBlock, SaysWhatTheVehicleIsFor)
     EXPECT_EQ(usage(), 1);
 }
 
-// In a replay, the ghost of the player starts the map's clips when it comes to their triggers.
+// If a viewer has a group of clips, the player's ghost starts them when it comes to their triggers.
 TEST_F(GhostBlock, StartsTheClipsOnItsWay)
 {
     Owner->MapSize = { 32, 32, 32 };

@@ -81,8 +81,8 @@ TEST(ReplayRecord, FormerFilesAreRead)
         EXPECT_EQ(replay->GetReplayFormat(), format);
     }
 
-    // A file with chunks that are no longer used: they are skipped. The inputs of a race once stood beside its only
-    // ghost.
+    // A file with many chunks that are no longer written. Most of them are skipped. The inputs of a race once stood
+    // beside its only ghost, which gets them.
     std::vector<u8> file;
     const auto add = [&](u32 chunk, std::vector<SWord> words) {
         const std::vector<u8> bytes = MakeStoredObject(k | chunk, std::move(words));

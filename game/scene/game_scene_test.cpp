@@ -108,7 +108,7 @@ TEST(GameScene, FirstPersonOwnersAreForBullets)
     }
 }
 
-// If the camera looks out of a car, the car is hidden with all its parts. A character keeps its shadow.
+// If the only camera looks out of a car, the car is hidden with its shadow. A character keeps its shadow.
 TEST(GameScene, WhoSeesWithSomebodysEyesDoesNotSeeHim)
 {
     SCarScene cars;

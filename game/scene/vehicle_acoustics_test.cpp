@@ -61,7 +61,7 @@ TEST(VehicleAcoustics, WallsEncloseIt)
     EXPECT_GT(acoustics.GetEnclosure(), 0.3f);
     EXPECT_GT(acoustics.GetRoom()->DecayTime, 2);
 
-    const auto rush = [&](const GmVec3& position, u32 frames) { // returns how loud the air rushes past a car at 60 m/s
+    const auto rush = [&](const GmVec3& position, u32 frames) { // returns how loud air rushes past walls at 60 m/s
         while (frames-- > 0)
             acoustics.Update({ *map->Grid, zone, *audio }, { {}, position }, { 60, 0, 0 }, true, 0.05f);
         return acoustics.GetAir().Woosh;

@@ -270,7 +270,7 @@ TEST(SkillScore, ComesFromTheScript)
     ASSERT_TRUE(computer.CompileScript("#Include \"MathLib\" as MathLib\nmain() { SkillScore = 7; log(1 / Record); }"));
     EXPECT_FALSE(computer.ComputeSkillScore(0, 200, 1, 10, 0, &skill));
     EXPECT_EQ(skill, 0u);
-    EXPECT_FALSE(computer.CompileScript("yield; SkillScore = 7;")); // the script may not pause, because it runs once
+    EXPECT_FALSE(computer.CompileScript("yield; SkillScore = 7;")); // the script may not pause: it has to end in one go
     ASSERT_TRUE(computer.CompileScript("main() { declare Integer Rank; while (Rank * 1. < PlayerRank) Rank = Rank + 1;"
                                        " SkillScore = 1000 - Rank; }"));
     EXPECT_TRUE(computer.ComputeSkillScore(1000, 200, 1, 10, 0, &skill));

@@ -95,8 +95,8 @@ TEST(GameAdmission, FollowsAllRules)
     }
 }
 
-// Wrong guesses delay players on the Internet and in the local network, for all passwords at once. Meanwhile, other
-// players are let in.
+// After a wrong password, the address that it came from must wait, also with other passwords. Meanwhile, players from
+// other addresses are let in.
 TEST(GameAdmission, GuessingCostsTime)
 {
     const CLogCapture log;
@@ -182,7 +182,7 @@ TEST(GameAdmission, NobodyGoesOnAsSomebodyElse)
     sleep(10);
     EXPECT_NE(join(eve, "secret"), "in");
     sleep(10);
-    host.Machine->GetCtnServerInfo().Places.MaxPlayers = 0; // the server is full, except for players on its guest list
+    host.Machine->GetCtnServerInfo().Places.MaxPlayers = 0; // no place for players, except for those on the guest list
     EXPECT_EQ(join(eve, ""), "Could not connect: \nIncorrect password.");
     host.Machine->ServerInfo->SetSpectatorPassword("watch");
     EXPECT_EQ(join(eve, "watch", EGameRole::Spectator), kAlreadyConnected) << "guests play without a password";
@@ -217,15 +217,17 @@ TEST(GameAdmission, CopiesOfAComputerThrowNobodyOut)
     run({ &host, &bob });
     EXPECT_EQ(getResult(bob), "in");
     EXPECT_EQ(host->PlayerInfos.size(), 2u);
-    host.Frame(16000); // bob has lost the line, and starts the program again, which has another transfer key then
+    // Bob has lost the line, and has started the program again. `copy` now stands for that program, which has another
+    // transfer key.
+    host.Frame(16000);
     copy.Join(host);
     run({ &host, &copy });
     EXPECT_EQ(getResult(copy), "in");
     EXPECT_EQ(host->PlayerInfos.size(), 2u);
 }
 
-// Without a password, the server cannot tell whether `other` is its guest "bob" with a new address, or somebody else.
-// So `other` must wait until "bob" was away for half a day.
+// Without accounts, the server cannot tell whether `other` is its guest "bob" with a new address, or somebody else. So
+// `other` must wait until "bob" was away for half a day.
 TEST(GameAdmission, WhoNamesAGuestWaitsUntilHisLoginIsFree)
 {
     SNetPlayer<> host("host", 2), bob("bob", 3), other("bob", 4);
@@ -426,7 +428,7 @@ TEST(GameAdmission, OneStrangerKeepsNobodyOut)
     CNetMachine<> host("host"), bob("bob");
     host->Settings.AreApplied = true;
     host.Host();
-    host.Do([] { g_PlayerIds.SetRange(0, 20); }); // as many ids as on a server for 8 players and 8 spectators
+    host.Do([] { g_PlayerIds.SetRange(0, 20); }); // 20: the last id on a server for 8 players and 8 spectators
     std::list<CNetMachine<>> requests;
     for (int i = 0; i < 50; ++i) {
         CNetMachine<>& request = requests.emplace_back(i < 25 ? "eve" : "eve" + std::to_string(i));

@@ -220,7 +220,7 @@ TEST_F(GameTransfers, WhoTakesNothingCostsNobodyElse)
     EXPECT_GT(meanwhile, 50'000);
 }
 
-// Files that the map needs are sent first. Otherwise, players would be sent away before these files arrive.
+// Files that the map needs are sent first, because players may have to wait for them before they can play.
 TEST_F(GameTransfers, WhatTheMapNeedsGoesBeforeSkins)
 {
     const std::string skin(4'000'000, 'x'), sign = "sign";

@@ -1,5 +1,5 @@
-// Two homes that a tunnel connects. Both use the same addresses, so the host's address leads nowhere in the guest's
-// home. The guest's line only comes up after the guest has opened the list of servers.
+// Two homes that a tunnel connects. Both use the same range of addresses, so the host's address leads nowhere in the
+// guest's home. The guest's line only comes up after the guest has opened the list of servers.
 #include "tests/net_players.h"
 
 #include <gtest/gtest.h>
@@ -103,7 +103,7 @@ void ShareThroughTunnel()
 
 } // namespace
 
-// On Linux, users may create networks inside a network namespace of their own. So the test starts this program again in
+// On Linux, users may create networks inside a user namespace of their own. So the test starts this program again in
 // such a namespace.
 TEST(HomeNetwork, FilesComeThroughATunnel)
 {

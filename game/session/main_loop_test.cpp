@@ -15,7 +15,8 @@
 
 namespace {
 
-// A network whose main loop needs no game: each step takes a frame, and the loop leaves the game after two rounds.
+// A network whose main loop needs no game: its steps only let some frames pass, and it leaves the game after two
+// rounds.
 class CScriptedNetwork : public CGameCtnNetwork {
 public:
     using CGameCtnNetwork::CGameCtnNetwork;
@@ -163,7 +164,8 @@ TEST(GameMainLoop, ServersStartWithoutTheRemoteBlackList)
     player.Do([&] { loop = {}; });
 }
 
-// A player who chooses a server of another title gets there, or is told why not.
+// The player chooses a server of another title. The loop ends, so that the application can change the title. If the
+// title is still another one after that, the player is told so.
 TEST(GameMainLoop, TitlesAreSwitchedOnce)
 {
     CLogCapture log;
@@ -244,7 +246,7 @@ private:
 
 } // namespace
 
-// After the visit, the player's own server, clock and chat are as they were before.
+// After the visit, the player's own server is as it was before, the clock starts anew, and the chat is empty.
 TEST(GameMainLoop, VisitsLeaveNothingBehind)
 {
     SHostAndGuest game;
@@ -264,8 +266,8 @@ TEST(GameMainLoop, VisitsLeaveNothingBehind)
     ASSERT_TRUE(game.StepUntil(hasHeard));
     EXPECT_FALSE(own.CallVoteEnabled);
     const auto getTime = [&] { return game.Guest.Do([] { return CMwCmdBufferCore::s_Instance->GetGameTime(); }); };
-    // A player's clock follows that of the server. Both machines of this test use one clock, so the test itself sets it
-    // to the time of another server.
+    // A player's clock follows that of the server, but not if both run in one program, as here. So the test itself sets
+    // it to the time of another server.
     game.Guest.Do([&] { CMwCmdBufferCore::s_Instance->InitSimulationSchedule(3600000); });
     game.Guest->Chat.Draft = u"What I wanted to s";
 
@@ -334,8 +336,8 @@ TEST(GameMainLoop, GuestsOfAServerBringTheirPlacesAlong)
     for (const u8 place : { 4, 5, 4 }) EXPECT_TRUE(visit(place, "secret")) << int(place);
 }
 
-// Nothing proves that somebody who comes from another address is the same player. So the player gets another login
-// there, with or without an account, and can join all the same.
+// Outside of the Internet, nothing proves that somebody who comes from another address is the same player. So the
+// player gets another login there, with or without an account, and can join all the same.
 TEST(GameMainLoop, WhoComesFromAnotherAddressHasAnotherLoginThere)
 {
     SHostAndGuest game;

@@ -111,7 +111,7 @@ TEST_F(GameSession, WhoHasLeftIsMissedByAll)
     EXPECT_EQ(bob.ListPlayers(), all) << "she has her id again";
 }
 
-// Players come back before their old connections end. If the line was cut, an old connection may never end.
+// Players may come back before their old connections end. If a line was cut, the server notices it a minute later.
 TEST_F(GameSession, NoIdAndNoLoginStandsTwice)
 {
     constexpr int kSteps = 200, kLogins = 5;
@@ -275,8 +275,7 @@ TEST(GameSessions, ServersWriteTheirLog)
     EXPECT_TRUE(log.ends_with("] <chat> [host (host)] hi\n")) << log;
 }
 
-// When a server changes its title, the records of all its players change at once. Others get all of them, in several
-// messages.
+// The records of many players may change at once. The others get all of them, in several messages.
 TEST_F(GameSession, AllChangesArriveAtOnce)
 {
     CMachine &ada = Join("ada"), &bob = Join("bob");
@@ -474,7 +473,8 @@ TEST(GameSessions, ServersAreFound)
     EXPECT_TRUE(ports.contains(first->Server->Info->LocalTcp.Port));
     EXPECT_TRUE(ports.contains(second->Server->Info->LocalTcp.Port));
 
-    // A player who has joined one of these servers from the list, and then searches again, finds it only once.
+    // The player chooses a server, but another search runs before the player joins it. The server is still listed only
+    // once.
     const CMwNodRef<CGameNetServerInfo> joined = seeker->OnlineServers[0].Get();
     const size_t count = seeker->OnlineServers.size();
     search(2350);
@@ -498,8 +498,8 @@ TEST(GameSessions, ServersAreFound)
         for (CMachine* machine : { &first, &second, &seeker }) machine->Frame();
     EXPECT_TRUE(chosen->QuickInfoReceived);
 
-    // This computer is listed once, even if it answers at several of its addresses. Servers at other addresses are
-    // listed each, even if their computers have the same name.
+    // A server on this computer is listed once, even if it answers at several of the computer's addresses. Servers at
+    // other addresses are listed each, even if their computers have the same name.
     seeker.Do([&] {
         const auto countWith = [&](u32 ip) {
             CNetServerInfo answer;

@@ -124,7 +124,7 @@ TEST_F(CTitles, DescriptorsThatCannotBeRead)
         EXPECT_FALSE(ReadTitleDescXml(File(WidenLatin1(name)), &desc, &error));
         EXPECT_EQ(error, expected);
     }
-    // Old packs have their cover at the root, and no mod.
+    // In the descriptors of old packs, the cover stands in the root element, and there is no mod.
     Files.Disk.Write("user/contents.xml",
                      "<drovaspherepack><cover name='A.jpg'/><mod name='M.zip'/></drovaspherepack>");
     ASSERT_TRUE(ReadTitleDescXml(File(u"contents.xml"), &desc, &error));

@@ -22,7 +22,7 @@ static double Allocate(u32 count)
     return MeasureProcessorTime([&] { alloc.AllocateBlocksSync(blocks, { .Quality = EHmsLightMapQuality::High }); });
 }
 
-// "growth" is how many times as long all surfaces take as 5,000 of them.
+// "growth" is how many times as long the given number of surfaces takes as 5,000.
 static void AllocateLightMapBlocks(benchmark::State& state)
 {
     for (auto _ : state) {

@@ -67,7 +67,7 @@ void ExpectApartWithBorders(const SScene& scene)
 }
 
 // Places rectangles in the simplest way, for comparison with the atlas: cuts a free part in two until one part has the
-// size of the rectangle. Each search goes through all parts.
+// size of the rectangle. Each search also goes through the parts that are taken.
 struct SPlainTree {
     u32 X, Y, Width, Height;
     bool IsTaken = false;
@@ -111,8 +111,8 @@ TEST(LightMapGrid, HasAnAlignedCellForEachBlock)
     EXPECT_EQ(grid.CellY, (CFastBuffer<u32>{ 0, 2736, 5456 }));
 }
 
-// A block of 10 x 10 metres in an atlas of 64 x 64 texels: the first attempt uses 90 % of the texels, and each further
-// attempt adds half of those that are left.
+// A block of 10 x 10 metres in an atlas of 64 x 64 texels: the first attempt aims at 90 % of the texels, and each
+// further one adds half of those that are left.
 TEST(LightMapAtlas, BetterQualitiesSearchLonger)
 {
     const std::pair<EHmsLightMapQuality, float> cases[] = {
@@ -131,8 +131,8 @@ TEST(LightMapAtlas, BetterQualitiesSearchLonger)
     }
 }
 
-// Each block wants 15.2 x 15.2 texels. The last block is placed first, and gets 14 x 14. What it loses goes to the next
-// block.
+// Each block wants 15.2 x 15.2 texels. The last block is placed first, and gets 14 x 14, including its border of one
+// texel. What it loses goes to the next block.
 TEST(LightMapAtlas, LostTexelsAreCarriedOver)
 {
     SScene scene;
@@ -193,7 +193,7 @@ TEST(LightMapAtlas, OfWantedDensityHasRoomForAllItsBlocks)
     }
 }
 
-// Blocks must always get the same places in the atlas, because stored light maps rely on them.
+// Blocks must always get the same places in an atlas, because files with stored harmonics do not hold these places.
 TEST(LightMapAtlas, PlacesBlocksAsEver)
 {
     SScene scene;

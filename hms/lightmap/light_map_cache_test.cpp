@@ -153,7 +153,7 @@ TEST_F(StoredLightMaps, ComeBackAfterARestart)
     EXPECT_FALSE(Map->GetStoredQuality());
     Map->SetCacheLocation(&GetFolder(), &Key, nullptr, Small);
     EXPECT_EQ(Map->GetStoredQuality(), Default);
-    // a computation of the light map leaves this filter, and LoadCache has to replace it
+    // a computation that is abandoned leaves this filter, and LoadCache has to replace it
     for (const auto& target : Map->DirTargets->Bitmaps) target->SetTexFilter(0);
     ASSERT_TRUE(Map->LoadCache(true));
     for (const auto& target : Map->DirTargets->Bitmaps) EXPECT_EQ(target->TexFilter, 2u);
@@ -184,7 +184,7 @@ TEST_F(StoredLightMaps, AreOnlyFoundUnderAWholeKey)
                                              { 0x100000003, Key.IdCollection, Key.IdDecoration, true, 0 } })
         EXPECT_FALSE(CHmsLightMap::HasCachedLightMap(key, GetFolder(), VeryFast));
 
-    // A map that is saved gets a new key. Its light is stored again under that key.
+    // A map that has changed has a new key. SaveCacheIfReady stores the shown light again under that key.
     const SHmsLightMapCacheKey next = { 7, Key.IdCollection, Key.IdDecoration, true, 0 };
     EXPECT_FALSE(Map->SaveCacheIfReady()) << "it has its container";
     Map->SetCacheLocation(&GetFolder(), &next, nullptr, Small);

@@ -114,7 +114,7 @@ TEST_F(LightMapLayout, EachSpriteHasATexelWhereItStands)
     upright.UseGlobalDir = true;
     sprites->GetSpriteParam().SetFlags(upright);
     sprites->GetSpriteParam().PivotPoint = { 0, 1 };
-    // this shader reads no spherical harmonics, so that its sprites need no texels in the light map
+    // this shader reads no spherical harmonics, so that its sprites need no texels
     const auto plain = MakeLightMappedShader();
     Shader->AddBitmapApply(new CPlugBitmap, CPlugBitmapApply::Modulate, 0)->Name = CMwId("PreLightGenSH0");
     Shader->RenderFlags2.Sprite = plain->RenderFlags2.Sprite = 3;

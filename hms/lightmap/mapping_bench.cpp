@@ -6,8 +6,8 @@
 
 #include <ctime>
 
-// Returns the processor time that it takes to hand out the rectangles again after all receivers moved by `shift`
-// metres.
+// Returns the processor time that it takes to hand out the rectangles again after all receivers moved by `shift` metres
+// along x and z.
 static double Reassign(u32 count, float shift)
 {
     u32 seed = 1;

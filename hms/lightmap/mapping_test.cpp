@@ -103,7 +103,7 @@ TEST(LightMapMapping, FilesHoldColumns)
     EXPECT_THROW(Loaded(File(1, 2, { areas, positions, places, "0200 0300" })), CClassicBufferException);
 }
 
-// Without a limit, a file of 300 kilobytes could take a gigabyte of memory.
+// Without a limit, a small file could take much memory, because files hold the blocks compressed.
 TEST(LightMapMapping, MoreBlocksThanAnAtlasHoldsAreRefused)
 {
     constexpr u32 kMax = 4096 / 4 * 4096 / 4;

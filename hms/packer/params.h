@@ -6,7 +6,7 @@
 
 // How a game sets up the packer for a map.
 struct SHmsVPackerParams {
-    // the exponents of the numbers of cells: at the finest level, there are 1 << Powers.x cells along the x axis
+    // at the finest level, there are 1 << CellCountExponents.x cells along the x axis
     GmNat3 CellCountExponents;
     GmBoxAligned GridBox; // the box that is divided into the cells
     EHmsVertexLighting VertexLighting = EHmsVertexLighting::None;

@@ -53,7 +53,7 @@ struct SExact {
 };
 
 // Returns the distance to the nearest triangle that the point lies straight in front of or behind, or `limit` if none
-// is nearer than that. The triangles are made larger by `margin`.
+// is nearer than that. The triangles are made larger by `margin`, a share of their size.
 double ExactDistance(std::span<const GmVec3> corners, SExact point, double limit, double margin)
 {
     for (size_t i = 0; i < corners.size(); i += 3) {

@@ -48,13 +48,13 @@ public:
 
     void SetZone(CHmsZone& zone);
     CHmsZone* GetZone() const { return m_Zone; }
-    void SetParams(const SHmsVPackerParams& params); // ignores Powers and Box: the grid stays
+    void SetParams(const SHmsVPackerParams& params); // ignores CellCountExponents and Box: the grid stays
     // Keeps the present light map if CanComputeOnDevice() of the new one returns false.
     void SetLightMap(CHmsVPackerLightMap* lightMap);
     CHmsVPackerLightMap* GetLightMap() const { return m_LightMap.Get(); }
-    // Replaces the grid, and sorts all that is packed here into the new one. `exponents` are exponents: at the finest
-    // level, there are 1 << powers.x cells along the x axis. Without `box`, the new grid lies just around the objects;
-    // if there are none, the old one stays.
+    // Replaces the grid, and sorts all that is packed here into the new one. At the finest level, there are
+    // 1 << exponents.x cells along the x axis. Without `box`, the new grid lies just around the objects; if there are
+    // none, the old one stays.
     void Build(const GmNat3& exponents, const GmBoxAligned* box = nullptr);
 
     // If an item has callback 0, which runs just before the item is drawn, the item is not packed and stops being

@@ -117,7 +117,7 @@ TEST(HmsCamera, RectanglesCutTheProjection)
         EXPECT_EQ(rect.InvScaleOffset.Map({ 0.5f, 0 }), (GmVec2{ 1, -1 }));
         EXPECT_EQ(rect.ToPixels({ 640, 480 }, true), (SHmsPixelRect{ 160, 240, 160, 240 }));
 
-        camera.SubSampleGrid = { 2, 2 }; // the first cell lies at (-3/8, -1/8) of a pixel
+        camera.SubSampleGrid = { 2, 2 }; // the first cell lies (-3/8, -1/8) pixels off the pixel's middle
         camera.ApplySubSampleJitter(&projection, { 4, 2 });
         EXPECT_EQ(projection.GetWindowAtDepth(1), (GmRect{ -0.375f, -0.125f, 1.625f, 1.875f }));
     }

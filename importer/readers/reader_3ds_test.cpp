@@ -100,8 +100,8 @@ TEST(Reader3ds, MovesMeshesByTheirKeys)
     for (const auto& [x, y, z] : matrices)
         for (const auto& [node, corner] : cases) {
             SCOPED_TRACE(testing::Message() << x << " " << corner.x);
-            // In the file, the vertices stand where the matrix of the mesh has put them. The keys of the node do not
-            // repeat that the mesh is mirrored.
+            // In the file, the vertices are scaled by the matrix of the mesh, but not mirrored by it. The keys of the
+            // node are not mirrored, either.
             S3dsTestMesh box = kBox;
             box.Matrix = { { x, 0, 0 }, { 0, y, 0 }, { 0, 0, z }, {} };
             for (GmVec3& vertex : box.Vertices) vertex = { vertex.x * std::fabs(x), vertex.y * y, vertex.z * z };
@@ -148,8 +148,8 @@ TEST(Reader3ds, MeshesBelowOthersStayWhereTheFileHasThem)
     }
 }
 
-// Blender writes matrices and pivots as they stand in the scene, like the vertices. So the keys of its files move
-// nothing.
+// Blender writes vertices as they stand in the scene, and the matrices and pivots of nodes without a parent, too. So
+// the keys of its files move nothing.
 TEST(Reader3ds, BlenderHasPivotsInTheScene)
 {
     const GmVec3 origins[] = { {}, { 10, 0, 0 }, { 10, 20, 30 } }, size{ 1, 2, 3 };

@@ -171,8 +171,7 @@ TEST(ReaderCollada, SaysWhatToExportInAnotherWay)
     EXPECT_TRUE(ReadColladaModel(file, &error));
     EXPECT_EQ(ofBlender.Text, "");
 
-    // Several rotations are no reason for a warning at cameras and lights, because exporters turn these in several
-    // steps.
+    // Several rotations are no reason for a warning at cameras and lights, because these are left out.
     const std::string turns = "<rotate>0 0 1 90</rotate><rotate>0 1 0 90</rotate>";
     for (const std::string& shown : { "<instance_camera/>", "", R"(<instance_geometry url="#g"/>)" }) {
         const CLogCapture notes;
@@ -203,8 +202,8 @@ TEST(ReaderCollada, AnOffsetAloneClaimsNoMemory)
     }
 }
 
-// The text behind a list may change while it is read, if another program writes the file. Digits there must not count
-// as a part of the list.
+// The text behind a list may change while it is read, if another program writes the file. Digits there may get into the
+// last number, but reading must still end with the list.
 TEST(ReaderCollada, ListsEndWhateverFollows)
 {
     const std::vector<char> text{ '1', ' ', '2', '3', '\0', '\0' };

@@ -1,5 +1,5 @@
-// Any bytes must give a model, a skeleton and clips, or none of them, without a crash. Start from the files in
-// importer/readers/fbx/seeds: chance alone finds no skin and no take.
+// No bytes may crash the import of a model, a skeleton or clips. Start from the files in importer/readers/fbx/seeds:
+// chance alone finds no skin and no take.
 #include "core/log.h"
 #include "importer/readers/reader_fbx.h"
 #include "plug/anim/import/fbx_import.h"

@@ -178,7 +178,8 @@ TEST(ReaderFbx, ReadsElementsInEveryMappingAndReference)
     };
     for (const auto& [mapping, reference, values, indices, third] : cases) {
         SCOPED_TRACE(std::string(mapping) + ' ' + reference);
-        // The first polygon is a loose edge. It is not shown, but the lists of texture coordinates count it.
+        // The first polygon is only an edge. It is not shown, but lists by polygon, or by corner of a polygon, hold
+        // texture coordinates for it, too.
         const std::vector<SFbxTestRecord> mesh = MakeFbxMesh(
             corners, { { 0, 1 }, { 0, 1, 2, 3 } },
             { MakeElement("LayerElementUV", mapping, reference, { { "UV", { values } }, { "UVIndex", { indices } } }),
@@ -319,7 +320,8 @@ TEST(ReaderFbx, SaysWhatToExportInAnotherWay)
     }
 }
 
-// A leg with a socket and the end of a bone, in inches, and a triangle that it moves.
+// Hips with a leg and a socket, the end of the leg's last bone, and a triangle that they move. In the files of
+// Import(), lengths are in inches.
 static std::vector<SFbxTestNode> MakeSkinnedLeg()
 {
     const FFbxTestProperties down{ { "Lcl Translation", { 0, -10, 0 } } };

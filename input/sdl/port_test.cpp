@@ -159,8 +159,8 @@ TEST_F(SdlInput, TheMouseMovesAPointer)
     EXPECT_EQ(NextEvents(), "_MouseButLeft=1 _MouseButLeft=0 _MouseX=0 _MouseY=0 ") << "in a long frame";
 }
 
-// A press that follows a move of the pointer comes one frame later, in menus and in editors, because only the next
-// picture shows the player what lies below the pointer.
+// A press that follows a move of the pointer in the same frame comes one frame later, in menus and in editors, because
+// only the next frame finds out what lies below the pointer.
 TEST_F(SdlInput, APressWaitsForWhatThePointerHasComeTo)
 {
     Start();
@@ -379,7 +379,7 @@ TEST_F(SdlInput, QuickTremorsAreForTheLightMotor)
         Port->ApplyConfig(config);
         EXPECT_EQ(pad.CanRumble, isEnabled);
     }
-    // MixRumble makes 60 Hz of this, because the intensity is low
+    // MixRumble lowers the frequency to 72 * 0.5 / (0.5 + 0.1) = 60
     pad.RumbleRequests.push_back({ .Intensity = 0.5f, .Frequency = 72 });
     Rumble.clear();
     for (u32 now = 100000; now < 100200; now += 10) {

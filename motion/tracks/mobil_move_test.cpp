@@ -7,7 +7,7 @@
 namespace {
 
 struct MotionMove : testing::Test {
-    // Moves the mobil along `positions`, with a second from each key to the next.
+    // Adds `positions` to the keys, a second apart, and moves the mobil along the keys.
     CMotionCmdBase& Play(CFuncKeysTrans* keys, std::initializer_list<GmVec3> positions)
     {
         for (const GmVec3& position : positions) keys->AppendKey({ float(keys->GetKeyCount()), position });
@@ -38,7 +38,7 @@ TEST_F(MotionMove, GoesOnFromCycleToCycle)
     EXPECT_NEAR(After(40'000'000).x, 20'000'004.5f, 4);
 }
 
-// On a slow connection, the game's clock may be set back to that of the server.
+// The clock of a player's game is set back if it is far ahead of the server's.
 TEST_F(MotionMove, ComesToTheSamePlaceWhenItsClockIsSetBack)
 {
     Play(new CFuncKeysTransQuat, { { 0, 0, 0 }, { 2, 0, 0 } });

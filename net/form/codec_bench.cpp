@@ -21,7 +21,7 @@ static double MedianSeconds(int times, auto work)
     return seconds[size_t(times / 2)];
 }
 
-// Compares encoding and decoding a message of 64 KB with computing its two checksums alone.
+// Compares encoding and decoding a message of 64 KB with only computing its checksum twice.
 static void NetCodecAgainstChecks(benchmark::State& state)
 {
     SNetSessionConfig config = TestMessageConfig();

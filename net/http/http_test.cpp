@@ -297,8 +297,8 @@ TEST_F(NetHttp, ScriptsMakeRequests)
     EXPECT_EQ(room.Ptr, missing);
 }
 
-// Each of the answers stays within its own limit, but together they exceed the memory of the script. Those that find no
-// room any more are broken off.
+// Each of the answers stays within its own limit, but together they exceed the memory that all scripts may use. Those
+// that find no room any more are broken off.
 TEST_F(NetHttp, AnswersForScriptsCountWhileTheyArrive)
 {
     CNetScriptHttpManager manager;

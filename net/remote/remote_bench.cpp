@@ -7,8 +7,8 @@
 #include <algorithm>
 #include <chrono>
 
-// Compares the time of calls that a tool sends by TCP, without waiting for answers, with that of the same calls in
-// memory.
+// Compares the time that calls of a tool and their answers take by TCP with that of the same calls in memory. The tool
+// does not wait for an answer before it sends the next call.
 static void RemoteCallsAgainstLibrary(benchmark::State& state)
 {
     constexpr int kCalls = 20000;

@@ -38,7 +38,7 @@ struct SMessage {
     CFastString Text;
 };
 
-// A tool that connects from outside. The frames of the game run while it waits.
+// A tool that connects to the game by TCP. The frames of the game run while it waits.
 class CTool {
 public:
     CTool(CMwCmdBufferCore& core, const CNetIPC& ipc) : m_Core(core)

@@ -12,7 +12,8 @@ namespace {
 
 CFastString FaultOf(const CRpcEnv& env) { return env.IsFault() ? Format("%d %s", env.Code(), env.Text()) : ""; }
 
-// Returns the converted value as XML with shorter tags, or the fault if the conversion has failed.
+// Returns the converted value as XML with shorter tags. If there is none, returns the fault, or nothing for a value
+// that XML-RPC does not know.
 template <class F> CFastString Shown(F&& convert)
 {
     CRpcEnv env;

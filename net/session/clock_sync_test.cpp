@@ -8,7 +8,7 @@
 #include <deque>
 #include <random>
 
-// A server on a line that takes 15 to 25 ms each way. Its clock is `offset` ms ahead of the client's.
+// A server on a line that takes 15 to 25 ms each way. At first, its clock is `offset` ms ahead of the client's.
 struct SSimulatedLine {
     explicit SSimulatedLine(s32 offset) : ServerOffset(1000000 + offset)
     {

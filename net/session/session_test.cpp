@@ -110,7 +110,7 @@ protected:
             if (Server) Server->SendAndMaintain();
         }
     }
-    // Runs frames until `isDone` returns true, but no more than 1,000, because packets may come late on a busy machine.
+    // Runs up to 1,000 frames until `isDone` returns true, because packets may come late on a busy machine.
     template <class F> void RunUntil(F isDone)
     {
         for (int i = 0; i < 1000 && !isDone(); ++i) Run(1);
@@ -320,7 +320,7 @@ TEST_F(NetSession, APortIsFreeAgainAtOnce)
     EXPECT_EQ(next.Info->LocalTcp.Port, config.TcpPort);
 }
 
-// Strangers send rubbish to the server while a player plays.
+// Rubbish reaches the server from a stranger, and from a player's own address among the player's good messages.
 TEST_F(NetSession, GoodMessagesArriveAmongBadOnes)
 {
     CLogCapture log;

@@ -488,7 +488,7 @@ TEST_F(FileTransfer, APeersAddressServesOnce)
     EXPECT_EQ(player.CountCached(".loc"), 0u);
 }
 
-// Messages from strangers change nothing, not even in a private network, where a player may have several addresses.
+// Messages from a stranger change nothing, not even with the key of another player.
 TEST_F(FileTransfer, StrangersChangeNothing)
 {
     SPlayer &owner = AddPlayer(), &player = AddPlayer(),
@@ -541,8 +541,7 @@ TEST_F(FileTransfer, StrangersChangeNothing)
     EXPECT_TRUE(player.Files.Disk.Read("user/Cache/" + ToLatin1(desc.GetFid()->FileName)) == Content);
 }
 
-// Two players behind one router exchange files. This also works in a network without Internet, where one of them states
-// a wrong address.
+// Two players in one network exchange files, even if one of them or both state an address that does not lead to them.
 TEST_F(FileTransfer, PlayersInOneNetworkShare)
 {
     SPlayer &owner = AddPlayer(), &player = *Players.emplace_back(std::make_unique<SPlayer>(u8(1)));
@@ -650,7 +649,7 @@ TEST_F(FileTransfer, PacksComeWhenDownloadsAreSwitchedOnAgain)
         CNetMasterServer master;
         Players.clear();
         SPlayer &owner = AddPlayer(), &player = AddPlayer(&master);
-        if (byAddress) { // a player outside the private network must not use its web addresses
+        if (byAddress) { // web addresses from others may only be private if the address of the game's server is
             player.Transfer.ArePrivate = false;
             CSystemPackDesc& desc = player.Want("other");
             desc.Url = web.GetUrl() + "/b.tga";
@@ -918,8 +917,8 @@ TEST_F(FileTransfer, AGuestAlwaysHasHisServer)
     }
 }
 
-// A download does not wait long for players who do not answer, for example because a router blocks them, however many
-// there are.
+// The download of a file that the server has does not wait long for players who do not answer, for example because a
+// router blocks them, however many there are.
 TEST_F(FileTransfer, NobodyWaitsLongForWhoIsSilent)
 {
     SPlayer &server = AddPlayer(), &player = AddPlayer();
@@ -1152,8 +1151,8 @@ TEST_F(FileTransfer, WhatIsOnItsWayIsPassedOn)
     EXPECT_TRUE(third.Files.Disk.Read("user/Cache/" + ToLatin1(copy.GetFid()->FileName)) == Content);
 }
 
-// Files that the game waits for come within 5 seconds, where others wait for half a minute. This is also so after the
-// player has left and joined again.
+// Files that the game waits for come within 5 seconds, where others may wait for half a minute. This is also so after
+// the player has left and joined again.
 TEST_F(FileTransfer, WhatTheGameWaitsForComesAtOnce)
 {
     g_NetTransferParams = {};
@@ -1171,7 +1170,7 @@ TEST_F(FileTransfer, WhatTheGameWaitsForComesAtOnce)
     player.Transfer.AddIPSource(
         { .Address = server.Transfer.Address, .Key = server.Transfer.P2PKey, .IsServer = true });
     player.Know(other);
-    constexpr int kFrames = 50; // 5 s, where others wait for half a minute
+    constexpr int kFrames = 50; // 5 s, where others may wait for half a minute
     EXPECT_TRUE(RunUntil([&] { return std::ranges::all_of(files, &CSystemPackDesc::GetFid); }, kFrames));
 }
 
@@ -1265,8 +1264,8 @@ TEST_F(FileTransfer, TheSessionBringsPeersTogether)
     EXPECT_TRUE(peer->ConnectionFrom);
 }
 
-// An attempt to connect also counts if its download was cancelled meanwhile. Otherwise, the player would never be asked
-// through the session.
+// An attempt to connect also counts as failed if its download was cancelled meanwhile. After some failures, the other
+// player is asked through the session instead.
 TEST_F(FileTransfer, AnAttemptThatNobodyWaitsForCountsToo)
 {
     SPlayer& player = AddPlayer();
@@ -1377,8 +1376,8 @@ TEST_F(FileTransfer, UpdatesKeepTheirDistance)
     EXPECT_EQ(lastUpdate(), before + 58);
 }
 
-// Whatever happens to three players, each player's sums of used channels are right. In the end, no transfer and no used
-// channel is left.
+// Whatever happens to three players, each player's sums of used channels are right. ClearAll leaves no transfer and no
+// used channel.
 TEST_F(FileTransfer, SurvivesAnythingInAnyOrder)
 {
     constexpr u32 kPacks = 6;

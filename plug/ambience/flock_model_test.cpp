@@ -15,7 +15,7 @@ TEST(FlockModel, ItsAnimationsCanAlwaysBePlayed)
     EXPECT_EQ(flock.GetAnimRange(flock.Gliding), SAnimRange(2, 3, 100));
     EXPECT_EQ(flock.GetAnimRange(flock.Flapping), SAnimRange(4, 17, 50));
     ASSERT_TRUE(
-        Load(flock, MakeStoredObject(0x08050001, { 1, -1, 0 }))); // an old file, with a period of 0 and without frames
+        Load(flock, MakeStoredObject(0x08050001, { 1, -1, 0 }))); // an old file, with a period of 0 and without ranges
     flock.Anim_StandingStar = 9;
     EXPECT_EQ(flock.GetAnimRange(flock.Standing), SAnimRange(9, 9, 1));
 }

@@ -148,7 +148,7 @@ TEST_F(AnimBaking, ObjectsFindTheirPhasedClips)
     EXPECT_EQ(refs[1].ClipIndex, kNoAnimIndex);
     ASSERT_EQ(File.BakedClips.size(), 6u);
 
-    // The second time, only clips that have changed are baked.
+    // Only clips that have changed are baked again.
     for (SPlugAnimBakedClip& baked : File.BakedClips) baked.RootRecords.clear();
     File.EditionClips[1].AddRootMotionKey(0, {});
     ResolvePhasedClipRefs(refs, &File);

@@ -84,7 +84,7 @@ TEST(AnimFile, SavesWhatItLoads)
     EXPECT_TRUE(std::holds_alternative<CPlugAnimNodeJump>(*loaded.Graphs[0].TransitionStates[0].AimNode));
 }
 
-// The smallest file with something to play, as other programs write it.
+// A file as other programs write it. It only holds the phased clip "Walk", which names no clips.
 TEST(AnimFile, ReadsAFileOfOtherPrograms)
 {
     const CMwNodRef<CPlugAnimFile> file = LoadFile<CPlugAnimFile>(Hex(R"(
@@ -124,7 +124,7 @@ TEST(AnimFile, RefusesRecordsThatAreNotThere)
     }
 }
 
-// Reads, one by one, the records that older files store in another form.
+// Reads the timing of a clip and a node of a graph, which older files store in another form.
 TEST(AnimFile, ReadsOlderRecords)
 {
     const auto load = [](const char* hex, const auto& archiveIt) {

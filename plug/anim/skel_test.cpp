@@ -180,7 +180,7 @@ TEST(SkelSetup, TablesNameTheJointsThatAreThere)
     EXPECT_EQ(setup.BoneRulesA[5].Joints, std::vector<u32>{ kNoJoint });
 }
 
-// The rules list the joints of both sides of the body. This test finds a number that is wrong on one side.
+// The rules list the joints of both sides of the body. This test finds a joint that is wrong on one side.
 TEST(SkelSetup, BoneRulesMoveTheSameJointsOnBothSides)
 {
     const CMwNodRef<CPlugSkel> skel = MakeHumanoid();

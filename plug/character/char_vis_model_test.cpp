@@ -25,12 +25,12 @@ TEST(CharVisModel, KeepsItsMembersInFiles)
                                "VisualVCylinderRadius", "VisualVCylinderHeight" });
 }
 
-// The files of this test hold only the word -1: as a node or a name it stands for none, and reals are not looked at.
+// Most words in the files of this test are -1: as a node or a name it stands for none, and reals are not looked at.
 TEST(CharVisModel, EveryOldVersionTakesJustItsWords)
 {
     const struct {
         u32 Chunk;
-        std::vector<int> WordCounts; // the number of words in each version, from 0 on
+        std::vector<int> WordCounts; // the number of words in each version from 0 on, without version numbers
     } cases[] = {
         { 0x0A016001, { 1, 2 } },
         { 0x090C7003,

@@ -31,7 +31,7 @@ public:
         const std::vector<u8> bytes = file->ReadRest();
         return { bytes.begin(), bytes.end() };
     }
-    // Returns the start and the header of a pack, to which any archive can be appended.
+    // Returns a pack without files. It gets the files of any zip archive that is appended to it.
     std::string EmptyPack()
     {
         CPlugFilePack pack;
@@ -156,9 +156,9 @@ TEST_F(Container, DamagedEntriesAreNotRead)
     EXPECT_TRUE(LoadNodRefFromFid<CPlugFileZip>(Write("empty.zip", ZipOf({}))));
 }
 
-// If an entry of a zip is damaged, CorruptedFiles.txt names the zip, which the next start moves away. Otherwise a skin
-// that crashes the program would do so at every start. An entry that only asks for too much memory is not noted,
-// because it harms nobody.
+// If a resource file in a zip ends too early, CorruptedFiles.txt names the zip, which the next start moves away.
+// Otherwise a damaged skin would fail again at every start. A file that only asks for too much memory is not noted,
+// because the other files of the zip may still be good.
 TEST_F(Container, OfADamagedEntryTheWholeIsPutAside)
 {
     const CMwNodRef<CTestGlutton> glutton = new CTestGlutton;
@@ -179,8 +179,8 @@ TEST_F(Container, OfADamagedEntryTheWholeIsPutAside)
     EXPECT_EQ(Files.Disk.Read("user/CorruptedFiles.txt"), (Files.Disk.Host / "user/Red.zip").string());
 }
 
-// Players put on one skin after the other, while the title's own car stays loaded. The cars that are dropped must give
-// their memory back to the budget of the pack, otherwise no more could be loaded.
+// Players put on one skin after the other, while the title's own car stays loaded. What the dropped cars took from the
+// budget of the pack must not add up, otherwise no more could be loaded.
 TEST_F(Container, HasRoomForAllTheLooksOfAnEvening)
 {
     constexpr u32 kLooks = 3000, kParts = 40;

@@ -68,7 +68,8 @@ const CWords kVersion19 = Join({
     { 0.5f }, kReals, { 0.5f }, kReals, { 0.5f }, kReals, { 0.5f }, kReals,
     { 4,  1, 2, 3, 1, 8,  0, 0,  2, 0.f, 0.5f },
     { 1 }, kText, { 7, 7.f, 2, 7, 7, 0, 1, 7 }, { 1 }, kReals });
-// The crystal of version 19, which stands above, as it is saved today: with other group bits and another counter.
+// The crystal of kVersion19 in the form of today, which also has group bits and NextId. Here, the first edge guides the
+// second.
 const CWords kVersion20 = Join({
     { 20, 2,  1, 3, 50.f,  3 },
     { 0, 1, 0, 5, 6, 0, -1, 1 }, kReals,
@@ -82,7 +83,7 @@ const CWords kVersion20 = Join({
 
 std::vector<u8> CrystalChunk(const CWords& words) { return MakeStoredObject(0x09003000, words); }
 
-// Describes a crystal, to compare it with another one. Pointers are written as places in the lists.
+// Describes a crystal, to compare it with another one. Elements are named by their places in the lists.
 std::string Describe(const CCrystal& crystal)
 {
     const auto place = [](const auto& list, const auto* element) {

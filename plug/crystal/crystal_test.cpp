@@ -180,7 +180,8 @@ private:
 
 } // namespace
 
-// Runs many short sessions, because after a long one nearly everything would be gone or too short to weld.
+// Runs many short sessions. In a long one, there would soon be edges without length, and nothing could be welded any
+// more.
 TEST(Crystal, NoSequenceOfOperationsBreaksIt)
 {
     void (*const builders[])(CCrystal&) = { BuildCube, BuildTorus, [](CCrystal& grid) { BuildGrid(grid, 4, 3); } };

@@ -19,7 +19,7 @@ struct CrystalLink : testing::Test {
         Link.IsEnabled = true;
     }
 
-    // Joins the vertices of the link, and returns the x of the first linked vertex on each side.
+    // Joins the vertices of the link. Returns the x of the first linked vertex in each of the two crystals.
     GmVec2 Join()
     {
         Link.MoveVertexPairsTogether();

@@ -123,7 +123,7 @@ TEST_F(PlugCrystal, EdgesAreAsHardAsBefore)
     }
 }
 
-// A solid is as round as BaseVisualLevel asks. The mesh is a box with bulging sides, which are flat at level 0.
+// The mesh is a box with bulging sides, which are flat if BaseVisualLevel is 0.
 TEST_F(PlugCrystal, ASolidIsAsRoundAsItsMesh)
 {
     BuildCube(Mesh());

@@ -8,7 +8,8 @@ using enum ECrystalFaceKind;
 using CTriangles = std::vector<std::array<u32, 3>>;
 
 // Returns the triangles of a square from (0, 0) to (1, 1) in the plane z = 0, or of its lower left half if `kind` is a
-// triangle. The texture coordinates are x and y. `curves` are the pairs of corners between which an edge is curved.
+// triangle. At the corners, the texture coordinates are x and y. `curves` are the pairs of corners whose edge is on a
+// curve.
 static SCrystalTessellation TessellateUnitFace(ECrystalFaceKind kind, u32 level,
                                                std::vector<std::pair<u32, u32>> curves)
 {
@@ -89,7 +90,7 @@ TEST(CrystalTessellation, ADomeHasNoGaps)
                 EXPECT_NEARLY(at(patch, i, 0), at(patch - kQuads, i, kSide - 1));
             }
         }
-    // If this patch were flat, its middle would lie 0.066 too low.
+    // If this patch were flat, its middle would lie more than 0.06 too low.
     const auto [middle, normal, uv] = patches[5].Vertices[kSide * kSide / 2];
     EXPECT_NEAR(middle.z, heightAt(middle.x, middle.y), 0.01);
     EXPECT_GT(Dot(normal, (middle - GmVec3(2, 2, 0)) / 4), 0.99f);

@@ -3,7 +3,7 @@
 #include "tests/nearly.h"
 #include "tests/write_fbx.h"
 
-// Times count in seconds here. The slopes 2 and the weights of 0.9 are written as their bits.
+// Times count in seconds here. 1073741824 has the bits of the slope 2, and 589767463 those of two weights of 0.9.
 TEST(FbxCurve, GoesFromKeyToKeyAsTheFileSays)
 {
     const auto keys = [](const std::string& flags, const std::string& data = "0,0,0,0") {
@@ -24,7 +24,7 @@ TEST(FbxCurve, GoesFromKeyToKeyAsTheFileSays)
         { keys("258"), 1.1, 5 },                         // from each key on, the curve has the value of the next key
         { keys("1032", "1073741824,0,0,0"), 0.5, 0.75 }, // slope 2 at the first key, 0 at the second
         { keys("264"), 0.5, 0.5 + (1 - 2.5) / 8 },       // automatic tangents
-        { keys("16648"), 0.5, 0.5 - 2.5 / 8 },           // automatic tangents, but flat at both ends of the curve
+        { keys("16648"), 0.5, 0.5 - 2.5 / 8 },           // automatic tangents without overshoot: flat at both ends
         { keys("50332680", "0,0,589767463,0"), 0.409375, 0.15625 }, // flat near the keys, steep between them
         { after("C"), 2.5, 5 },
         { after("K"), 2.5, 7 },

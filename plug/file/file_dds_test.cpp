@@ -136,7 +136,7 @@ TEST(BlockCompression, NormalMapsNeedNoAlpha)
     EXPECT_FALSE(CompressToBlocks(*MakePicture(16, 16, 1), Bc5Ati2n, grey));
 }
 
-// A picture smaller than a block fills it by repeating its edges, which takes nothing from its quality.
+// A picture smaller than a block fills it by repeating its edges, so that the block needs no other colours.
 TEST(BlockCompression, SmallPictures)
 {
     const CMwNodRef<CPlugFileImg> picture = MakePicture(2, 1, 3);

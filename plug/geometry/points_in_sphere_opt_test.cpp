@@ -36,8 +36,7 @@ TEST(PointsInSphereOpt, TheSetsOfAFileLieInOrderWithinItsPoints)
 
 namespace {
 
-// Returns the order that SPointColumns::Build must give, found by comparing each candidate with every point of its
-// column.
+// Returns the order that SPointColumns::Build must give, found by trying every remaining point for each cell.
 std::vector<u32> OrderByAllPairs(const std::vector<GmVec3>& points, u32 columnCount)
 {
     std::vector<u32> grid = { 0 };

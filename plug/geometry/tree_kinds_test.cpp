@@ -133,7 +133,7 @@ TEST(TreeViewDep, RunsItsOwnersCallback)
     EXPECT_FALSE(tree->Flags.UseRenderBefore);
 }
 
-// A file may have up to 1000 levels. More are refused, because each one has to be sorted in.
+// In files, a CPlugTreeVisualMip may have up to 1000 levels. More are refused, because each one has to be sorted in.
 TEST(TreeVisualMip, HasNoThousandsOfLevels)
 {
     for (const u32 count : { 1000u, 1001u }) {

@@ -92,7 +92,7 @@ TEST(ModelMesh, SavesWhatItLoads)
     EXPECT_EQ(mesh.PolyGroups[0].Tangents, std::vector(3, expected));
 }
 
-// In memory, polygons that all have the same number of corners need no PolyMap. Files always hold one.
+// In memory, polygons that all have the same number of corners need no PolyMap. Saving adds one.
 TEST(ModelMesh, FilesSayWhereEveryPolygonStands)
 {
     CPlugModelMesh mesh, loaded;

@@ -58,7 +58,7 @@ protected:
         m_Post->Surface = new CPlugSurface;
         m_Post->Surface->SetGmSurf(surf);
     }
-    // Makes a scene in which three nodes show the post, each in another place, turned another way, and of another size.
+    // Makes a scene of three nodes with the generator, each in another place, turned another way, and of another size.
     // `merges` sets MergeInstances.
     CMwNodRef<CPlugTree> MakeScene(bool merges)
     {

@@ -108,8 +108,7 @@ TEST_F(TreeGenText, WrapsAndLimitsLines)
     EXPECT_EQ(m_Text->GetLineCount(), 0u);
 }
 
-// Between Chinese or Japanese characters, a line may end anywhere, but punctuation stays with the character that it
-// belongs to.
+// A line may end between Chinese or Japanese characters, but punctuation stays with the character that it belongs to.
 TEST_F(TreeGenText, WrapsChineseAndJapanese)
 {
     m_Text->ClipLength = 6;

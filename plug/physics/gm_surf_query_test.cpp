@@ -80,7 +80,7 @@ TEST(GmSurfContact, MovesTheFirstOutOfTheSecond)
         EXPECT_LT(Length(contact.PointOnFirst - point), 1e-3f);
         EXPECT_GT(Dot(contact.Normal, contact.Depth), 0);
         EXPECT_EQ(contact.SecondSurfaceId, &second == mesh.get() ? 7 : 0);
-        // If both shapes are in the same place, the contact is the same in both orders, and not reversed.
+        // Two spheres in the same place have the same contact in both orders, not a reversed one.
         if (from == GmVec3()) continue;
         reversed[0].Reverse();
         EXPECT_LT(Length(reversed[0].Depth - contact.Depth), 1e-6f);

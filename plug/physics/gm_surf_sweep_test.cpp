@@ -60,7 +60,7 @@ TEST(GmSurfSweep, PushesOutOfWhatItStartsIn)
 TEST(GmSurfSweep, StandsCapsulesOnTheirEnd)
 {
     const auto triangle = MakeTriangle({ -9, 0, -9 }, { 0, 0, 9 }, { 9, 0, -9 });
-    const GmSurfCapsule capsule; // stands upright from 0 to 1, with a radius of 1
+    const GmSurfCapsule capsule; // all points within 1 of an upright segment from 0 to 1
     const struct {
         float From, Motion, Time, PushOut;
     } cases[] = { { 3, -4, 0.5f, 0 }, { 0.9f, -1, 0, 0.1f }, { 0.9f, 1, 2, 0.1f }, { 3, -1, 2, 0 } };
@@ -95,8 +95,8 @@ TEST(GmSurfSweep, MeetsTrianglesFromTheirFront)
     }
 }
 
-// Walks through the step, and expects the hit where the shapes first meet. If they only come nearer than a hundredth of
-// the motion's length, a hit is neither needed nor wrong.
+// Walks through the step, and expects the hit where the shapes first meet, unless they are close together at the start.
+// If they only come nearer than a hundredth of the motion's length, a hit is neither needed nor wrong.
 template <class T> static void ExpectFirstMeeting(const SGmSurfHitSet& hits, const GmVec3& motion, const T& meets)
 {
     constexpr u32 kSteps = 300;

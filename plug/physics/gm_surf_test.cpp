@@ -141,7 +141,7 @@ TEST(GmSurfMesh, ReadsEveryVersion)
     const std::string damaged[] = {
         newest + "02 00 0900" + node + "00000000", // a node that spans no nodes, not even itself
         newest + "02 00 0900" + node + "04000000", // a node that spans more nodes than there are
-        newest + "02 00 0900" + node + "03000000", // a leaf with a second triangle, which does not exist
+        newest + "02 00 0900" + node + "03000000", // a leaf for the second triangle, which does not exist
         "07000000 06000000 " + vertices + triangle + "02 00 0900" + node + "01000000",
         "07000000 05000000 00000000 " + triangle + "02 00 0900" + node + "01000000", // a triangle, but no vertices
     };
@@ -192,7 +192,7 @@ TEST(GmSurfMesh, WeldsNearVertices)
     ASSERT_EQ(mesh.Triangles.size(), 1u);
     EXPECT_EQ(mesh.Vertices[mesh.Triangles[0].Vertices[1]], (GmVec3{ 1, 0, 0 }));
 
-    // A vertex is only compared with the next of the kept vertices that have a lower x. Here this is a far one, so the
+    // Of the kept vertices with a lower x, a vertex is only compared with the next one. Here this is a far one, so the
     // two near ones stay apart.
     mesh.Triangles.clear();
     mesh.Vertices = { { 1.002f, 5, 0 }, { 1.001f, 0, 0 }, { 1.003f, 0, 0 } };

@@ -9,7 +9,8 @@
 
 #include <gtest/gtest.h>
 
-// Saves a sphere with two materials. A material that is no more than a surface id is saved as that number.
+// Saves a sphere with two material slots, the first of which is empty. A material that is no more than a surface id is
+// saved as that number.
 TEST(Surface, NamesPlainMaterialsByNumber)
 {
     CPlugSurface surface;

@@ -410,7 +410,7 @@ TEST_F(PackEditor, UpdatesAPackWithAllThatItHolds)
     EXPECT_NE(contents.find("Missing files:\n$<Maps\\a.txt$>"), std::string::npos) << contents;
 }
 
-// Other players cannot tell two packs of one name apart, so the second one replaces the first.
+// Other players cannot tell two packs of one author and one name apart, so the second one replaces the first.
 TEST_F(PackEditor, MendsThePackThatWasPublishedAMomentAgo)
 {
     Files.Disk.Write("user/Maps/Cup.txt", "x");
@@ -679,7 +679,7 @@ TEST_F(PackEditor, MakesTitles)
     WriteMember(GetEditor(), "TitleMenu_DrovalinkName", CFastString("file://Foo.xml"));
     Do("Title_OnButtonPreview");
     EXPECT_TRUE(Press("ButtonOk"));
-    // succeeds, although the environment of the map is missing
+    // succeeds, although the environment of the map and the page Foo.xml are missing
     EXPECT_TRUE(Create().starts_with("Pack successfully registered\n"));
     const auto asked = Server.TakeRequests();
     ASSERT_EQ(asked.size(), 4u);
@@ -717,7 +717,7 @@ TEST_F(PackEditor, MakesTitles)
     EXPECT_TRUE(Platform->IsTitleTested());
 }
 
-// The catalogue is empty here, as it is until a title has been played.
+// No title has been loaded here, so the editor itself fills the catalogue, which knows the files of blocks and items.
 TEST_F(PackEditor, PacksWhatMapsAndPagesNeed)
 {
     CMwEngineMain engines;
@@ -750,7 +750,7 @@ TEST_F(PackEditor, PacksWhatMapsAndPagesNeed)
               "Media\\Drovalinks\\Parts\\Head.xml Media\\Images\\Head.tga Media\\Images\\Win & Go.tga "
               "Scripts\\Libs\\Sums.Script.txt ");
 
-    // Files that come from another pack are packed as well, because other players do not have that pack.
+    // Files that come from another pack are packed as well, because other players may not have that pack.
     for (const CFastStringInt path : { u"Blocks\\Lamp.ObjectInfo.Kvz", u"Blocks\\Hut.Block.Kvz" })
         ASSERT_TRUE(GetUserFile(path).DeleteOnDisk(true));
     Platform->Packs.ScanAndInstall();
@@ -778,8 +778,8 @@ TEST_F(PackEditor, PacksWhatMapsAndPagesNeed)
     FramesUntil(isWarned);
     EXPECT_TRUE(isWarned());
 
-    // The editor also warns if the map uses a file from the cache, even if the author has another file of the same
-    // name.
+    // The editor also warns if the map came with another version of an item than the author has, or with music that is
+    // only in the cache and has no address.
     const auto fetch = [&](const char16_t* name, const std::string& bytes) {
         const SSha256 checksum = ComputeSha256(bytes);
         CSystemFid* const file =
@@ -937,8 +937,8 @@ TEST_F(PackEditor, KeepsWhatWasTypedWhenTheNextPackIsBegun)
     EXPECT_FALSE(Member<bool>(GetEditor(), "PackInfo_IsTitlePack"));
     EXPECT_NE(Files.Disk.Read("user/Packs/Foo@ada/DrovaSphereTitle.xml").find("file://Foo.xml"), std::string::npos);
 
-    // An author who types the name of a begun title is offered its id, to go on with it. For any other name, the editor
-    // offers a new id.
+    // There is a begun title with the id "Foo@ada". For a pack named "Foo", the editor offers this id if the title is
+    // named "Foo", too, so that the author can go on with it. Otherwise it offers a new id.
     for (const char16_t* const written : { u"Foo", u"Bar" }) { // the name that the title has in its descriptor
         Files.Disk.Write("user/Packs/Foo@ada/DrovaSphereTitle.xml",
                          "<drovasphere_title><name>" + ToUtf8(written) + "</name></drovasphere_title>");

@@ -159,7 +159,8 @@ TEST_F(TitlePacks, ComeFromTheAuthorsOtherComputer)
     EXPECT_EQ(Platform->FindTitle(CMwId("Desert"))->Name, u"New");
 }
 
-// The master server does not answer when one title is left and the next one begins. The player need not wait for it.
+// The master server does not answer when one title is left and the next one begins. After some seconds, the player can
+// go on without it.
 TEST_F(TitlePacks, AreLoadedWithoutTheMasterServer)
 {
     for (const char* const name :

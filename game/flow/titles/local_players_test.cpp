@@ -429,7 +429,7 @@ TEST_F(LocalPlayers, LeaveOrBeginAnewAsTheyWant)
     EXPECT_TRUE(FindRecord(*Bob, *Bay)) << "one of them had arrived";
 }
 
-// In the settings, a key can also be bound for the second player at the keyboard.
+// A key can also be bound for the second player at the keyboard.
 TEST_F(LocalPlayers, ShareAKeyboard)
 {
     const CInputDevice& keyboard = *Input->FindDeviceByKind(EInputDeviceKind::Keyboard, 0).Device;
@@ -544,7 +544,7 @@ TEST_F(LocalPlayers, WhoSitsHereHasTheFirstSeat)
     EXPECT_EQ(race.Players[1]->GetUser()->Name, u"Bob");
 }
 
-// Variables that scripts keep for a player on a map are those of the player who drives.
+// Variables that scripts keep for a player on a map are those of the player whose turn it is.
 TEST_F(LocalPlayers, KeepTheirOwnVariablesOfAMap)
 {
     PlayHotSeat(0);
@@ -557,7 +557,7 @@ TEST_F(LocalPlayers, KeepTheirOwnVariablesOfAMap)
     }
 }
 
-// Each option is changed for the player who has changed it, at once and after a restart.
+// An option is changed only for the player who has changed it, at once and after a restart.
 TEST_F(LocalPlayers, HaveTheirOwnOptions)
 {
     constexpr const char* kOptions[][2] = { { "ButtonEnableAvatars", "EnableAvatars" },

@@ -64,7 +64,7 @@ struct MenuEvening : testing::Test, STitleGame {
         CSystemArchiveNod::SaveNodToFile(u"Maps\\" + name + u".Map.Kvz", *map,
                                          CSystemEngine::s_Instance->GetUserFolder());
     }
-    // Adds the styles and pages that come with the game.
+    // Adds the cards, overlays and grids that the game's own files would bring.
     void Furnish()
     {
         const CMwNodRef<CGameResources> resources = new CGameResources;
@@ -147,7 +147,7 @@ struct MenuEvening : testing::Test, STitleGame {
                                       BytesToHex({ reinterpret_cast<const char*>(checksum.data()), checksum.size() }) +
                                       "</h></i></d></c>";
     }
-    // Offers the scores of the ladder: the world has 7 players, and the player Two has 500 points.
+    // Offers the ladder of skill points: the world has 7 players, and the player Two has 500 points.
     void ServeLadder()
     {
         using namespace std::string_literals;
@@ -427,7 +427,8 @@ TEST_F(MenuEvening, PlacesAreTheSameEverywhere)
     Ann.Server.Answers["GetChallengesScoresAndPlayerRecords"] =
         "<c><m><i><u>" + CFastString(Bay->MapIdent.Id.GetText()) + "</u><z><i><k>World</k><c>5000</c><h>" + best +
         "</h></i></z><r><r>100000</r><c>1</c><c2>4000</c2></r></i></m></c>";
-    const auto letPass = [&] { // makes the old answers count as outdated, as if an hour had passed
+    // Lets the game ask again for rankings that have not come, and for the records of Bay, as if an hour had passed.
+    const auto letPass = [&] {
         CGameCampaignsScoresManager& scores = *Game->Scores->CampaignsScoresManager;
         for (SGameZoneScores& zone : scores.GetCampaign(Title->Id).List.Zones) zone.Fetch.FailureTime = 0;
         Bay->GeneralOfficialScores->FetchDate = {};
@@ -437,7 +438,7 @@ TEST_F(MenuEvening, PlacesAreTheSameEverywhere)
         letPass();
         open();
         const std::string row = std::string("5 000 Players=") + place + ' ';
-        // The strip repeats its rows: after the last one comes the first one again.
+        // After the rows of the three zones, the strip has the first one again.
         EXPECT_TRUE(Shows(*strip, (row + row + row + row).c_str())) << GetRows(*strip);
         Game->Menus->RunAction("MenuSolo_SetModeStart");
         Click(*Maps, Bay.Get());
@@ -508,7 +509,7 @@ TEST_F(MenuEvening, LettersAreAnnounced)
     }
 }
 
-// Each time a map loads, the loading screen shows advice for the kind of game.
+// For the first maps that a player loads, the loading screen shows advice for the kind of game.
 TEST_F(MenuEvening, MapsComeWithAdvice)
 {
     Start();

@@ -1,4 +1,4 @@
-// A mode that is a script, as players see it in all kinds of games.
+// A mode that is a script, as players see it in local games.
 #include "audio/sound.h"
 #include "control/editors/script_editor.h"
 #include "core/commands/clock.h"
@@ -451,7 +451,7 @@ TEST_F(ShownMode, HearsWhoPlaysAloneOrSharesAScreen)
     }
 }
 
-// A player's results stay with the player: alone, beside others, and in every seat.
+// Variables that a mode keeps for a player stay with the player: alone, beside others, and in every seat.
 TEST_F(ShownMode, KeepsWhatEachPlayerHasReached)
 {
     Start(R"(main() {

@@ -1,4 +1,4 @@
-// Titles as players get them: all that is played comes from files.
+// Titles as players get them: their blocks, cars and maps come from packs.
 #include "game/map/lists/campaign.h"
 #include "game/map/lists/map_info_cache.h"
 #include "game/titles/title_desc.h"

@@ -5,8 +5,8 @@
 
 #include <benchmark/benchmark.h>
 
-// Loads a title whose environment has `count` articles, and whose pack has as many files. Returns the time that this
-// takes.
+// Loads a title whose environment has `count` articles, and whose pack has as many files. Returns the processor time of
+// the loading, in seconds.
 static double LoadTitle(u32 count)
 {
     STitleGame game(new CGameDrovaTitleCore);

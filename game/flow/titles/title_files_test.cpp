@@ -14,7 +14,7 @@ struct TitleFiles : testing::Test, STitleGame {
 
 } // namespace
 
-// Another pack of the player may have an item in a file of the same name. The file of the title counts.
+// Another pack of the player may have an item in a file of the same name. While the title is loaded, its file counts.
 TEST_F(TitleFiles, CountBeforeThePacksOfTheirPlayer)
 {
     constexpr u32 kOfPlayer = 5, kOfTitle = 9;

@@ -80,14 +80,14 @@ struct TitleUpdates : testing::Test, STitleProgram {
     }
 
     SAccount Ann{ u"ann" };
-    // the stations of the player, as the master server stores them, by the ids of their titles
+    // the stations of the player, as the master server sends them, by the ids of their titles
     std::map<std::string, std::string> Stations;
 };
 
 } // namespace
 
 // After an update that was given up or has failed, the player can choose the title again, and plays the old version.
-// The next time, the update is offered again.
+// When the title is loaded once more, the update is tried again.
 TEST_F(TitleUpdates, WhoGivesOneUpPlaysWhatHeHas)
 {
     Open();
@@ -117,7 +117,8 @@ TEST_F(TitleUpdates, AreNotNeededWhileTheMasterServerIsOutOfOrder)
     EXPECT_EQ(Play("SaiChe"), "赛车");
 }
 
-// When the game starts on a new computer, it updates its titles. If the player cancels one update, the others end, too.
+// When the game starts on a new computer, it downloads the player's titles one by one. If the player cancels one
+// download, the others do not begin.
 TEST_F(TitleUpdates, OneThatIsCancelledAtTheStartEndsThemAll)
 {
     std::filesystem::remove_all(Disk.Host / "user/Packs");

@@ -13,7 +13,7 @@
 
 namespace {
 
-// The program as a player has it, with titles in their folder.
+// The program as a player has it, with a folder for titles.
 struct Platform : testing::Test, SGameProgram {
     Platform()
     {
@@ -75,8 +75,8 @@ TEST_F(Platform, LoadsTheOnlyTitleAndShowsItsPage)
     EXPECT_TRUE(Game->Packs.Get().empty());
 }
 
-// If the only title cannot be played, the first page opens. There the player finds the pack editor, which can mend the
-// title.
+// If the only title cannot be played, the first page opens. From there, the player can get to the pack editor, and mend
+// an own title.
 TEST_F(Platform, AnOnlyTitleThatFailsLeadsToTheFirstPage)
 {
     AddTitle("Oasis");

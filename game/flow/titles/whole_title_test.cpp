@@ -1,4 +1,4 @@
-// A title as its player has it, from the first start of the program to the second.
+// A title as its player has it, also after the program has been started again.
 #include "control/style/style.h"
 #include "control/style/style_sheet.h"
 #include "core/commands/cmd_buffer_core.h"
@@ -121,7 +121,7 @@ struct WholeTitle : testing::Test, STitleGame {
         Game->BasicDialogs->String = name;
         Answer(Game->BasicDialogs->Dialogs, "ButtonSave");
         const auto isSaved = [&] {
-            // If there is a film of this name already, the game asks whether to replace it.
+            // If there is a replay of this name already, the game asks whether to replace it.
             if (GetDialog() == "FrameAskYesNo") Answer(Game->BasicDialogs->Dialogs, "ButtonYes");
             return GetMessage() == "Replay saved";
         };
@@ -393,8 +393,8 @@ struct FilmOfTitle : WholeTitle {
     }
     void Add(CGameCtnMediaBlock& block) { GetTracker().AddTrack(MakeClip(block)->Tracks[0].Get()); }
 
-    // Takes a picture or a video by `command`, with `box` ticked in the dialog. Returns the options that the renderer
-    // got, as a text.
+    // Takes a picture or a video by `command`. Before that, presses the button `box` of the dialog, which switches an
+    // option on or off. Returns the options that the renderer got, as a text.
     std::string Shoot(const char* command, const char* box)
     {
         CGameCtnZizuzUzeveda& tracker = GetTracker();
@@ -446,8 +446,8 @@ struct FilmOfTitle : WholeTitle {
 
     CVideoViewport Display;
     const CMwNodRef<CPlugSound> Sound = new CPlugSound;
-    // `Pictures` and `Seen` have a sign for each picture that was taken. `Playing` lists the sounds during the last
-    // one.
+    // `Pictures` and `Seen` have a sign for each picture that was taken. `Playing` lists the film's sounds during the
+    // last one.
     std::string Pictures, Seen, Playing;
     float Exposure = 0, MusicVolume = 0;
 };
@@ -741,7 +741,7 @@ TEST_F(WholeTitle, IsLeftForALinkInTheEnd)
         Game->Menus->SelectedChallengeInfo = MapInfoCache().FindByStrippedName(u"Oasis");
         ASSERT_TRUE(Game->Menus->RunAction("MenuChooseChallenge_OnOk"));
         Frames(frames);
-        Game->Links->SetCmdLineUrl("#score=a:b:1:1"); // this link names no title that the player has
+        Game->Links->SetCmdLineUrl("#score=a:b:1:1"); // this link names no title
         Frames(3);
         EXPECT_NE(GetPage(), "FrameMain");
         ASSERT_TRUE(Drive()) << GetState();
@@ -1030,7 +1030,8 @@ TEST_F(WholeTitle, CoresTakeTurns)
     EXPECT_FALSE(Game->CurrentCampaign);
 }
 
-// No test machine can compute light: existing light maps are packed, and each other map has its line in the report.
+// This test has no renderer that could compute light. So existing light maps are packed, and each other map has its
+// line in the report.
 TEST_F(WholeTitle, PacksTheLightOfItsMaps)
 {
     const CRecordingRenderer renderer;
@@ -1180,7 +1181,8 @@ TEST_F(WholeTitle, MapsFollowTheFilesOfTheirAuthor)
     EXPECT_EQ(songOf(load(u"Own")), &song);
     EXPECT_EQ(songOf(load(u"Other")), &former);
 
-    // Maps in a pack find the song only if it lies in the same pack, whether they are played alone or on a server.
+    // The old version cannot be found any more. Maps in a pack then find the new one only if it lies in the same pack,
+    // whether they are played alone or on a server.
     struct {
         const CFastString Author;
         const char16_t* const Folder;

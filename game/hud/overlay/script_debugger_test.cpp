@@ -37,7 +37,7 @@ struct ScriptDebugger : ControlScene, SGameOverlayHost {
         Add<CControlFrame>("FrameToolBar");
         Overlay->Overlay = Scene;
         Overlay->Init(*this);
-        Overlay->SetToolBarForced(true, 2); // otherwise the game gets the keys of the debugger
+        Overlay->SetToolBarForced(true, 2); // otherwise the game gets the key that opens the debugger
         Update();
     }
     bool IsKeyDown(u32 key) const override { return key == SInputKey("LCONTROL"); }

@@ -29,7 +29,7 @@ TEST(BlockInfoVariant, CoversItsCells)
     EXPECT_EQ(variant.Size, (GmNat3{ 3, 1, 2 }));
     EXPECT_EQ(variant.OffsetBoundingBox, (SBlockBox{ {}, { 2, 0, 1 } }));
 
-    // The box of an ordinary block also contains the cells to which its clips lead. That of a clip does not.
+    // The box of a classic block also contains the cells to which its classic clips lead. That of a clip does not.
     const CMwNodRef<CGameCtnBlockInfoClip> clip = new CGameCtnBlockInfoClip;
     variant.BlockUnitInfos[0]->SetClip(kEast, clip);
     variant.UpdateDerived(EBlockKind::Classic);
@@ -237,7 +237,7 @@ TEST(BlockInfo, NumbersItsVariants)
     }
 }
 
-// Old files say in the name of a block what waypoint it is.
+// Some old files tell only by the name of a block which waypoint it is.
 TEST(BlockInfo, OldNamesTellWaypoints)
 {
     const struct {
@@ -398,7 +398,7 @@ TEST(BlockInfo, OldChunksSayTheSame)
     }
 }
 
-// In old files, one object is the trigger, and the kind of waypoint tells whether the trigger changes the physics.
+// In old files, a variant has one trigger, and WayPointType tells whether this trigger changes the physics.
 TEST(BlockInfo, OldTriggersHaveTheirPlace)
 {
     for (const u8 type : { 1, 5, 6 }) {
@@ -546,7 +546,7 @@ TEST(BlockInfo, ModelsMayReplaceEachOther)
     EXPECT_EQ(CGameCtnBlockInfo::GetAll().size(), countBefore);
 }
 
-// A clip's file names a road, which uses the clip in turn. So the road is loaded while the clip is only half read, and
+// A clip's file names a road, which uses the clip in turn. So the road is loaded before the clip itself is read, and
 // must still learn that this clip is a free one.
 TEST(BlockInfo, ModelsKnowTheClipsThatLedToThem)
 {
@@ -573,8 +573,7 @@ TEST(BlockInfo, ModelsKnowTheClipsThatLedToThem)
     CGameCtnBlockInfo::ReleaseUnusedCycles();
 }
 
-// Each of two block models names the other one as its replacement. If the file of one is damaged, neither may be
-// loaded.
+// Two block models refer to each other. If the file of one is damaged, neither may be loaded.
 TEST(BlockInfo, DamagedModelsTakeTheirPartnersAlong)
 {
     const CLogCapture quiet;

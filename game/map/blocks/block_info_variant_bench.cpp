@@ -4,8 +4,8 @@
 #include <algorithm>
 #include <benchmark/benchmark.h>
 
-// Returns the processor time of deriving a variant from `count` cells. The shortest of 20 runs counts, because other
-// programs use the caches, too.
+// Returns the processor time of UpdateDerived for a variant with `count` cells. The shortest of 20 runs counts, because
+// other programs use the caches, too.
 static double Derive(u32 count)
 {
     const CMwNodRef<CGameCtnBlockInfoVariantGround> variant = new CGameCtnBlockInfoVariantGround;
@@ -32,8 +32,8 @@ BENCHMARK(DeriveFromCells)
     ->Repetitions(5)
     ->ReportAggregatesOnly();
 
-// Returns the processor time of asking for the ground level of `side` x `side` cells, as an editor does whenever its
-// cursor moves.
+// Returns the processor time of asking for the ground level of `side` x `side` cells, as the map editor does when its
+// cursor moves with a block.
 static double AskForGround(u32 side)
 {
     const CMwNodRef<CGameCtnBlockInfoVariantGround> variant = new CGameCtnBlockInfoVariantGround;

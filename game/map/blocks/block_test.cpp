@@ -80,7 +80,7 @@ TEST(Block, IsStoredAsEver)
 TEST(Block, KeepsWhatItsModelDoesNotSay)
 {
     CGameCtnBlock block, loaded;
-    // Set directly, because the block has no model yet.
+    // The property is set directly, because UseCustomAnchor refuses blocks without a model.
     block.WaypointSpecialProperty = new CGameWaypointSpecialProperty;
     block.WaypointSpecialProperty->Tag = "Goal";
     block.SetIdentifierList(3, { { CMwId("Lamp"), {}, {} } });

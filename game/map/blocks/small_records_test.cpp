@@ -23,7 +23,7 @@ TEST(AutoTerrain, IsStoredAsEver)
                                               "01 DE CA FA")));
 }
 
-// Old files name one zone, and no stack of zones.
+// Old files may name one zone in place of a stack of zones.
 TEST(AutoTerrain, OldFilesNameItsZone)
 {
     CGameCtnAutoTerrain terrain;

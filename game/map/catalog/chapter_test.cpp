@@ -91,7 +91,7 @@ TEST(Chapter, PlaysItsMusicInTurn)
 
 namespace {
 
-// The files of an environment with a block and an item, none of which is loaded.
+// The files of an environment with blocks and an item, none of which is loaded.
 struct SGameData {
     SGameData()
     {

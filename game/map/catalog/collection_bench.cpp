@@ -4,8 +4,8 @@
 
 #include <benchmark/benchmark.h>
 
-// Returns the processor time of RebuildGenealogy for all columns of the largest map, in an environment of `zoneCount`
-// zones.
+// Returns the processor time of RebuildGenealogy for all columns of the largest map, in an environment with `zoneCount`
+// flat zones.
 static double Rebuild(u32 zoneCount)
 {
     SEnvironment environment({});
@@ -14,8 +14,7 @@ static double Rebuild(u32 zoneCount)
     std::vector<CGameCtnZoneGenealogy> columns(255 * 255);
     for (u32 i = 0; i < columns.size(); ++i) {
         const std::string zone = std::to_string(i % zoneCount);
-        // Every second column also names the frontier that leads to its zone. The others name the ground alone, as new
-        // maps do.
+        // Every second column also names the frontier that leads to its zone. The others name the ground alone.
         if (i % 2) columns[i].AppendZoneId(CMwId("VoidTo" + zone));
         columns[i].SetCurrentState(CMwId(zone), 0, kNorth);
     }

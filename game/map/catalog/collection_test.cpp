@@ -210,7 +210,7 @@ TEST(Collection, ReadsOldChunks)
     }
 }
 
-// Old chunks of which nothing, or only the beginning, is still used. The next chunk must be found all the same.
+// Old chunks, some of which hold values that are no longer used. The next chunk must be found all the same.
 TEST(Collection, StepsOverWhatNobodyUses)
 {
     const struct {
@@ -374,7 +374,7 @@ TEST(Collection, FindsTheZonesOfColumnsAgain)
 }
 
 // Maps that were made with another version of an environment may name zones that the environment lacks here. Their
-// columns show the default ground instead, but keep the names.
+// columns show other ground instead, but keep the names.
 TEST(Collection, ColumnsKeepTheZonesThatItLacks)
 {
     const SEnvironment environment;
@@ -405,7 +405,7 @@ TEST(Collection, ColumnsKeepTheZonesThatItLacks)
     EXPECT_EQ(ToHex(Save(column)), ToHex(file));
 }
 
-// The piece of a frontier decides which of its neighbours have the ground of the higher zone.
+// The piece and the direction of a frontier decide which of its neighbours have the ground of the child zone.
 TEST(Collection, KnowsTheGroundBesideAColumn)
 {
     SEnvironment environment;
@@ -565,7 +565,7 @@ TEST(Collection, PreparesBlocksThatLeadToEachOther)
     unit(second)->ReplacementBlockInfo = first.Get();
     unit(second)->SetClip(kEast, clip);
     unit(clip)->SetClip(kWest, clip);
-    // The ground below the second block is raised. The heights of the block count from this ground, so they are 0.
+    // The ground below the second block is raised. Its height is 0, because models count from their lowest ground.
     CGameCtnZoneGenealogy& raised = *second->VariantBaseGround->AutoTerrains[0]->Genealogy;
     raised.AppendZoneId(CMwId("F"));
     EXPECT_EQ(collection.PrepareBlockInfo(first.Get()), 1u);

@@ -19,7 +19,7 @@
 
 #include <algorithm>
 
-// The bytes below are those that other programs write for new objects.
+// The chunks below must stay as they are, because older programs read them, too.
 TEST(DecorationParts, NewObjectsAreStoredAsEver)
 {
     CGameCtnDecorationSize size;
@@ -202,7 +202,7 @@ struct CurrentDecoration : testing::Test {
     {
         const CMwNodRef<CGameCtnDecoration> decoration = new CGameCtnDecoration;
         decoration->OnCreate();
-        // This sound is not kept ready, because no code plays it.
+        // RaceFigure is not among the sounds that are kept ready.
         decoration->DecoAudio->Sounds[CGameCtnDecorationAudio::RaceFigure] = new CPlugSound;
         decoration->DecoAudio->Sounds[CGameCtnDecorationAudio::Woosh] = new CPlugSound;
         decoration->DecoMood->IsNight = true;

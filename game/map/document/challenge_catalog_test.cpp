@@ -159,8 +159,8 @@ TEST_F(MapAndCatalogue, DependenciesAreListedOnce)
     EXPECT_EQ(map->CollectDependencies().Files.size(), 1u);
 }
 
-// An item by another player may name any file, also by a path that leads up and into the user's folder. Guests only get
-// files from the shared folders: Skins, Media, Blocks and WorkBlocks.
+// An item by another player may name any file, also by a path that leads up and into the user's folder. With such an
+// item, guests only get files from the shared folders: Skins, Media, Blocks and WorkBlocks.
 TEST_F(MapAndCatalogue, ItemsBringNothingThatIsTheUsersAlone)
 {
     const CLogCapture log;

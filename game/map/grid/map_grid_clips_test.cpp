@@ -58,7 +58,7 @@ TEST_F(MapClips, BakedMapsShowTheSame)
         }
 }
 
-// If two free clips face each other, each is shown unless the other can take its place.
+// If two free clips that are not exclusive face each other, each is shown unless the other can take its place.
 TEST_F(MapClips, FreeClipsTakeEachOthersPlace)
 {
     Map->InitChallenge({}, false);

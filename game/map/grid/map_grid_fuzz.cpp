@@ -1,8 +1,8 @@
 #include "core/log.h"
 #include "tests/map_environment.h"
 
-// Reads arbitrary bytes as the chunks of a map, which is then played, left and played again. Maps come from anybody: a
-// damaged one must never do more than lose blocks.
+// Reads arbitrary bytes as the chunks of a map, and sets the map up for a game twice. Maps come from anybody: a damaged
+// one must not crash the game.
 extern "C" int LLVMFuzzerTestOneInput(const u8* data, size_t size)
 {
     static const SMapEnvironment* const s_Environment = [] {
@@ -19,7 +19,7 @@ extern "C" int LLVMFuzzerTestOneInput(const u8* data, size_t size)
     try {
         archive.DoRoot(*map);
     } catch (const CClassicBufferException&) {
-        return 0; // the game does not open a damaged map
+        return 0; // the game does not open a map that it cannot read
     }
     map->Identifier.Collection = CMwId("Moon");
     for (u32 time = 0; time < 2; ++time) {

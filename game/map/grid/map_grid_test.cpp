@@ -35,7 +35,7 @@ private:
 
 bool IsPlain(const CGameCtnBlock* block) { return block && !block->IsTerrain(); }
 
-// Checks that all of the grid follows from the list of blocks alone.
+// Checks that the cells, the free clips and what the scene will show follow from the list of blocks alone.
 void ExpectFollowsFromBlocks(const CGameCtnChallenge& map)
 {
     const CMapGrid& grid = *map.Grid;
@@ -185,7 +185,7 @@ TEST_F(MapGrid, MovesOldTerrainOnce)
     const auto rock = Ground.Collection->FindFlatZone(CMwId("Rock"))->GetBlockInfo();
     rock->VariantBaseGround->AddUnit({ 0, 1, 0 });
     rock->VariantBaseGround->AddUnit({ 0, 2, 0 });
-    AddBlock(*Map, CMwId("Cliff"), { 0, 2, 1 }); // without the cliff, nothing would lead up to the rock
+    AddBlock(*Map, CMwId("Cliff"), { 0, 2, 1 }); // without the cliff, the rock would be dropped like default ground
     AddBlock(*Map, CMwId("Rock"), { 1, 5, 1 }).IsOldFormat = true;
     const auto loaded = LoadFile<CGameCtnChallenge>(SaveFile(*Map));
     ASSERT_TRUE(loaded);
@@ -272,7 +272,7 @@ TEST_F(MapGrid, HidesWhatANewBlockWouldStandOn)
     EXPECT_TRUE(ground.Mobil->GetIsVisible() && below.Mobil->GetIsVisible());
 }
 
-// A light map must not be lost, because there may be no renderer that could compute it again.
+// Once a change is taken back, the light map must be saved again, because no renderer may be there to make a new one.
 TEST_F(MapGrid, ChangesThatAreTakenBackLeaveTheLightMap)
 {
     CMapGrid& grid = Init();

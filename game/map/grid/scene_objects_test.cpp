@@ -131,8 +131,8 @@ TEST_F(SceneObjects, WearTheirSkins)
     EXPECT_EQ(shown(), "Wall.Solid.kvz");
 }
 
-// A skin also replaces the materials of a solid that lies inside its block model, as the block modeller makes it. Such
-// a solid has no file that the skin could replace as a whole.
+// A skin also replaces the materials of a solid that lies inside the block's model, such as one that was edited with
+// the modeller. Such a solid has no file that the skin could replace as a whole.
 TEST_F(SceneObjects, WearTheirSkinsOnSolidsInsideTheirModel)
 {
     CSystemFids& folder = *Files->GetDataFolder();

@@ -170,7 +170,7 @@ TEST(Campaign, NumbersItsMapsOn)
     EXPECT_EQ(entries, maps.size());
 }
 
-// The file holds lists of maps as old versions of the game saved them.
+// The file holds a list of maps as old versions of the game saved it.
 TEST(Campaign, ReadsOldGroups)
 {
     CGameCtnChallengeGroup group;

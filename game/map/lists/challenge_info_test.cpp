@@ -86,7 +86,8 @@ TEST_F(MapInfos, LiveAsLongAsSomebodyNamesThem)
     EXPECT_EQ(Names(), "D ");
 }
 
-// A map leaves the list when its file is gone or damaged, even if the map is open.
+// A refresh drops maps whose files are gone or hold no map any more, even open ones, but not those of the game's own
+// campaigns.
 TEST_F(MapInfos, EndWithTheirFiles)
 {
     Write("user/Maps/Open.Map.Kvz", *MakeMap("open", u"Open"));

@@ -120,7 +120,7 @@ TEST(MacroBlock, HasClipsOnItsOutsideAlone)
     EXPECT_NE(macroBlock.Initialize({ .RegenerateBlockInfo = true }), generated.Get());
 }
 
-// Free clips stand in the next cell and face the block, as on a map.
+// Free clips stand in the cells next to the block, as on a map.
 TEST(MacroBlock, ShowsFreeClips)
 {
     SMacroBlockModels blocks;
@@ -181,7 +181,7 @@ TEST(MacroBlock, FreeClipsMayStandOnTheGround)
 
 namespace {
 
-// Describes in one line all that mirroring moves.
+// Describes in one line where the blocks, the ground, the items and most other parts lie.
 std::string Describe(const CGameCtnMacroBlockInfo& macroBlock)
 {
     std::ostringstream text;
@@ -353,15 +353,15 @@ TEST(MacroBlock, TakesItsWaysAndDecalsToTheOtherSide)
     EXPECT_EQ(mirrored->AnimationSlots[0].Values, (std::array<float, 6>{ -.5f, 22, 20, 30, 0, 1 }));
     const SBitmapDecal& other = mirrored->DecalSet.Decals[0];
     EXPECT_TRUE(other.FlipU);
-    for (const float u : { -1.f, 1.f }) { // a place on the decal's picture, which the mirrored block shows turned over
+    for (const float u : { -1.f, 1.f }) { // a place on the decal's picture, which mirroring flips
         GmVec3 place = GmVec3{ u, 4, 5 }.MultIso4(decal.Location);
         place.x = 32 - place.x;
         EXPECT_TRUE((GmVec3{ -u, 4, 5 }.MultIso4(other.Location).IsNearlyEqual(place)));
     }
 }
 
-// An editor may first generate the macroblock's model for the air. When the macroblock is found to stand on the ground,
-// the model must get the size that its cells have there.
+// The macroblock's model is first generated for the air. When Initialize then finds that the macroblock stands on the
+// ground, the model must get the size that its cells have there.
 TEST(MacroBlock, HasTheSizeOfItsCellsOnTheGroundToo)
 {
     SMacroBlockModels blocks;

@@ -100,7 +100,7 @@ TEST(BlockUnitInfo, AlwaysHasFourSides)
     }
 }
 
-// Objects of another class stand for clips here, because block models belong to a part of the code above this one.
+// Makes an object that stands for a clip, although it is of another class.
 static CMwNodRef<CGameCtnBlockInfoClip> MakeClip()
 {
     CMwNodRef<CGameCtnBlockInfoClip> clip;

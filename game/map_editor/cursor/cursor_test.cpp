@@ -58,7 +58,7 @@ TEST_F(MapCursor, HidesAndShowsItsParts)
     parts = Cursor->GetVisibleParts();
     Cursor->Hide(), Cursor->Hide();
     Cursor->SetTarget({});
-    Cursor->SetUnitBox(); // the editor calls this for a hidden cursor, too; nothing may appear
+    Cursor->SetUnitBox(); // nothing may appear while the cursor is hidden
     EXPECT_EQ(Cursor->GetVisibleParts(), CGameCtnCursor::PartFlags());
     Cursor->Show();
     EXPECT_EQ(Cursor->GetVisibleParts(), parts);

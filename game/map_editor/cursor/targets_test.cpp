@@ -14,7 +14,7 @@
 
 namespace {
 
-// An editor whose cursor moves to each place that an event names.
+// An editor whose cursor follows the mouse and the keys.
 class CFollowingEditor : public CSweepingEditor {
 public:
     void HandleEditEvent(SGameCtnEditEvent& event) override

@@ -191,7 +191,7 @@ TEST_F(DecalsEditor, EditsTouchTheirDecalAlone)
 
     const CMwNodRef<CGameCtnChallenge> neighbour = new CGameCtnChallenge;
     neighbour->DecalsData = Archive({ NewDecal({ 12, 0, 12 }), NewDecal({ 13, 0, 12 }) });
-    // for each place, all states that it has ever had
+    // for each place, all states that a decal has ever had there
     std::map<std::pair<float, float>, std::vector<SBitmapDecal>> known;
     const auto isKnown = [&](const SBitmapDecal& decal) {
         const auto& seen = known[{ decal.Location.Transl.x, decal.Location.Transl.z }];

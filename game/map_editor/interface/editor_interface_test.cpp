@@ -131,7 +131,7 @@ TEST_F(EditorInterface, WorksWithWhatTheScreenHas)
     EXPECT_FALSE(Find("ButtonUndo")->IsReadOnly);
 }
 
-// As commands, "U" would undo, and "Back" would ask whether to remove all blocks.
+// As commands, "U" would undo, and Backspace would ask whether to remove all blocks.
 TEST_F(EditorInterface, WhatTheUserTypesIsNoCommand)
 {
     Show("Entry EntryChallengeName");
@@ -188,14 +188,14 @@ TEST_F(EditorInterface, ArticlesStandInTheirDirectories)
     ASSERT_TRUE(Edit->CurrentBlockInfo);
     EXPECT_EQ(Edit->CurrentBlockInfo->Ident.Id, CMwId("Many"));
 
-    Edit->SetPlaceMode(EPlaceMode::BlockProperty); // in this mode the inventory still offers blocks
+    Edit->SetPlaceMode(EPlaceMode::BlockProperty); // the simple editor offers blocks in this mode, too
     EXPECT_FALSE(Edit->CurrentBlockInfo);
     GetInventory().ChooseRow(0);
     EXPECT_EQ(Edit->GetModes().Place, EPlaceMode::Block);
     EXPECT_TRUE(Edit->CurrentBlockInfo);
 }
 
-// The chosen block stays chosen while the modes change. It may have been chosen in the inventory or with the picker.
+// After other modes, the editor places the block that was chosen last, be it in the inventory or with the picker.
 TEST_F(EditorInterface, TheLastChoiceStays)
 {
     AddBlock("Bend", "");

@@ -167,7 +167,7 @@ TEST_F(PlacedParts, ItemsStayWhereTheyAre)
     EXPECT_GT(Map->AnchoredObjects.size(), 5u);
 }
 
-// Free items stay as long as a block holds something that they are linked to.
+// Free items that are linked to items on blocks stay until the last of these blocks is removed.
 TEST_F(PlacedParts, LinkedItemsHangOnBlocks)
 {
     const auto lamp = AddItem("Lamp", {});
@@ -177,7 +177,7 @@ TEST_F(PlacedParts, LinkedItemsHangOnBlocks)
     };
     CGameCtnAnchoredObject* const free = add(CGameCtnAnchoredObject::kNoCell, add({ 4, 2, 4 }, nullptr));
     add({ 8, 2, 8 }, free);
-    add(CGameCtnAnchoredObject::kNoCell, nullptr); // an item that is linked to none of these blocks
+    add(CGameCtnAnchoredObject::kNoCell, nullptr); // an item without links
     Edit->RemoveBlock(*houses[0], true);
     EXPECT_EQ(Map->AnchoredObjects.size(), 3u);
     Edit->RemoveBlock(*houses[1], true);

@@ -191,8 +191,7 @@ TEST_F(Placement, PillarsHoldUpWhatIsInTheAir)
     EXPECT_TRUE(Grid().GetBlockAt({ 4, 2, 4 })->IsTerrain());
 }
 
-// A shed in the way of a pillar takes a form that lets the pillar pass. It gets its former one back when the pillar
-// goes.
+// A shed in the air takes a form that lets a pillar pass. It gets its former one back when the pillar goes.
 TEST_F(Placement, PillarsPassThroughBlocksMadeForThem)
 {
     const auto [bridge, post, shed] = AddBridge();

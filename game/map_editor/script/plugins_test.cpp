@@ -40,7 +40,7 @@ std::string ToScript(std::string text)
 std::string InMain(const std::string& statements) { return ToScript("main() {\n" + statements + "\n}"); }
 std::string EachFrame(const std::string& statements) { return ToScript("while(True) { " + statements + " yield; }"); }
 
-// The map editor of a user who has plug-ins in the folder for them.
+// A map editor that can run scripts. `Write` saves a plug-in in the user's folder.
 struct EditorPlugins : testing::Test, SPlacementStage {
     EditorPlugins()
     {
@@ -794,8 +794,8 @@ TEST_F(EditorPlugins, TheGoalsOfTheMapsTypeAreNotLostUnasked)
     EXPECT_FALSE(Map->IsValidated()) << "nobody has reached these goals";
 }
 
-// For scripts, all items and the blocks with a waypoint are anchors. Each has its own id, even where several are in one
-// place.
+// For scripts, all items and the blocks with a waypoint are anchors. No item has the id of another anchor, even of one
+// in the same place.
 TEST_F(EditorPlugins, EachAnchorHasItsOwnId)
 {
     Environment.House->WaypointSpecialProperty = new CGameWaypointSpecialProperty;

@@ -50,7 +50,7 @@ TEST_F(MapSelection, GrowsFromItsSides)
     Select({ 6, 8, 5 }, { 7, 8, 8 });
     EXPECT_EQ(Count(), 12u);
     EXPECT_EQ(TakeMessage(*App->BasicDialogs), "");
-    Select({ 8, 9, 8 }, { 9, 9, 9 }); // this box shares only a corner with the selection
+    Select({ 8, 9, 8 }, { 9, 9, 9 }); // this box shares only an edge with the selection
     EXPECT_EQ(Count(), 12u);
     EXPECT_EQ(TakeMessage(*App->BasicDialogs), "You need to select blocks bound to your current selection.");
     Take({ 0, 8, 0 }, { 15, 8, 7 });
@@ -70,7 +70,7 @@ TEST_F(MapSelection, HasBlocksWhole)
     EXPECT_EQ(Count(), 0u);
 }
 
-// One click selects or deselects the whole hill, and must not need a large stack.
+// A click on the slope of a hill selects all of it, and one on its top deselects it. Neither must need a large stack.
 TEST(MapSelectionWalk, TakesAHillAtOnce)
 {
     class CHills : public MapSelection {

@@ -40,7 +40,7 @@ void AddFilms(CGameCtnChallenge& map, u32 count)
     map.ClipGroupInGame = films;
 }
 
-// Adds items that each have a file in the user's folder.
+// Adds models of items, each with a file in the user's folder.
 std::vector<CMwNodRef<CGameCtnObjectInfo>> AddOwnItems(SPlacementStage& stage, u32 count)
 {
     std::vector<CMwNodRef<CGameCtnObjectInfo>> items;
@@ -57,7 +57,7 @@ std::vector<CMwNodRef<CGameCtnObjectInfo>> AddOwnItems(SPlacementStage& stage, u
 struct STimes {
     double Click = 0, Undo = 0;
 };
-// Returns how many seconds a change and its undo take on a map with `count` blocks and as many items.
+// Returns how many seconds it takes to commit a change, and to undo it, on a map with `count` blocks and as many items.
 STimes Measure(u32 count, u32 ownItemCount, u32 filmCount)
 {
     SPlacementStage stage({ 160, 40, 160 });
@@ -83,8 +83,8 @@ STimes Measure(u32 count, u32 ownItemCount, u32 filmCount)
 } // namespace
 
 // Measures what a click costs beside the block that it places. "undo" is how many times as long it takes to undo the
-// click. "films" is how many times as long the click takes with a hundred clips on the map, and "own items" with three
-// hundred of the user's items in place of one.
+// click. "films" is how many times as long the click takes with a hundred clips on the map, and "own items" if the
+// map's items come from three hundred files of the user, and not from one.
 static void StepsOfUndo(benchmark::State& state)
 {
     const u32 count = u32(state.range(0));

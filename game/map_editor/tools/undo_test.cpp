@@ -44,8 +44,8 @@ struct MapUndo : testing::Test, SPlacementStage {
         Edit->AutoSave();
     }
 
-    // Lists all that an undo step stores of the map, in any order. Clips are left out, because they follow from the
-    // rest.
+    // Lists the blocks, items, off-zone and ground of the map, in any order. Clips are left out, because they follow
+    // from the rest.
     std::multiset<std::string> Describe() const
     {
         std::multiset<std::string> all;
@@ -237,7 +237,8 @@ TEST_F(MapUndo, MacroblocksTakeTheirPartsAlong)
     }
 }
 
-// Undo and redo do not double lanes that the user has redrawn since, or that no step has brought.
+// Undo and redo do not double lanes that the user has redrawn since. Lanes that no step has brought go with the next
+// undo, and do not come back.
 TEST_F(MapUndo, LanesAreThereOnce)
 {
     CPlugTrafficGraph& graph = *Map->Traffic.Graph;

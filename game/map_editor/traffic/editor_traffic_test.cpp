@@ -29,7 +29,7 @@ struct EditorTraffic : testing::Test, SMapEditorFloor {
         ASSERT_TRUE(Tool);
         WriteMember(*Tool, "EnableClipsMagnetization", false);
     }
-    // Places a point of the current lanes at each of these z coordinates.
+    // Clicks at each of these z coordinates in the mode that adds points to the current lanes.
     void Draw(std::initializer_list<float> places)
     {
         Type("SPACE");
@@ -83,7 +83,7 @@ TEST_F(EditorTraffic, UndoTakesBackItsOwnPoints)
     EXPECT_EQ(Editor->TakeLog(), "undo,");
 
     Editor->SetPlaceMode(EPlaceMode::Block);
-    Enter(); // opens the editor again: its undo does not remove points that were placed before
+    Enter(); // opens the traffic editor again: its undo does not remove points that were placed before
     Type("SPACE");
     Editor->OnInputEvent(undo);
     EXPECT_EQ(Editor->TakeLog(), "undo,");
@@ -131,7 +131,7 @@ TEST_F(EditorTraffic, CurrentLanesFollowEachOther)
 TEST_F(EditorTraffic, TheCursorStandsWhereRoadsConnect)
 {
     const GmNat3 cell{ 1, 2, 1 };
-    // 1 m above the cell, measured from the floor of the scene.
+    // 1 m above the bottom of the cell, measured from the floor of the scene.
     const float height = 1 + Map->Grid->CoordToWorld(cell).y;
     WriteMember(*Tool, "EnableClipsMagnetization", true);
     WriteMember(*Tool, "MagnetizationRadius", height + 6);

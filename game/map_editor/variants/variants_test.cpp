@@ -255,7 +255,7 @@ TEST_F(MapBuilding, WhoSolvesAPuzzleLeavesItsGround)
     EXPECT_TRUE(draw(EEditMode::Erase));
 }
 
-// One click places the block together with its ground, in one undo step.
+// One click gives the ground the shape that the transition needs, in one undo step.
 TEST_F(MapBuilding, TransitionsBringTheirGround)
 {
     const auto slope = Environment.AddModel<CGameCtnBlockInfoTransition>("Slope");

@@ -249,7 +249,7 @@ TEST_F(EditingDialogs, CutScenes)
     EXPECT_EQ(dialog.GetClipGroup(), EMapClipGroup::InGame);
 }
 
-// The dialog shows labels for all values of a sound, and for its curves.
+// Which values the dialog shows depends on the kind of sound. For an engine, it also shows curves.
 TEST_F(EditingDialogs, SoundsShowWhatTheyHave)
 {
     Menus->Dialogs = NewMenu("FrameDialogGrid: Button ButtonCancel, Label LabelTitle, Frame GridContainer");

@@ -41,7 +41,7 @@ public:
 
 } // namespace
 
-// The code that opened the menu reads the answer. Some buttons leave the menu open, because another dialog follows.
+// The code that opened the menu reads the answer. Some buttons also close the menu.
 TEST_F(InGameMenus, EachButtonHasItsCode)
 {
     const struct {
@@ -187,8 +187,8 @@ TEST_F(InGameMenus, SettingsEndInTheGame)
     }
 }
 
-// The player opens the list of keys from a dialog with other settings. Changes in that dialog are kept, and the race
-// waits until the player closes the list.
+// The player opens the list of keys from a dialog with other settings. Changes in that dialog are kept, and the menu
+// has no answer until the player closes the list.
 TEST_F(InGameMenus, KeysAreChangedInTheGame)
 {
     Menus->Dialogs = NewMenu(R"(FrameDialogInGameMenu:
@@ -224,7 +224,7 @@ TEST_F(InGameMenus, KeysAreChangedInTheGame)
     Open();
     Menus->RunAction("DialogInGameMenuAdvanced_OnInputSettings");
     Press(Menus->Dialogs, "ButtonEditBindings");
-    ResetInputBindings(*Game, {}, false); // as the list does when the player restores the defaults
+    ResetInputBindings(*Game, {}, false); // restores the defaults, as the player can do in the list
     Menus->RunAction("DialogInputSettingsBindings_OnCancel");
     const auto left = Profile->GetInputBindings("PlaygroundCommon", false)->GetBindings(GetPlayAction("Menu"), {}, 0);
     EXPECT_EQ(left.size(), keys.size());

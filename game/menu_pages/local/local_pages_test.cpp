@@ -365,7 +365,7 @@ TEST_F(SplitScreen, APlayerSitsAtOneScreenOnly)
     auto& pages = Menus->Part<CSplitScreenPages>();
     EXPECT_FALSE(pages.GivePickedSeat(*Profile));
     EXPECT_TRUE(pages.GivePickedSeat(*Game->PlayerProfiles[2]));
-    Menus->ShowPage(EMenuPage::SplitScreenPlayers); // the menus show the page again, as after any result
+    Menus->ShowPage(EMenuPage::SplitScreenPlayers); // the menus show the page again when they come back
     EXPECT_EQ(GetSeats(), "ann bob joe eve ");
 
     Choose("SplitScreen_2Players");
@@ -441,8 +441,8 @@ TEST_F(SplitScreen, NobodyDrivesWithWhatWasPulledOut)
     EXPECT_TRUE(shareKeyboard());
 }
 
-// Two players can share a keyboard, which the dialog lists as two devices. The second one has no keys until the player
-// chooses some.
+// Two players can share a keyboard, which the dialog lists as two devices. The second one has no key for "Camera 1"
+// until the player chooses one.
 TEST_F(SplitScreen, TheKeysOfEachDeviceAreListed)
 {
     Menus->Dialogs = NewMenu("FrameDialogChooseInputDevice: Button ButtonCancel\n"

@@ -148,7 +148,7 @@ TEST_F(OnlinePages, ServersAreFoundByAddressOrName)
         EXPECT_EQ(Param(lists.Searched, "t"), "s");
     }
 
-    // A server that was found is joined as soon as the player picks it.
+    // A click on a server that was found ends the search with the request to join this server.
     const auto find = [&](const char16_t* text, const char* answer) {
         Server.Answers["Find"] = answer;
         WriteMember(*Menus, "DialogRemoteBrowser_ToFind", CFastStringInt(text));
@@ -366,8 +366,9 @@ TEST_F(OnlinePages, AreFilteredByEnvironment)
     EXPECT_EQ(Param(lists.Servers, "w"), "");
 }
 
-// Each button of the page, and a click on a server, ends the page with its own result. After a new search, the page
-// goes on listing servers. After all others, its list stays empty.
+// Each button of the page, and a click on a server, ends the page with its own result. CardCreate only does so if maps
+// are chosen already. After a new search, the page goes on listing servers. After all other results, its list stays
+// empty.
 TEST_F(OnlinePages, TheLocalNetworkIsListed)
 {
     CGameControlGridCard& grid = AddGrid(Menus->FindPage("FrameNetworkLan"), "GridServers");
@@ -402,7 +403,7 @@ TEST_F(OnlinePages, TheLocalNetworkIsListed)
 }
 
 // The pages lead from the list of servers to the player's own server. The player is online, but makes a server in the
-// local network, and has played on other maps before.
+// local network, and has chosen maps for another game before.
 TEST_F(OnlinePages, PlayersMakeServers)
 {
     auto& settings = *Profile->Get<CGamePlayerProfileChunk_GameSettings>();
@@ -543,8 +544,8 @@ TEST_F(OnlinePages, TellWhereThePlayerStands)
     CClassicI18n::s_Instance = language;
 }
 
-// The master server's answers may come late or never. Meanwhile, the player may change or the page may close. A page
-// only shows the answer to its latest request.
+// The master server's answers may come late or never. Meanwhile, the profile or the page may be closed. A page only
+// shows the answer to its latest request.
 TEST_F(OnlinePages, OutliveTheirAnswers)
 {
     const SLists lists = AddLists();

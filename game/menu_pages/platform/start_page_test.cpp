@@ -113,7 +113,7 @@ struct StartPage : testing::Test, SGameMenus {
         GetScene().View.FocusGroup(group, item);
         Press(::Input("_Return"));
     }
-    // Presses a button of the shown question, and returns the name of its frame, or "" if there is none.
+    // Presses a button of the shown message or question. Returns the name of its frame, or "" if none is shown.
     CFastString Answer(const char* button)
     {
         const CFastString frame = GetShown(Game->BasicDialogs->Dialogs);

@@ -93,7 +93,7 @@ TEST_F(SoloPages, ThreePagesOfMapsLieSideBySide)
     EXPECT_TRUE(Grid->GetCard(9)->IsReadOnly && !Grid->GetCard(10)->IsReadOnly) << "the last page is seen";
 }
 
-// Cards compare the player with the league on each visit, not only when scores have just come.
+// Cards show the player's league on each visit, not only when scores have just come.
 TEST_F(SoloPages, CompareThePlayerWithHisLeague)
 {
     AddMaps(1);
@@ -311,7 +311,7 @@ TEST_F(SoloPages, WhatAnotherHasAchievedCanBeBeaten)
         PressOnCard(players, 0);
 
         FramesUntil([&] { return achievements.GetNodToDisplay(0); });
-        // Cards in the files of real menus have DoSelectionOnChildsCount off, too.
+        // With DoSelectionOnChildsCount, this card could not be selected, because its ChildsCount is 0.
         WriteMember(*achievements.GetCard(0), "DoSelectionOnChildsCount", false);
         achievements.GetCard(0)->SetSelectionEnabled(true);
         PressOnCard(achievements, 0);

@@ -53,7 +53,7 @@ TEST_F(CSphereScene, AGroupOpensAtItsMiddle)
 
 TEST_F(CSphereScene, ArrowsLeaveALargeItem)
 {
-    // A large item in the middle of small ones.
+    // A large item, with small ones to its left, to its right and below it.
     CMenuSceneGroup& group =
         AddGroup(CGameCoverFlowDesc::Grid, { { 1, 0, 2 }, { 0, 0 }, { 3, 0 }, { 1, 2 }, { 0, 1 } });
     for (const auto& [key, next] : { std::pair("_Left", 1), { "_Right", 2 }, { "_Down", 3 }, { "_Up", 0 } }) {
@@ -97,12 +97,12 @@ TEST_F(CSphereScene, EditingEndsWithTheKeyWhoeverHearsOfIt)
     Port->Held = 0xFFFFFFFF;
     View.Update(20, 0.01f);
     EXPECT_FALSE(View.IsEditing);
-    View.IsEditing = true; // as if the player had pressed the edit button
+    View.IsEditing = true; // as if the player had pressed ButtonCustomize
     View.Update(30, 0.01f);
     EXPECT_TRUE(View.IsEditing);
 }
 
-// The first click on an item only brings the focus there.
+// A click on an item without the focus only brings the focus there.
 TEST_F(CSphereScene, AClickChoosesWhatHasTheFocus)
 {
     std::vector<SMenuSceneItem> items(2);

@@ -26,7 +26,7 @@ namespace {
 
 constexpr std::array<u8, 16> kKey = { 0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15 };
 
-// A panel of 2 x 2 that looks along -z, with the whole image upright on it.
+// A panel of 2 x 2 that looks along -z. Its image is not mirrored.
 CMwNodRef<CPlugTree> NewPanel(const CMwNodRef<CPlugBitmap>& bitmap)
 {
     constexpr GmVec3 kCorners[] = { { -1, -1, 0 }, { 1, -1, 0 }, { 1, 1, 0 }, { -1, 1, 0 } };
@@ -170,7 +170,8 @@ TEST_F(Advertising, CountsWhatIsSeenLongEnough)
     EXPECT_TRUE(Member<CFastBuffer<CMwNodRef<CGameAdvertisingElement>>>(*Ads, "ZoneElements").empty());
     EXPECT_FALSE(Panel.GetTree()->GetChilds()[0]->Flags.UseRenderBefore);
 
-    // Advertising is allowed again, but the game is in a zone without it. So trees that are registered now show none.
+    // Advertising is allowed again, but the game is in a zone without it. So nothing is chosen or counted for trees
+    // that are registered now.
     Config->Advertising_Enabled = 2;
     Ads->RegisterTree(*Panel.GetTree());
     Frames(16);
@@ -290,8 +291,8 @@ TEST_F(Advertising, ShowsWhatFitsThePlace)
     EXPECT_EQ(Bitmap->Image->Fid, elements[0]->GetShownFile());
     EXPECT_EQ(elements[1]->GetShownFile(), ReplaceableImage.Get()); // an ad without content is the game's own image
 
-    // When the map is shown again, the bitmap still has the ad. The service must know that the ad stands for the game's
-    // own image, so that this image comes back if no ad is chosen.
+    // When the map is shown again, the bitmap still has the ad. `Ads` must find the game's own image, which the ad has
+    // replaced, so that this image comes back if no ad is chosen.
     Ads->RegisterTree(*Panel.GetTree());
     EXPECT_NE(GetElement().GetContentId(), 0u);
     Ads->UpdatePacks();

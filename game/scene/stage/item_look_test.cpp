@@ -26,7 +26,7 @@
 
 namespace {
 
-// A rock that an artist has made. It has more detail when it is seen from near.
+// A rock that an artist has made. From afar, another mesh of it is seen, which is a little smaller.
 struct SImportedRock : CImporterProgram {
     SImportedRock();
 };
@@ -99,7 +99,7 @@ TEST_F(ItemLook, IsThatOfItsMaker)
     const auto item = LoadItem();
     ASSERT_TRUE(item);
     std::vector<CFastStringInt> missing;
-    const auto files = CollectFilesOfModel(*file, &missing); // the files that other players get with the item
+    const auto files = CollectFilesOfModel(*file, &missing); // the files that the item needs
     const auto isTexture = [](const auto& each) { return each->FileName == u"Rock_D.dds"; };
     EXPECT_EQ(std::ranges::count_if(files, isTexture), 1);
     std::vector<CMwNodRef<CSceneMobil>> mobils;

@@ -171,7 +171,7 @@ TEST_F(MapStage, OutlivesItsMap)
 {
     const CLogCapture quiet;
     AddLamp({ 10, 0, 0 }, 0);
-    Map->ClearBlocks(false); // removes the blocks while the stage still shows them
+    Map->ClearBlocks(false); // takes the models from the blocks while the stage still shows them
     Game->Stage->UpdateChallengeBlockMobils();
     Game->Stage = nullptr;
     EXPECT_TRUE(Scene->Mobils.empty() && Scene->Sounds.empty());

@@ -111,7 +111,7 @@ TEST_F(SceneGrids, TheSpaceBeyondThePlayZoneIsClosed)
         }
     for (const auto& [edge, count] : balance) ASSERT_EQ(count, 0);
 
-    // No mesh is built if a stranger has divided the map so finely that this would take gigabytes, or minutes.
+    // No mesh is built if a stranger has divided the map too finely, because that could take gigabytes, or minutes.
     const struct {
         GmNat3 Steps;
         u32 BoxCount;

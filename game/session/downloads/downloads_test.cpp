@@ -176,7 +176,7 @@ TEST_F(GameDownloads, KnowContentByItsChecksum)
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator(Files.Disk.Host / "user/Cache"), {}), 1);
 }
 
-// The old file stays, because nobody knows whether it is outdated.
+// If the check for a newer file fails, the old one stays, because nobody knows whether it is outdated.
 TEST_F(GameDownloads, KeepAFileWhoseServerDoesNotAnswer)
 {
     Files.Disk.Write("user/Media/Rock.zip", "mine");

@@ -291,8 +291,7 @@ TEST(GameMessages, LongNoticesAreCutBehindACharacter)
     EXPECT_EQ(static_cast<CGameNetFormPlayground&>(*read).NoticeShown.Text, notice.NoticeShown.Text.substr(0, 512));
 }
 
-// A message that is too long is not sent, and the sender's log says so. Otherwise, the peers would get an empty
-// message.
+// A message that is too long is not sent, and the sender's log says so.
 TEST(GameMessages, WhatIsTooLongIsNotSent)
 {
     CGameCtnNetForm seed(CGameCtnNetForm::MapResources), map(CGameCtnNetForm::MapFile);

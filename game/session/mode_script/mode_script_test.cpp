@@ -52,7 +52,7 @@ protected:
     {
         return Host.Do([&] { return Mode->Script_RunScript(nowMs, 10); });
     }
-    // Returns what the script has logged, and the error that has ended it.
+    // Returns what the script has logged since the last call, and the error that has ended it.
     CFastString Log()
     {
         CFastString log;
@@ -181,7 +181,7 @@ TEST_F(ModeScript, DeclaresVariablesForPlayers)
     EXPECT_EQ(RunOnce("declare Text Points for Users[0] = \"none\"; log(Points);"), "none");
 }
 
-// A player who comes back finds the variables of the mode as they were, unless another mode has begun meanwhile.
+// A player who comes back finds the variables of the mode as they were, unless a script has been loaded meanwhile.
 TEST_F(ModeScript, KnowsPlayersWhoComeBack)
 {
     const CFastString script = "if (Users.count == 2) { declare Points for Users[1] = 3; Points += 1; log(Points); }";
@@ -259,7 +259,7 @@ TEST_F(ModeScript, RunsFromFrameToFrame)
     EXPECT_EQ(Mode->Request, CGamePlaygroundScript::ERequest::ScriptEnded);
     EXPECT_EQ(Log(), "100/10 110/10 ");
     CFastString errors;
-    EXPECT_FALSE(Load("log(", &errors)); // the tool that sends a faulty script gets the errors, and the match goes on
+    EXPECT_FALSE(Load("log(", &errors)); // the sender of a faulty script gets the errors, and the former script stays
     EXPECT_NE(errors.find("[1, "), errors.npos);
     EXPECT_TRUE(Run(130));
     EXPECT_FALSE(Mode->HasCompileError);
@@ -291,7 +291,7 @@ TEST_F(ModeScript, SaysWhetherItHasTeams)
     }
 }
 
-// A match that ends at once in every frame would fill the chat.
+// A script that fails anew in every frame would fill the chat.
 TEST_F(ModeScript, ThatFailsRestartsOnceASecond)
 {
     struct CChat : SGameUISession {
@@ -411,7 +411,7 @@ TEST_F(ModeScript, TalksWithTools)
     EXPECT_TRUE(Has(trigger("c"), "Not in script mode."));
 }
 
-// Only on the machine that hosts the game may scripts reach that machine and its private networks.
+// Only on the machine that hosts the game may modes reach that machine and its private networks.
 TEST_F(ModeScript, AsksTheWeb)
 {
     CScriptedWebServer web([](const std::string&) { return WebAnswer("200 OK", "hello"); });

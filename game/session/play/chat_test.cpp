@@ -50,7 +50,7 @@ TEST(PlayersChat, IsReadByWhoItIsFor)
         { ann, SGameChatLine::SpectatorsOfPlayer, idOfAnn, "ann cat " },
         { ann, SGameChatLine::Spectators, idOfAnn, "ann cat dan " },
         { ann, SGameChatLine::Spectators, idOfBob, "bob dan " },
-        // Dan uses the free camera, and so writes to all spectators
+        // Dan watches nobody, and so writes to all spectators
         { dan, SGameChatLine::SpectatorsOfPlayer, kAll, "cat dan " },
         { cat, SGameChatLine::Spectators, kAll, "cat dan " },
         { ann, SGameChatLine::Team, kAll, "host ann " },
@@ -72,7 +72,7 @@ TEST(PlayersChat, IsReadByWhoItIsFor)
         EXPECT_EQ(found, readers);
     }
 
-    // Lines of tools and modes are for one player each. The host's own screen shows only those for the host.
+    // A line of a tool or a mode may be for one player. The host's screen does not show those for others.
     host.Do([&] {
         for (const auto* const player : { &ann, &bob, &host })
             SendChatMessage(*host, { .Text = u"Your role",

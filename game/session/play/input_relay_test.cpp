@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr u32 kSize = 2; // in bytes: the inputs of one player in one step
+constexpr u32 kSize = 2; // in bytes: one record, without its header
 
 struct CSmallRecords : CGameInputRelay {
     using CGameInputRelay::CGameInputRelay;
@@ -154,8 +154,8 @@ TEST(InputRelay, ForgetsTheFormerMap)
     host->Server->Players.clear();
 }
 
-// The inputs of all players arrive on all machines, in the order of their times. A client can only send those of its
-// own player.
+// The inputs of all players reach all machines, which replay them in the order of their times. A client can only send
+// those of its own player.
 TEST(InputRelay, BringsInputsToEverybody)
 {
     CPlayingMachine host("host"), ada("ada"), bob("bob");
@@ -169,8 +169,8 @@ TEST(InputRelay, BringsInputsToEverybody)
                        bob->LocalPlayer->GetPlayerId() };
     for (CPlayingMachine* const machine : { &host, &ada, &bob })
         for (const u8 id : ids) machine->PlayerOf(id);
-    // The machines use the rates of a local network. Meanwhile, the host and Ada also send 1,000 bytes to Bob in each
-    // frame.
+    // The machines may send as much as in a local network. Meanwhile, the host and Ada also send 1,000 bytes to Bob in
+    // each frame.
     for (int i = 0; i < 500; ++i) {
         for (CPlayingMachine* const machine : { &host, &ada })
             machine->Do([&] {

@@ -4,7 +4,7 @@
 
 #include <gtest/gtest.h>
 
-// What the host's script shows is on both screens, and ends with the game.
+// What the host's script shows to all players is on both screens, until the script ends or the player leaves.
 TEST(PlayersUIOnNetwork, AllPlayersSeeWhatTheScriptShows)
 {
     CNetMachine<> host("host"), ann("ann");

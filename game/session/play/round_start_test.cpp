@@ -36,7 +36,7 @@ TEST(RoundStart, CountsTheRounds)
     ServerOf(machine).PlaygroundRoundNum = 5;
     ServerOf(machine).PlaygroundRoundNumToPlay = 7;
     for (const u32 round : { 7, 8 }) {
-        // does not wait, because NetLoop_Synchronize ends when it is resumed for the second time
+        // does not wait, because this is no networked game
         EXPECT_EQ(TimeToStart(machine), 0u);
         EXPECT_EQ(ServerOf(machine).PlaygroundRoundNum, round);
         EXPECT_EQ(ServerOf(machine).PlaygroundRoundNumToPlay, round);

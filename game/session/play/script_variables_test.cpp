@@ -114,7 +114,7 @@ TEST_F(ScriptVariables, OfPlayersFitIntoPages)
     EXPECT_EQ(TextOf(OfAnn().Read.Find("Text")->Value), u"<a b='\"'>&{\\}\n");
 }
 
-// Variables that scripts declare for a player's interface get from the server to the player, and back.
+// The server's variables for a player's interface get to the player, and the player's own get to the server.
 TEST_F(ScriptVariables, BelongToTheInterfaces)
 {
     Join(Host);
@@ -179,7 +179,7 @@ TEST_F(ScriptVariables, GoOnAfterWhatWasTooLarge)
     EXPECT_EQ(ToText(OnServer(other).Read), ToText(OfAnn().Write));
 }
 
-// Variables end with the mode. Otherwise a match that a guest has won would be over at once when it begins anew.
+// Variables of an interface end with the match. Otherwise, once a guest has won, the next match would be over at once.
 TEST_F(ScriptVariables, EndWithTheirMode)
 {
     Join(Host);
@@ -187,7 +187,7 @@ TEST_F(ScriptVariables, EndWithTheirMode)
         Set(OfAnn().Write, "Won", 1);
         Run(Host, 100);
         EXPECT_TRUE(OnServer(Host).Read.Find("Won"));
-        Set(OfAnn().Write, "Won", 2); // this value is still on its way when the mode ends
+        Set(OfAnn().Write, "Won", 2); // this value has not been sent yet when the match ends
         for (const bool on : { false, true }) Host.Do([&] { SetModeRulesUI(*Host, on); });
         EXPECT_FALSE(OnServer(Host).Read.Find("Won"));
         Run(Host, 200);
@@ -203,7 +203,8 @@ TEST_F(ScriptVariables, EndWithTheirMode)
     EXPECT_NO_THROW(Run(Host, 200)) << "who is alone hears himself";
 }
 
-// Variables that are too long, or no numbers, are ignored, because they could end the script of a mode.
+// If the variables of a player are too long, or one holds an infinite number, all are ignored, because they could end
+// the script of a mode.
 TEST_F(ScriptVariables, WhatIsLongOrNoNumberIsNotHeard)
 {
     Join(Host);

@@ -329,8 +329,7 @@ TEST_F(NetRounds, LongMapsStayAtHome)
     }
 }
 
-// Players can leave at any moment while they join. If the host ends the game while a player fetches the map, it ends
-// for that player, too.
+// Players can leave at any moment while they join. If the host ends the game meanwhile, it ends for them, too.
 TEST_F(NetRounds, NobodyIsLeftInAWait)
 {
     Host.StartHosting({ Host.AddMap("FirstMapOfThisServer0000001", u"First") });
@@ -495,8 +494,8 @@ TEST(NetContent, NoGuestTellsWhatADecorationIs)
     EXPECT_FALSE(host.Packs->FindPackDescByChecksum(checksum)) << "the guest would fetch it";
 }
 
-// Whichever way the file with a player's tags comes, they are shown from then on, but never if somebody has changed
-// them.
+// Whichever way the file with a player's tags comes, they are shown from then on. If the host has the key of their
+// signature, the signature must be right.
 TEST(NetContent, TagsShowOnceTheyAreHere)
 {
     const std::string tags = "<tags><login>ada</login><tag><name>first</name><type>7</type><deliverer>Bob</deliverer>"
@@ -528,7 +527,7 @@ TEST(NetContent, TagsShowOnceTheyAreHere)
     }
 }
 
-// Names may have any length. A list of files that does not fit into one message is sent in several.
+// Skins that do not fit into one message are left out. A list of files that does not fit is sent in several.
 TEST(NetContent, MessagesCarryWhatFits)
 {
     constexpr u32 kSigns = 2000;
@@ -563,7 +562,7 @@ TEST(NetContent, MessagesCarryWhatFits)
     guest.Do([&] {
         EXPECT_EQ(guest.Machine->MapNeeds->GetVehicles(), std::vector{ car });
         const auto hasSigns = [&] { return guest.Machine->MapNeeds->FindNeeds().size() >= kSigns; };
-        for (const u8 mark : { 4, 2 }) { // sends an empty list in two messages: it only counts once both are there
+        for (const u8 mark : { 4, 2 }) { // an empty list comes in two messages: it only counts once both are there
             EXPECT_TRUE(hasSigns());
             CClassicBufferMemory list;
             CClassicArchive archive(list, CClassicArchive::Writes);
@@ -607,7 +606,7 @@ TEST(NetContent, LinksLeadNoGuestToWhatHeHasNotSeen)
         });
 }
 
-// Files that the next map needs stay in a full cache, even if they were last used long ago.
+// Files that the map needs stay in a full cache, even if they were last used long ago.
 TEST(NetContent, WhatAMapNeedsStaysInAFullCache)
 {
     SPlayer host("host", 2), guest("ada", 3);
@@ -710,7 +709,7 @@ struct SRecordingModule final : SGameTitleModule {
 
 } // namespace
 
-// The title's module decides what is played in a round. Without a module, each round is over at once.
+// The title's module decides what is played in a round. Without a module and a mode, each round is over at once.
 TEST(NetTitles, RuleTheRounds)
 {
     for (const bool hasModule : { true, false }) {
@@ -731,7 +730,7 @@ TEST(NetTitles, RuleTheRounds)
     }
 }
 
-// If the title's module relays the inputs itself, the session only calls the module whenever it is time to send them.
+// The title's module may relay the inputs itself. The session then only calls it in each frame.
 TEST(NetTitles, MayTellInputsByThemselves)
 {
     SPlayerOf<CGameDrovaSphereNetwork> host("host", 2);

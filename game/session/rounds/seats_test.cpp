@@ -185,8 +185,8 @@ TEST_F(NetSeats, PlayersDoNotRuleTheServer)
         Host->MapFile->Bytes = { 1, 2, 3 };
     });
     const u32 seats = Host->GetCtnServerInfo().Places.Players;
-    ada->LocalPlayer->HasPlayerPlace =
-        false; // Ada's program claims to hold no place for players, so that another player could join
+    // Ada's program claims to hold no place for players, so that another player could join
+    ada->LocalPlayer->HasPlayerPlace = false;
     ada->LocalPlayer->MarkChanged();
     Run(60);
     Host.Do([&] { Host->UpdatePlayerCounts(); });
@@ -258,7 +258,8 @@ TEST_F(NetSeats, NamesAreTheSameForAll)
     isCalled(u"Lady");
 }
 
-// A player's machine may claim any number of points. Only those that the master server tells count.
+// A player's machine may claim any number of points. Once the master server has told the player's points, only these
+// count.
 TEST_F(NetSeats, PointsAreThoseOfTheMasterServer)
 {
     CGameCtnNetServerInfo& server = Host->GetCtnServerInfo();

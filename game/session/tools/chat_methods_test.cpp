@@ -89,7 +89,7 @@ TEST_F(GameToolChat, SpeaksThePlayersLanguage)
     EXPECT_EQ(Read(ada), "");
 }
 
-// The tool that routes the chat gets each line first, and decides who reads it.
+// The tool that routes the chat decides which guests get a player's line. It can exempt the lines of the host.
 TEST_F(GameToolChat, IsRoutedByOneTool)
 {
     struct : CGameRemoteControlListener {

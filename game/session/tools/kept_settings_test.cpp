@@ -293,7 +293,7 @@ TEST_F(KeptSettings, OfTheLineCountForServersAlone)
     Call("EnableP2PUpload", { Bool(false) }, kRpcSuperAdmin);
     Call("SetConnectionRates", { Int(1000), Int(2000) }, kRpcSuperAdmin);
     const u32 rate = (*Host)->Settings.UploadRate;
-    // Only a dedicated server keeps these settings, because players have their own for the connection.
+    // Only a dedicated server takes these settings from the file, because players have their own for the connection.
     for (const bool isDedicated : { false, true }) {
         Restart(isDedicated);
         EXPECT_EQ((*Host)->Settings.AllowsUpload, !isDedicated);

@@ -70,7 +70,7 @@ TEST_F(GameToolPlayers, AreToldWhyTheyHaveToGo)
     EXPECT_TRUE(Has(Call("UnBan", { "EVE" }), kAnswersTrue));
 }
 
-// A changed program may give its computer any name. In the list of bans, the name stays in one line and does nothing.
+// A changed program may give its computer any name. In the list of bans, the name stays in one line.
 TEST_F(GameToolPlayers, AreListedInALineEach)
 {
     CNetMachine<>& eve = Join("eve");

@@ -425,7 +425,7 @@ TEST_F(LadderServer, SendsTheResultsOfItsMatch)
     };
     EXPECT_TRUE(Tell(play()).starts_with("NewOpenMatch"));
     match.Exclude(*ofEve->User);
-    Host->Do([&] { match.Add(*ofEve); }); // Eve was in this match and has left it, so she is not added again
+    Host->Do([&] { match.Add(*ofEve); }); // Eve was kicked out of this match, so she is not added again
     const std::string results = Tell(Host->Do([&] { return match.SendResults(); }));
     EXPECT_NE(results.find("<l>bob</l><i>1</i><k>1</k>"), results.npos) << results;
     EXPECT_EQ(results.find("eve"), results.npos);

@@ -119,7 +119,7 @@ TEST_F(GameTools, SomeMethodsAreThoseOfServers)
         EXPECT_TRUE(Has(askBob(method), kAnswersTrue)) << method;
 }
 
-// A player who floods the server with calls is sent away. The others notice nothing.
+// A player who makes too many remote calls, or one that is too long, is sent away. The others stay.
 TEST_F(GameTools, NoPlayerHoldsUpTheServer)
 {
     Join("bob");
@@ -247,7 +247,8 @@ struct CRecordingSession : CGameCtnNetwork {
 
 } // namespace
 
-// Players take notices only from the server. Notices about friends come from other players, but through the server.
+// Players take notices only from the server. When a friend comes online, the friend's program tells the server, which
+// tells the player.
 TEST(GameNotices, ComeFromTheServer)
 {
     using CMachine = CNetMachine<CRecordingSession>;

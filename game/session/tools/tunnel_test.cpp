@@ -76,8 +76,8 @@ TEST_F(GameTunnel, TakesWhatFits)
     EXPECT_TRUE(Has(Call("TunnelSendDataToLogin", { "BOB, nobody", data }), "Login unknown."));
 }
 
-// Players cannot flood others through the tunnel, even with a changed program: messages to all do not arrive, and those
-// to one player are limited.
+// Players cannot flood others through the tunnel, even with a changed program: messages to all are not passed on, and
+// those to one player are limited.
 TEST_F(GameTunnel, NobodyFloodsOthers)
 {
     CNetMachine<>& eve = Join("eve");

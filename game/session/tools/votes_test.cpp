@@ -185,8 +185,8 @@ TEST_F(GameVotes, ShowWhatTheyAreAbout)
         EXPECT_EQ(DescribeRemoteCall(**Host, Request("JumpToMapIndex", { Int(index) }))->Shown, name);
 }
 
-// A player who is alone on a server wins every vote. But players can only vote on the methods of a list, so that such a
-// player gets no further rights.
+// A player who is alone on a server wins every vote. But players can only ask for votes on the methods of a list, so
+// that such a player gets no further rights.
 TEST_F(GameVotes, GiveAPlayerWhoIsAloneNoPower)
 {
     CNetMachine<>& eve = Join("eve");

@@ -213,7 +213,7 @@ TEST_F(WebPages, InstallOnlyWhatTheMasterServerKnows)
         EXPECT_EQ(Codes, runs);
     }
 
-    // When a free page has become a code, this code is refused if it is opened by its address.
+    // When a free page has become a code that installs something, this code is refused if it is opened by its address.
     Server.Files["/code"] = "<drovalink/>";
     EXPECT_TRUE(Open("code").Resource);
     Server.Files["/code"] = code;
@@ -247,8 +247,8 @@ TEST_F(WebPages, AskNobodyWhoDidNotAsk)
     EXPECT_TRUE(Server.Web.TakeRequests().empty());
 }
 
-// Addresses that pages, titles and servers name do not lead into the player's own network, unless they come from there
-// themselves.
+// Pages, titles and servers cannot open addresses in the player's own network by themselves, unless they come from
+// there.
 TEST_F(WebPages, OfStrangersLeadNobodyHome)
 {
     const auto opens = [&](const std::string& address, std::optional<CFastString> author) {
@@ -283,7 +283,7 @@ TEST_F(WebPages, OfStrangersLeadNobodyHome)
     EXPECT_TRUE(opens("http://192.168.1.1/page", {}));
     EXPECT_FALSE(opens("http://evil.example/on", {}));
 
-    // A site may lead on to another host, which gets no cookies.
+    // A page opens an address of its own site, which leads on to another host. That host gets no cookies.
     proxy.TakeRequests();
     EXPECT_TRUE(opens("http://game.example/moved", "game.example"));
     const std::vector<std::string> requests = proxy.TakeRequests();

@@ -140,7 +140,7 @@ TEST_F(LightMapComputing, TheLightsComeInOrder)
     AddLight<GxLightBall>(PlaceAt({ 20, 2, 0 }));
     Compute(Fast);
     const std::string withoutSun = Engine->GetOrder();
-    // Without a sun, the order begins with "sun", too, because RenderCoverage draws in the same way.
+    // Even without a sun, the order begins with "sun", because RenderCoverage uses the same pass.
     EXPECT_TRUE(withoutSun.starts_with("sun shadow spot shadow ball image")) << withoutSun;
     EXPECT_TRUE(withoutSun.ends_with("write gutter read compress")) << withoutSun;
     Engine->Notes.clear();
@@ -213,7 +213,7 @@ TEST_F(LightMapComputing, BouncesFollowTheQuality)
     EXPECT_EQ(Engine->Count("layer"), 0u);
 }
 
-// The computation ends with every combination of parameters, also with sprites, probes, a sky and lamps.
+// The computation ends with each of 32 combinations of parameters, in a scene with sprites, probes, a sky and lamps.
 TEST_F(LightMapComputing, EveryKindComesToItsEnd)
 {
     EnableBounces();

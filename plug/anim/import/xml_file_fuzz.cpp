@@ -1,5 +1,5 @@
-// Checks that whatever was read from a text can be saved and loaded, and that the log says why a text is refused. Start
-// with the files in plug/anim/import/seeds.
+// Checks that whatever was read from an XML document can be saved and loaded, and that the log says why a document is
+// refused. Start with the files in plug/anim/import/seeds.
 #include "core/text/xml_tree.h"
 #include "plug/anim/import/xml_file.h"
 #include "system/archive_nod.h"

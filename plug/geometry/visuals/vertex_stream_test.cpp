@@ -6,7 +6,7 @@
 
 using enum EPlugVertexUsage;
 
-// Every operation has the same result, whether the vertices are in records or in a stream.
+// Each operation below has the same result, whether the vertices are in records or in a stream.
 TEST(VertexStream, DoesWhatRecordsDo)
 {
     using F = void (*)(CPlugVisualIndexedTriangles&);

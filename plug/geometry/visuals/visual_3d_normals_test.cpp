@@ -55,8 +55,7 @@ TEST(Normals, FollowAnyTransform)
     }
 }
 
-// From within each cone that ComputeFaceCull finds, only one side of every triangle can be seen, even if the patch is
-// bent.
+// From within each cone that ComputeFaceCull finds, all triangles show the same side, even if the patch is bent.
 TEST(FaceCull, ConesSeeOneSideAlone)
 {
     u32 random = 7, found = 0;

@@ -76,8 +76,8 @@ TEST(Rays, FindTheNearestTriangle)
     EXPECT_GT(hits, 2000u);
 }
 
-// Rays must also hit the mesh where its triangles meet: at the corners and edges of a flat grid, whose boxes have no
-// thickness.
+// With the triangle tree, rays must hit the same triangles as without it, even at the corners of a flat grid, where the
+// tree's boxes have no thickness.
 TEST(Rays, DoNotSlipBetweenTriangles)
 {
     const auto visual = MakeSurface(20, 20, [](float u, float v) { return GmVec3{ u * 7, v * 7, 0.1f }; });

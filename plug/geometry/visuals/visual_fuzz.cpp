@@ -20,7 +20,7 @@ static std::vector<u8> MakeFile(bool isPacked)
 }
 
 // Changes bytes of a valid file: two bytes of the input give the place, and one the value. A visual that still loads
-// must survive everything that the program does with visuals, whether its vertices are in records or in a stream.
+// must survive the calls below, whether its vertices are in records or in a stream.
 extern "C" int LLVMFuzzerTestOneInput(const u8* data, size_t size)
 {
     static const std::vector<u8> s_Files[] = { MakeFile(false), MakeFile(true) };

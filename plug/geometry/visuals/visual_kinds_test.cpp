@@ -25,8 +25,8 @@ std::vector<u16> Triangles(const CPlugVisual& visual)
     return { triangles.begin(), triangles.end() };
 }
 
-// Returns the volume inside a closed surface, negative if the triangles face inwards. For a surface with holes, the
-// result means nothing.
+// Returns the volume inside a closed surface, or between an open one and the origin. It is negative if the triangles
+// face inwards.
 float EnclosedVolume(const CPlugVisual3D& visual)
 {
     const std::vector<u16> triangles = Triangles(visual);

@@ -71,7 +71,8 @@ TEST(StoredVisual, PacksNormalsAndColors)
     EXPECT_EQ(ToHex(Save(*loaded)), ToHex(file));
 }
 
-// Checks how many bytes each vertex takes in a file, and which values replace those that were left out.
+// Checks how many bytes each vertex takes in a file without its texture coordinates, and which values replace those
+// that were left out.
 TEST(StoredVisual, HoldsWhatIsWanted)
 {
     const struct {
@@ -131,7 +132,7 @@ TEST(StoredVisual, EverythingComesBack)
     }
 }
 
-// A file does not load if what it claims about a visual is not true.
+// A file does not load if the indices, frames, parts, joints or streams of its visual do not fit together.
 TEST(StoredVisual, RefusesWhatDoesNotFit)
 {
     const CLogCapture quiet;

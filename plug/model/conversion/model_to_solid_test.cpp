@@ -53,7 +53,7 @@ TEST(ModelToSolid, TreesCollideWithWhatTheirNodesHave)
     EXPECT_TRUE(houseTree.GetChilds()[0]->Surface);
     EXPECT_EQ(houseTree.GetChilds()[0]->Location, At(5));
 
-    // A prepared tree has one surface for each node.
+    // In a prepared tree, the meshes that a node collides with are merged.
     const auto prepared = ConvertModelTree(*model, { .IsPrepareTree = true }, &error);
     EXPECT_TRUE(prepared->GetChilds()[1]->Surface && prepared->GetChilds()[1]->GetChilds().empty());
 }

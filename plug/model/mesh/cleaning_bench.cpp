@@ -7,7 +7,7 @@
 #include <chrono>
 #include <unordered_map>
 
-// The shapes to clean: a landscape, a wall whose vertices all have the same x, or a cloud of triangles that share no
+// The shapes to clean: a landscape, a wall whose vertices all have the same x, or a landscape whose triangles share no
 // vertices.
 enum EShape { kLandscape, kWall, kCloud };
 static CMwNodRef<CPlugModelMesh> MakeMesh(EShape shape, u32 side)

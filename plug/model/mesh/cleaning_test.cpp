@@ -155,7 +155,7 @@ TEST(MeshCleaning, LeavesWhatPolygonsUse)
     EXPECT_TRUE(mesh->Materials.empty());
 }
 
-// A cube that is smaller than the tolerance disappears, but not if the location of its mesh enlarges it.
+// A cube disappears if it is so small that its corners are welded, but not if the location of its mesh enlarges it.
 TEST(MeshCleaning, ToleranceIsALengthOfTheModel)
 {
     GmIso4 thousandfold;

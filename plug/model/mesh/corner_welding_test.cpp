@@ -4,8 +4,8 @@
 
 #include <random>
 
-// If a corner is near two vertices, its texture coordinates count in the means of both, but the corner belongs to the
-// later vertex.
+// If a corner is near two vertices of earlier corners, its texture coordinates count in the means of both, but the
+// corner belongs to the later vertex.
 TEST(MeshCornerWelding, WeldsLikeAPlainSearch)
 {
     constexpr u32 kPositions = 100;

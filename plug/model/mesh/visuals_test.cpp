@@ -30,8 +30,8 @@ CMwNodRef<T> Build(const CPlugModelMesh& mesh, bool isOptimized = false)
 
 } // namespace
 
-// Two triangles share an edge. Each case gives the corners of the second one another normal, texture coordinate or
-// colour.
+// Two triangles share an edge. All cases but the first give the corners of the second one another normal, texture
+// coordinate or colour.
 TEST(MeshVisuals, CornersShareVerticesWhenTheyNearlyAgree)
 {
     const auto turned = [](float degrees) {
